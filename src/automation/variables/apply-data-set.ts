@@ -11,11 +11,12 @@ import { linkedPath, linkSourceOf, linkToPath, loadLinkedPicture } from '../../p
 import type { LinkPlacement } from '../../pictures/links/placement';
 import { chosenPlacement, replacePicture } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
+import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
 import { dataSetsNow, filledBy } from './corrections';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import { filledText } from './fill-text';
 import { shownPicture, stillShows } from './shown-values';
-import type { DataSet, ShownPicture, VariableType, VariableValue } from './variable-types';
+import type { DataSet, ShownPicture, Variable, VariableType, VariableValue } from './variable-types';
 import { allBindings, docDataSets, docVariables, variableBindings } from './variables';
 
 /** The pictures that a data set may need, by their paths, and how they take the place of others. */
@@ -75,14 +76,20 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
   const before = doc.root;
   for (const id of before.blanks ?? []) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
   const bindings = allBindings(doc);
+  const variables = docVariables(doc).filter(({ id }) => Object.hasOwn(set.values, id));
+  const show = (piece: Document, node: Node, { id, type }: Variable) =>
+    SHOW[type](piece, piece.get(node.id)!, set.values[id], {
+      ...pictures,
+      decimal: set.decimal,
+      kept: set.pictures?.[id],
+    });
   const unfilled: Record<string, ShownPicture> = {};
-  for (const { id: variable, type } of docVariables(doc)) {
-    if (!Object.hasOwn(set.values, variable)) continue;
+  for (const each of variables) {
+    const { id: variable, type } = each;
     const value = set.values[variable];
     const bound = bindings.get(variable) ?? [];
     const kept = set.pictures?.[variable];
-    const means = { ...pictures, decimal: set.decimal, kept };
-    for (const { node, slot } of bound) if (slot === type) SHOW[type](doc, doc.get(node.id)!, value, means);
+    for (const { node, slot } of bound) if (slot === type) show(doc, node, each);
     const first = bound.length ? doc.get(bound[0].node.id) : null;
     if (
       type === 'image' &&
@@ -91,6 +98,9 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
     )
       unfilled[variable] = shownPicture(first);
   }
+  fillBesideDrawing(doc, (piece, node) => {
+    for (const each of variables) if (node.bindings?.[each.type] === each.id) show(piece, node, each);
+  });
   doc.updateRoot({
     ...{ dataSet: id, ...filledBy(bindings, set, ({ id }) => doc.get(id)) },
     unfilled: Object.keys(unfilled).length ? unfilled : undefined,
@@ -124,12 +134,16 @@ export function linkedFilesOf(doc: DocumentView, id: string): Map<string, boolea
   const { values = {}, pictures } = dataSets.find(set => set.id === id) ?? {};
   const current = dataSets.find(set => set.id === doc.root.dataSet);
   const bindings = allBindings(doc);
+  const beside = boundBesideDrawing(doc);
   const files = new Map<string, boolean>();
   for (const { id: variable, type } of docVariables(doc)) {
     if (type !== 'image' || !Object.hasOwn(values, variable)) continue;
     const kept = pictures?.[variable];
     const address = pictureAddress(doc, values[variable], kept);
-    const images = (bindings.get(variable) ?? []).flatMap(({ node }) => (node.type === 'image' ? node : []));
+    const images = [
+      ...(bindings.get(variable) ?? []).map(({ node }) => node),
+      ...beside.filter(({ bindings }) => bindings!.image === variable),
+    ].filter(node => node.type === 'image');
     if (!address || !images.length) continue;
     // What was retouched for one data set isn't the file that another one names.
     const isFile = !current?.pictures?.[variable];

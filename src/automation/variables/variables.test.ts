@@ -4,16 +4,19 @@ import { plug } from '../../base/plug';
 import { createImage, createText } from '../../core/document/create-node';
 import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
-import type { GroupNode, ImageNode, TextNode } from '../../core/document/node';
+import { artworkElsewhere } from '../../core/document/document-view';
+import type { GroupNode, ImageNode, Node, PathNode, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { stepEndings } from '../../core/document/step-endings';
 import { changeNodePaints, keptPaints, nodePaints } from '../../engines/paint/node-paints';
+import { patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { checkRecord } from '../../files/format/check-records';
 import { decodeTableText } from '../../live/graph/delimited-text';
 import { graphLayout } from '../../live/graph/graph-layout';
 import type { GraphNode } from '../../live/graph/graph-record';
 import { createGraph, legendKeys } from '../../live/graph/legend-keys';
+import { PATTERN_TILES } from '../../paint/patterns/install';
 import { registerRecordChecks } from '../../record-checks';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
 import { rememberFilled, showFilledBlanks } from './corrections';
@@ -200,6 +203,33 @@ describe('data sets', () => {
     show(doc, 1);
     expect(doc.root.dataSet).toBe(docDataSets(doc)[1].id);
     expect(edit(doc, () => applyDataSet(doc, 'gone', { loaded: new Map(), placement: 'fit' }))).toBe(false);
+  });
+
+  test('fill the numbers in opacity masks, in masks of these and in patterns', () => {
+    const unplug = plug(artworkElsewhere, PATTERN_TILES);
+    const doc = importing('Number,@Seal\n0001,a.png\n0002,b.png\n');
+    const [number, seal] = docVariables(doc).map(({ id }) => id);
+    const bound = { ...createText('0000', 0, 20, { id: 'number' }), bindings: { text: number } };
+    const mask = (root: Node) => ({ art: { root: root.id, nodes: [root] }, transform: [1, 0, 0, 1, 0, 0] });
+    const image = {
+      ...{ ...createImage('old', 9, 9, undefined, { id: 'seal' }), bindings: { image: seal } },
+      opacityMask: mask(bound),
+    };
+    const ground = rectPath('ground', 0, 0, 9, 9, { opacityMask: mask(image as Node) } as Partial<PathNode>);
+    edit(doc, () => {
+      doc.insert(ground, 'layer');
+      const art = { roots: ['number'], nodes: [bound as Node] };
+      putPattern(doc, { id: 'micro', name: 'Micro', art });
+    });
+    expect([...changedLinkedFiles(doc, docDataSets(doc)[1].id)]).toEqual(['b.png']);
+    const asset = { data: 'b' };
+    const picture = { node: createImage('b', 9, 9), assetId: 'b', asset, width: 9, height: 9 };
+    show(doc, 1, new Map([['b.png', picture]]));
+    const [masked] = doc.get('ground')!.opacityMask!.art.nodes;
+    expect([masked, doc.assets.get('b')]).toMatchObject([{ asset: 'b' }, asset]);
+    const texts = [masked.opacityMask!.art, patternsOf(doc)[0].art].flatMap(({ nodes }) => nodes);
+    expect(texts.map(node => (node as TextNode).text)).toEqual(['0002', '0002']);
+    unplug();
   });
 
   test('show and hide only images that are hidden for want of a picture', () => {
