@@ -253,7 +253,17 @@ export class TypeTool extends GestureTool {
   pathAt(event: ToolEvent, { closedOnly = false, edgeOnly = true } = {}): PathNode | null {
     const fits = (node: Node) =>
       node.type === 'path' && node.anchors.length > 1 && (node.closed || !closedOnly);
-    return this.hit(event, 4, fits, edgeOnly) as PathNode | null;
+    const path = this.hit(event, 4, fits, edgeOnly) as PathNode | null;
+    // Who clicks on a banner doesn't mean an outline that lies beneath it.
+    return path && this.mode === 'type' && this.isCovered(path, event) ? null : path;
+  }
+
+  /** Whether an outline can't be seen at the pointer, since something is painted over it. */
+  private isCovered({ id }: PathNode, { x, y }: ToolEvent): boolean {
+    const { doc, selection, viewOptions } = this.editor!;
+    if (viewOptions.mode === 'outline' || selection.has(id)) return false;
+    const top = hitTestDocument(doc, x, y, 0, { fillOnly: true });
+    return !!top && top.id !== id && doc.sortByPaintOrder([id, top.id])[1] === top.id;
   }
 
   textAt(event: ToolEvent): TextNode | null {

@@ -119,6 +119,20 @@ describe('making type', () => {
     expect([startAt(400), startAt(550)]).toEqual([50, 0]);
   });
 
+  test('a click on something painted makes no type of the outline that it covers', () => {
+    const { doc } = hand.editor;
+    const fill = { type: 'solid', color: '#ffffff' } as const;
+    doc.transact('Cover', () => doc.insert(rectPath('banner', 20, 70, 200, 20, { fill }), 'layer'));
+    hand.click([50, 80]);
+    expect(edited().kind).toBe('point');
+    hand.key('Escape');
+    doc.undo();
+    hand.editor.select(['rect']);
+    hand.app.setTool('type');
+    hand.click([50, 80]);
+    expect(edited().kind).toBe('area');
+  });
+
   test('a click that leaves a text leaves no placeholder behind, and a locked text gets none on top', () => {
     const notify = vi.spyOn(hand.app, 'notify');
     hand.click([300, 300]);
