@@ -33,7 +33,7 @@ export async function rasterExport(
   const wanted = options.background ?? 'transparent';
   const background = wanted === 'transparent' && mime === 'image/jpeg' ? '#ffffff' : wanted;
   const canvas = await renderRegion(editor.doc, rect, {
-    ...{ scale, background, antialias, colorModel, ids, onProgress, signal },
+    ...{ scale, fits: true, background, antialias, colorModel, ids, onProgress, signal },
   });
   const file = await encodePicture(canvas, mime, quality ?? (mime === 'image/png' ? undefined : 0.9));
   canvas.width = canvas.height = 0;

@@ -108,6 +108,14 @@ test('shapes that share a border let no ground through, while gaps, thin lines a
   expect(await alphas(others)).toEqual(await alphas(others, { isPreview: true }));
 });
 
+test('copies of a picture side by side show no line where its artwork ends within a pixel', async () => {
+  const area = { x: 0, y: 0, w: 150.236, h: 50.1 };
+  const doc = drawing(rectPath('a', 0, 0, area.w, area.h, { fill: red }));
+  const { width, height, data } = await pixels(doc, area, { scale: 300 / 72, fits: true });
+  expect([width, height]).toEqual([626, 209]);
+  expect(new Set(data.filter((_, i) => i % 4 === 3))).toEqual(new Set([255]));
+});
+
 test('a broken picture holds nothing up, a slow one is told of', async () => {
   const notify = vi.fn();
   ioContext.app = { notify } as unknown as App;

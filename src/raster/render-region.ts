@@ -12,6 +12,7 @@ import { drawPart } from '../core/render/device-rect';
 import type { DeviceRect } from '../core/render/draw-hooks';
 import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
+import { inFileDetail } from '../core/render/file-detail';
 import { type ColorModel, convertColorModel, hardenEdges } from '../engines/filters/color-model';
 import { addingWhite } from './adding-white';
 import { closeJoints, partsWithJoints } from './close-joints';
@@ -26,6 +27,11 @@ const MAX_CANVAS_PIXELS = 2 ** 28;
 export interface RenderOptions {
   /** Pixels of a point; absent means 1. */
   scale?: number;
+  /**
+   * Stretches the artwork to whole pixels, by less than one: what ends within the last pixels would leave them half
+   * empty, and copies of the picture side by side show a line there.
+   */
+  fits?: boolean;
   /** A CSS colour under the artwork; absent or `transparent` leaves it without one. */
   background?: string | null;
   /** False gives artwork without a background hard edges: each pixel is painted or not. */
@@ -179,16 +185,28 @@ function drawArtwork(
   context: CanvasRenderingContext2D,
   part: DeviceRect,
   doc: DocumentView,
-  { x, y }: Rect,
-  { ids, scale = 1, overprint, leafFilter }: RenderOptions & { ids: readonly string[] },
+  rect: Rect,
+  options: RenderOptions & { ids: readonly string[] },
   at: Point = { x: 0, y: 0 },
 ): void {
-  const seen = { x: x + part.x / scale, y: y + part.y / scale, w: part.w / scale, h: part.h / scale };
+  const { x, y } = rect;
+  const { ids, scale = 1, overprint, leafFilter } = options;
+  const [kx, ky] = pixelsOfAPoint(rect, options);
+  const seen = { x: x + part.x / kx, y: y + part.y / ky, w: part.w / kx, h: part.h / ky };
   const look = {
     ...{ scale, overprint, leafFilter, textHints: true, strict: true },
     viewRect: inflateRect(seen, 2 / scale),
     hairline: 1 / scale,
   };
-  context.setTransform(scale, 0, 0, scale, at.x - x * scale, at.y - y * scale);
-  for (const id of ids) drawNode(context, doc, doc.get(id), look);
+  context.setTransform(kx, 0, 0, ky, at.x - x * kx, at.y - y * ky);
+  inFileDetail(() => {
+    for (const id of ids) drawNode(context, doc, doc.get(id), look);
+  });
+}
+
+/** Across and down. At whole factors the pixels of artwork for screens stay where they are. */
+function pixelsOfAPoint(rect: Rect, { scale = 1, fits }: RenderOptions): [x: number, y: number] {
+  if (!fits || Number.isInteger(scale)) return [scale, scale];
+  const { width, height } = pictureSize(rect, scale);
+  return [width / rect.w, height / rect.h];
 }

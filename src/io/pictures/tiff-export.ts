@@ -26,7 +26,7 @@ export async function exportTiff(
   }
   const isTransparent = (others.alpha && others.mode !== 'cmyk') || antialias === false;
   const canvas = await renderRegion(editor.doc, rect, {
-    ...{ scale: ppi / 72, antialias, ids },
+    ...{ scale: ppi / 72, fits: true, antialias, ids },
     // Edges are hard only where nothing lies behind; the writer then lays the picture on white.
     background: isTransparent ? null : '#ffffff',
   });

@@ -28,7 +28,10 @@ export async function inkPixels(
   if (!transform) return null;
   await transform.prepare();
   const pixelsOf = async (view: DocumentView) => {
-    const canvas = await renderRegion(view, rect, { scale, ids, addsWhite: true, background: '#ffffff' });
+    const canvas = await renderRegion(view, rect, {
+      ...{ scale, ids, fits: true, addsWhite: true },
+      background: '#ffffff',
+    });
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
     const { width, height } = canvas;
     canvas.width = canvas.height = 0;

@@ -27,10 +27,10 @@ const bakeries = new WeakMap<DocumentView, Bakery>();
 
 /**
  * A node for files that know no patterns: a filled shape becomes the copies of the tile that it shows, clipped by it.
- * Strokes, texts and shapes with too many copies get the colour that stands for the pattern, unless they are only drawn.
+ * Strokes, texts and shapes with too many copies get the colour that stands for the pattern.
  */
-export function bakePattern(node: Node, view: DocumentView, extra: Map<string, Node>, drawn = false): Node {
-  const plain = drawn ? node : withPlainPaints(node, view);
+export function bakePattern(node: Node, view: DocumentView, extra: Map<string, Node>): Node {
+  const plain = withPlainPaints(node, view);
   const { fill } = node;
   if (fill?.type !== 'pattern' || !isPathOrCompound(node)) return plain;
   const pattern = patternOfPaint(view, fill);

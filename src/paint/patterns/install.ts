@@ -62,7 +62,9 @@ export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
     plug(exportBakers, {
       key: 'pattern',
       test: isPatternPainted,
-      bake: (...node) => now(artwork)?.bakePattern(...node) ?? node[0],
+      // Copies side by side would let the paper show through between them.
+      bake: (node, view, extra, drawn) =>
+        drawn ? node : (now(artwork)?.bakePattern(node, view, extra) ?? node),
     }),
     plug(artworkElsewhere, PATTERN_TILES),
   );

@@ -18,6 +18,7 @@ import { bakeDocument } from '../../io/baked-document';
 import { exportBakers } from '../../io/export-hooks';
 import { writePdfDocument } from '../../io/pdf/write/write-pdf-document';
 import { shapesOfTexts } from '../../io/text-outlines';
+import { drawRegion } from '../../raster/render-region';
 import { installPatternPaints } from './install';
 import { patternCssBackground, rememberPatterns } from './pattern-paint';
 import { rasterizePatternTile } from './pattern-tiles';
@@ -119,17 +120,27 @@ test.each([
   expect(bakeDocument(doc).get('a')).toMatchObject(written);
 });
 
-test('what is only drawn keeps patterns on lines and letters', () => {
-  const stroke = patternPaint('p');
-  const doc = drawing(rectPath('a', 0, 0, 9, 9, { stroke }), {
+test('plates keep patterns, whose copies would let the paper show through between them', () => {
+  const paint = patternPaint('p');
+  const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill: paint, stroke: paint }), {
     ...createText('Abc', 0, 0),
     id: 'b',
-    fill: stroke,
+    fill: paint,
   });
   const swatch = pattern({ width: 4, height: 4 }, rectPath('t', 0, 0, 2, 2, { fill: blue }));
   doc.nodes.set('root', { ...doc.root, patterns: [swatch] });
   const view = bakeDocument(doc, { drawn: true });
-  expect([view.get('a')!.stroke, view.get('b')!.fill]).toEqual([stroke, stroke]);
+  expect(view.get('a')).toMatchObject({ fill: paint, stroke: paint });
+  expect(view.get('b')!.fill).toEqual(paint);
+});
+
+test('files show a large tile as sharp as all else', async () => {
+  const line = rectPath('t', 4000, 0, 1, 10, { fill: blue });
+  const doc = filled(pattern({ width: 5000, height: 10 }, line));
+  doc.nodes.set('a', rectPath('a', 3990, 0, 20, 20, { fill: patternPaint('p') }));
+  const canvas = await drawRegion(doc, { x: 3998, y: 2, w: 5, h: 1 }, { ids: ['a'] });
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, 5, 1);
+  expect([...data.filter((_, i) => i % 4 === 3)]).toEqual([0, 0, 255, 0, 0]);
 });
 
 test('a picture in a tile is shown as soon as it has come', async () => {

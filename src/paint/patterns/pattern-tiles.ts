@@ -11,6 +11,7 @@ import {
 import { isLiveNode } from '../../core/live/live-kinds';
 import { imagesMissedBy, type MissedImages, missImages } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
+import { isInFileDetail } from '../../core/render/file-detail';
 import { KeptBitmaps } from '../../core/render/kept-bitmaps';
 import { newLayer } from '../../core/render/offscreen-layers';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
@@ -39,6 +40,8 @@ export interface PatternTile {
 
 interface KeptTile extends PatternTile {
   scale: number;
+  /** How many pixels its longer side could have. */
+  longest: number;
   view: PatternArtDocument;
   state: readonly unknown[];
   dependences: readonly Dependence[];
@@ -46,7 +49,9 @@ interface KeptTile extends PatternTile {
   missing: MissedImages | null;
 }
 
-const MAX_TILE_RASTER_SIDE = 2048;
+/** The longer side of a tile's picture at most, on screen and in files: a wallpaper repeats itself every half metre. */
+const LONGEST_ON_SCREEN = 2048;
+const LONGEST_IN_FILES = 8192;
 /** How many sizes of a pattern are kept. */
 const MOST_SCALES = 6;
 /**
@@ -74,7 +79,9 @@ export function rasterizePatternTile(
   const size = quantizeRasterScale(scale);
   const state = stateOf(view);
   const before = kept.get(pattern) ?? [];
-  const isSameSize = (tile: KeptTile) => tile.scale === size && tile.view === view;
+  const longest = isInFileDetail() ? LONGEST_IN_FILES : LONGEST_ON_SCREEN;
+  const isSameSize = (tile: KeptTile) =>
+    tile.scale === size && tile.longest === longest && tile.view === view;
   const tile = before.find(each => isSameSize(each) && bitmaps.has(each.canvas));
   if (tile && sameValues(tile.state, state) && areUnchanged(view, tile.dependences)) {
     if (tile.missing) missImages(tile.missing);
@@ -82,10 +89,11 @@ export function rasterizePatternTile(
     return tile;
   }
   const art = patternArtBounds(pattern, host);
-  const drawn = art && enterPattern(() => drawTile(pattern, view, art, size));
+  const drawn = art && enterPattern(() => drawTile(pattern, view, art, { scale: size, longest }));
   if (!drawn) return null;
 
-  const made: KeptTile = { ...drawn, scale: size, view, state, dependences: dependencesOf(view, view.root) };
+  const dependences = dependencesOf(view, view.root);
+  const made: KeptTile = { ...drawn, scale: size, longest, view, state, dependences };
   // While it was drawn, a pattern that contains itself was drawn smaller, with less in it.
   const sofar = kept.get(pattern) ?? [];
   const others = sofar.filter(each => !isSameSize(each)).slice(0, MOST_SCALES - 1);
@@ -126,10 +134,10 @@ function drawTile(
   pattern: PatternSwatch,
   view: PatternArtDocument,
   art: Rect,
-  scale: number,
+  sharpness: Pick<KeptTile, 'scale' | 'longest'>,
 ): PatternTile & { missing: MissedImages | null } {
   const { cell } = tileLattice(pattern);
-  const { width, height } = tilePixels(pattern, cell, scale);
+  const { width, height } = tilePixels(pattern, cell, sharpness);
   const { canvas, context } = newLayer(width, height);
   const [kx, ky] = [width / cell.w, height / cell.h];
   const options = { scale: Math.max(kx, ky), hairline: 1 / Math.max(kx, ky) };
@@ -158,9 +166,13 @@ function drawTile(
  * The size of a tile's picture. Shifted rows and columns begin at whole pixels: two soft edges side by side would let
  * the ground show through as a thin line.
  */
-function tilePixels({ tileType, brickOffset }: PatternSwatch, cell: Rect, scale: number) {
+function tilePixels(
+  { tileType, brickOffset }: PatternSwatch,
+  cell: Rect,
+  { scale, longest }: Pick<KeptTile, 'scale' | 'longest'>,
+) {
   const parts = tileType.startsWith('hex') ? 2 : tileType === 'grid' ? 1 : parseBrickOffset(brickOffset).q;
-  const fitting = Math.min(1, MAX_TILE_RASTER_SIDE / (Math.max(cell.w, cell.h) * scale));
+  const fitting = Math.min(1, longest / (Math.max(cell.w, cell.h) * scale));
   const pixels = (length: number) => {
     const wanted = (length * scale * fitting) / parts;
     return parts * Math.max(1, fitting < 1 ? Math.floor(wanted) : Math.round(wanted));
