@@ -8,6 +8,7 @@ import { withGeometryBusy } from '../geometry-busy';
 import { addToStep, hasStroke, selectedPathItems, type UndoStep, undoStep } from './edit-paths';
 import { expandLive, readyToExpand } from './expand-appearance';
 import { expandGradients, type GradientTarget, hasGradientFill } from './expand-gradients';
+import { expandPatterns, hasPatternFill } from './expand-patterns';
 import { gradientMeshHook } from './gradient-mesh-hook';
 import { expandShape } from './live-shape-commands';
 import { outlineStroke } from './outline-stroke';
@@ -68,6 +69,7 @@ async function expandDialog(app: App): Promise<boolean> {
   const items = selectedPathItems(editor);
   const strokes = items.some(hasStroke);
   const gradients = items.some(hasGradientFill);
+  const patterns = items.some(hasPatternFill);
   const stored = prefs.get('expandGradient');
   const meshes = !!gradientMeshHook.createMeshFromPath;
   const stepsOf = (form: ExpandForm) => Math.round(form.steps) || stored.steps;
@@ -113,6 +115,7 @@ async function expandDialog(app: App): Promise<boolean> {
       await keepingSelection(editor, () => app.commands.run('type.createOutlines', step));
   }
   if (answer.stroke && strokes) await keepingSelection(editor, () => outlineStroke(app, step));
+  if (answer.fill && patterns) await expandPatterns(app, step);
   if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, steps, step);
   return true;
 }

@@ -29,7 +29,11 @@ const expanding = loadOnce(() => import('./expand-dialog'));
 
 const somePath = somePathItem();
 const someExpandable = somePathItem(
-  item => (item.type === 'path' && item.shape) || hasStroke(item) || isGradientPaint(item.fill),
+  item =>
+    (item.type === 'path' && item.shape) ||
+    hasStroke(item) ||
+    isGradientPaint(item.fill) ||
+    item.fill?.type === 'pattern',
 );
 
 /** Has the straight lines named that no path had before: among hundreds of pieces nobody sees them. */
