@@ -6,7 +6,7 @@ import type { Effect, Node } from '../../../core/document/node';
 import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
-import { picturePieces } from '../../../raster/picture-pieces';
+import { affordableScale, picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
 import { shownBoxes } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
@@ -98,7 +98,7 @@ export class Flattening {
     { last, nodes, bare }: { last?: number; nodes?: readonly Node[]; bare?: Node | null } = {},
   ): Promise<void> {
     const { doc, options, pictures } = this.painter;
-    const scale = this.ppi / 72;
+    const scale = affordableScale(area, this.ppi / 72);
     const ids = options.ids ?? printedLayers(doc);
     const lookOf = (view: DocumentView) => {
       const places = last === undefined ? null : this.placesIn(view, ids);
