@@ -59,16 +59,22 @@ export function rememberFilled(doc: Document, before: NodeStates): void {
   doc.updateRoot(filledBy(new Map(showing), set));
 }
 
-/** An image that is hidden since the data set has no picture for it is seen as soon as it gets one by hand. */
-export function showFilledBlanks(doc: Document, before: NodeStates): void {
-  const { blanks = [] } = doc.root;
-  const filled = blanks.filter(id => {
+/**
+ * Images that are hidden since the data set has no picture for them are seen again as soon as one gets a picture by hand or is no
+ * longer bound, and all of them when no data set is shown any more.
+ */
+export function showFormerBlanks(doc: Document, before: NodeStates): void {
+  const { blanks = [], dataSet } = doc.root;
+  const isLeft = !dataSet && !!(before.get('root') as RootRecord | undefined)?.dataSet;
+  const isFormer = (id: string) => {
     const [old, now] = [before.get(id), doc.get(id)];
-    return old?.type === 'image' && now?.type === 'image' && !stillShows(now, shownPicture(old));
-  });
-  if (!filled.length) return;
-  for (const id of filled) doc.update(id, { hidden: false });
-  doc.updateRoot({ blanks: blanks.filter(id => !filled.includes(id)) });
+    if (old?.type !== 'image' || now?.type !== 'image') return false;
+    return !now.bindings?.image || !stillShows(now, shownPicture(old));
+  };
+  const former = blanks.filter(isFormer);
+  for (const id of isLeft ? blanks : former) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
+  // The others still have somebody else's picture, which the next table is not to show either.
+  if (former.length) doc.updateRoot({ blanks: blanks.filter(id => !former.includes(id)) });
 }
 
 /** Whether an object shows what a variable has filled it with. Bound or pasted since then, it has never done so. */

@@ -4,7 +4,7 @@ import { newId } from '../../core/document/ids';
 import { dataSetsNow, filledBy } from './corrections';
 import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
 import type { Binding, DataSet, Variable } from './variable-types';
-import { allBindings, docDataSets, docVariables } from './variables';
+import { allBindings, bindOnly, docDataSets, docVariables } from './variables';
 
 /** Takes variables away; what they filled stays as it is. */
 export function deleteVariables(doc: Document, ids: readonly string[]): void {
@@ -18,8 +18,7 @@ export function deleteVariables(doc: Document, ids: readonly string[]): void {
   });
   const bindings = allBindings(doc);
   for (const { node } of new Set(ids.flatMap(id => bindings.get(id) ?? []))) {
-    const kept = Object.entries(node.bindings!).filter(isKept);
-    doc.update(node.id, { bindings: kept.length ? Object.fromEntries(kept) : undefined });
+    bindOnly(doc, node, Object.fromEntries(Object.entries(node.bindings!).filter(isKept)));
   }
 }
 

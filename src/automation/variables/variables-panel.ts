@@ -24,6 +24,7 @@ import {
 import {
   addVariable,
   allBindings,
+  bindOnly,
   docDataSets,
   docVariables,
   nextVariableName,
@@ -236,7 +237,7 @@ export class VariablesPanel extends Panel {
     const bound = this.boundSelection();
     if (!doc || !bound.length) return;
     doc.transact('Unbind Variable', () => {
-      for (const { id } of bound) doc.update(id, { bindings: undefined });
+      for (const node of bound) bindOnly(doc, node, {});
     });
   }
 

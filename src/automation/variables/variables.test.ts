@@ -19,7 +19,7 @@ import { createGraph, legendKeys } from '../../live/graph/legend-keys';
 import { PATTERN_TILES } from '../../paint/patterns/install';
 import { registerRecordChecks } from '../../record-checks';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
-import { rememberFilled, showFilledBlanks } from './corrections';
+import { rememberFilled, showFormerBlanks } from './corrections';
 import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { parseCsv, parseVisibilityValue } from './data-tables';
 import { DESIGN_PAINTS } from './design-paints';
@@ -233,7 +233,7 @@ describe('data sets', () => {
   });
 
   test('show and hide only images that are hidden for want of a picture', () => {
-    const unplug = plug(stepEndings, showFilledBlanks);
+    const unplug = plug(stepEndings, showFormerBlanks);
     const doc = tag();
     const pictures = new Map(
       ['a', 'b'].map(id => [
@@ -251,6 +251,16 @@ describe('data sets', () => {
     expect(photo()).toMatchObject({ hidden: false, link: { path: 'b.png' } });
 
     edit(doc, () => importCsvDataSets(doc, 'Name,@Photo\nDora,\n'));
+    show(doc, 2, pictures);
+    edit(doc, () => doc.updateRoot({ dataSet: undefined }));
+    expect(photo().hidden).toBe(false);
+    show(doc, 2, pictures);
+    expect(photo().hidden).toBe(true);
+    edit(doc, () => deleteVariables(doc, [photo().bindings!.image!]));
+    expect(photo().hidden).toBe(false);
+    doc.undo();
+
+    show(doc, 0, pictures);
     edit(doc, () => doc.update('photo', { hidden: true }));
     for (const index of [2, 0]) show(doc, index, pictures);
     expect(photo().hidden).toBe(true);
@@ -300,6 +310,20 @@ describe('data sets', () => {
     edit(doc, () => doc.update('price', { runs: undefined } as Partial<TextNode>));
     show(doc, 3);
     expect(shown().runs).toBeUndefined();
+    // Nor does a text that was something else before its variable was deleted.
+    edit(doc, () => {
+      doc.update('price', { runs } as Partial<TextNode>);
+      importCsvDataSets(doc, 'Price\n1\n');
+    });
+    show(doc, 4);
+    edit(doc, () => {
+      deleteVariables(doc, [shown().bindings!.text!]);
+      doc.update('price', { text: 'Sale', runs: undefined } as Partial<TextNode>);
+      bind(doc, 'price', 'text', 'Label');
+      importCsvDataSets(doc, 'Label\nSummer sale\n');
+    });
+    show(doc, 5);
+    expect(shown()).toMatchObject({ text: 'Summer sale', runs: undefined });
   });
 
   test('give letters the colors that their swatches have by then', () => {

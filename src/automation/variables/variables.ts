@@ -1,7 +1,8 @@
 import type { Document } from '../../core/document/document';
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
-import type { Binding, DataSet, Variable, VariableType } from './variable-types';
+import type { Node } from '../../core/document/node';
+import type { Binding, Bindings, DataSet, Variable, VariableType } from './variable-types';
 
 export const docVariables = ({ root }: DocumentView): readonly Variable[] => root.variables ?? [];
 
@@ -106,6 +107,14 @@ export function setVariableBinding(
   const node = doc.get(nodeId);
   if (!node) return;
   const { [slot]: _, ...others } = node.bindings ?? {};
-  const bindings = variable ? { ...others, [slot]: variable } : others;
-  doc.update(nodeId, { bindings: Object.keys(bindings).length ? bindings : undefined });
+  bindOnly(doc, node, variable ? { ...others, [slot]: variable } : others);
+}
+
+/** Leaves an object no other bindings. The words of a text that nothing fills any more are a design of their own. */
+export function bindOnly(doc: Document, node: Node, bindings: Bindings): void {
+  const isDesign = node.type === 'text' && node.design && !bindings.text;
+  doc.update(node.id, {
+    bindings: Object.keys(bindings).length ? bindings : undefined,
+    ...(isDesign && { design: undefined }),
+  });
 }
