@@ -26,6 +26,13 @@ export function collectStyledSubpaths(
   return entries;
 }
 
+/** The outlines of all that one node shows. */
+export function styledSubpathsOf(doc: DocumentView, node: Node): StyledSubpaths[] {
+  const entries: StyledSubpaths[] = [];
+  collectFrom(doc, node, entries);
+  return entries;
+}
+
 function collectFrom(doc: DocumentView, node: Node, entries: StyledSubpaths[]): void {
   if (node.hidden) return;
   if (node.type === 'path' || node.type === 'compound') {

@@ -1,11 +1,9 @@
 import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
-import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { type RecordsSnapshot, snapshotRecords } from '../../engines/geometry/results';
-import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { Operand } from './operands';
+import { cutToMasks, maskShape } from './outlines-within-masks';
 
 /** Shapes that leave the clip groups in which they stand. */
 export interface UnmaskedOperands {
@@ -52,21 +50,10 @@ export async function unmaskedOperands(
   const staying = top ? doc.ancestors(top).findLast(group => stayingGroups.includes(group)) : undefined;
   const snapshot = snapshotRecords(doc, [...sources, ...groups]);
 
-  const outlineOf = (group: Node): GeomShape => {
-    const entries = collectStyledSubpaths(doc, { children: [clippingPathId(group)!] });
-    const evenodd = entries.some(({ fillRule }) => fillRule === 'evenodd');
-    return { subpaths: entries.flatMap(({ subpaths }) => subpaths), filled: true, evenodd };
-  };
-  const outlines = new Map(Array.from(groups, group => [group, outlineOf(group)]));
+  const outlines = new Map(Array.from(groups, group => [group, maskShape(doc, clippingPathId(group)!)]));
   const seen = shapes.map(async operand => {
-    const around = clipGroups.get(operand.source)!;
-    // A mere line has no area to cut.
-    const isLine = !operand.shape.filled && operand.shape.subpaths.every(({ closed }) => !closed);
-    if (!around.length || isLine) return operand;
-    const outlined = around.map(group => outlines.get(group)!).filter(({ subpaths }) => subpaths.length);
-    const within = [operand.shape, ...outlined];
-    const [shared] = await runGeometry(GeomOp.INTERSECT, within, [], { tol: 0.01 });
-    const shape = { ...operand.shape, subpaths: shared?.subpaths ?? [], evenodd: false };
+    const around = clipGroups.get(operand.source)!.map(group => outlines.get(group)!);
+    const shape = await cutToMasks(operand.shape, around);
     return shape.subpaths.length ? { ...operand, shape } : [];
   });
   return { operands: (await Promise.all(seen)).flat(), sources, snapshot, staying };

@@ -1,4 +1,3 @@
-import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
@@ -9,12 +8,12 @@ import { generateLive } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
-import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
 import { geomShapeOf, isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
 import type { GeomShape } from '../../engines/geometry/geometry-codec';
 import { nodesFromSubpaths } from '../../engines/geometry/results';
 import { liveGroupAround, selectedPathItems } from './edit-paths';
 import { readyToExpand } from './expand-appearance';
+import { outlinesWithinMasks } from './outlines-within-masks';
 
 /** One shape that takes part in an operation on several. */
 export interface Operand {
@@ -44,9 +43,10 @@ export async function operandsAmong(
   const sources = () => new Set<Node>(items().map(item => liveGroupAround(doc, item, reach) ?? item));
   const live = [...sources()].flatMap(source => (isPathItem(source) ? [] : source.id));
   if (live.length) await readyToExpand(doc, live);
-  return [...sources()].flatMap(source =>
+  const operands = Array.from(sources(), source =>
     isPathItem(source) ? operandOf(doc, source) : shownShapes(doc, source),
   );
+  return (await Promise.all(operands)).flat();
 }
 
 /**
@@ -82,9 +82,10 @@ export function operandOf(doc: Document, item: PathItem): Operand {
 }
 
 /** The areas that a live group shows, as paths that stand in no document. They have its look as a whole besides their own. */
-function shownShapes(doc: Document, source: Node): Operand[] {
+async function shownShapes(doc: Document, source: Node): Promise<Operand[]> {
   const { name, opacity = 1, blendMode = 'normal', effects = [], opacityMask } = standInGroup(source);
-  return collectStyledSubpaths(doc, createGroup([source.id])).flatMap(({ style, subpaths, fillRule }) => {
+  const outlines = await outlinesWithinMasks(doc, source);
+  return outlines.flatMap(({ style, subpaths, fillRule }) => {
     const parts = groupSubpathsByPaint(style, subpaths) ?? [{ style: {}, subpaths }];
     return parts.flatMap(part => {
       const look = { ...style, ...part.style };

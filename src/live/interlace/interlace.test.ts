@@ -1,14 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { makeAnchor } from '../../core/geometry/curves';
+import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { outlinesWithinMasks } from '../../geometry/commands/outlines-within-masks';
 import { pickOverlapPiece } from './find-overlap';
 import { generateInterlace, transformZones } from './interlace-artwork';
 import { interlaceAt, makeInterlace, releaseInterlace, stackingOrderAt } from './interlace-edits';
@@ -68,6 +70,15 @@ test('zones are drawn over everything, move with the group, and name the copies 
   change(() => doc.updateAll(new Map(['a', 'b', 'c'].map(child => [child, { hidden: true }]))));
   expect(generateLive(doc, group()).items).toHaveLength(4);
   expect(change(() => releaseInterlace(doc, id))).toEqual(['a', 'b', 'c', 'far']);
+});
+
+test('outside their zone, the copies are no part of what Pathfinder commands see', async () => {
+  await loadEngineFromDisk();
+  turn();
+  const outlines = await outlinesWithinMasks(doc, group());
+  const sizes = outlines.slice(4).map(({ subpaths }) => subpathsBounds(subpaths)!);
+  // Zones are a little larger than what they show.
+  expect(sizes.map(({ w, h }) => Math.max(w, h) <= 22)).toEqual([true, true, true]);
 });
 
 test('what shows through an object is cut out beneath it', () => {

@@ -1,0 +1,60 @@
+import { clippingPathId } from '../../core/document/clipping-path';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { StyledSubpaths } from '../../core/document/styled-outlines';
+import { generateLive } from '../../core/live/generate-live';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { groupSubpathsByPaint } from '../../core/live/path-effects';
+import { collectStyledSubpaths, styledSubpathsOf } from '../../core/live/styled-subpaths';
+import { isPathItem } from '../../engines/geometry/engine-shapes';
+import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
+import { runGeometry } from '../../engines/geometry/run-geometry';
+
+/** The outlines of all that a node shows, each with its style and as far as clipping paths let it be seen. */
+export async function outlinesWithinMasks(
+  view: DocumentView,
+  node: Node,
+  masks: readonly GeomShape[] = [],
+): Promise<StyledSubpaths[]> {
+  if (node.hidden) return [];
+  const inside = async (inner: DocumentView, items: readonly Node[], around: readonly GeomShape[]) =>
+    (await Promise.all(items.map(item => outlinesWithinMasks(inner, item, around)))).flat();
+  if (!isPathItem(node) && isLiveNode(node)) {
+    const { items, vdoc } = generateLive(view, node);
+    return inside(vdoc ?? view, items, masks);
+  }
+  if (node.type === 'group') {
+    const mask = clippingPathId(node);
+    const others = node.children.flatMap(id => (id === mask ? [] : (view.get(id) ?? [])));
+    return inside(view, others, mask ? [...masks, maskShape(view, mask)] : masks);
+  }
+  const entries = styledSubpathsOf(view, node);
+  if (!masks.length) return entries;
+  const parts = entries.flatMap(entry => {
+    const painted = groupSubpathsByPaint(entry.style, entry.subpaths);
+    return painted?.map(part => ({ ...entry, ...part, style: { ...entry.style, ...part.style } })) ?? entry;
+  });
+  const seen = parts.map(async part => {
+    const { style, subpaths, fillRule } = part;
+    const shape = { subpaths, filled: !!style.fill, evenodd: fillRule === 'evenodd' };
+    const cut = await cutToMasks(shape, masks);
+    return cut === shape ? part : { ...part, subpaths: [...cut.subpaths], fillRule: 'nonzero' as const };
+  });
+  return (await Promise.all(seen)).filter(({ subpaths }) => subpaths.length);
+}
+
+/** The area in which a clipping object shows others. */
+export function maskShape(view: DocumentView, id: string): GeomShape {
+  const entries = collectStyledSubpaths(view, { children: [id] });
+  const evenodd = entries.some(({ fillRule }) => fillRule === 'evenodd');
+  return { subpaths: entries.flatMap(({ subpaths }) => subpaths), filled: true, evenodd };
+}
+
+/** What masks leave of a shape; a mere line has no area to cut and stays whole. */
+export async function cutToMasks(shape: GeomShape, masks: readonly GeomShape[]): Promise<GeomShape> {
+  const isLine = !shape.filled && shape.subpaths.every(({ closed }) => !closed);
+  const cutting = masks.filter(({ subpaths }) => subpaths.length);
+  if (isLine || !cutting.length) return shape;
+  const [shared] = await runGeometry(GeomOp.INTERSECT, [shape, ...cutting], [], { tol: 0.01 });
+  return { ...shape, subpaths: shared?.subpaths ?? [], evenodd: false };
+}
