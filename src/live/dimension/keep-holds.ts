@@ -15,7 +15,7 @@ import {
 } from './dimension-record';
 import { distance } from './dimension-vectors';
 import { attachmentOf, effectiveDimensionPoints, holdsOf, ownPoints } from './held-points';
-import { boxAt, turnedBox } from './turned-box';
+import { turnedBox } from './turned-box';
 
 /**
  * Dimensions that are moved without anything that they measure let go of it. All others stay with it: what lies between
@@ -25,8 +25,16 @@ export function settleMovedDimensions(doc: DocumentView, patches: Patches): void
   for (const [id, patch] of patches) {
     const node = doc.get(id);
     const holds = isDimension(node) ? holdsOf(node) : [];
-    if (holds.length && !holds.some(([, held]) => patches.has(held.id)))
-      patches.set(id, { ...patch, attach: undefined } as NodePatch);
+    if (!holds.length) continue;
+    const points = effectiveDimensionPoints(doc, node as DimensionNode);
+    const settled = holds.map(([part, ref]): (typeof holds)[number] => {
+      const [held, moved] = [doc.get(ref.id), patches.get(ref.id)];
+      if (!held || !moved || !('box' in ref)) return [part, ref];
+      return [part, turnedBox(doc, ref, held, { ...held, ...moved } as Node, points[part]!)];
+    });
+    const isLeft = !holds.some(([, held]) => patches.has(held.id));
+    if (isLeft || settled.some(([, ref], i) => ref !== holds[i][1]))
+      patches.set(id, { ...patch, attach: attachmentOf(id, isLeft ? [] : settled) } as NodePatch);
   }
 }
 
@@ -85,11 +93,7 @@ function refNow(
   const old = before.get(ref.id);
   if ('box' in ref) {
     const point = ((before.get(dimension.id) as DimensionNode) ?? dimension)[part];
-    if (!point) return ref;
-    if (old) return turnedBox(doc, ref, old, now, point);
-    // Copies are drawn by their own points, and were turned with what they hold on to.
-    const areCopies = before.has(ref.id) && before.has(dimension.id) && !before.get(dimension.id);
-    return areCopies ? boxAt(doc, ref, now, point) : ref;
+    return old && point ? turnedBox(doc, ref, old, now, point) : ref;
   }
   if (!old) return ref;
   if (now.type !== 'path' || old.type !== 'path') return null;

@@ -15,11 +15,7 @@ type BoxRef = Extract<DimensionRef, { box: unknown }>;
 export function turnedBox(doc: DocumentView, ref: BoxRef, old: Node, now: Node, point: Point): BoxRef {
   const matrix = matrixBetween(old, now);
   if (!matrix || isUpright(matrix)) return ref;
-  return boxAt(doc, ref, now, applyMatrix(matrix, point.x, point.y));
-}
-
-/** The same object held at a point, wherever that lies in its box now. */
-export function boxAt(doc: DocumentView, ref: BoxRef, now: Node, { x, y }: Point): BoxRef {
+  const { x, y } = applyMatrix(matrix, point.x, point.y);
   const bounds = geometricBounds(doc, now);
   if (!bounds) return ref;
   const [fx, fy] = ref.box;
