@@ -22,6 +22,7 @@ import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient'
 import { mixInks } from '../../engines/paint/mix-inks';
 import type { TextOutlines } from '../../io/text-outlines';
 import { type Color, compositeColor, type Rgb } from './composite-color';
+import type { PicturedPlaces } from './pictured-places';
 
 /** A group that is put together by itself before it is laid over what lies beneath. */
 interface BlendLayer {
@@ -56,13 +57,15 @@ export interface BlendTreeOptions {
   kept?: ReadonlySet<string>;
   /** All that is seen of the artwork. */
   shown: Rect;
+  /** Where objects are seen that only a picture can show; absent means in all of their box. */
+  places?: PicturedPlaces;
 }
 
 /** All areas that nodes paint, from bottom to top, with what is needed to tell the colour where some overlap. */
 export function buildBlendTree(
   doc: DocumentView,
   ids: readonly string[],
-  { strokes, textOutlines, kept, shown }: BlendTreeOptions,
+  { strokes, textOutlines, kept, shown, places }: BlendTreeOptions,
 ): FlatShape[] {
   const shapes: FlatShape[] = [];
 
@@ -114,9 +117,11 @@ export function buildBlendTree(
     const painted = sharedBounds(doc, node, 'painted');
     const seen = painted && commonRect(painted, shown);
     if (!seen) return;
-    const anchors = roundedRectAnchors(seen.x, seen.y, seen.w, seen.h);
-    const box = [{ anchors, closed: true }];
-    shapes.push({ subpaths: box, filled: true, paint: 'other', mode, layers, node: node.id });
+    const subpaths = (places?.get(node.id) ?? [seen]).map(({ x, y, w, h }) => ({
+      anchors: roundedRectAnchors(x, y, w, h),
+      closed: true,
+    }));
+    if (subpaths.length) shapes.push({ subpaths, filled: true, paint: 'other', mode, layers, node: node.id });
   };
 
   for (const id of ids) visit(doc.get(id), []);

@@ -1,8 +1,10 @@
 import { clamp } from '../../base/numbers';
 import { inflateRect } from '../../core/bounds/rects';
+import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
-import type { PathNode } from '../../core/document/node';
+import type { Node, PathNode, TextNode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { subpathsBounds } from '../../core/geometry/curves';
@@ -33,8 +35,10 @@ import { rgbToHex } from '../../engines/paint/color';
 import type { TextOutlines } from '../../io/text-outlines';
 import { buildBlendTree, type FlatShape, regionColor, regionInks, visibleCover } from './blend-tree';
 import type { Rgb } from './composite-color';
-import { strokeAreas, strokedPaths, strokesKeptAsVector, textsKept } from './flat-strokes';
+import { strokeAreas, strokedPaths } from './flat-strokes';
 import { hasTransparency } from './has-transparency';
+import { strokesKeptAsVector, textsKept, wrapsKept } from './kept-artwork';
+import { type PicturedPlaces, picturedPlaces } from './pictured-places';
 
 export interface FlattenOptions {
   /** From 0, which makes everything one picture, to 100, which keeps all shapes that there can be; absent means 75. */
@@ -87,19 +91,23 @@ export async function flattenTransparency(
   if (!nodes.some(node => hasTransparency(doc, node)))
     return { error: 'The selection has no transparency to flatten.' };
 
-  const strokes = strokedPaths(doc, ids);
-  const kept = options.strokesToOutlines === false ? strokesKeptAsVector(doc, ids, strokes) : new Set();
-  const outlined = strokes.filter(({ id }) => !kept.has(id));
-  const texts = options.textOutlines ? [] : textsKept(doc, ids);
-  const areas = await strokeAreas(doc, outlined, run);
   const shown = shownBounds(doc, ids);
+  const places: PicturedPlaces = shown ? await picturedPlaces(doc, ids, shown) : new Map();
+  const strokes = strokedPaths(doc, ids);
+  const kept =
+    options.strokesToOutlines === false ? strokesKeptAsVector(doc, ids, strokes, places) : new Set();
+  const outlined = strokes.filter(({ id }) => !kept.has(id));
+  const { above, beneath } = options.textOutlines ? { above: [], beneath: [] } : textsKept(doc, ids, places);
+  const texts = [...beneath, ...above];
+  const wraps = wrapsKept(doc, ids, texts);
+  const areas = await strokeAreas(doc, outlined, run);
   const shapes =
     shown &&
     buildBlendTree(doc, ids, {
       strokes: areas,
       textOutlines: options.textOutlines,
       kept: new Set(texts.map(({ id }) => id)),
-      shown,
+      ...{ shown, places },
     });
   if (!shapes?.length) return { error: 'Nothing in the selection can be flattened.' };
 
@@ -107,7 +115,7 @@ export async function flattenTransparency(
   const rect = pieces.picture.length ? inWholePixels(inflateRect(shown!, 1), pieces.ppi) : null;
   const picture =
     rect &&
-    (await render(doc, ids, rect, {
+    (await render(withoutNodes(doc, above), ids, rect, {
       ppi: pieces.ppi,
       background: 'white',
       antialias: options.antialias !== false,
@@ -116,9 +124,13 @@ export async function flattenTransparency(
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
     const items = [
       ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
+      ...beneath.map(copyOfText),
       ...(picture ? [clippedPicture(doc, picture, rect, pieces.picture)] : []),
       ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
-      ...texts.map(text => ({ node: { ...text, id: newId() }, descendants: [] })),
+      // Each text still lies above or below what others flow around.
+      ...doc
+        .sortByPaintOrder([...above.map(({ id }) => id), ...wraps.keys()])
+        .map(id => wraps.get(id) ?? copyOfText(doc.get(id) as TextNode)),
     ];
     const id = replaceArtwork(doc, nodes, groupItems(items));
     if (!hasGoneOn) editor.select([id]);
@@ -244,6 +256,18 @@ function clippedPicture(
   const image = createPicture(doc, picture, rect, 'Flattened artwork');
   const clip = nodesFromSubpaths(outline, { fill: null, stroke: null })!;
   return groupItems([{ node: image, descendants: [] }, clip], { clip: true });
+}
+
+/** What is drawn above the picture would look bolder if it were in it, too. */
+function withoutNodes(doc: Document, nodes: readonly Node[]): DocumentView {
+  const left = new Set(nodes.map(({ id }) => id));
+  return left.size
+    ? new MappedDocument(doc, node => (left.has(node.id) ? { ...node, hidden: true } : node))
+    : doc;
+}
+
+function copyOfText(text: TextNode): BuiltItem {
+  return { node: { ...text, id: newId() }, descendants: [] };
 }
 
 function plainStroke(node: PathItem): BuiltItem {

@@ -118,6 +118,27 @@ describe('Flatten Transparency', () => {
     expect([shown, doc.leaves().some(({ type }) => type === 'image')]).toEqual([[20], true]);
   });
 
+  it('leaves shapes beside a shadow, and texts also where it lies on them, which flow around what they did', async () => {
+    const effects = [{ type: 'dropShadow', x: 3, y: 3, blur: 1, opacity: 0.5, color: '#000000' }];
+    const textWrap = { offset: 6, invert: false };
+    const corner = [
+      [0, 0],
+      [200, 200],
+      [0, 200],
+    ].map(([x, y]) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
+    const doc = drawing(
+      rectPath('free', 150, 20, 10, 10, { fill: solid('#ff0000') }),
+      rectPath('under', 20, 150, 10, 10, { fill: solid('#00ff00') }),
+      createText('words', 130, 60),
+      createText('more words that are partly covered', 100, 150),
+      createPath(corner, true, { fill: solid('#0000ff'), stroke: null }, { effects, textWrap }),
+    );
+    expect(await flatten(doc)).toEqual(['#ff0000', expect.stringMatching('image'), 'clip', 'clip']);
+    const leaves = doc.leaves();
+    expect(leaves.map(({ type }) => type)).toEqual(['path', 'text', 'image', 'path', 'text', 'path']);
+    expect(leaves.at(-1)).toMatchObject({ fill: null, stroke: null, textWrap });
+  });
+
   it('leaves what was edited meanwhile', async () => {
     const doc = drawing([createGroup([], { id: 'g' }), square('a', 0, { fill: solid('#ff0000'), ...half })]);
     const done = flatten(doc);

@@ -1,0 +1,154 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { commonRect } from '../../core/bounds/rects';
+import type { Document } from '../../core/document/document';
+import type { Node, PathNode, TextNode } from '../../core/document/node';
+import { makeAnchor } from '../../core/geometry/curves';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { hasPathEffects } from '../../core/live/path-effects';
+import type { PathItem } from '../../engines/geometry/engine-shapes';
+import { type BuiltItem, nodesFromSubpaths } from '../../engines/geometry/results';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
+import { isThreaded } from '../../type/stories/story-frames';
+import { wrapOutlines } from '../../type/wrap/text-wraps';
+import { hasOwnPicture } from './blend-tree';
+import { flatLeaves } from './flat-strokes';
+import { hasTransparency, isTranslucent } from './has-transparency';
+import type { PicturedPlaces } from './pictured-places';
+
+/**
+ * Which strokes may stay strokes: those that can be drawn above all else, since they are plain, opaque lines that
+ * nothing above them touches.
+ */
+export function strokesKeptAsVector(
+  doc: Document,
+  ids: readonly string[],
+  strokes: readonly PathItem[],
+  places: PicturedPlaces,
+): Set<string> {
+  const levelOf = levelsIn(doc, ids, places);
+  return new Set(
+    strokes.filter(node => isPlainStroke(node) && levelOf(node) === 'above').map(({ id }) => id),
+  );
+}
+
+/**
+ * The texts that may stay texts: those that can be drawn above all else for the same reasons, and those on which only
+ * pictures lie, which can be drawn beneath these.
+ */
+export function textsKept(
+  doc: Document,
+  ids: readonly string[],
+  places: PicturedPlaces,
+): Record<Level, TextNode[]> {
+  const levelOf = levelsIn(doc, ids, places);
+  const isOpaque = (text: TextNode) =>
+    !hasTransparency(doc, text) &&
+    styledRanges(text).every(({ style }) => !isTranslucent(style.fill) && !isTranslucent(style.stroke));
+  const texts = flatLeaves(doc, ids).filter(
+    (node): node is TextNode =>
+      node.type === 'text' && !isLiveNode(node) && !isThreaded(node) && isOpaque(node),
+  );
+  const order = doc.paintOrder();
+  const wraps = wrappedNodes(doc, ids);
+  const levels = new Map<string, Level>();
+  const kept: TextNode[] = [];
+  // From the top, since texts may lie on others that stay texts, too.
+  for (const text of texts.reverse()) {
+    const level = levelOf(text, levels);
+    // Beneath the picture it would flow around objects that it lies above.
+    const flowsAnew = level === 'beneath' && wraps.some(({ id }) => order.get(id)! < order.get(text.id)!);
+    if (!level || flowsAnew) continue;
+    levels.set(text.id, level);
+    kept.unshift(text);
+  }
+  const on = (level: Level) => kept.filter(({ id }) => levels.get(id) === level);
+  return { above: on('above'), beneath: on('beneath') };
+}
+
+/** What texts flow around among and below nodes. */
+function wrappedNodes(doc: Document, ids: readonly string[]): Node[] {
+  const found: Node[] = [];
+  for (const id of ids)
+    doc.walk(node => {
+      if (node.textWrap && !node.hidden) found.push(node);
+      return !node.textWrap && !node.hidden;
+    }, id);
+  return found;
+}
+
+/**
+ * Paths without any paint around which texts flow as around the objects that are replaced, by the ids of these. Texts that
+ * stay have theirs.
+ */
+export function wrapsKept(
+  doc: Document,
+  ids: readonly string[],
+  texts: readonly TextNode[],
+): Map<string, BuiltItem> {
+  const wraps = new Map<string, BuiltItem>();
+  for (const { id, textWrap } of wrappedNodes(doc, ids)) {
+    if (texts.some(text => text.id === id)) continue;
+    const outlines = wrapOutlines(doc, doc.get(id)).map(points => ({
+      anchors: points.map(({ x, y }) => makeAnchor(x, y)),
+      closed: true,
+    }));
+    const item = nodesFromSubpaths(outlines, { fill: null, stroke: null }, { textWrap });
+    if (item) wraps.set(id, item);
+  }
+  return wraps;
+}
+
+/** Where something is drawn that stays as it is: above or beneath the picture. */
+type Level = 'above' | 'beneath';
+
+/** Tells of the leaves of some artwork on which level they look the same; null for neither. */
+function levelsIn(
+  doc: Document,
+  ids: readonly string[],
+  pictured: PicturedPlaces,
+): (leaf: Node, kept?: ReadonlyMap<string, Level>) => Level | null {
+  const leaves = flatLeaves(doc, ids);
+  const order = new Map(leaves.map((leaf, place) => [leaf, place]));
+  const bounds = leaves.map(leaf => sharedBounds(doc, leaf, 'painted'));
+  return (leaf, kept) => {
+    const place = order.get(leaf)!;
+    const own = bounds[place];
+    if (!own || isWithinEffects(doc, leaf)) return null;
+    const covers = ({ id }: Node, i: number) => {
+      const other = i > place ? bounds[i] : null;
+      return (
+        other && commonRect(other, own) && (pictured.get(id) ?? [other]).some(box => commonRect(box, own))
+      );
+    };
+    const above = leaves
+      .filter(covers)
+      .map(({ id }) => kept?.get(id) ?? (pictured.has(id) ? 'beneath' : null));
+    if (above.includes(null)) return null;
+    return above.includes('beneath') ? 'beneath' : 'above';
+  };
+}
+
+function isPlainStroke(node: PathItem): node is PathNode {
+  const { stroke, strokeAlign = 'center', opacity = 1, blendMode = 'normal' } = node;
+  return (
+    node.type === 'path' &&
+    strokeAlign === 'center' &&
+    !node.arrowStart &&
+    !node.arrowEnd &&
+    stroke?.type === 'solid' &&
+    (stroke.opacity ?? 1) === 1 &&
+    opacity === 1 &&
+    blendMode === 'normal' &&
+    !hasPathEffects(node) &&
+    !hasOwnPicture(node)
+  );
+}
+
+function isWithinEffects(doc: Document, { id }: Node): boolean {
+  return [...doc.ancestors(id)].some(node => {
+    const { opacity = 1, blendMode = 'normal' } = node;
+    return (
+      opacity < 1 || blendMode !== 'normal' || (node.type === 'group' && node.clip) || hasOwnPicture(node)
+    );
+  });
+}
