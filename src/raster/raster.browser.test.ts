@@ -104,6 +104,8 @@ test('shapes that share a border let no ground through, while gaps, thin lines a
     (await pixels(doc, rect, options)).data.filter((_, i) => i % 4 === 3);
   for (const scale of [1, 1.75, 2.3, 9])
     expect(new Set(await alphas({ x: 1, y: 1, w: 240, h: 150 }, { scale }))).toEqual(new Set([255]));
+  const onPaper = await pixels(doc, { x: 1, y: 1, w: 240, h: 150 }, { scale: 2.3, background: '#ffffff' });
+  expect(onPaper.data.some((value, i) => i % 4 === 1 && value > 2)).toBe(false);
   const others = { x: 0, y: 190, w: 310, h: 80 };
   expect(await alphas(others)).toEqual(await alphas(others, { isPreview: true }));
 });

@@ -13,6 +13,7 @@ import type { DeviceRect } from '../core/render/draw-hooks';
 import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import { inFileDetail } from '../core/render/file-detail';
+import { paperMatters } from '../core/render/paper-matters';
 import { type ColorModel, convertColorModel, hardenEdges } from '../engines/filters/color-model';
 import { addingWhite } from './adding-white';
 import { closeJoints, partsWithJoints } from './close-joints';
@@ -94,9 +95,11 @@ export async function renderRegion(
 export async function drawRegion(
   doc: DocumentView,
   rect: Rect,
-  options: RenderOptions & { ids: readonly string[] },
+  wanted: RenderOptions & { ids: readonly string[] },
   end = performance.now() + IMAGE_WAIT,
 ): Promise<HTMLCanvasElement> {
+  const paper = laidLast(doc, wanted);
+  const options = paper ? { ...wanted, background: null } : wanted;
   const { width, height } = pictureSize(rect, options.scale);
   const picture = Object.assign(document.createElement('canvas'), { width, height });
   const tiles = tilesOf(picture);
@@ -124,9 +127,26 @@ export async function drawRegion(
       if (tiles.length > 1) await nextTask();
     }
   }
+  if (paper) {
+    const context = picture.getContext('2d')!;
+    context.globalCompositeOperation = 'destination-over';
+    context.fillStyle = paper;
+    context.fillRect(0, 0, width, height);
+    context.globalCompositeOperation = 'source-over';
+  }
   if (!isComplete && !options.isPreview)
     ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
   return picture;
+}
+
+/**
+ * White that can be laid under the finished artwork, which looks the same on it: only artwork by itself shows where there
+ * are joints, through which the white would shine.
+ */
+function laidLast(doc: DocumentView, options: RenderOptions): string | null {
+  const { background, antialias, overprint, addsWhite, isPreview } = options;
+  if (background !== '#ffffff' || antialias === false || overprint || addsWhite || isPreview) return null;
+  return paperMatters(doc) ? null : background;
 }
 
 function tilesOf({ width, height }: HTMLCanvasElement): DeviceRect[] {

@@ -20,7 +20,9 @@ const SCALE = 2100 / WIDTH;
 test.each(gallery)('%s has no seams in large pictures', async (_, nodes) => {
   const doc = await galleryDocument(nodes());
   const area = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
-  const picture = await renderRegion(doc, area, { scale: SCALE, background: '#ffffff' });
+  // Between shapes that share a border, the paper shines through on the canvas and in previews, but not in files.
+  const options = { scale: SCALE, background: '#ffffff', isPreview: true };
+  const picture = await renderRegion(doc, area, options);
   const shown = canvasPicture(doc, { scale: SCALE, textHints: true });
   const { width, height } = shown;
   const [a, b] = [shown, picture].map(
