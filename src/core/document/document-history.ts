@@ -19,13 +19,14 @@ import {
   recordOf,
   type SelectionBridge,
   type StepSide,
+  sidesBeyondRefilling,
   type Transaction,
   withChildren,
 } from './history';
 import { mergeStep } from './merge-step';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { isSameRecord } from './record-fields';
-import { refilledBy } from './refilled-texts';
+import { isRefilled, isRefilling } from './refilled-texts';
 
 /** The review comments of a shared document; their content belongs to collaboration. */
 export type DocumentComments = Record<string, unknown>;
@@ -312,14 +313,19 @@ export class DocumentHistory extends DocumentTree {
     this.finishSteps();
     const ids = new Set<string>();
     const steps = [...this.undoStack, ...this.redoStack];
-    const isOther = refilledBy(this.root, changes.get('root'));
+    const refills = isRefilling(this.root, changes.get('root'));
+    const apart = refills ? null : sidesBeyondRefilling(this.undoStack, this.redoStack);
     for (const [id, now] of changes) {
       const old = this.nodes.get(id);
       if (old === now || (id === 'root' && !now)) continue;
       this.store(id, now);
       ids.add(id);
-      const isOtherText = isOther(now);
-      for (const entry of steps) rebaseHistoryEntry(entry, id, old, now, { isOtherText });
+      const isFilled = isRefilled(now);
+      for (const entry of steps)
+        rebaseHistoryEntry(entry, id, old, now, {
+          isOtherText: refills && isFilled,
+          otherTextOn: isFilled ? apart?.get(entry) : undefined,
+        });
     }
     if (!ids.size) return ids;
     this.isShared = true;

@@ -2,9 +2,11 @@ import { deepEqual } from '../../base/equal';
 import { carryChange } from './carry-change';
 import { completed, isPartial } from './finished-step';
 import { applyRuns, type ListChange, listChange } from './list-change';
+import { TEXT_CONTENT } from './merge-text';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { unpackAnchors } from './packed-anchors';
 import { changedFieldNames, fieldsOf, patchFields } from './record-fields';
+import { isRefilling } from './refilled-texts';
 
 /** Steps kept while a document has no limit of its own. */
 export const HISTORY_LIMIT = 200;
@@ -133,14 +135,18 @@ export function withChildren(container: Node, children: string[]): Node {
 /**
  * Fits a history step to a change that a collaborator made to one node, so that undoing or redoing the step
  * changes what the user did and nothing that the collaborator did. What the step did to a children list stays: it is
- * done to the list of the day. In a text that says something else now, there is nothing left to undo.
+ * done to the list of the day. In a text that says something else now, there is nothing left to undo, and where it says
+ * something else on a side of the step, that stays.
  */
 export function rebaseHistoryEntry(
   step: HistoryEntry,
   id: string,
   old: Node | undefined,
   now: Node | undefined,
-  options: { isOtherText?: boolean } = {},
+  {
+    isOtherText = false,
+    otherTextOn = [],
+  }: { isOtherText?: boolean; otherTextOn?: readonly StepSide[] } = {},
 ): void {
   const { before, after, lists } = step;
   if (!before.has(id)) return;
@@ -152,8 +158,29 @@ export function rebaseHistoryEntry(
   const names = changedFieldNames(old, now).filter(
     name => (name !== 'children' || !undone || !done) && isKept(step, id, name),
   );
-  if (undone) before.set(id, carryChange(undone, names, old, now, options));
-  if (done) after.set(id, carryChange(done, names, old, now, options));
+  const isWritten = (name: string) => (TEXT_CONTENT as readonly string[]).includes(name);
+  const namesOn = (side: StepSide) =>
+    otherTextOn.includes(side) ? names.filter(name => !isWritten(name)) : names;
+  if (undone) before.set(id, carryChange(undone, namesOn('before'), old, now, { isOtherText }));
+  if (done) after.set(id, carryChange(done, namesOn('after'), old, now, { isOtherText }));
+}
+
+/** The sides of steps on which filled texts say something else than now, since a step up to there shows another data set. */
+export function sidesBeyondRefilling(
+  undoStack: readonly HistoryEntry[],
+  redoStack: readonly HistoryEntry[],
+): Map<HistoryEntry, readonly StepSide[]> {
+  const beyond = new Map<HistoryEntry, readonly StepSide[]>();
+  const follow = (steps: readonly HistoryEntry[], far: StepSide) => {
+    const next = steps.findLastIndex(({ before, after }) =>
+      isRefilling(before.get('root'), after.get('root')),
+    );
+    for (const step of steps.slice(0, next + 1)) beyond.set(step, ['before', 'after']);
+    if (next >= 0) beyond.set(steps[next], [far]);
+  };
+  follow(undoStack, 'before');
+  follow(redoStack, 'after');
+  return beyond;
 }
 
 /** What collaborators made of fields of a node that show one's own later value, and how they were before. */

@@ -86,22 +86,34 @@ describe('undo in a shared document', () => {
     expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual(['Depress', 'Depress']);
   });
 
-  it('leaves alone the words of the next data set, however alike they are', () => {
+  it('mixes no words of two data sets, however alike they are', () => {
     const unplug = [
       plug(refilledTexts, ({ id }) => id === 'price'),
       plug(refillings, (old, now) => old.dataSet !== now.dataSet),
     ];
     const { mine, theirs, layer } = sharedDocument();
+    const price = () => (mine.get('price') as TextNode).text;
     const write = (doc: Document, text: string, dataSet = doc.root.dataSet) =>
       doc.transact('Write', () => {
         doc.update('price', { text } as Partial<TextNode>);
-        doc.updateRoot({ dataSet });
+        if (dataSet !== doc.root.dataSet) doc.updateRoot({ dataSet });
       });
     mine.transact('Write', () => mine.insert(createText('1,95', 0, 0, { id: 'price' }), layer));
     write(mine, '1,99');
-    write(theirs, '11,99', 'next');
+    write(theirs, '11,99', 'second');
     mine.undo();
-    expect((mine.get('price') as TextNode).text).toBe('11,99');
+    expect(price()).toBe('11,99');
+
+    write(mine, '11,95');
+    write(mine, '2,39', 'third');
+    write(theirs, '2,49');
+    mine.undo();
+    expect(price()).toBe('11,95');
+    mine.undo();
+    expect(price()).toBe('11,99');
+    mine.redo();
+    mine.redo();
+    expect(price()).toBe('2,49');
     for (const unplugIt of unplug) unplugIt();
   });
 

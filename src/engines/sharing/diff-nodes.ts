@@ -3,7 +3,7 @@ import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/l
 import { contentOf, TEXT_CONTENT } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
-import { refilledBy } from '../../core/document/refilled-texts';
+import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { diffEffects, diffSettings, type SettingsEdit } from '../../core/document/settings-edits';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
@@ -14,14 +14,14 @@ export function diffNodes(
   after: ReadonlyMap<string, Node | undefined>,
 ): NodeOp[] {
   const ops: NodeOp[] = [];
-  const isOther = refilledBy(before.get('root'), after.get('root'));
+  const refills = isRefilling(before.get('root'), after.get('root'));
   for (const [id, old] of before) {
     const now = after.get(id);
     if (old === now) continue;
     if (!now) ops.push({ id, del: true });
     else if (!old) ops.push({ id, put: now });
     else {
-      const change = diffRecord(id, old, now, { isOtherText: isOther(now) });
+      const change = diffRecord(id, old, now, { isOtherText: refills && isRefilled(now) });
       if (Object.keys(change).length > 1) ops.push(change);
     }
   }
