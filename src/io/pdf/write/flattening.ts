@@ -1,3 +1,4 @@
+import { isCancelled } from '../../../base/long-work';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
 import { MappedDocument } from '../../../core/document/derived-document';
@@ -79,6 +80,7 @@ export class Flattening {
     try {
       await this.rasterArea(context, shown, { last, nodes, bare: object });
     } catch (error) {
+      if (isCancelled(error)) throw error;
       // What the file can't hold then is told by whoever writes it.
       console.warn(error);
       for (const node of nodes) await this.painter.artworkOf(context, node);
@@ -142,6 +144,7 @@ export class Flattening {
     };
     const own = nodes?.map(({ id }) => id);
     for (const rect of picturePieces(wholePixels(area, scale), scale)) {
+      options.signal?.throwIfAborted();
       const cover =
         own && (await drawRegion(shown(doc, !!plates), rect, { scale, ids: own, isPreview: true }));
       if (!cover || !options.flatten) {

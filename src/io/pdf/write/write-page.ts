@@ -1,3 +1,4 @@
+import { isCancelled } from '../../../base/long-work';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
@@ -134,6 +135,7 @@ export class PdfPages {
     composing?.begin(cull);
     if (flattening?.flattensPages) {
       await flattening.rasterArea(context, bleed).catch(error => {
+        if (isCancelled(error)) throw error;
         console.warn(error);
         painter.warnings.add('The page could not be rasterized for flattening.');
       });

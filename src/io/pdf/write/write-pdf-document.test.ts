@@ -174,6 +174,11 @@ test('what the oldest standard lacks is told once', async () => {
   expect(text).not.toMatch(/\/ca|\/SMask|\/Group/);
 });
 
+test('a file whose pages become pictures can be canceled between these', async () => {
+  const options = { flatten: { balance: 0, ppi: 72 }, signal: AbortSignal.abort() };
+  await expect(written([square({ opacity: 0.5 })], options)).rejects.toMatchObject({ name: 'AbortError' });
+});
+
 test('images above a resolution are brought down to another', () => {
   const options = { downsample: 'bicubic', ppi: 300, above: 450, compression: 'auto' } as const;
   const image = (scale: number) => ({
