@@ -76,10 +76,14 @@ export function rasterizePatternTile(
   scale: number,
 ): PatternTile | null {
   const view = patternArtDocument(host, pattern);
-  const size = quantizeRasterScale(scale);
+  const inFile = isInFileDetail();
+  const longest = inFile ? LONGEST_IN_FILES : LONGEST_ON_SCREEN;
+  const roomy = quantizeRasterScale(scale);
+  const { cell } = tileLattice(pattern);
+  // Nobody zooms in a file, where a large picture takes more memory than it is worth to have few sizes.
+  const size = inFile && roomy * Math.max(cell.w, cell.h) > LONGEST_ON_SCREEN ? scale : roomy;
   const state = stateOf(view);
   const before = kept.get(pattern) ?? [];
-  const longest = isInFileDetail() ? LONGEST_IN_FILES : LONGEST_ON_SCREEN;
   const isSameSize = (tile: KeptTile) =>
     tile.scale === size && tile.longest === longest && tile.view === view;
   const tile = before.find(each => isSameSize(each) && bitmaps.has(each.canvas));
