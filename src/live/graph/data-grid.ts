@@ -193,6 +193,12 @@ export class DataGrid {
         this.typedIn = null;
         isEntered = false;
       },
+      // A cell that was reached by Enter is selected already; without this, the click would set the caret.
+      onmousedown: event => {
+        const { selectionStart, selectionEnd, value } = input;
+        const isSelected = !!value && selectionStart === 0 && selectionEnd === value.length;
+        if (!isEntered && isSelected && input === document.activeElement) event.preventDefault();
+      },
       // What is typed after the first click takes the place of the number; the second one sets the caret.
       onclick: () => {
         if (!isEntered && input.selectionStart === input.selectionEnd) input.select();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
@@ -62,6 +63,11 @@ test('a table that is pasted into a new graph takes the place of the sample', as
   cell().setSelectionRange(3, 3);
   cell().click();
   expect(cell().selectionStart).toBe(0);
+  press('Enter');
+  await userEvent.click(cell());
+  await userEvent.keyboard('7');
+  expect(cell().value).toBe('7');
+  press('Escape');
   label('Apply').click();
   expect(hand.steps()).toEqual(['Line Graph', 'Graph Data']);
   expect(graph().live).toMatchObject({
