@@ -126,12 +126,13 @@ export interface PdfCopies {
 
 /**
  * Covers an area in which a paint is printed over what lies beneath, which printers don't do with patterns. Null leaves it
- * to the pattern.
+ * to the pattern. Without `most`, there are no more copies than viewers draw as quickly as that.
  */
 export type PdfOverprintWriter<P extends Paint = Paint> = (
   painter: PdfPainter,
   paint: P,
   area: Rect | null,
+  most?: number,
 ) => PdfCopies | null | Promise<PdfCopies | null>;
 
 /** The paints for which that is so, by type. */

@@ -1,4 +1,4 @@
-import { transformRectBounds } from '../../core/bounds/rects';
+import { transformRectBounds, unionRect } from '../../core/bounds/rects';
 import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -6,7 +6,13 @@ import type { PatternPaint } from '../../core/document/paint-types';
 import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
-import { isTilingRefused, tileOffsetsCovering } from '../../engines/paint/tiling';
+import {
+  isTilingRefused,
+  type TileLayout,
+  type TileOffset,
+  tileLattice,
+  tileOffsetsCovering,
+} from '../../engines/paint/tiling';
 import { patternArtBounds } from './pattern-art';
 
 /** How many copies of its tile one object may become. */
@@ -28,6 +34,47 @@ export function copiesCovering(
   const offsets = tileOffsetsCovering(pattern, area, art, MOST_COPIES);
   if (offsets.length > MOST_COPIES || isTilingRefused(pattern, area, art, MOST_COPIES)) return null;
   return offsets.map(({ dx, dy }) => multiplyMatrix(transform, translateMatrix(dx, dy)));
+}
+
+/** Tiles that lie together in a rectangle, and where copies of all of them lie. */
+interface TileBlocks {
+  tiles: readonly TileOffset[];
+  bounds: Rect;
+  places: readonly Matrix[];
+}
+
+/** The sides of a block, in rectangles after which the pattern repeats itself. */
+const BLOCK = 16;
+
+/**
+ * The same for dense patterns, as copies of whole blocks of tiles. Null where that would be more than `most` tiles, and
+ * where tiles reach over their neighbours, which lie in a certain order.
+ */
+export function blocksCovering(
+  doc: DocumentView,
+  pattern: PatternSwatch,
+  { transform = IDENTITY_MATRIX as Matrix }: PatternPaint,
+  rect: Rect,
+  most: number,
+): TileBlocks | null {
+  const art = patternArtBounds(pattern, doc);
+  const { width, height } = pattern;
+  if (!art || art.w > width || art.h > height || pattern.tileType.startsWith('hex')) return null;
+  const { cell } = tileLattice(pattern);
+  const block = { x: 0, y: 0, w: BLOCK * cell.w, h: BLOCK * cell.h };
+  // Each tile belongs to the block in which a point of it lies that no shifted row has on the border.
+  const inner = { x: Math.SQRT1_2 * width, y: Math.SQRT1_2 * height, w: 0, h: 0 };
+  const tiles = tileOffsetsCovering(pattern, block, inner);
+  const bounds = tiles
+    .map(({ dx, dy }) => ({ ...art, x: art.x + dx, y: art.y + dy }))
+    .reduce<Rect | null>(unionRect, null);
+  if (!bounds) return null;
+  const layout: TileLayout = { ...pattern, tileType: 'grid', width: block.w, height: block.h };
+  const area = transformRectBounds(rect, invertMatrix(transform));
+  const offsets = tileOffsetsCovering(layout, area, bounds, Math.floor(most / tiles.length));
+  if (!offsets.length || offsets.length * tiles.length > most) return null;
+  const places = offsets.map(({ dx, dy }) => multiplyMatrix(transform, translateMatrix(dx, dy)));
+  return { tiles, bounds, places };
 }
 
 /** The artwork of a tile as an object prints it that overprints: so does all in it, or none of its inks would. */

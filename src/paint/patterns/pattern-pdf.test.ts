@@ -50,11 +50,12 @@ it('a pattern that overprints is written as copies of its tile, since printers k
     side: number,
     overprint: 'preserve' | 'simulate',
     look: Partial<PathNode> = fill,
+    pdfx?: 'x1a',
   ) => {
     const doc = drawing(rectPath('a', 0, 0, side, side, look));
     const patterns = [{ ...pattern, art: { roots: ['t'], nodes: [tile] } }];
     doc.nodes.set('root', { ...doc.root, patterns });
-    const options = { compress: false, colorSpace: 'cmyk', overprint } as const;
+    const options = { compress: false, colorSpace: 'cmyk', overprint, pdfx } as const;
     const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 40, h: 40 }], options);
     const text = new TextDecoder('latin1').decode(bytes);
     if (text.includes('/PatternType')) return text.includes('/BM /Multiply') && 'multiplied';
@@ -64,6 +65,8 @@ it('a pattern that overprints is written as copies of its tile, since printers k
   expect(await written(40, 'simulate')).toBe('multiplied');
   // Of too many copies, nothing but a pattern can be made, which leaves the inks beneath it in this way alone.
   expect(await written(5000, 'preserve')).toBe('multiplied');
+  // Without transparency, 16 by 16 blocks of as many tiles each stand for it.
+  expect(await written(5000, 'preserve', fill, 'x1a')).toBe(2 * 16 ** 2);
   // With its stroke, the square reaches into three columns of four tiles.
   expect(await written(40, 'preserve', stroke)).toBe(12);
   expect(await written(40, 'preserve', { ...fill, ...stroke, ...fill })).toBe(16);

@@ -9,7 +9,7 @@ import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-paint
 import type { PdfCopies } from '../../io/export-hooks';
 import { matrixOps, matrixText } from '../../io/pdf/write/path-operators';
 import { patternArtBounds, patternArtDocument } from './pattern-art';
-import { copiesCovering } from './pattern-copies';
+import { blocksCovering, copiesCovering } from './pattern-copies';
 import { MOST_NESTED_PATTERNS } from './pattern-nesting';
 
 /** What a file holds of patterns already, and how deep in them its writer is. */
@@ -49,16 +49,27 @@ export async function writePatternPdf(
   );
 }
 
-/** The copies of a pattern's artwork that cover an area; null where there are too many, or none. */
+/** The copies of a pattern's artwork that cover an area; null where there are more than `most`, or none. */
 export async function writePatternCopies(
   painter: PdfPainter,
   paint: PatternPaint,
   area: Rect | null,
+  most = 0,
 ): Promise<PdfCopies | null> {
   const pattern = findPattern(painter.doc, paint.id);
   const places = pattern && copiesCovering(painter.doc, pattern, paint, area);
-  const artwork = places?.length ? await artworkOf(painter, pattern!) : null;
-  return artwork === null ? null : { artwork, places: places! };
+  const blocks = pattern && !places && area ? blocksCovering(painter.doc, pattern, paint, area, most) : null;
+  const artwork = places?.length || blocks ? await artworkOf(painter, pattern!) : null;
+  if (artwork === null) return null;
+  if (!blocks) return { artwork, places: places! };
+  const { x, y, w, h } = blocks.bounds;
+  const box = [x, y, x + w, y + h].map(side => painter.f(side)).join(' ');
+  const copies = blocks.tiles.map(({ dx, dy }) => `q\n${matrixOps([1, 0, 0, 1, dx, dy])}/Fm1 Do\nQ\n`);
+  const block = painter.w.addStream(
+    `/Type /XObject /Subtype /Form /BBox [${box}] /Resources << /XObject << /Fm1 ${artwork} 0 R >> >>`,
+    copies.join(''),
+  );
+  return { artwork: block, places: blocks.places };
 }
 
 /** Whether artwork looks the same when it is painted twice. */

@@ -17,6 +17,9 @@ export interface OverprintingCopies {
   stroke: (PdfCopies & { area: readonly Subpath[] }) | null;
 }
 
+/** Where nothing may be transparent, there is no other way to leave the inks beneath a pattern. */
+const MOST_COPIES = 500_000;
+
 /** Finds them; there are none for other paints, and where there would be too many. */
 export async function overprintingCopies(
   painter: PdfFilePainter,
@@ -24,10 +27,11 @@ export async function overprintingCopies(
   shape: PaintedShape,
 ): Promise<OverprintingCopies> {
   const { fill, stroke, subpaths, arrowheads = [] } = shape;
+  const most = painter.options.pdfx === 'x1a' ? MOST_COPIES : undefined;
   const isKept = (painter.options.overprint ?? 'preserve') === 'preserve';
   const copiesIn = async (paint: Paint, covered: readonly Subpath[]) => {
     const write = pdfOverprintWriters[paint.type] as PdfOverprintWriter | undefined;
-    return (await write?.(painter, paint, subpathsBounds(covered))) ?? null;
+    return (await write?.(painter, paint, subpathsBounds(covered), most)) ?? null;
   };
   const hasCopies = (paint: Paint | null | undefined): paint is Paint =>
     !!paint && paint.type in pdfOverprintWriters;
