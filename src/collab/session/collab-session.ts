@@ -301,7 +301,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const { copy, doc } = this;
     if (!copy || !doc) return;
     const change = this.openChange({ forComments: false });
-    change.addEdit(before, after);
+    change.addEdit(before, after, doc.root.dataSet);
     copy.noteEdit(before.keys());
     addPictures(copy, change, doc.assets);
     this.sendLater();

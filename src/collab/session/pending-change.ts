@@ -30,6 +30,7 @@ export class PendingChange {
   private readonly before: NodeStates = new Map();
   private readonly after: NodeStates = new Map();
   private ops: NodeOp[] | null;
+  private dataSet?: string;
 
   constructor(batch: ChangeBatch | null = null, made = Date.now()) {
     this.id = batch?.id ?? randomId('b');
@@ -40,7 +41,9 @@ export class PendingChange {
     if (batch) this.isOpen = false;
   }
 
-  addEdit(before: NodeStates, after: NodeStates): void {
+  /** `dataSet` is the one that is shown after the edit. */
+  addEdit(before: NodeStates, after: NodeStates, dataSet?: string): void {
+    this.dataSet = dataSet;
     for (const [id, record] of before) {
       if (!this.before.has(id)) this.before.set(id, record);
       this.after.set(id, after.get(id));
@@ -49,7 +52,7 @@ export class PendingChange {
   }
 
   get nodes(): readonly NodeOp[] {
-    return (this.ops ??= diffNodes(this.before, this.after));
+    return (this.ops ??= diffNodes(this.before, this.after, this.dataSet));
   }
 
   get isEmpty(): boolean {

@@ -2,13 +2,13 @@ import { deepEqual } from '../../base/equal';
 import { ensureLayer } from '../../core/document/ensure-layer';
 import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
 import { contentOf, mergeText, type TextContent } from '../../core/document/merge-text';
-import type { Node } from '../../core/document/node';
+import type { Node, RootRecord } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { applyEffectEdits, applySettings } from '../../core/document/settings-edits';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { keepResult } from './live-results';
 import type { NodeStore } from './overlay-map';
-import type { NodeChange, NodeOp } from './records';
+import type { NodeChange, NodeOp, TextEdit } from './records';
 
 /**
  * Makes a change to nodes that others may have changed since it was thought of, in place. Whatever comes of it is a sound
@@ -102,7 +102,8 @@ class TreeChange {
       ]),
     ];
     for (const [name, value] of edited) if (value === undefined) delete node[name];
-    const written = text && node.type === 'text' && this.write(text, contentOf(old));
+    const written =
+      text && node.type === 'text' && !this.correct(old, text) && this.write(text, contentOf(old));
     if (written) for (const name of ['runs', 'paras']) delete node[name];
     const children = kids && { children: applyKidsOps(old.children ?? [], kids) };
     for (const [, child] of kids ?? []) this.moved.add(child);
@@ -115,7 +116,19 @@ class TreeChange {
     this.replace(old, keepResult(old, now));
   }
 
-  private write({ was, now }: NonNullable<NodeChange['text']>, present: TextContent): TextContent {
+  /** Has a data set that is no longer shown keep what was typed in it; false where there is none. */
+  private correct({ bindings }: Node, { now, dataSet }: TextEdit): boolean {
+    const root = this.nodes.get('root') as RootRecord;
+    const variable = bindings?.text;
+    if (!dataSet || !variable || root.dataSet === dataSet) return false;
+    const set = root.dataSets?.find(({ id }) => id === dataSet);
+    if (!set) return false;
+    const corrected = { ...set, values: { ...set.values, [variable]: now.text } };
+    this.replace(root, { ...root, dataSets: root.dataSets!.map(each => (each === set ? corrected : each)) });
+    return true;
+  }
+
+  private write({ was, now }: TextEdit, present: TextContent): TextContent {
     if (deepEqual(was, present)) return now;
     return mergeText(was, now, present, { byWords: this.merged++ < MOST_BY_WORDS });
   }

@@ -42,6 +42,7 @@ function checkNodeOp(op: unknown): void {
   need(areListEdits(lists) && areSettingsEdits(within), 'Invalid change.');
   if (text !== undefined)
     need(isRecord(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
+  if (isRecord(text)) need(text.dataSet === undefined || isText(text.dataSet), 'Invalid change.');
 }
 
 function isNode(value: unknown): boolean {

@@ -8,10 +8,14 @@ import { diffEffects, diffSettings, type SettingsEdit } from '../../core/documen
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
 
-/** What leads from the records before a change to those after it; an id without a record is a node that isn't there. */
+/**
+ * What leads from the records before a change to those after it; an id without a record is a node that isn't there. `dataSet` is
+ * the one that is shown.
+ */
 export function diffNodes(
   before: ReadonlyMap<string, Node | undefined>,
   after: ReadonlyMap<string, Node | undefined>,
+  dataSet?: string,
 ): NodeOp[] {
   const ops: NodeOp[] = [];
   const refills = isRefilling(before.get('root'), after.get('root'));
@@ -21,7 +25,10 @@ export function diffNodes(
     if (!now) ops.push({ id, del: true });
     else if (!old) ops.push({ id, put: now });
     else {
-      const change = diffRecord(id, old, now, { isOtherText: refills && isRefilled(now) });
+      const change = diffRecord(id, old, now, {
+        isOtherText: refills && isRefilled(now),
+        ...(isRefilled(now) && { dataSet }),
+      });
       if (Object.keys(change).length > 1) ops.push(change);
     }
   }
@@ -29,7 +36,12 @@ export function diffNodes(
 }
 
 /** Another text takes the place of the one before: two of them at once would leave the letters of both. */
-function diffRecord(id: string, old: Node, now: Node, { isOtherText = false }): NodeChange {
+function diffRecord(
+  id: string,
+  old: Node,
+  now: Node,
+  { isOtherText, dataSet }: { isOtherText: boolean; dataSet?: string },
+): NodeChange {
   const [before, after] = [withoutResult(old, now), withoutResult(now, old)];
   const set: [name: string, value: unknown][] = [];
   const unset: string[] = [];
@@ -69,7 +81,8 @@ function diffRecord(id: string, old: Node, now: Node, { isOtherText = false }): 
     ...(unset.length && { unset }),
     ...(lists.length && { lists: Object.fromEntries(lists) }),
     ...(within.length && { within: Object.fromEntries(within) }),
-    ...(isWritten && !isOtherText && { text: { was: contentOf(old), now: contentOf(now) } }),
+    ...(isWritten &&
+      !isOtherText && { text: { was: contentOf(old), now: contentOf(now), ...(dataSet && { dataSet }) } }),
     ...(hasOtherChildren && { kids: diffChildren(old.children ?? [], now.children!) }),
   };
 }

@@ -65,7 +65,14 @@ export interface NodeChange {
   /** Changes of settings by field: two people may set different ones of one live object. Earlier versions set them as a whole. */
   within?: Record<string, SettingsEdit>;
   /** Typing in a text: the difference is made to the text that the room then has. */
-  text?: { was: TextContent; now: TextContent };
+  text?: TextEdit;
+}
+
+export interface TextEdit {
+  was: TextContent;
+  now: TextContent;
+  /** The data set that was shown by then, where it had filled the text: what was typed is a correction of that one. */
+  dataSet?: string;
 }
 
 /** A change as the room keeps it. Numbers begin at 1 and leave no holes. */

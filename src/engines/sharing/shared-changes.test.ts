@@ -51,7 +51,10 @@ function areasOf(doc: Document): object {
 /** What an edit sends; it goes as text, as on the way to others. */
 function sentBy(doc: Document, edit: (doc: Document) => unknown): NodeOp[] {
   let ops: NodeOp[] = [];
-  const stop = doc.on('transaction', ({ before, after }) => (ops = diffNodes(before, after)));
+  const stop = doc.on(
+    'transaction',
+    ({ before, after }) => (ops = diffNodes(before, after, doc.root.dataSet)),
+  );
   doc.transact('Edit', () => edit(doc));
   stop();
   return JSON.parse(JSON.stringify(ops));
@@ -255,6 +258,26 @@ describe('shared changes', () => {
     // What the room still has doesn't take the place of what this page has found out.
     const shown = mine.get('g')!;
     expect(reuseEqualFields(shown, { ...theirs.get('g')! })).toBe(shown);
+  });
+
+  it('correct the data set in which somebody has typed, and not the one that others show by then', () => {
+    const unplug = plug(refilledTexts, () => true);
+    const { mine, theirs } = twoCopies();
+    const sets = ['bread', 'cheese'].map(id => ({ id, name: id, values: { price: `${id} 1,29` } }));
+    for (const doc of [mine, theirs])
+      doc.transact('Bind', () => {
+        doc.update('t', { text: 'bread 1,29', bindings: { text: 'price' } } as NodePatch);
+        doc.updateRoot({ dataSets: sets, dataSet: 'bread' });
+      });
+    const typed = sentBy(mine, doc => doc.update('t', { text: 'bread 1,35' } as NodePatch));
+    theirs.transact('Apply Data Set', () => {
+      theirs.update('t', { text: 'cheese 1,29' } as NodePatch);
+      theirs.updateRoot({ dataSet: 'cheese' });
+    });
+    applyNodeOps(theirs.nodes, typed);
+    expect(theirs.get('t')).toMatchObject({ text: 'cheese 1,29' });
+    expect(theirs.root.dataSets?.map(({ values }) => values.price)).toEqual(['bread 1,35', 'cheese 1,29']);
+    unplug();
   });
 
   it('mix no words of two data sets that are shown at once', () => {
