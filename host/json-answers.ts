@@ -28,7 +28,8 @@ export function jsonAnswers(
     response.on('close', () => {
       underWay -= text.length;
     });
-    response.writeHead(200, { 'Content-Type': 'application/json' }).end(text);
+    // As bytes it lies there once: node keeps a text beside the bytes that it makes of it.
+    response.writeHead(200, { 'Content-Type': 'application/json' }).end(Buffer.from(text));
   };
 }
 
