@@ -78,16 +78,22 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
 }
 
 /**
- * To be called before what a group holds leaves it: what nobody could see or touch there doesn't come to light, nor does
- * it become opaque.
+ * To be called before what a group holds leaves it: what nobody could see or touch there doesn't come to light, and what
+ * the group did to the look of all is done to each. What has a blend mode or an opacity mask of its own keeps that.
  */
 export function handDown(doc: Document, group: Node, contents: readonly string[]): void {
-  const { type, hidden, locked, opacity = 1 } = group;
-  const isFaded = type === 'group' && opacity !== 1;
-  if (!hidden && !locked && !isFaded) return;
+  const { hidden, locked } = group;
   const flags = { ...(hidden && { hidden }), ...(locked && { locked }) };
+  const { opacity = 1, blendMode = 'normal', opacityMask } = group.type === 'group' ? group : {};
+  const isPlain = opacity === 1 && blendMode === 'normal' && !opacityMask;
+  if (!hidden && !locked && isPlain) return;
   for (const id of contents) {
-    const own = doc.get(id)!.opacity ?? 1;
-    doc.update(id, { ...flags, ...(isFaded && { opacity: roundTo(own * opacity, 4) }) });
+    const own = doc.get(id)!;
+    doc.update(id, {
+      ...flags,
+      ...(opacity !== 1 && { opacity: roundTo((own.opacity ?? 1) * opacity, 4) }),
+      ...(blendMode !== 'normal' && (own.blendMode ?? 'normal') === 'normal' && { blendMode }),
+      ...(opacityMask && !own.opacityMask && { opacityMask }),
+    });
   }
 }

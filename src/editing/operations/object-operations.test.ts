@@ -79,6 +79,24 @@ describe('groups', () => {
     ]);
   });
 
+  test('the blend mode and the opacity mask of a group go on in what it held', () => {
+    const [outer, inner] = ['o', 'i'].map(id => ({
+      art: { root: id, nodes: [rectPath(id, 0, 0, 9, 9)] },
+      transform: scaleMatrix(2),
+    }));
+    open([
+      group('g1', { blendMode: 'multiply', opacityMask: outer }),
+      rect('a'),
+      rect('b', 0, { blendMode: 'screen', opacityMask: inner }),
+    ]);
+    editor.select(['g1']);
+    ungroupSelection(editor);
+    expect(doc.children('layer')).toMatchObject([
+      { id: 'a', blendMode: 'multiply', opacityMask: outer },
+      { id: 'b', blendMode: 'screen', opacityMask: inner },
+    ]);
+  });
+
   test('members of a compound path are grouped with it', () => {
     open([createCompound([], {}, { id: 'c' }), rect('a'), rect('b')], rect('d'));
     editor.select(['a', 'b']);
