@@ -24,7 +24,12 @@ beforeEach(async () => {
     effects: [{ type: 'testTurned' }],
   });
   const group = createGroup([], { id: 'group', textWrap: WRAP });
-  const members = [rectPath('a', 20, 20, 40, 40), rectPath('b', 60, 20, 40, 40)];
+  const members = [
+    rectPath('a', 20, 20, 40, 40),
+    rectPath('b', 60, 20, 40, 40),
+    // No line leads to it from the others.
+    rectPath('below', 160, 60, 20, 10),
+  ];
   hand = await startHand(drawing(solid, [group, ...members]));
 });
 afterEach(() => hand.close());

@@ -32,7 +32,7 @@ export function drawWrapOutlines(context: CanvasRenderingContext2D, editor: Edit
     const path = new Path2D();
     const outlines = wrapOutlines(doc, node);
     for (const outline of showsSolid(doc, node) ? silhouetteOf(editor, id, outlines) : outlines) {
-      for (const { x, y } of outline) path.lineTo(x, y);
+      for (const [i, { x, y }] of outline.entries()) path[i ? 'lineTo' : 'moveTo'](x, y);
       path.closePath();
     }
     const offset = Math.abs(wrapOffset(node));

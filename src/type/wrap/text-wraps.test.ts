@@ -93,12 +93,26 @@ test('a group counts by all that it shows, and never for its own text', () => {
     member('b', 20, { hidden: true }),
     [createCompound([], {}, { id: 'compound' }), member('c', 40), member('d', 60)],
     [createGroup([], { id: 'clipped', clip: true }), member('e', 80), member('f', 100)],
-    frame('own'),
+    frame('own', { y: 20 }),
   ]);
   expect(kept()).toEqual(['0-10', '40-50', '60-70', '100-110', '0-300']);
   expect(kept('own')).toBeNull();
   change('d', { anchors: member('', 200).anchors });
   expect(kept()).toContain('200-210');
+});
+
+test('what lies on the ground of a figure or in its frame pushes nothing away', () => {
+  const triangle = rectPath('triangle', 50, 20, 80, 80).anchors.slice(0, 3);
+  doc = drawing(frame('text'), [
+    createGroup([], { id: 'figure', textWrap: WRAP }),
+    rectPath('dot', 60, 30, 5, 5),
+    rectPath('ground', 50, 20, 80, 80),
+    rectPath('same', 50, 20, 80, 80),
+    rectPath('label', 40, 30, 20, 5),
+  ]);
+  expect(kept()).toEqual(['50-130', '40-60']);
+  for (const id of ['ground', 'same']) change(id, { anchors: triangle });
+  expect(kept()).toEqual(['60-65', '50-130', '50-130', '40-60']);
 });
 
 test('a turned text keeps others off its own box', () => {

@@ -1,7 +1,13 @@
 import { sameItems } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import { boundsVersion, clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
-import { inflateRect, pointsBounds, rectsIntersect, transformRectBounds } from '../../core/bounds/rects';
+import {
+  containsRect,
+  inflateRect,
+  pointsBounds,
+  rectsIntersect,
+  transformRectBounds,
+} from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
@@ -81,19 +87,35 @@ export function wrapOffset({ textWrap }: Node): number {
   return isFiniteNumber(textWrap?.offset) ? textWrap.offset : TEXT_WRAP_DEFAULTS.offset;
 }
 
-/** The closed outlines of all that an object shows. */
+/**
+ * The closed outlines that an object pushes text away with. What lies on a ground or in a frame adds nothing to it, and
+ * figures have thousands of dots there.
+ */
 export function wrapOutlines(doc: DocumentView, node: Node | undefined): Outline[] {
+  const outlines = shownOutlines(doc, node);
+  const grounds: Outline[] = [];
+  const lies = (outline: Outline) => grounds.some(ground => containsRect(boxOf(ground), boxOf(outline)));
+  for (const ground of outlines.filter(isBox).sort((a, b) => areaOf(b) - areaOf(a)))
+    if (grounds.length < MOST_GROUNDS && !lies(ground)) grounds.push(ground);
+  return outlines.filter(outline => grounds.includes(outline) || !lies(outline));
+}
+
+/** The largest rectangles of a figure hold what there is to hold. */
+const MOST_GROUNDS = 16;
+
+/** The closed outlines of all that an object shows. */
+function shownOutlines(doc: DocumentView, node: Node | undefined): Outline[] {
   if (!node || node.hidden) return [];
   const kind = artworkKindOf(node);
   // A solid is seen otherwise than the flat artwork that it is made of.
   if (kind && (node.type === 'group' || kind.drawsEffect)) {
     const { items, vdoc } = generateLive(doc, node);
-    return items.flatMap(item => wrapOutlines(vdoc ?? doc, item));
+    return items.flatMap(item => shownOutlines(vdoc ?? doc, item));
   }
   if (node.type === 'group' || node.type === 'layer' || node.type === 'compound') {
     // Of a clip group only what lies within the clipping path is seen.
-    if (node.type === 'group' && node.clip) return wrapOutlines(doc, clippingPath(doc, node));
-    return childRecords(doc, node).flatMap(child => wrapOutlines(doc, child));
+    if (node.type === 'group' && node.clip) return shownOutlines(doc, clippingPath(doc, node));
+    return childRecords(doc, node).flatMap(child => shownOutlines(doc, child));
   }
   if (node.type === 'path') {
     const { anchors } = node;
@@ -174,6 +196,23 @@ function boxOf(outline: Outline): Rect {
   let box = boxes.get(outline);
   if (!box) boxes.set(outline, (box = pointsBounds(outline)));
   return box;
+}
+
+const areaOf = (outline: Outline) => boxOf(outline).w * boxOf(outline).h;
+
+/** In points: what nobody sees of a corner. */
+const NEAR = 0.01;
+
+/** Whether an outline is an upright rectangle. */
+function isBox(outline: Outline): boolean {
+  if (outline.length < 4 || outline.length > 5) return false;
+  const { x, y, w, h } = boxOf(outline);
+  const isNear = (a: number, b: number) => Math.abs(a - b) < NEAR;
+  return outline.every((to, i) => {
+    const from = outline.at(i - 1)!;
+    const isCorner = (isNear(to.x, x) || isNear(to.x, x + w)) && (isNear(to.y, y) || isNear(to.y, y + h));
+    return isCorner && (isNear(from.x, to.x) || isNear(from.y, to.y));
+  });
 }
 
 /** Whether a frame lies at least partly within a closed outline. */

@@ -50,6 +50,22 @@ function intersectIntervals(a: readonly Interval[], b: readonly Interval[]): Int
   return common.sort((p, q) => p.x0 - q.x0);
 }
 
+const heights = new WeakMap<readonly Point[], readonly [top: number, bottom: number]>();
+
+/** Where a polygon begins and ends. Each of many lines asks that of each of many polygons. */
+function heightOf(polygon: readonly Point[]): readonly [top: number, bottom: number] {
+  let height = heights.get(polygon);
+  if (!height) {
+    let [top, bottom] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+    for (const { y } of polygon) {
+      top = Math.min(top, y);
+      bottom = Math.max(bottom, y);
+    }
+    heights.set(polygon, (height = [top, bottom]));
+  }
+  return height;
+}
+
 /** The horizontal extent of what a polygon shows in a band, or null. */
 function polygonBandSpan(polygon: readonly Point[], top: number, bottom: number): Interval | null {
   let x0 = Number.POSITIVE_INFINITY;
@@ -86,6 +102,8 @@ export function subtractWrap(
   }
   let rest = [...intervals];
   for (const polygon of wrap.polys) {
+    const [highest, lowest] = heightOf(polygon);
+    if (highest > bottom + offset || lowest < top - offset) continue;
     const span = polygonBandSpan(polygon, top - offset, bottom + offset);
     if (!span) continue;
     const from = span.x0 - offset;
