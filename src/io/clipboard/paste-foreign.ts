@@ -10,6 +10,7 @@ import { cleanText } from '../../engines/type/layout/characters';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
 import { placeableOf, placeFiles } from '../place/place-file';
+import { raisedParts, withRaisedParts } from './raised-parts';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
@@ -44,7 +45,7 @@ export async function pasteNewest(app: App, copied: SystemClipboard): Promise<bo
   if (isNewestCopy(text) || isNewestCopy(html)) return pasteOwn(app);
   // Office programs add a picture of the words that they copy.
   const isText = !svgMarkup(text) && !!text.trim() && hasWords(html);
-  if (isText) return pasteWords(app, text);
+  if (isText) return pasteWords(app, text, { html });
   const markup = svgMarkup(text) ?? svgMarkup(html);
   await app.later?.();
   const placeable = markup ? [svgFile(markup)] : await placeableOf(files);
@@ -66,16 +67,21 @@ async function pasteOwn(app: App): Promise<boolean> {
 }
 
 /** Makes a text of words, and a frame around them where they are many. */
-export async function pasteWords(app: App, given: string, options?: PasteOptions): Promise<boolean> {
+export async function pasteWords(
+  app: App,
+  given: string,
+  { html = '', ...options }: PasteOptions & { html?: string } = {},
+): Promise<boolean> {
   const words = cleanText(given);
   const { editor } = app;
   const text = await app.newText?.(words.slice(0, MOST_CHARACTERS));
   if (!text || !editor || app.editor !== editor) return false;
-  const node = withinArtboard(text, editor.artboard());
+  const runs = withRaisedParts(text, raisedParts(text.text, html));
+  const node = withinArtboard(runs ? { ...text, runs } : text, editor.artboard());
   const items = [{ root: node.id, nodes: [node] }];
   const bounds = localBounds(node);
   const copy = { items, bounds, artboard: null, assets: {}, stamp: Date.now() };
-  const center = options?.center ?? middleOnPage(editor, bounds);
+  const center = options.center ?? middleOnPage(editor, bounds);
   const isPasted = pasteClipboard(editor, 'center', copy, { ...options, center });
   if (isPasted && words.length > MOST_CHARACTERS)
     app.notify(`Only the first ${MOST_CHARACTERS.toLocaleString('en')} characters were pasted.`);

@@ -352,9 +352,10 @@ describe('keys', () => {
 describe('the clipboard', () => {
   const styled = { runs: [{ len: 2 }, { len: 2, fontWeight: 700, fill: RED }] };
   /** What the browser's own copying and pasting does. */
-  const clip = (type: 'copy' | 'cut' | 'paste', text = '') => {
+  const clip = (type: 'copy' | 'cut' | 'paste', text = '', html = '') => {
     const clipboardData = new DataTransfer();
     if (text) clipboardData.setData('text/plain', text);
+    if (html) clipboardData.setData('text/html', html);
     session.input.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
     return clipboardData.getData('text/plain');
   };
@@ -369,6 +370,25 @@ describe('the clipboard', () => {
     clip('paste', 'x\r\n\0y\v');
     expect([node().text, node().runs?.at(-1)?.len]).toEqual(['abcx\ny\u2028d', 6]);
     expect(hand.steps()).toEqual(['Cut', 'Paste', 'Paste']);
+  });
+
+  test('exponents and indices of other programs stay what they are', async () => {
+    await edit('ab', styled);
+    session.setSelection(1, 1);
+    const list = '<style>p { margin: 0 }</style><ul><li>10<sup>6</sup>\n cells, <b>Ca<sup>2+</sup></b></li>';
+    const googles = '<li>CO<span style="font-size: 8pt; vertical-align: sub">2</span></li></ul>';
+    clip('paste', '·\t106 cells, Ca2+\r\n·\tCO2', list + googles);
+    let at = 0;
+    const raised = node().runs?.flatMap(({ len, position }) => {
+      at += len;
+      return position && position !== 'normal' ? [[node().text.slice(at - len, at), at, position]] : [];
+    });
+    expect(raised).toEqual([
+      ['6', 6, 'super'],
+      ['2+', 18, 'super'],
+      ['2', 24, 'sub'],
+    ]);
+    expect(hand.steps()).toEqual(['Paste']);
   });
 
   test('copied objects leave the words of their texts', async () => {

@@ -6,6 +6,7 @@ import {
   isNewestCopy,
   plainLines,
 } from '../../editing/operations/clipboard-hooks';
+import { cleanText } from '../../engines/type/layout/characters';
 import {
   paraAttrsAt,
   paragraphIndexAt,
@@ -17,6 +18,7 @@ import { replaceText, styleCharRange, type TextPatch } from '../../engines/type/
 import { sizesFor } from '../../engines/type/layout/seen-sizes';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { tellHiddenClipboard } from '../../io/clipboard/hidden-clipboard';
+import { raisedParts } from '../../io/clipboard/raised-parts';
 import { copyText } from '../../shell/ui/copy-text';
 import { sliceStory, storyFields } from '../stories/story-fields';
 import type { TypeSession } from './type-session';
@@ -58,12 +60,15 @@ function richClipFor(text: string): RichClip | null {
     : null;
 }
 
-/** Pastes at the range: text copied in the program keeps its look, other text takes that of the place. */
-export function pasteText(session: TypeSession, text: string, { plain = false } = {}): void {
+/**
+ * Pastes at the range: text copied in the program keeps its look, other text takes that of the place, but for what its HTML
+ * shows as exponents and indices.
+ */
+export function pasteText(session: TypeSession, text: string, { plain = false, html = '' } = {}): void {
   const { node } = session;
   const clip = plain ? null : richClipFor(text);
   if (!clip || !node) {
-    session.insert(text, 'paste');
+    session.insert(text, 'paste', plain ? [] : raisedParts(cleanText(text), html));
     return;
   }
   const range = replacedRange(node.text, session.range, text);
@@ -123,7 +128,20 @@ export async function pasteFromSystem(session: TypeSession, options?: { plain?: 
     if (words) tellHiddenClipboard(session.app, true);
     else session.app.notify(message, { error: true });
   }
-  if (words && !session.ended) pasteText(session, words, options);
+  const html = words && !options?.plain ? await clipboardHtml() : '';
+  if (words && !session.ended) pasteText(session, words, { ...options, html });
+}
+
+/** The HTML beside the words, where the browser gives it without asking the user once more. */
+async function clipboardHtml(): Promise<string> {
+  try {
+    const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName });
+    const items = state === 'granted' ? await navigator.clipboard.read() : [];
+    const item = items.find(({ types }) => types.includes('text/html'));
+    return item ? await (await item.getType('text/html')).text() : '';
+  } catch {
+    return '';
+  }
 }
 
 /** The words that were copied last. While a copy is on its way to the system's clipboard, that still holds older ones. */

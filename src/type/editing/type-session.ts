@@ -18,6 +18,7 @@ import { changesText, replaceText, type TextPatch } from '../../engines/type/lay
 import { styleAt, typedOverrides } from '../../engines/type/layout/styled-ranges';
 import { smartQuote } from '../../engines/type/layout/type-options';
 import { wordEndAfter, wordRangeAt, wordStartBefore } from '../../engines/type/layout/words';
+import { type RaisedPart, withRaisedParts } from '../../io/clipboard/raised-parts';
 import type { App } from '../../shell/app/app';
 import { typedKinsoku } from '../attributes/typed-kinsoku';
 import { storyHead } from '../stories/story-frames';
@@ -210,7 +211,7 @@ export class TypeSession {
   }
 
   /** Puts text in the place of the range. */
-  insert(given: string, kind: 'typing' | 'paste' = 'typing'): void {
+  insert(given: string, kind: 'typing' | 'paste' = 'typing', raised: readonly RaisedPart[] = []): void {
     const { node } = this;
     if (!node) return;
     let text = cleanText(given);
@@ -218,10 +219,11 @@ export class TypeSession {
     if (kind === 'typing') text = smartQuote(this.doc.root, node.text, range.start, text);
     this.continueBurst(kind);
     const overrides = this.insertOverrides(node, range.start, range.end);
-    const patch = {
+    const patch: TextPatch = {
       ...replaceText(node, range.start, range.end, text, overrides),
       ...typedKinsoku(node, text),
     };
+    if (raised.length) patch.runs = withRaisedParts({ ...node, ...patch }, raised, range.start);
     const typing = kind === 'typing';
     if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null)) return;
     this.collapseTo(range.start + text.length);
@@ -434,7 +436,7 @@ export class TypeSession {
   onPaste(event: ClipboardEvent): void {
     event.preventDefault();
     const text = textClipboardText(event.clipboardData?.getData('text/plain') ?? '');
-    if (text) pasteText(this, text);
+    if (text) pasteText(this, text, { html: event.clipboardData?.getData('text/html') });
   }
 
   /** Copies, or cuts, where the browser's own copying doesn't reach the text. */

@@ -1,0 +1,60 @@
+import type { TextNode } from '../../core/document/node';
+import type { TextRun } from '../../core/document/text-types';
+import { styleCharRange } from '../../engines/type/layout/restyle-text';
+
+/** Characters [start, end) of pasted words that stand above or below their line. */
+export interface RaisedPart {
+  start: number;
+  end: number;
+  position: 'super' | 'sub';
+}
+
+/** Marks of lists that the words have and their HTML lacks take no more characters than that. */
+const LONGEST_MARK = 12;
+
+/**
+ * Finds the exponents and indices of words from another program, by the HTML that it copies with them: without these, 10⁶
+ * would read 106. In everything else pasted words look like those at their new place.
+ */
+export function raisedParts(words: string, html: string): RaisedPart[] {
+  if (!/<su[bp]\b|vertical-align:\s*su[bp]/i.test(html)) return [];
+  const page = new DOMParser().parseFromString(html, 'text/html');
+  for (const element of page.querySelectorAll('style, script')) element.remove();
+  const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
+  const parts: RaisedPart[] = [];
+  let at = 0;
+  while (texts.nextNode()) {
+    const { data, parentElement } = texts.currentNode as Text;
+    const position = positionIn(parentElement);
+    // Both have other spaces and line ends.
+    const letters = data.replace(/\s/g, '').normalize('NFC');
+    let start = -1;
+    for (const letter of letters) {
+      const found = words.indexOf(letter, at);
+      if (found < 0 || words.slice(at, found).replace(/\s/g, '').length > LONGEST_MARK) return parts;
+      if (start < 0) start = found;
+      at = found + letter.length;
+    }
+    if (position && start >= 0) parts.push({ start, end: at, position });
+  }
+  return parts;
+}
+
+function positionIn(element: HTMLElement | null): RaisedPart['position'] | null {
+  for (let each = element; each; each = each.parentElement) {
+    if (each.localName === 'sup' || each.style.verticalAlign === 'super') return 'super';
+    if (each.localName === 'sub' || each.style.verticalAlign === 'sub') return 'sub';
+  }
+  return null;
+}
+
+/** The `runs` of a text in which the parts of words that were pasted at `from` are raised and lowered. */
+export function withRaisedParts(
+  text: TextNode,
+  parts: readonly RaisedPart[],
+  from = 0,
+): TextRun[] | undefined {
+  const raise = (runs: TextRun[] | undefined, { start, end, position }: RaisedPart) =>
+    styleCharRange({ ...text, runs }, from + start, from + end, { position });
+  return parts.reduce(raise, text.runs);
+}
