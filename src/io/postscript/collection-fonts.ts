@@ -51,7 +51,7 @@ function description(font: string, order: string, collection: string): PdfDict {
 export class CollectionFont extends CompositeFont {
   readonly own: Matrix = [0.001, 0, 0, 0.001, 0, 0];
   readonly isDrawn = false;
-  readonly hasUsualSize = true;
+  readonly isReplaceable = true;
   readonly drawnWidths: ReadonlyMap<number, readonly [x: number, y: number]> = new Map();
 
   /** The bytes of each glyph. */

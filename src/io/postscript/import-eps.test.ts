@@ -217,6 +217,17 @@ describe('text', () => {
     expect(drawing).toMatchObject({ type: 'group' });
     expect(drawing.children).toHaveLength(2);
   });
+
+  test('in a font of formulas, or one without a name, is drawn as its procedures do', async () => {
+    const shown = (font: string) =>
+      first(`/${font} << /FontType 3 /FontName /${font} /FontMatrix [.001 0 0 .001 0 0] /FontBBox [0 0 900 900]
+        /Encoding [256 {/.notdef} repeat] dup 65 /R put
+        /BuildChar {pop pop 1000 0 0 0 900 900 setcachedevice 0 0 900 900 rectfill} >> definefont
+        10 scalefont setfont 20 20 moveto (A) show`);
+    expect(await shown('Roman')).toMatchObject({ type: 'text', text: 'R' });
+    for (const font of ['T3_35_0', 'MSBM10', 'ABCDEF+CMMI12'])
+      expect(await shown(font)).toMatchObject({ type: 'group', name: 'R' });
+  });
 });
 
 describe('files', () => {

@@ -26,6 +26,9 @@ const [FEWEST_UNITS, MOST_UNITS] = [500, 5000];
 /** What programs call fonts whose real names they leave out. */
 const NUMBERED = /^[a-z]{1,2}[-_]?\d+([-_]\d+)*$/i;
 
+/** Fonts of formulas, in which a letter of another shape means something else. */
+const MATHEMATICAL = /^([A-Z]{6}\+)?(cm(mib?|b?sy|ex)|lm(math|mi|sy|ex)|ms[ab]m|eu[fs][mb]|rsfs)\w*\d/i;
+
 const textOf = (object: PsObject | undefined) =>
   object instanceof PsName ? object.name : object instanceof PsString ? object.text() : '';
 
@@ -72,10 +75,14 @@ export class PsFont extends PdfFont {
     return free;
   }
 
-  /** Whether its text can be set as such, though procedures draw it. */
-  get hasUsualSize(): boolean {
+  /** Whether another font can take its place, though procedures draw it. */
+  get isReplaceable(): boolean {
     const units = 1 / Math.abs(this.own[0]);
-    return units >= FEWEST_UNITS && units <= MOST_UNITS;
+    return !this.isOnlyKnownByShape && units >= FEWEST_UNITS && units <= MOST_UNITS;
+  }
+
+  private get isOnlyKnownByShape(): boolean {
+    return NUMBERED.test(this.baseFont) || MATHEMATICAL.test(this.baseFont);
   }
 
   decode(text: string): PdfGlyph[] {
@@ -93,7 +100,7 @@ export class PsFont extends PdfFont {
       // Codes without a glyph leave a gap.
       const text = name === '.notdef' ? ' ' : glyphNameToUnicode(name, /Dingbats/.test(this.baseFont));
       // Nobody knows what font to set the text in then, but its shapes are here.
-      const unicode = NUMBERED.test(this.baseFont) && this.hasOutlines ? '' : text;
+      const unicode = this.isOnlyKnownByShape && this.hasOutlines ? '' : text;
       glyph = { code, name, unicode, width: this.widthOf(code, name), space: code === 32 };
       this.known.set(code, glyph);
     }

@@ -68,7 +68,7 @@ export function* showText(
     yield* prepareFont(dict);
     const font = fontOf(ps, dict);
     if (font instanceof PsFont && font.isDrawn) yield* measureLetters(ps, dict, font, text);
-    const isText = !font.isDrawn || (font.hasUsualSize && font.decode(text).every(({ unicode }) => unicode));
+    const isText = !font.isDrawn || (font.isReplaceable && font.decode(text).every(({ unicode }) => unicode));
     const showing = { ...spacing, before };
     if (isText || !(font instanceof PsFont)) yield* showPart(ps, dict, font, text, showing);
     else yield* drawPart(ps, dict, font, text, showing);
