@@ -61,6 +61,15 @@ test.each([
   ]);
 });
 
+test('a shadow within blurred artwork is printed with it', async () => {
+  const shadow = { type: 'dropShadow', x: 50, y: 0, blur: 1, opacity: 1, color: '#000000', mode: 'multiply' };
+  const casting = group({ effects: BLUR }, box(20, 20, 40, 60, { fill: INK, effects: [shadow] }));
+  expect(await inksOf(PRESS, [0.25, 0.75], casting)).toEqual([
+    { ...NO_INK, Orange: 100 },
+    { ...NO_INK, Black: 100 },
+  ]);
+});
+
 test('blurred artwork that overprints says nothing of the inks beneath it', async () => {
   const over = { ...outlined, overprintFill: true, overprintStroke: true };
   expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, over))).toEqual([{ Orange: 50 }]);

@@ -73,7 +73,8 @@ function holdsInk(plate: DocumentView, id: string): boolean {
   let isFound = false;
   plate.walk(node => {
     if (isFound || node.hidden || node.effects?.some(({ type }) => type === KNOCKOUT)) return false;
-    isFound = node.type === 'image' || !nodePaints(node).every(isWhite);
+    const isCasting = !!activeRasterEffects(node)?.some(liesBeneath);
+    isFound = isCasting || node.type === 'image' || !nodePaints(node).every(isWhite);
     return !isFound;
   }, id);
   return isFound;
