@@ -1,3 +1,4 @@
+import { BRAILLE_BLANK } from './characters';
 import { clusterEndAfter, clusterStartBefore } from './clusters';
 
 /** Changes letter case without ever changing the length, so that runs stay where they are. */
@@ -89,10 +90,12 @@ function wordWithin(text: string, start: number, end: number, at: number): { sta
     : { start, end };
 }
 
-const isWordLetter = (c: string | undefined) => c !== undefined && /[\p{L}\p{M}\p{N}_'\u2019]/u.test(c);
+const isWordLetter = (c: string | undefined) =>
+  c !== undefined && /[\p{L}\p{M}\p{N}_'\u2019\u2801-\u28ff]/u.test(c);
 const inWord = (c: string | undefined) => c === '-' || isWordLetter(c);
-const isSpace = (c: string | undefined) => c !== undefined && /\s/.test(c);
-const isPunctuation = (c: string | undefined) => c === undefined || !/[\s\p{L}\p{M}\p{N}_]/u.test(c);
+const isSpace = (c: string | undefined) => c !== undefined && (/\s/.test(c) || c === BRAILLE_BLANK);
+const isPunctuation = (c: string | undefined) =>
+  c === undefined || !/[\s\p{L}\p{M}\p{N}_\u2800-\u28ff]/u.test(c);
 
 /** Which characters continue a gap; a line feed always ends it. */
 function gapTest(c: string | undefined): (c: string | undefined) => boolean {
