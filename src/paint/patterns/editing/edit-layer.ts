@@ -54,6 +54,8 @@ declare module '../../../core/editor/editor' {
   interface EditorExtras {
     /** The layer of the pattern that is being edited in this window. */
     patternLayerId?: string | null;
+    /** The layer that was worked on before the pattern, to which its end leads back. */
+    layerBeforePattern?: string;
   }
 }
 
@@ -96,6 +98,8 @@ export function syncPatternEditing(editor: Editor): boolean {
   const isInside = !!layer && !!isolation && (isolation === layer || doc.isAncestor(layer, isolation));
   if (layer === before && (isInside || !layer)) return false;
   editor.patternLayerId = layer;
+  if (!before) editor.layerBeforePattern = editor.activeLayerId;
+  else if (!layer) returnToLayer(editor);
   if (!isInside && (layer || !isolation || isolation === before || !doc.has(isolation))) {
     // Out of a pattern, the way leads back to a symbol that is being edited as well.
     editor.isolation = layer ?? editsHere(doc).at(-1)?.id ?? null;
@@ -105,4 +109,11 @@ export function syncPatternEditing(editor: Editor): boolean {
   editor.emit('isolation');
   editor.invalidate();
   return true;
+}
+
+function returnToLayer(editor: Editor): void {
+  const { doc, layerBeforePattern: id } = editor;
+  if (!id || !doc.has(id)) return;
+  editor.activeLayerId = id;
+  editor.emit('active-layer');
 }

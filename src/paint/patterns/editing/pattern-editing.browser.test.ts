@@ -82,6 +82,17 @@ test('artwork becomes a pattern, is edited between its copies and taken over', a
   expect(app.commands.isEnabled('pattern.edit')).toBe(true);
 });
 
+test('after a pattern, work goes on in the layer in which it was before', async () => {
+  const doc = drawing(rectPath('a', 100, 100, 30, 20));
+  doc.transact('Layer', () => doc.insert(createLayer('Names'), doc.root.id));
+  const { editor } = await sit(doc);
+  editor.select(['a']);
+  await run('pattern.make');
+  editor.select(layerOf(doc).children);
+  await run('pattern.done');
+  expect(editor.activeLayerId).toBe('layer');
+});
+
 test('what was drawn in a sublayer of a pattern is a group of it', async () => {
   const doc = drawing(rectPath('a', 0, 0, 50, 50));
   const { editor } = await sit(doc);
