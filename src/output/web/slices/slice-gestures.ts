@@ -77,12 +77,15 @@ export function resizeSlice(
   };
 }
 
-/** Moves the selected slices, or with Alt copies of them. What lies between slices becomes a slice by that. */
+/**
+ * Moves the selected slices, or with Alt copies of them. What lies between slices becomes a slice by that. A press that
+ * is let go where it was is a click.
+ */
 export function moveSlices(
   editor: Editor,
   press: ToolEvent,
   open: OpenChange,
-  onNothingToMove: () => void,
+  { onClick, onNothingToMove }: { onClick: () => void; onNothingToMove: () => void },
 ): Gesture {
   const { doc } = editor;
   const selected = [...sliceSelection(editor)];
@@ -117,7 +120,10 @@ export function moveSlices(
       );
       editor.feedback = { sx: event.sx, sy: event.sy, text: `dX: ${dx}\ndY: ${dy}` };
     },
-    end: () => step.tx?.commit(),
+    end() {
+      if (step.isTried) step.tx?.commit();
+      else onClick();
+    },
     cancel() {
       if (!step.tx) return;
       step.tx.cancel();
@@ -138,7 +144,8 @@ class LateStep {
   private readonly editor: Editor;
   private readonly press: ToolEvent;
   private readonly begin: () => Transaction | null;
-  private isTried = false;
+  /** Whether the press has become a drag. */
+  isTried = false;
 
   constructor(editor: Editor, press: ToolEvent, begin: () => Transaction | null) {
     this.editor = editor;

@@ -61,11 +61,13 @@ export class SliceSelectionTool extends GestureTool {
       const others = [...selected].filter(id => id !== hit.id);
       setSliceSelection(editor, selected.has(hit.id) ? others : [...others, hit.id]);
     } else {
-      if (!selected.has(hit.id)) setSliceSelection(editor, [hit.id]);
-      if (!editor.viewOptions.lockSlices)
-        this.drag = moveSlices(editor, event, open, () =>
-          app.notify('Object slices follow their objects: move the object instead.'),
-        );
+      const isLocked = editor.viewOptions.lockSlices;
+      if (isLocked || !selected.has(hit.id)) setSliceSelection(editor, [hit.id]);
+      if (!isLocked)
+        this.drag = moveSlices(editor, event, open, {
+          onClick: () => setSliceSelection(editor, [hit.id]),
+          onNothingToMove: () => app.notify('Object slices follow their objects: move the object instead.'),
+        });
     }
   }
 

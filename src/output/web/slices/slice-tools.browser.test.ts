@@ -60,7 +60,13 @@ test('slices are drawn, moved, copied, resized and deleted by hand', async () =>
     [110, 72, 30, 30],
   ]);
   expect(hand.steps().slice(-3)).toEqual(['Resize Slice', 'Duplicate Slice', 'Nudge Slice']);
-  expect([...sliceSelection(editor)]).toEqual([docSlices(editor.doc)[2].id]);
+  const copy = docSlices(editor.doc)[2].id;
+  expect([...sliceSelection(editor)]).toEqual([copy]);
+  // A click on one of several leaves it alone selected.
+  hand.click([102, 72], { shift: true });
+  expect(sliceSelection(editor).size).toBe(2);
+  hand.click([115, 90]);
+  expect([...sliceSelection(editor)]).toEqual([copy]);
 
   hand.press([115, 90]);
   hand.move([215, 90]);
