@@ -213,8 +213,6 @@ function anchorGrid(form: Form): HTMLElement {
       form.change({ anchor, offsetX: 0, offsetY: 0 });
     },
   });
-  for (const [i, cell] of grid.el.querySelectorAll('button').entries())
-    cell.ariaLabel = `Place at ${anchors[i][0]}`;
   form.follow(({ anchor }) => {
     const [x, y] = PRINT_ANCHORS[anchor] ?? PRINT_ANCHORS.c;
     grid.set({ x, y }, false);
