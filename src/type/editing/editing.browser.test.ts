@@ -401,6 +401,7 @@ describe('the clipboard', () => {
     clip('paste', '<!-- tessary-clip:8 --><svg xmlns="http://www.w3.org/2000/svg"><text>three</text></svg>');
     clip('paste', 'tessary-clip:8 <svg');
     expect(node().text).toBe('one\ntwothree');
+    expect(hand.app.toastHost.textContent).toContain('The clipboard holds no words.');
     clipboardStore.data = null;
   });
 

@@ -122,6 +122,7 @@ export async function pasteFromSystem(session: TypeSession, options?: { plain?: 
   let words: string;
   try {
     words = await clipboardWords();
+    if (!words) tellWordless(session);
   } catch {
     words = clipboardStore.words || copiedObjectWords();
     const message = 'The browser blocked clipboard access. Use the keyboard shortcut to paste.';
@@ -130,6 +131,11 @@ export async function pasteFromSystem(session: TypeSession, options?: { plain?: 
   }
   const html = words && !options?.plain ? await clipboardHtml() : '';
   if (words && !session.ended) pasteText(session, words, { ...options, html });
+}
+
+/** Says why nothing was pasted into the text, and how pictures and drawings are. */
+export function tellWordless({ app }: TypeSession): void {
+  app.notify('The clipboard holds no words. To paste a picture or drawing, press Escape first.');
 }
 
 /** The HTML beside the words, where the browser gives it without asking the user once more. */

@@ -28,7 +28,14 @@ import { endEditing } from './end-editing';
 import { type FieldChange, FieldText } from './field-text';
 import { handleTypeKey, type KeyActions, type TypeKeyHook, typeKeyHooks } from './key-map';
 import { revealCaret } from './reveal-caret';
-import { copyRange, pasteFromSystem, pasteText, rememberRichClip, textClipboardText } from './text-clipboard';
+import {
+  copyRange,
+  pasteFromSystem,
+  pasteText,
+  rememberRichClip,
+  tellWordless,
+  textClipboardText,
+} from './text-clipboard';
 import { ensureTypeInput } from './type-input';
 
 const BLINK_MS = 530;
@@ -437,6 +444,7 @@ export class TypeSession {
     event.preventDefault();
     const text = textClipboardText(event.clipboardData?.getData('text/plain') ?? '');
     if (text) pasteText(this, text, { html: event.clipboardData?.getData('text/html') });
+    else tellWordless(this);
   }
 
   /** Copies, or cuts, where the browser's own copying doesn't reach the text. */
