@@ -43,6 +43,18 @@ export const fileFormats: FileFormat[] = [
     types: { 'text/csv': ['.csv'] },
     instead: 'For a table, choose "Import Data Sets (CSV)..." in the Variables panel.',
   },
+  {
+    name: 'Text',
+    group: 'Texts',
+    types: {
+      'text/plain': ['.txt'],
+      'application/rtf': ['.rtf'],
+      'application/msword': ['.doc'],
+      'application/vnd.openxmlformats-officedocument.wordprocessingml.document': ['.docx'],
+      'application/vnd.oasis.opendocument.text': ['.odt'],
+    },
+    instead: 'Open it where it was written, copy the words there, and paste them here.',
+  },
 ];
 
 /** So many bytes tell what a file is. */

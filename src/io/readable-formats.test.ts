@@ -27,7 +27,8 @@ test.each([
   ['plan.dxf', 'anything', 'DXF'],
   ['large.PSB', '8B', 'PSD'],
   ['IMG_1.HEIC', '\0\0\0\x18ftypheic', 'HEIC'],
-  ['notes.txt', 'anything', undefined],
+  ['notes.txt', 'anything', 'Text'],
+  ['notes', 'anything', undefined],
 ])('%s that begins with %j is %s', (name, start, format) => {
   expect(formatOf({ name }, ascii(start))?.name).toBe(format);
 });
