@@ -1,7 +1,7 @@
 import { plug } from '../../base/plug';
 import { definitionKinds } from '../../core/document/definitions';
 import { lastingFields } from '../../core/document/in-place-of';
-import { refilledTexts, refillings } from '../../core/document/refilled-texts';
+import { filledChanges, refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { stepEndings } from '../../core/document/step-endings';
 import { keptPaints } from '../../engines/paint/node-paints';
 import { namedPictures } from '../../output/package/named-pictures';
@@ -12,6 +12,7 @@ import { rememberFilled, showFormerBlanks } from './corrections';
 import { DATA_SET_PICTURES } from './data-set-pictures';
 import { DATA_SET_WORDS } from './data-set-words';
 import { DESIGN_PAINTS } from './design-paints';
+import { changeInOtherDataSet } from './filled-changes';
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
@@ -22,6 +23,7 @@ export function installVariables(app: App): void {
     plug(keptPaints, DESIGN_PAINTS),
     plug(refilledTexts, ({ bindings }) => !!bindings?.text),
     plug(refillings, (old, now) => old.dataSet !== now.dataSet),
+    plug(filledChanges, changeInOtherDataSet),
     plug(namedPictures, DATA_SET_PICTURES),
     plug(keptWords, DATA_SET_WORDS),
     plug(stepEndings, rememberFilled),

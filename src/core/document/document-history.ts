@@ -320,12 +320,9 @@ export class DocumentHistory extends DocumentTree {
       if (old === now || (id === 'root' && !now)) continue;
       this.store(id, now);
       ids.add(id);
-      const isFilled = isRefilled(now);
+      const isOtherText = refills && isRefilled(now);
       for (const entry of steps)
-        rebaseHistoryEntry(entry, id, old, now, {
-          isOtherText: refills && isFilled,
-          otherTextOn: isFilled ? apart?.get(entry) : undefined,
-        });
+        rebaseHistoryEntry(entry, id, old, now, { isOtherText, refilledOn: apart?.get(entry) });
     }
     if (!ids.size) return ids;
     this.isShared = true;

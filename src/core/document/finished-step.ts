@@ -4,6 +4,8 @@ import type { Node, NodePatch } from './node';
 import { isPacked, packAnchors, unpackAnchors } from './packed-anchors';
 import { changedFieldNames, fieldsOf } from './record-fields';
 
+const PICTURE = ['asset', 'link', 'width', 'height', 'frame', 'transform'] as const;
+
 /** A heavier step keeps only the fields that it changed. Others keep their records, by which caches know them. */
 const HEAVY_STEP = 1_000_000;
 
@@ -45,9 +47,10 @@ function* lighten(step: HistoryEntry): Generator<undefined, void> {
     let kept = old;
     if (now) {
       const changed = changedFieldNames(old as Node, now as Node);
-      // Formats fit only the text that they were made for.
+      // Formats fit only the text that they were made for, and sizes only their picture.
       const isWritten = TEXT_CONTENT.some(name => changed.includes(name));
-      const names = isWritten ? [...new Set([...changed, ...TEXT_CONTENT])] : changed;
+      const whole = isWritten ? TEXT_CONTENT : changed.includes('asset') ? PICTURE : [];
+      const names = whole.length ? [...new Set([...changed, ...whole])] : changed;
       kept = onlyFields(old, names);
       before.set(id, kept);
       after.set(id, onlyFields(now, names));

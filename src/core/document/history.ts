@@ -2,11 +2,10 @@ import { deepEqual } from '../../base/equal';
 import { carryChange } from './carry-change';
 import { completed, isPartial } from './finished-step';
 import { applyRuns, type ListChange, listChange } from './list-change';
-import { TEXT_CONTENT } from './merge-text';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { unpackAnchors } from './packed-anchors';
 import { changedFieldNames, fieldsOf, patchFields } from './record-fields';
-import { isRefilling } from './refilled-texts';
+import { changeElsewhere, isRefilling } from './refilled-texts';
 
 /** Steps kept while a document has no limit of its own. */
 export const HISTORY_LIMIT = 200;
@@ -135,18 +134,15 @@ export function withChildren(container: Node, children: string[]): Node {
 /**
  * Fits a history step to a change that a collaborator made to one node, so that undoing or redoing the step
  * changes what the user did and nothing that the collaborator did. What the step did to a children list stays: it is
- * done to the list of the day. In a text that says something else now, there is nothing left to undo, and where it says
- * something else on a side of the step, that stays.
+ * done to the list of the day. In a text that says something else now, there is nothing left to undo, and on sides on which
+ * filled objects show something else, they go on doing so.
  */
 export function rebaseHistoryEntry(
   step: HistoryEntry,
   id: string,
   old: Node | undefined,
   now: Node | undefined,
-  {
-    isOtherText = false,
-    otherTextOn = [],
-  }: { isOtherText?: boolean; otherTextOn?: readonly StepSide[] } = {},
+  { isOtherText = false, refilledOn = [] }: { isOtherText?: boolean; refilledOn?: readonly StepSide[] } = {},
 ): void {
   const { before, after, lists } = step;
   if (!before.has(id)) return;
@@ -155,17 +151,19 @@ export function rebaseHistoryEntry(
   const isOther = undone && done && old && old.type !== now?.type;
   if (!now || isOther) for (const kept of [before, after, lists]) kept.delete(id);
   if (!old || !now || isOther) return;
-  const names = changedFieldNames(old, now).filter(
-    name => (name !== 'children' || !undone || !done) && isKept(step, id, name),
-  );
-  const isWritten = (name: string) => (TEXT_CONTENT as readonly string[]).includes(name);
-  const namesOn = (side: StepSide) =>
-    otherTextOn.includes(side) ? names.filter(name => !isWritten(name)) : names;
-  if (undone) before.set(id, carryChange(undone, namesOn('before'), old, now, { isOtherText }));
-  if (done) after.set(id, carryChange(done, namesOn('after'), old, now, { isOtherText }));
+  const carried = (kept: NodePatch, side: StepSide) => {
+    const theirs = refilledOn.includes(side) ? changeElsewhere(old, now, kept) : now;
+    const names = changedFieldNames(old, theirs).filter(
+      name => (name !== 'children' || !undone || !done) && isKept(step, id, name),
+    );
+    return carryChange(kept, names, old, theirs, { isOtherText });
+  };
+  const [was, is] = [undone && carried(undone, 'before'), done && carried(done, 'after')];
+  if (was) before.set(id, was);
+  if (is) after.set(id, is);
 }
 
-/** The sides of steps on which filled texts say something else than now, since a step up to there shows another data set. */
+/** The sides of steps on which filled objects show something else than now, since a step up to there shows another data set. */
 export function sidesBeyondRefilling(
   undoStack: readonly HistoryEntry[],
   redoStack: readonly HistoryEntry[],
