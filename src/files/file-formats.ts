@@ -55,6 +55,23 @@ export const fileFormats: FileFormat[] = [
     },
     instead: 'Open it where it was written, copy the words there, and paste them here.',
   },
+  {
+    name: 'Pages',
+    group: 'Pages and slides',
+    types: {
+      'application/x-mspublisher': ['.pub'],
+      'application/vnd.ms-powerpoint': ['.ppt'],
+      'application/vnd.openxmlformats-officedocument.presentationml.presentation': ['.pptx'],
+      'application/vnd.oasis.opendocument.presentation': ['.odp'],
+    },
+    instead: 'Save it as PDF where it was made, and take that.',
+  },
+  {
+    name: 'ZIP',
+    group: 'Archives',
+    types: { 'application/zip': ['.zip'], 'application/x-zip-compressed': [] },
+    instead: 'Unpack it first, and take the file in it.',
+  },
 ];
 
 /** So many bytes tell what a file is. */

@@ -121,9 +121,9 @@ test('pictures that browsers do not know are placed, broken ones change nothing'
   expect(toastHost.textContent).toContain('Half.png: This image could not be read.');
   await placeFile(app, editor, new File(['x'], 'Notes.doc'));
   expect(toastHost.textContent).toContain('copy the words there, and paste them here.');
-  await placeFile(app, editor, new File(['x'], 'Notes.pub'));
+  await placeFile(app, editor, new File(['x'], 'Notes.xyz'));
   expect(toastHost.textContent).toMatch(
-    /Notes.pub is not a format that can be placed. Use .*PNG, JPEG.* or PSD\./,
+    /Notes.xyz is not a format that can be placed. Use .*PNG, JPEG.* or PSD\./,
   );
   await placeFile(app, editor, new File(['x'], 'IMG_1.HEIC'));
   expect(toastHost.textContent).toContain('Send or save the photo as JPEG');
