@@ -204,12 +204,12 @@ function isBetween(color: Rgb8, from: Rgb8, to: Rgb8): boolean {
 }
 
 /** Whether a colour looks like two others mixed as programs do that smooth edges: by their 8-bit values. */
-function isMixOf(color: Rgb8, from: Rgb8, to: Rgb8): boolean {
+export function isMixOf(color: Rgb8, from: Rgb8, to: Rgb8, tolerance = 0.045): boolean {
   const share = shareOf(color, from, to);
   const mixed = oklabOf({
     r: from.r + share * (to.r - from.r),
     g: from.g + share * (to.g - from.g),
     b: from.b + share * (to.b - from.b),
   });
-  return Math.hypot(...oklabOf(color).map((value, c) => value - mixed[c])) <= 0.045;
+  return Math.hypot(...oklabOf(color).map((value, c) => value - mixed[c])) <= tolerance;
 }

@@ -318,6 +318,43 @@ test('dots of small letters are no noise, other specks are', () => {
   expect(dot.d).toMatch(/C/);
 });
 
+test('small letters in a scan keep their dots, commas and holes, and their dust is noise', () => {
+  // An i, a letter with a hole like that of an e, a colon and a comma, in each of three rows.
+  const parts = [
+    ...[
+      [0, 3.5, 1.7, 12],
+      [0, 0, 1.7, 1.7],
+    ],
+    ...[
+      [12.1, 5.4, 13.8, 7.1],
+      [12.1, 10.3, 13.8, 12],
+      [16.2, 10.3, 17.9, 13.6],
+    ],
+  ];
+  const isInk = (x: number, y: number) =>
+    parts.some(box => inBox(x, y, box)) ||
+    (inBox(x, y, [3.8, 3.5, 10.4, 12]) && !inBox(x, y, [5.6, 5.2, 8.6, 7.8]));
+  const random = seededRandom(3);
+  const page = picture(90, 80, (x, y) => {
+    const isDust = inBox(x, y, [70, 30, 72, 32]);
+    return isDust || isInk(x - 10.3, (y % 20) - 3.4) ? '#202020' : '#f0f0ec';
+  });
+  for (let i = 0; i < page.data.length; i++) if (i % 4 < 3) page.data[i] += 8 * (random() - 0.5);
+  const scan = enlarged(page, 4);
+  for (const options of [
+    { mode: 'bw', noise: 18 },
+    { noise: 16 },
+    { palette: 'limited', colors: 3, noise: 24 },
+    { mode: 'gray', noise: 12 },
+  ] as const) {
+    const shapes = tracePixels(scan, options, { scale: 4 }).shapes.filter(
+      shape => 'f' in shape && shape.f < '#90',
+    );
+    const withHoles = shapes.filter(({ d }) => d.split('M').length > 2);
+    expect([shapes.length, withHoles.length], JSON.stringify(options)).toEqual([4 * 6, 4]);
+  }
+});
+
 test('a colour has no spurs along soft edges of two others that look like it', () => {
   const boxes = picture(240, 200, (x, y) => {
     if (inBox(x, y, [90, 90, 210, 170])) return '#888888';

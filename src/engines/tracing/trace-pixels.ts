@@ -10,6 +10,7 @@ import { oklabOf, type Rgb8 } from './oklab';
 import { quantizeColors } from './quantize-colors';
 import { measureRegions, type Region } from './region-map';
 import { flatShare, sharpened } from './sharpen-edges';
+import { partsOfWords, restoreLettering } from './small-lettering';
 import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
 import type { TraceResult } from './trace-result';
 
@@ -37,10 +38,19 @@ export function tracePixels(
   const options = normalizeTraceOptions(given);
   // Two colours have no others between them, and photos have any.
   const isForPhotos = options.mode === 'color' && options.palette === 'fullTone';
-  const image = options.mode === 'bw' || isForPhotos ? picture : sharpened(picture, scale);
+  const lettering = isForPhotos
+    ? null
+    : restoreLettering(picture, scale, options.mode === 'bw' ? 'printed' : 'seen');
+  const readable = lettering?.image ?? picture;
+  const image = options.mode === 'bw' || isForPhotos ? readable : sharpened(readable, scale);
   const { width, height } = image;
   onProgress(0.02);
-  const { region, regions } = findRegions(image, options, { scale, swatches, keepsInnerWhite }, onProgress);
+  const { region, regions } = findRegions(
+    image,
+    options,
+    { scale, swatches, keepsInnerWhite, words: lettering?.words },
+    onProgress,
+  );
   const tolerance = Math.max(0.25, traceTolerance(options.paths) * borderScale(scale));
   const fit = {
     tolerance,
@@ -90,7 +100,7 @@ function traceTolerance(paths: number): number {
 function findRegions(
   image: RasterImage,
   options: TraceOptions,
-  { scale, swatches, keepsInnerWhite }: Required<TraceExtras>,
+  { scale, swatches, keepsInnerWhite, words }: Required<TraceExtras> & { words?: Uint8Array },
   onProgress: OnProgress,
 ): { region: Int32Array; regions: Region[] } {
   const { width, height } = image;
@@ -103,9 +113,13 @@ function findRegions(
   const distances = colors.map(a => colors.map(b => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2])));
   const components = labelComponents(labels, width, height);
   const minArea = Math.max(1, Math.round(options.noise * scale * scale));
+  const kept = new Set([
+    ...(words ? partsOfWords(components, words, minArea, scale * scale) : []),
+    ...(hasPaper ? letterDots(components, width, minArea, scale * scale) : []),
+  ]);
   const merged = mergeRegions(components, width, height, {
     minArea,
-    ...(hasPaper && { kept: letterDots(components, width, minArea, scale * scale) }),
+    kept,
     maxRegions: TRACE_REGION_CAP,
     distance: (a, b) => (a < 0 || b < 0 ? 10 : distances[a][b]),
   });
