@@ -12,7 +12,7 @@ import type { ImportLayer, ImportTree, PlaceResult } from './import-types';
 
 /** Opens what an importer made of a file as a document of its own, with one artboard and the file's layers. */
 export function documentFromImport(tree: ImportTree): ImportedDocument {
-  const { artboard, bleed, name, units, colorMode, spots = [], patterns = [] } = tree;
+  const { artboard, bleed, name, units, colorMode, about, spots = [], patterns = [] } = tree;
   const { artboards = [{ ...artboard, name: 'Artboard 1' }] } = tree;
   const doc: ImportedDocument = Document.create({
     name,
@@ -38,6 +38,7 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
     children: layers.map(layer => layer.id),
     artboards: artboards.map((page, i) => ({ ...root.artboards[0], ...(i && { id: newId('a') }), ...page })),
     ...(colorMode && { colorMode }),
+    ...about,
     // The process inks that a file names for its own ones hold when it is written again.
     ...(spots.some(({ spotCmyk }) => spotCmyk) && { spotColors: { definition: 'cmyk' as const } }),
     swatches: [
@@ -54,9 +55,9 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
 }
 
 /** The layer that an entry of an import tree stands for; `index` counts from the bottom. */
-function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
+function importLayerNode({ name, ids, color, hidden, locked, own }: ImportLayer, index: number): LayerNode {
   const layer = createLayer(name || `Layer ${index + 1}`, color || LAYER_COLORS[index % LAYER_COLORS.length]);
-  return { ...layer, children: ids, hidden: !!hidden, locked: !!locked };
+  return { ...layer, ...own, children: ids, hidden: !!hidden, locked: !!locked } as LayerNode;
 }
 
 /** Makes layers of the groups that are such in the file, as far as only layers hold them. */

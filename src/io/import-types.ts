@@ -1,4 +1,13 @@
-import type { Asset, ImageNode, Node, Sides, Subtree, Swatch } from '../core/document/node';
+import type {
+  Asset,
+  ImageNode,
+  Node,
+  NodePatch,
+  RootRecord,
+  Sides,
+  Subtree,
+  Swatch,
+} from '../core/document/node';
 import type { Rect } from '../core/geometry/types';
 import type { PatternSwatch } from '../engines/paint/pattern-definitions';
 
@@ -29,6 +38,8 @@ export interface ImportTree {
   /** What pattern paints of the nodes refer to. */
   patterns?: PatternSwatch[];
   name?: string;
+  /** What the file says about itself. */
+  about?: Partial<Pick<RootRecord, 'info' | 'spoken'>>;
   /** Absent means points. */
   units?: string;
 }
@@ -40,6 +51,8 @@ export interface ImportLayer {
   hidden?: boolean;
   locked?: boolean;
   color?: string;
+  /** What else the file says of it. */
+  own?: NodePatch;
 }
 
 /** Artwork of a file that is ready to be inserted into an open document. */

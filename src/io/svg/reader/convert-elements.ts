@@ -1,6 +1,7 @@
 import type { Node } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { parsePathData } from '../../../engines/svg/path-data';
+import { spokenIn } from '../spoken-texts';
 import { rebuildAppearanceStack } from './appearance-stack';
 import type { ComputedStyle } from './computed-style';
 import { convertFlowText } from './convert-flow-text';
@@ -100,7 +101,7 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   const context = { ...parent, ctm, style, depth: parent.depth + 1 };
   const { ids, isOwnGroup } = yield* convertByName(source, element, context);
   if (!ids.length) return ids;
-  const shown = yield* decorate(source, element, context, ids, isOwnGroup);
+  const shown = withSpoken(source, element, yield* decorate(source, element, context, ids, isOwnGroup));
   if (isHidden) for (const id of shown) art.update(id, { hidden: true });
   if (isLayer(element) && shown.length === 1) art.sublayers.add(shown[0]);
   return shown;
@@ -137,6 +138,17 @@ function* convertByName(source: SvgSource, element: Element, context: WalkContex
   }
 }
 
+/** Hands on what an element says of itself, and its link, to the one object that stands for it. */
+function withSpoken({ art }: SvgSource, element: Element, ids: string[]): string[] {
+  const own = spokenIn(element);
+  if (!own) return ids;
+  const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
+  const isTaken = only && ((own.spoken && only.spoken) || (own.url && only.url));
+  const id = only && !isTaken ? only.id : art.group(ids, { name: nameOf(element) });
+  art.update(id, own);
+  return [id];
+}
+
 function isVisible(visibility: string): boolean {
   return visibility !== 'hidden' && visibility !== 'collapse';
 }
@@ -156,12 +168,13 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
   return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
 }
 
-/** Whether a group only holds an object and its shadow together, or gives one object its effects. */
+/** Whether a group only holds an object and its shadow together, or gives one object its effects or a link. */
 function isForOneObject(element: Element, only: Node): boolean {
   if ([...element.children].some(isShadow)) return true;
   const isGroup = only.type === 'group' && !only.importedSymbol;
   const isLaidOver = !!only.blendMode && only.blendMode !== 'normal';
-  return element.hasAttribute('data-effects') && !nameOf(element) && !isGroup && !isLaidOver;
+  const isAround = element.hasAttribute('data-effects') || element.localName === 'a';
+  return isAround && !nameOf(element) && !isGroup && !isLaidOver;
 }
 
 /**

@@ -58,6 +58,25 @@ test('a file opens as a document of its size, and says what is missing in it', a
   expect(doc!.importWarnings).toEqual(['The linked image "photo.jpg" is not available and was skipped.']);
 });
 
+test('what screen readers say, and links, are still there when a file is opened and exported again', async () => {
+  const text = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20" role="img" aria-label="All rooms">
+    <title>Ground floor</title><desc>Rooms &amp; doors</desc>
+    <g id="Rooms" data-name="Rooms" aria-label="Rooms"><desc>Four of them</desc>
+      <a href="#hall"><rect id="Hall" role="button" aria-labelledby="t1" width="9" height="9"><title id="t1">The hall</title></rect></a>
+      <circle r="3" aria-hidden="true"/></g></svg>`;
+  const doc = (await openSvgFile(app, new TextEncoder().encode(text), 'Plan.svg'))!;
+  expect(doc.leaves().map(({ url }) => url)).toEqual(['#hall', undefined]);
+  const written = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 }, title: 'Artboard 1' });
+  for (const piece of [
+    'viewBox="0 0 40 20" role="img" aria-label="All rooms">',
+    '<title>Ground floor</title>\n  <desc>Rooms &amp; doors</desc>',
+    '<g id="Rooms" data-name="Rooms" aria-label="Rooms">\n    <desc>Four of them</desc>',
+    'id="Hall" fill="#000000" role="button">\n      <title>The hall</title></rect>',
+    'aria-hidden="true"',
+  ])
+    expect(written).toContain(piece);
+});
+
 test('layers come back from a file of this program with those within them, also beside something new', async () => {
   const named = (name: string) => rectPath(name, 0, 0, 9, 9, { name });
   const doc = drawing(

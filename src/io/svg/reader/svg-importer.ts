@@ -3,6 +3,7 @@ import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { parseSvgText } from '../../../engines/svg/parse-svg';
 import type { ImportLayer, ImportTree } from '../../import-types';
+import { spokenIn } from '../spoken-texts';
 import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
 import { decorate, isDecorated, isIsolated } from './decorate';
 import { isLayer, nameOf } from './element-names';
@@ -67,6 +68,7 @@ export class SvgImporter {
     return {
       ...{ layers, nodes, assets, artboard, warnings: [...warnings] },
       units: root.unit,
+      about: aboutFile(source.svg),
       ...(patterns.size && { patterns: [...patterns.values()] }),
       ...(sublayers.size && { sublayers }),
     };
@@ -107,7 +109,8 @@ export class SvgImporter {
     let ids = yield* convertChildren(source, element, context);
     if (ids.length && (isDecorated(style) || isIsolated(style)))
       ids = yield* decorate(source, element, context, [art.group(ids)], true);
-    return { name: nameOf(element) || name, ids, hidden: style.display === 'none' };
+    const hidden = style.display === 'none';
+    return { name: nameOf(element) || name, ids, hidden, own: spokenIn(element) ?? undefined };
   }
 
   /** The outermost element may itself be clipped or transparent. */
@@ -126,6 +129,19 @@ export class SvgImporter {
       ? { x: 0, y: 0, w: Math.ceil(x + w), h: Math.ceil(y + h) }
       : { x: Math.floor(x), y: Math.floor(y), w: Math.ceil(w), h: Math.ceil(h) };
   }
+}
+
+/** What this program calls an artboard that has no name yet, and writes as the title of its files. */
+const NAMELESS = /^Artboard \d+$/;
+
+/** Title and description of a drawing are those of File Info. */
+function aboutFile(svg: Element): ImportTree['about'] {
+  const { title, desc: description, attributes } = spokenIn(svg)?.spoken ?? {};
+  const info = {
+    ...(title && !NAMELESS.test(title) && { title }),
+    ...(description && { description }),
+  };
+  return { ...(Object.keys(info).length && { info }), ...(attributes && { spoken: { attributes } }) };
 }
 
 /**

@@ -5,6 +5,7 @@ import { formatLength } from '../../../core/document/units';
 import { shownLayers } from '../../../core/editor/export-region';
 import { type BakeOptions, bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
+import { spokenAttributes } from '../spoken-texts';
 import { CONTENTS } from './group-contents';
 import { svgMetadata } from './svg-metadata';
 import { SvgFileWriter, type SvgWriterOptions } from './svg-writer';
@@ -117,11 +118,12 @@ function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptio
     unit && unit !== 'px'
       ? formatLength(points * zoom, unit, { suffix: false }) + unit
       : writer.n(points * zoom);
+  const spoken = options.isPart ? '' : spokenAttributes(writer.doc.root.spoken);
   const size = responsive ? '' : ` width="${side(rect.w)}" height="${side(rect.h)}"`;
   return [
     minify ? '' : '<?xml version="1.0" encoding="UTF-8"?>\n',
     comment ? `<!--${commentText(comment)}-->${line}` : '',
-    `<svg xmlns="${SVG}"${xlink} version="1.1"${size} viewBox="0 0 ${width} ${height}">`,
+    `<svg xmlns="${SVG}"${xlink} version="1.1"${size} viewBox="0 0 ${width} ${height}"${spoken}>`,
     documentHead(writer, options),
     defs,
     paper(writer, options),

@@ -17,6 +17,7 @@ import {
   svgWriterHooks,
 } from '../../export-hooks';
 import type { TextOutlines } from '../../text-outlines';
+import { withSpokenTexts } from '../spoken-texts';
 import { appearanceAttributes } from './appearance-attributes';
 import { SharedPictures } from './shared-pictures';
 import { compositingAttrs } from './write-compositing';
@@ -276,6 +277,7 @@ export class SvgFileWriter implements SvgWriter {
     this.writing.push({ node });
     let markup = this.hooked(node, depth) ?? this.element(node, depth);
     this.writing.pop();
+    if (markup && node.spoken) markup = withSpokenTexts(markup, node.spoken, this.nl(depth + 1));
     if (!markup || !svgPostProcessors.length) return markup;
     const layout = { nl: this.nl(depth), depth, minify: this.minify };
     for (const process of svgPostProcessors) markup = process(node, markup, layout) ?? markup;
