@@ -14,9 +14,10 @@ import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import { inFileDetail } from '../core/render/file-detail';
 import { paperMatters } from '../core/render/paper-matters';
-import { type ColorModel, convertColorModel, hardenEdges } from '../engines/filters/color-model';
+import { type ColorModel, convertColorModel } from '../engines/filters/color-model';
 import { addingWhite } from './adding-white';
 import { closeJoints, partsWithJoints } from './close-joints';
+import { drawHardEdges } from './hard-edges';
 import { ioContext } from './io-context';
 import { IMAGE_WAIT, preloadImages } from './preload-images';
 
@@ -35,7 +36,7 @@ export interface RenderOptions {
   fits?: boolean;
   /** A CSS colour under the artwork; absent or `transparent` leaves it without one. */
   background?: string | null;
-  /** False gives artwork without a background hard edges: each pixel is painted or not. */
+  /** False gives artwork hard edges: each pixel has the color of one object, or none. */
   antialias?: boolean;
   colorModel?: ColorModel;
   /** Only these nodes are drawn, in this order; absent means all that files show. */
@@ -174,21 +175,23 @@ function drawTile(
     context.fillStyle = background!;
     context.fillRect(tile.x, tile.y, tile.w, tile.h);
   };
-  drawPart(context, tile, () => {
-    context.clearRect(tile.x, tile.y, tile.w, tile.h);
-    if (!hardens) paintGround();
-    const draw = () => drawArtwork(context, tile, doc, rect, options);
-    if (options.addsWhite) addingWhite(context, draw);
-    else draw();
-  });
+  if (!hardens)
+    drawPart(context, tile, () => {
+      context.clearRect(tile.x, tile.y, tile.w, tile.h);
+      paintGround();
+      const draw = () => drawArtwork(context, tile, doc, rect, options);
+      if (options.addsWhite) addingWhite(context, draw);
+      else draw();
+    });
   const changePixels = (change: (data: Uint8ClampedArray) => void) => {
     const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);
     change(pixels.data);
     context.putImageData(pixels, tile.x, tile.y);
   };
   if (hardens) {
-    // Only artwork by itself shows where its edges are.
-    changePixels(hardenEdges);
+    drawHardEdges(context, tile, (large, part, times) =>
+      drawArtwork(large, part, doc, rect, options, { x: -part.x, y: -part.y, times }),
+    );
     context.save();
     context.resetTransform();
     context.globalCompositeOperation = 'destination-over';
@@ -200,25 +203,25 @@ function drawTile(
 
 const isPainted = ({ background }: RenderOptions) => !!background && background !== 'transparent';
 
-/** Draws what a part of the picture shows; `at` is where in the context the picture begins. */
+/** Draws what a part of the picture shows; `at` is where in the context the picture begins, and how much larger it is there. */
 function drawArtwork(
   context: CanvasRenderingContext2D,
   part: DeviceRect,
   doc: DocumentView,
   rect: Rect,
   options: RenderOptions & { ids: readonly string[] },
-  at: Point = { x: 0, y: 0 },
+  { times = 1, ...at }: Point & { times?: number } = { x: 0, y: 0 },
 ): void {
   const { x, y } = rect;
   const { ids, scale = 1, overprint, leafFilter } = options;
   const [kx, ky] = pixelsOfAPoint(rect, options);
   const seen = { x: x + part.x / kx, y: y + part.y / ky, w: part.w / kx, h: part.h / ky };
   const look = {
-    ...{ scale, overprint, leafFilter, textHints: true, strict: true },
+    ...{ scale: scale * times, overprint, leafFilter, textHints: true, strict: true },
     viewRect: inflateRect(seen, 2 / scale),
     hairline: 1 / scale,
   };
-  context.setTransform(kx, 0, 0, ky, at.x - x * kx, at.y - y * ky);
+  context.setTransform(kx * times, 0, 0, ky * times, (at.x - x * kx) * times, (at.y - y * ky) * times);
   inFileDetail(() => {
     for (const id of ids) drawNode(context, doc, doc.get(id), look);
   });
