@@ -18,6 +18,7 @@ import {
 } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
+import { ChosenObjects } from './chosen-objects';
 
 /** What all commands on paths have in common: how they find their input, and how their results get into the document. */
 
@@ -72,6 +73,8 @@ export function addToStep<T>(doc: Document, { label, coalesce }: UndoStep, chang
 
 /** One edit of paths whose geometry takes a while. `R` is what the engine finds out for it. */
 export interface PathEdit<R> extends UndoStep {
+  /** Absent means what is selected as the edit begins. */
+  chosen?: ChosenObjects;
   /** The nodes that the results are made of. */
   sources: readonly Node[];
   /** Asks the engine, and changes nothing. */
@@ -92,18 +95,16 @@ export interface PathEdit<R> extends UndoStep {
  */
 export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>): Promise<string[] | null> {
   const { doc } = editor;
-  const { label, sources, coalesce } = edit;
+  const { label, sources, coalesce, chosen = new ChosenObjects(editor) } = edit;
   const snapshot = snapshotRecords(doc, sources);
-  const { selectionChanges } = editor;
   const result = await withGeometryBusy(app, label, () => edit.compute());
   if (edit.isWanted && !edit.isWanted()) return null;
   const apply = () => {
-    const hasGoneOn = editor.selectionChanges !== selectionChanges;
-    const before = new Set(editor.topSelection());
+    const before = new Set(chosen.top);
     // A group that was selected stays so, whatever has become of what it holds.
     const wholeOf = (id: string) => doc.ancestors(id).find(above => before.has(above.id))?.id ?? id;
     const ids = [...new Set(Array.from(edit.apply(result), wholeOf))];
-    if (ids.length && !hasGoneOn) editor.select(ids);
+    if (ids.length) chosen.become(ids);
     return ids;
   };
   return applyToUnchanged(doc, snapshot, label, apply, { coalesce });

@@ -28,8 +28,9 @@ import {
 } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
+import type { ChosenObjects } from './chosen-objects';
 import { dividedLook, fillRuleField } from './divided-look';
-import { addToStep, liveGroupAround, replaceInPlace, selectedPathItems, type UndoStep } from './edit-paths';
+import { addToStep, liveGroupAround, replaceInPlace, type UndoStep } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
 
 /** Turns what live objects and effects on outlines show into plain paths. */
@@ -192,7 +193,7 @@ export async function expandAppearance(editor: Editor, label = 'Expand Appearanc
 }
 
 /**
- * Makes plain paths of the selected objects whose look is generated, where they are wanted: only plain paths have a
+ * Makes plain paths of the chosen objects whose look is generated, where they are wanted: only plain paths have a
  * stroke and a fill that can become something else. Answers what stands for them now.
  */
 export async function expandLooks(
@@ -200,14 +201,15 @@ export async function expandLooks(
   editor: Editor,
   step: UndoStep,
   isWanted: (node: Node) => boolean,
+  chosen: ChosenObjects,
 ): Promise<string[]> {
   const { doc } = editor;
-  const isSelected = ({ id }: Node) => editor.selection.has(id);
   const generated = () => {
-    const top = editor.topSelection().flatMap(id => doc.get(id) ?? []);
-    const paths = selectedPathItems(editor).filter(isWanted);
+    const top = chosen.top.flatMap(id => doc.get(id) ?? []);
+    const isChosen = (node: Node) => top.includes(node);
+    const paths = chosen.paths().filter(isWanted);
     // What a live group shows isn't what it is made from: another outline there would give other artwork.
-    const seen = paths.map(path => liveGroupAround(doc, path, isSelected) ?? path);
+    const seen = paths.map(path => liveGroupAround(doc, path, isChosen) ?? path);
     const nodes = [
       ...top.filter(node => hasAppearance(node) && isWanted(node)),
       ...seen.filter(node => hasExpandableAppearance(doc, node)),
@@ -218,10 +220,10 @@ export async function expandLooks(
   await withGeometryBusy(app, step.label, () => readyToExpand(doc, generated()));
   let expanded: string[] = [];
   addToStep(doc, step, () => {
-    const before = editor.topSelection();
+    const before = chosen.top;
     const after = new Map(generated().map(id => [id, expandAppearanceOf(doc, id)]));
     expanded = [...after.values()];
-    editor.select([...before.filter(id => !after.has(id)), ...expanded]);
+    chosen.become([...before.filter(id => !after.has(id)), ...expanded]);
   });
   return expanded;
 }

@@ -7,8 +7,9 @@ import { nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shape
 import { type BuiltItem, groupItems, nodesFromSubpaths } from '../../engines/geometry/results';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import type { App } from '../../shell/app/app';
+import { ChosenObjects } from './chosen-objects';
 import { dividedLook } from './divided-look';
-import { addToStep, placeEach, selectedPathItems, undoStep } from './edit-paths';
+import { addToStep, placeEach, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
 import { gradientBands, gradientOpacityMask } from './gradient-bands';
 import { gradientMeshHook } from './gradient-mesh-hook';
@@ -25,14 +26,13 @@ export async function expandGradients(
   const { editor } = app;
   if (!editor) return false;
   const { doc } = editor;
-  await expandLooks(app, editor, step, hasGradientFill);
+  const chosen = new ChosenObjects(editor);
+  await expandLooks(app, editor, step, hasGradientFill, chosen);
   // The fill of a path that clips its group is never seen.
-  const targets = selectedPathItems(editor).filter(
-    item => isGradientPaint(item.fill) && !clipsItsGroup(doc, item.id),
-  );
+  const targets = chosen.paths().filter(item => isGradientPaint(item.fill) && !clipsItsGroup(doc, item.id));
   if (!targets.length) return false;
   const expanded = new Set(targets.map(({ id }) => id));
-  const others = editor.topSelection().filter(id => !expanded.has(id));
+  const others = chosen.top.filter(id => !expanded.has(id));
   addToStep(doc, step, () => {
     const meshes: string[] = [];
     const replacements = new Map<string, BuiltItem[]>();
@@ -42,7 +42,7 @@ export async function expandGradients(
       if (mesh) meshes.push(mesh.id);
       if (bands) replacements.set(target.id, [bands]);
     }
-    editor.select([...others, ...meshes, ...placeEach(doc, replacements, 'instead')]);
+    chosen.become([...others, ...meshes, ...placeEach(doc, replacements, 'instead')]);
   });
   return true;
 }

@@ -6,7 +6,8 @@ import { replaceNode } from '../../core/live/expand-live';
 import { bakeDocument } from '../../io/baked-document';
 import { exportBakers } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
-import { addToStep, selectedPathItems, type UndoStep } from './edit-paths';
+import { ChosenObjects } from './chosen-objects';
+import { addToStep, type UndoStep } from './edit-paths';
 import { expandLooks, readyToExpand, unwrapped } from './expand-appearance';
 
 /** Whether a pattern fills a path or a part of its appearance. */
@@ -22,17 +23,17 @@ export async function expandPatterns(app: App, step: UndoStep): Promise<void> {
   const { editor } = app;
   if (!editor) return;
   const { doc } = editor;
-  await expandLooks(app, editor, step, hasPatternFill);
-  await readyToExpand(doc, editor.topSelection());
+  const chosen = new ChosenObjects(editor);
+  await expandLooks(app, editor, step, hasPatternFill, chosen);
+  await readyToExpand(doc, chosen.top);
   // The fill of a path that clips its group is never seen.
-  const targets = selectedPathItems(editor).filter(
-    ({ id, fill }) => fill?.type === 'pattern' && !clipsItsGroup(doc, id),
-  );
+  const targets = chosen
+    .paths()
+    .filter(({ id, fill }) => fill?.type === 'pattern' && !clipsItsGroup(doc, id));
   if (!targets.length) return;
-  const selected = editor.topSelection();
   const left = addToStep(doc, step, () => {
     const made = new Map(targets.map(({ id }) => [id, withCopies(doc, id)]));
-    editor.select(selected.map(id => made.get(id) ?? id));
+    chosen.become(chosen.top.map(id => made.get(id) ?? id));
     return [...made.values()].some(id => !id);
   });
   if (left) app.notify('Some patterns have too many tiles to be expanded. They were left as they are.');

@@ -12,8 +12,9 @@ import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../../eng
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import type { App } from '../../shell/app/app';
+import { ChosenObjects } from './chosen-objects';
 import { dividedLook } from './divided-look';
-import { editPaths, hasStroke, placeEach, placementAbove, selectedPathItems, undoStep } from './edit-paths';
+import { editPaths, hasStroke, placeEach, placementAbove, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
 
 const TOLERANCE = 0.01;
@@ -34,9 +35,11 @@ interface OutlinedStroke {
 export async function outlineStroke(app: App, step = undoStep('Outline Stroke')): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
+  const chosen = new ChosenObjects(editor);
+  const isStroked = (node: Node) => hasStroke(node) || hasAppearanceStroke(node);
   // What brushes draw are shapes already.
-  const expanded = await expandLooks(app, editor, step, node => hasStroke(node) || hasAppearanceStroke(node));
-  const sources = selectedPathItems(editor).filter(hasStroke);
+  const expanded = await expandLooks(app, editor, step, isStroked, chosen);
+  const sources = chosen.paths().filter(hasStroke);
   if (!sources.length) {
     if (!expanded.length) app.notify('Select a path with a stroke.');
     return expanded.length > 0;
@@ -44,15 +47,16 @@ export async function outlineStroke(app: App, step = undoStep('Outline Stroke'))
   const { doc } = editor;
   const ids = await editPaths(app, editor, {
     ...step,
+    chosen,
     sources,
     compute: () => mapInSlices(sources, node => outlineOf(app, doc, node)),
     apply: strokes => replaceStrokes(doc, strokes),
   });
   if (!ids) return false;
-  if (expanded.length && ids.some(id => editor.selection.has(id))) {
+  if (expanded.length && ids.length) {
     // The artwork of a brush stays selected as a whole, not just those of its pieces that had strokes themselves.
     const isPart = (id: string) => doc.ancestors(id).some(each => expanded.includes(each.id));
-    editor.select([...expanded.filter(id => doc.has(id)), ...ids.filter(id => !isPart(id))]);
+    chosen.become([...expanded.filter(id => doc.has(id)), ...ids.filter(id => !isPart(id))]);
   }
   return true;
 }

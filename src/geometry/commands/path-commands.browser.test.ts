@@ -117,6 +117,17 @@ test('effects on the line are outlined with it, all in one step', async () => {
   expect(anchors).toBeGreaterThan(6);
 });
 
+test('what was selected when Outline Stroke was chosen is outlined, whatever somebody selects meanwhile', async () => {
+  const zigzag = line('zigzag', { effects: [makeEffect('zigzag', { ridges: 2 })!] });
+  const { editor, run, look } = await open(zigzag, line('other'));
+  const outlined = run('path.outlineStroke', 'zigzag');
+  await Promise.resolve();
+  editor.select(['other']);
+  await outlined;
+  expect([look()[1], editor.topSelection()]).toEqual([2, ['other']]);
+  expect(look()[0]).toBeGreaterThan(6);
+});
+
 test('what a brush has drawn stays selected as a whole', async () => {
   await brushArtwork();
   const painted = line('painted', { brush: { id: 'def.soft-round', seed: 1 } });
