@@ -15,7 +15,7 @@ import { dropRunKeys, normalizeRuns } from '../../engines/type/layout/restyle-te
 import { ownSizes } from '../../engines/type/layout/seen-sizes';
 import { heldPaint, showHeldPaint } from './held-paint';
 import { changeInStep } from './held-step';
-import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
+import { groupPaints, paintStyleHooks, type StylePatch } from './paint-style-hooks';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
@@ -195,8 +195,13 @@ export function swapFillStroke(editor: Editor): void {
     editor.setStyle(swapped);
     return;
   }
-  editor.doc.transact('Swap Fill and Stroke', () => {
-    for (const node of targets) editor.doc.update(node.id, swappedPaints(node));
+  const { doc } = editor;
+  doc.transact('Swap Fill and Stroke', () => {
+    const groups = new Set<Node>();
+    for (const id of editor.topSelection())
+      doc.walk(node => void (node.children && groupPaints.swap?.(doc, node) && groups.add(node)), id);
+    const within = new Set([...groups].flatMap(({ id }) => doc.descendants(id).map(node => node.id)));
+    for (const node of targets) if (!within.has(node.id)) doc.update(node.id, swappedPaints(node));
     editor.setStyle(swapped);
   });
 }

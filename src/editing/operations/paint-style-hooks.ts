@@ -40,6 +40,8 @@ export const pickedPaints: { of?(editor: Editor): Node | null } = {};
 export const groupPaints: {
   /** Gives all that is seen of the group another look, inside a transaction. */
   restyle?(doc: Document, group: Node, patch: StylePatch): boolean;
+  /** Exchanges its fill and stroke, inside a transaction, where it has one of each. True for every such group. */
+  swap?(doc: Document, group: Node): boolean;
   /** An object that looks as the group does. */
   look?(doc: DocumentView, group: Node): Node | null;
 } = {};

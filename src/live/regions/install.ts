@@ -75,6 +75,13 @@ export function installPaintRegions(app: App): void {
     ),
     wrap(
       groupPaints,
+      'swap',
+      others =>
+        (...given) =>
+          !!editing.value?.swapRegionPaints(...given) || !!others?.(...given),
+    ),
+    wrap(
+      groupPaints,
       'look',
       others =>
         (...asked) =>

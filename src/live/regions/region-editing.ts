@@ -11,4 +11,5 @@ export {
   regionCommonStyle,
   restyleRegions,
   sampleRegion,
+  swapRegionPaints,
 } from './region-style';

@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, StyleFields } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
+import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { Point } from '../../core/geometry/types';
@@ -11,10 +12,17 @@ import type { EditedPaints, StylePatch } from '../../editing/operations/paint-st
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import { regionMap, regionSources } from '../../engines/geometry/planar-map/region-map';
 import { isGradientPaint } from '../../engines/paint/gradient';
+import { MIXED } from '../../engines/paint/paint';
 import { placedOn } from '../../engines/paint/transform-paint';
 import { setEdgePaint, setFacePaint, updateRecord, withFacePaint } from './region-edits';
 import { type RegionPaint, resolveRegionPaint } from './region-paint';
-import { type EdgeStyle, isPaintRegions, type PaintRegionsRecord, STROKE_STYLE_KEYS } from './region-records';
+import {
+  type EdgeStyle,
+  isPaintRegions,
+  type PaintRegionsNode,
+  type PaintRegionsRecord,
+  STROKE_STYLE_KEYS,
+} from './region-records';
 import { type RegionParts, resolveRegionSelection } from './region-selection';
 
 interface StyleTarget extends RegionParts {
@@ -129,24 +137,40 @@ export function restyleRegions(doc: Document, group: Node, { fill, ...strokes }:
   return true;
 }
 
+/** Exchanges fill and stroke where all faces have one fill and all edges one stroke; other groups stay as they are. */
+export function swapRegionPaints(doc: Document, group: Node): boolean {
+  if (!isPaintRegions(group)) return false;
+  const paint = paintOf(doc, group);
+  if (!paint) return true;
+  const { map, fills, strokes } = paint;
+  const fill = commonValue(map.faces.map(({ id }) => fills[id] ?? null)) as Paint | Mixed | null;
+  const stroke = commonValue(map.edges.map(({ id }) => strokes[id]?.stroke ?? null)) as Paint | Mixed | null;
+  if (fill !== MIXED && stroke !== MIXED) restyleRegions(doc, group, { fill: stroke, stroke: fill });
+  return true;
+}
+
 /** A group looks like its first source, with the fill of the first face and the stroke that is seen. */
 export function lookOfRegions(doc: DocumentView, group: Node): Node | null {
   if (!isPaintRegions(group)) return null;
   const [source] = regionSources(doc, group);
   if (!source) return null;
-  let paint: RegionPaint;
-  try {
-    paint = resolveRegionPaint(doc, group);
-  } catch {
-    // Without regions, as outlines have none that can't be told apart, there is no other paint.
-    return source;
-  }
+  const paint = paintOf(doc, group);
+  if (!paint) return source;
   const { map, fills, strokes, repainted } = paint;
   const look = { ...source, fill: fills[0] ?? null };
   if (!repainted.has(source.id)) return look;
   const edge = map.edges.find(({ owner }) => owner === source.id);
   const stroke = (edge && strokes[edge.id]) ?? { stroke: null };
   return { ...look, appearance: undefined, brush: undefined, widthProfile: undefined, ...stroke };
+}
+
+/** Null without regions, as outlines have none that can't be told apart: then there is no other paint than that of the sources. */
+function paintOf(doc: DocumentView, group: PaintRegionsNode): RegionPaint | null {
+  try {
+    return resolveRegionPaint(doc, group);
+  } catch {
+    return null;
+  }
 }
 
 /** The fill or stroke that faces and edges have in common; undefined when the controls are about something else. */

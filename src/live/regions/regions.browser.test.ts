@@ -5,7 +5,11 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { isEqual } from '../../base/equal';
 import { createGroup, createPath } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
-import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
+import {
+  applyStyleToSelection,
+  commonStyleValue,
+  swapFillStroke,
+} from '../../editing/operations/apply-paint';
 import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import { graphicStylesOf } from '../../effects/styles/graphic-styles';
 import { linkedGraphicStyle } from '../../effects/styles/match-graphic-style';
@@ -193,4 +197,30 @@ test('gaps are chosen in a dialog that shows them, as one step', async () => {
   await pressInDialog('OK');
   await done;
   expect(hand.app.prefs.get('regionGaps')).toMatchObject({ size: 'medium' });
+});
+
+test('Swap Fill and Stroke also reaches regions inside a group, where they look alike', () => {
+  const { editor, click } = hand;
+  click([175, 150]);
+  const { doc } = editor;
+  const other = rectPath('other', 0, 0, 9, 9, { fill: RED, stroke: BLUE });
+  doc.transact('Group', () => {
+    const { id } = doc.insert(createGroup([]), 'layer');
+    doc.move(group().id, id, 0);
+    doc.insert(other, id, 1);
+    editor.select([id]);
+  });
+  const looks = () => {
+    const { fills, strokes } = paint();
+    return [fills, strokes.map(style => style?.stroke ?? null)].map(paints => new Set(paints));
+  };
+  hand.app.setTool('region-select');
+  editor.select(editor.topSelection());
+  const mixed = looks();
+  swapFillStroke(editor);
+  expect([looks(), doc.get('other')]).toMatchObject([mixed, { fill: BLUE, stroke: RED }]);
+  applyStyleToSelection(editor, { fill: GREEN, stroke: RED });
+  swapFillStroke(editor);
+  expect(looks()).toEqual([new Set([RED]), new Set([GREEN])]);
+  expect(doc.get('other')).toMatchObject({ fill: RED, stroke: GREEN });
 });
