@@ -86,8 +86,8 @@ export class GlobalEdit {
       if (member !== undefined) touched.add(member);
     }
     if (doc.tx) {
-      const changed = [...touched].find(id => this.hasChanged(id));
-      if (changed !== undefined) this.propagate(doc, changed);
+      const changed = new Set([...touched].filter(id => this.hasChanged(id)));
+      if (changed.size) this.propagate(doc, changed);
     } else if (structural) this.forgetDeleted();
     for (const id of touched) if (doc.has(id)) this.look(id);
   }
@@ -113,8 +113,9 @@ export class GlobalEdit {
     return state;
   }
 
-  /** Does to all other members what was done to one. */
-  private propagate(doc: Document, id: string): void {
+  /** Does to all other members what was done to the first of those that were changed at once. */
+  private propagate(doc: Document, edited: ReadonlySet<string>): void {
+    const [id] = edited;
     const before = this.members.get(id)!;
     const node = doc.get(id);
     if (!node) return;
@@ -125,7 +126,7 @@ export class GlobalEdit {
     this.isPropagating = true;
     try {
       for (const [otherId, other] of this.members) {
-        if (otherId === id || !doc.has(otherId)) continue;
+        if (edited.has(otherId) || !doc.has(otherId)) continue;
         if (isReshaped) reshape(doc, other, changed, before.origin);
         if (isRestyled) restyle(doc, this.look(otherId), changed);
         this.look(otherId);

@@ -4,8 +4,11 @@ import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import type { PathNode } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
+import { scaleMatrix } from '../core/geometry/matrix';
 import { ellipseAnchors } from '../core/geometry/shapes';
 import { applyStyleToSelection } from '../editing/operations/apply-paint';
+import { transformEach } from '../editing/operations/transform-each';
+import { applySelectionTransform } from '../editing/operations/transform-selection';
 import { menuItems } from '../shell/commands/menu-items';
 import { installSelectCommands } from './install';
 import { savedSelectionsOf } from './saved-selections';
@@ -71,6 +74,38 @@ it('edits alike objects together, in the undo step of the edit', async () => {
   await run('edit.clear');
   expect(notify).toHaveBeenCalledWith('Global edit stopped.', { polite: true });
   expect(app.globalEdit).toBeNull();
+});
+
+it('leaves alone what is transformed together, and has the others follow', async () => {
+  const { editor } = hand;
+  const boxes = () =>
+    ['a', 'b', 'c'].map(id => {
+      const [{ x }, , { x: right }] = node(id).anchors;
+      return [x, right].map(Math.round);
+    });
+  editor.select(['a']);
+  await run('select.globalEdit');
+  applySelectionTransform(editor, 'Scale', scaleMatrix(0.5, 1, 10, 0));
+  expect(boxes()).toEqual([
+    [10, 35],
+    [60, 85],
+    [110, 135],
+  ]);
+  editor.doc.undo();
+  editor.doc.transact('Transform Each', () => transformEach(editor, { scaleX: 200 }));
+  expect(boxes()).toEqual([
+    [-15, 85],
+    [85, 185],
+    [185, 285],
+  ]);
+  editor.doc.undo();
+  editor.select(['a', 'b']);
+  applySelectionTransform(editor, 'Scale', scaleMatrix(0.5, 1, 10, 0));
+  expect(boxes()).toEqual([
+    [10, 35],
+    [60, 85],
+    [210, 235],
+  ]);
 });
 
 it('finds the like of an object that is isolated, and changes it along without selecting it', async () => {

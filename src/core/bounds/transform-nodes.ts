@@ -59,17 +59,21 @@ export function transformNode(
   return patches;
 }
 
-/** Transforms nodes inside an open transaction. A result that isn't made of finite numbers changes nothing. */
+/**
+ * Transforms nodes inside an open transaction, all by one matrix or each by its own. A result that isn't made of finite
+ * numbers changes nothing.
+ */
 export function transformNodes(
   doc: Document,
   ids: Iterable<string>,
-  matrix: Matrix,
+  matrix: Matrix | ((id: string) => Matrix | null),
   options: TransformOptions = {},
 ): void {
   const patches: Patches = new Map();
   for (const id of ids) {
     const node = doc.get(id);
-    if (node) transformNode(doc, node, matrix, options, patches);
+    const own = typeof matrix === 'function' ? matrix(id) : matrix;
+    if (node && own) transformNode(doc, node, own, options, patches);
   }
   for (const settle of transformedTogether) settle(doc, patches);
   write(doc, patches);

@@ -22,10 +22,12 @@ export function transformEach(editor: Editor, params: TransformEachParams, copy 
     ...(params.objects === false && { transformObjects: false }),
   };
   const visual = prefs.get('previewBounds');
-  for (const id of copy ? copyInPlace(editor, top) : top) {
+  const matrixOf = (id: string): Matrix | null => {
     const frame = selectionFrameBounds(doc, [id], visual);
-    if (frame) transformNodes(doc, [id], matrixInFrame(frame, params, random), options);
-  }
+    return frame && matrixInFrame(frame, params, random);
+  };
+  // At once, so that whoever edits alike objects together knows each of them as changed.
+  transformNodes(doc, copy ? copyInPlace(editor, top) : top, matrixOf, options);
 }
 
 function matrixInFrame(frame: Frame, params: TransformEachParams, random: (() => number) | null): Matrix {
