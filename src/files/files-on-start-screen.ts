@@ -3,14 +3,17 @@ import type { RecentFileEntry } from '../core/document/preferences';
 import type { App } from '../shell/app/app';
 import type { RecentFileView } from '../shell/app/recent-list';
 import type { AppFiles } from './app-files';
+import { cloudThumbnail } from './cloud-thumbnails';
+import { fileExtension } from './format/file-names';
 import { relativeTime } from './relative-time';
+import { toMilliseconds } from './store/storage-backend';
 import { yourFilesSection } from './your-files';
 
 /** Lists the recent files and the user's own ones on the start screen. */
 export function installFilesOnStartScreen(app: App, files: AppFiles): void {
-  app.recentFiles = () => {
+  app.recentFiles = async () => {
     void revalidate(app, files);
-    return Promise.all(files.recent.list().map(entry => viewOf(entry, files)));
+    return files.recent.list().map(entry => ({ ...viewOf(entry), thumb: pictureOf(entry, app, files) }));
   };
   app.openRecent = file => files.service.openRecent(entryOf(file));
   app.removeRecent = file => files.recent.remove(entryOf(file));
@@ -30,10 +33,21 @@ async function revalidate(app: App, files: AppFiles): Promise<void> {
   if (gone.length && !app.home.hidden) app.renderHome?.(app.home);
 }
 
-async function viewOf(entry: RecentFileEntry, files: AppFiles): Promise<RecentFileView> {
+/** Another browser, or one whose storage was cleared, finds the picture in the file itself. */
+async function pictureOf(entry: RecentFileEntry, app: App, files: AppFiles): Promise<string | null> {
+  const { kind, name, path } = entry;
+  const known = await files.recent.thumb(entry);
+  const fs = app.cirrane?.fs;
+  if (known || kind !== 'cirrane' || !path || !fs) return known;
+  const { modified, size = 0 } = await fs.stat(path);
+  const format = fileExtension(path) === '.tessary' ? 'native' : 'svg';
+  return cloudThumbnail(app, files, { kind, name, path, modified: toMilliseconds(modified), size, format });
+}
+
+function viewOf(entry: RecentFileEntry): RecentFileView {
   const { name, path, kind } = entry;
   const when = [relativeTime(entry.when), kind === 'local' && 'On this computer'].filter(Boolean).join(' · ');
-  return { name, path, kind, when, thumb: await files.recent.thumb(entry), entry };
+  return { name, path, kind, when, entry };
 }
 
 const entryOf = (file: RecentFileView | RecentFileEntry) => ('entry' in file ? file.entry : file);

@@ -11,8 +11,8 @@ export interface RecentFileView {
   kind: string;
   /** When it was last used, in words. */
   when: string;
-  /** Address of a picture. */
-  thumb?: string | null;
+  /** Address of a picture, which the list doesn't wait for. */
+  thumb?: Promise<string | null>;
   entry: RecentFileEntry;
 }
 
@@ -144,16 +144,18 @@ function viewButton(iconName: string, label: string): HTMLButtonElement {
 function cell(app: App, file: RecentFileView, drop: (file: RecentFileView) => unknown): HTMLElement {
   const remove = iconButton('x', `Remove ${file.name} from recent`, () => drop(file), { size: 14 });
   remove.dataset.tip = 'Remove from recent';
+  const picture = buildElement('span.recent-picture', icon('file', 24));
+  file.thumb?.then(
+    src => src && picture.replaceChildren(buildElement('img', { src, alt: '' })),
+    () => {},
+  );
   return buildElement(
     'div.recent-cell',
     { role: 'listitem' },
     buildElement(
       'button.recent-file',
       { type: 'button', title: file.path || file.name, onclick: () => app.openRecent?.(file) },
-      buildElement(
-        'span.recent-picture',
-        file.thumb ? buildElement('img', { src: file.thumb, alt: '' }) : icon('file', 24),
-      ),
+      picture,
       buildElement('span.recent-name', file.name),
       buildElement('span.recent-when', file.when),
     ),

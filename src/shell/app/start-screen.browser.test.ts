@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { Document } from '../../core/document/document';
 import { Preferences, type RecentFileEntry } from '../../core/document/preferences';
 import type { AppFiles } from '../../files/app-files';
 import { installFilesOnStartScreen } from '../../files/files-on-start-screen';
+import { serializeDocument } from '../../files/format/write-document';
+import { makeMemoryBackend } from '../../files/store/storage-backend';
 import { CommandRegistry } from '../commands/command-registry';
 import type { App } from './app';
 import { installHome } from './install';
@@ -54,6 +57,21 @@ test('presets make documents, and hiding them is remembered', async () => {
   expect([toggle.textContent, toggle.ariaExpanded]).toEqual(['Show', 'false']);
   await app.renderHome!(home);
   expect(home.querySelector<HTMLElement>('.preset-row')!.hidden).toBe(true);
+});
+
+test('a recent file has its picture also in a browser that has never opened it', async () => {
+  const thumbnail = 'data:image/png;base64,BB==';
+  const plan = await serializeDocument(Document.create(), { thumbnail });
+  const fs = {
+    stat: async (path: string) => ({ name: path, size: 900 }),
+    read: async () => new Blob([plan]),
+  };
+  Object.assign(app, { cirrane: { fs } });
+  Object.assign(files, { cache: makeMemoryBackend() });
+  entries = [entry('Plan.tessary')];
+  installFilesOnStartScreen(app, files);
+  await app.renderHome!(home);
+  await vi.waitFor(() => expect(home.querySelector('.recent-picture img')).toHaveProperty('src', thumbnail));
 });
 
 test('recent files are filtered, sorted by the numbers in their names, opened and removed', async () => {
