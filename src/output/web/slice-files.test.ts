@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
+import { createText } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
 import { validateData } from '../../files/format/validate-data';
 import { settingsFor } from './optimize-settings';
 import { type SliceResult, sliceBox } from './optimize-slice';
@@ -41,6 +43,18 @@ test('a drawing without slices is one image; others come with their page', () =>
     'Poster.html',
   ]);
   expect(names(finished({ ...half, x: 0, w: 100, url: 'https://example.org' }))).toContain('Poster.html');
+});
+
+test('the page has the title of File Info and the language of the texts', async () => {
+  const slices = finished({ x: 0, y: 0, w: 50, h: 50, url: '#' });
+  const { doc } = slices;
+  expect(await pageOf(slices)).toMatch(/<html lang="en">[\s\S]*<title>Poster<\/title>/);
+  (doc as Document).transact('Write', () => {
+    const text = createText('Öffnungszeiten', 0, 0);
+    (doc as Document).insert({ ...text, char: { ...text.char, language: 'de-CH' } }, 'layer');
+    (doc as Document).updateRoot({ info: { title: 'Fest & Markt' } });
+  });
+  expect(await pageOf(slices)).toMatch(/<html lang="de">[\s\S]*<title>Fest &amp; Markt<\/title>/);
 });
 
 test('the page shows each slice in its place, with its link and texts', async () => {

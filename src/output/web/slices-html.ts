@@ -1,11 +1,14 @@
 import { escapeMarkup } from '../../base/escape-markup';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
+import { baseLanguage } from '../../engines/type/hyphenation/languages';
+import { documentLanguage } from '../../io/document-language';
 import { sliceBackground, sliceBox } from './optimize-slice';
 import type { SliceRow } from './slices/slice-table';
 
 export interface SlicePage {
   doc: DocumentView;
+  /** For a document that says none itself. */
   title: string;
   area: Rect;
   rows: readonly SliceRow[];
@@ -16,17 +19,17 @@ export interface SlicePage {
   policy?: string;
 }
 
-/** A page that puts the images of slices together again. */
+/** A page that puts the images of slices together again. What File Info says and the language of the texts hold for it, too. */
 export function slicesHtml({ doc, title, area, rows, scale, images, policy }: SlicePage): string {
   const [w, h] = [area.w, area.h].map(length => Math.round(length * scale));
   return [
     '<!doctype html>',
-    '<html lang="en">',
+    `<html lang="${escapeMarkup(baseLanguage(documentLanguage(doc) || 'en'))}">`,
     '<head>',
     '<meta charset="utf-8">',
     ...(policy ? [`<meta http-equiv="Content-Security-Policy" content="${escapeMarkup(policy)}">`] : []),
     '<meta name="viewport" content="width=device-width, initial-scale=1">',
-    `<title>${escapeMarkup(title)}</title>`,
+    `<title>${escapeMarkup(doc.root.info?.title || title)}</title>`,
     '<style>',
     `.slices { position: relative; width: ${w}px; height: ${h}px; margin: 0 auto; }`,
     '.slices .cell { position: absolute; display: block; overflow: hidden; }',

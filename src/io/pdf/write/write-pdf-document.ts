@@ -1,11 +1,11 @@
 import type { DocumentView } from '../../../core/document/document-view';
-import type { TextNode } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { standardSecurity } from '../../../engines/pdf/objects/encryption';
 import { newFileId, PdfFile } from '../../../engines/pdf/objects/pdf-file';
 import { pdfTextString } from '../../../engines/pdf/objects/pdf-syntax';
 import { needsStrongSecurity, strongSecurity } from '../../../engines/pdf/objects/strong-encryption';
 import { xmpPacket } from '../../../engines/pdf/objects/xmp';
+import { documentLanguage } from '../../document-language';
 import { bakeForPdf, PdfFilePainter } from './pdf-file-painter';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { picturedLettersNote } from './pictured-letters';
@@ -68,24 +68,13 @@ export async function writePdfDocument(
     intentEntry(painter, options),
     options.pdfx === 'x4' ? metadataEntry(file, info.title, now) : '',
   ];
-  const language = languageOf(document);
+  const language = documentLanguage(document);
   if (language) entries.push(` /Lang ${pdfTextString(language)}`);
   file.set(root, `<< /Type /Catalog /Pages ${tree} 0 R${entries.join('')} >>`);
   const bytes = await file.build({ root, info: file.add(info.body), encrypt });
   const letters = [...painter.picturedLetters];
   const warnings = [...painter.warnings, ...(letters.length ? [picturedLettersNote(letters)] : [])];
   return { bytes, warnings, lacksFonts: painter.lacksFonts || letters.length > 0 };
-}
-
-/** The language that most of the texts are in, for programs that read them to somebody; empty without any. */
-function languageOf(doc: DocumentView): string {
-  const lengths = new Map<string, number>();
-  doc.walk(node => {
-    const language = node.type === 'text' && !node.hidden && node.char.language;
-    if (language && language !== 'none')
-      lengths.set(language, (lengths.get(language) ?? 0) + (node as TextNode).text.length);
-  });
-  return [...lengths].sort(([, a], [, b]) => b - a)[0]?.[0] ?? '';
 }
 
 function layersEntry(groups: readonly number[]): string {

@@ -1,0 +1,13 @@
+import type { DocumentView } from '../core/document/document-view';
+import type { TextNode } from '../core/document/node';
+
+/** The language that most of the texts are in, for programs that read them to somebody; empty without any. */
+export function documentLanguage(doc: DocumentView): string {
+  const lengths = new Map<string, number>();
+  doc.walk(node => {
+    const language = node.type === 'text' && !node.hidden && node.char.language;
+    if (language && language !== 'none')
+      lengths.set(language, (lengths.get(language) ?? 0) + (node as TextNode).text.length);
+  });
+  return [...lengths].sort(([, a], [, b]) => b - a)[0]?.[0] ?? '';
+}
