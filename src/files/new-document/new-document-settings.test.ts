@@ -52,6 +52,7 @@ describe('what was typed', () => {
     [{ height: '0.5 pt' }, 'height', 'Height must be between 1 pt and 16383 pt (227 in).'],
     [{ artboards: '2.5' }, 'artboards', 'Number of artboards must be a whole number from 1 to 1000.'],
     [{ artboards: '' }, 'artboards', 'Number of artboards must be a whole number from 1 to 1000.'],
+    [{ height: '9000 mm' }, 'height', 'Height must be between 1 pt and 16383 pt (5779 mm).'],
     [{ width: '6000', units: 'mm' }, 'width', 'Width must be between 1 pt and 16383 pt (5779 mm).'],
     [{ bleed: { left: '1.01' } }, 'bleed-left', 'Bleed must be between 0 and 72 pt (1 in).'],
     [{ artboards: 2, spacing: '-1' }, 'spacing', 'Spacing must be between 0 and 16383 pt.'],
