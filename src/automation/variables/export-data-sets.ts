@@ -10,6 +10,7 @@ import { decodedImage } from '../../core/render/decoded-images';
 import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
 import type { ImageNodeData } from '../../io/import-types';
+import { KeptPictures } from '../../io/pdf/write/kept-pictures';
 import { cutOffTexts } from '../../output/cut-off-texts';
 import { baseExportName, editorOf, MOST_DOWNLOADS } from '../../output/export/deliver-export';
 import { usedOptions } from '../../output/export/format-options';
@@ -22,6 +23,9 @@ import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
 import { docDataSets } from './variables';
+
+/** What the root says of the data set that is shown, besides the artwork itself. */
+const SAID_OF_DATA_SETS = ['dataSet', 'dataSets', 'filled', 'filledPictures', 'unfilled', 'blanks'] as const;
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
 type Format = keyof typeof FORMATS;
@@ -111,13 +115,16 @@ export function dataSetFiles(
     const made: DataSetFiles = { files: [], failures: [], blank: [], cutOff: [] };
     // Browsers write pictures beside the page, which packs earlier ones meanwhile.
     const archive = packs ? new ZipArchive() : null;
+    const keptPictures = new KeptPictures(SAID_OF_DATA_SETS);
     for (const [i, { id, name }] of sets.entries()) {
       try {
         const loaded = await pictures.at(i);
         signal?.throwIfAborted();
         doc.transact('Apply Data Set', () => applyDataSet(doc, id, { loaded, placement }));
         await renewed(doc, signal);
-        for (const file of await exported(app, still, format, safeFileName(name, 'Data Set'))) {
+        keptPictures.nextFile();
+        const fileName = safeFileName(name, 'Data Set');
+        for (const file of await exported(app, still, format, { name: fileName, keptPictures })) {
           made.files.push(file);
           archive?.add({ name: file.name, data: file.blob });
         }
@@ -140,9 +147,14 @@ export function dataSetFiles(
  * What a data set looks like, front and back, by the options that were used last for the format: a PDF file has a page for
  * each artboard, of pictures there is one each.
  */
-async function exported(app: App, editor: Editor, format: Format, name: string): Promise<DeliveryFile[]> {
+async function exported(
+  app: App,
+  editor: Editor,
+  format: Format,
+  { name, keptPictures }: { name: string; keptPictures: KeptPictures },
+): Promise<DeliveryFile[]> {
   const { artboards } = editor.doc;
-  const options = usedOptions(app, format);
+  const options = { ...usedOptions(app, format), ...(format === 'pdf' && { keptPictures }) };
   const render = (region: ExportRegion, fileName: string) =>
     renderFile(app, editor, format, region, { ...options, title: name, fileName, hasSiblings: true });
   if (format === 'pdf')

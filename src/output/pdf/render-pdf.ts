@@ -5,6 +5,7 @@ import type { FormatOptions } from '../../io/exporters';
 import { PDFX_NAMES, preflightPdfx } from '../../io/pdf/preflight/preflight-pdfx';
 import { withdrawPdfxClaim } from '../../io/pdf/preflight/withdraw-claim';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
+import type { KeptPictures } from '../../io/pdf/write/kept-pictures';
 import type { App } from '../../shell/app/app';
 import { announceWritten } from '../announce-written';
 import { flattenForFile } from '../flatten/flatten-for-file';
@@ -24,7 +25,7 @@ export async function renderPdf(
   asked: ExportRegion,
   options: FormatOptions,
 ): Promise<Blob> {
-  const { signal, onProgress, ...values }: PdfJobValues & FormatOptions = options;
+  const { signal, onProgress, keptPictures, ...values }: PdfJobValues & FormatOptions = options;
   const { doc } = editor;
   // The profiles that a preset names may be the user's own.
   await artworkReady();
@@ -36,7 +37,7 @@ export async function renderPdf(
     ...writing,
     bleed: pdfBleed(doc, values),
     textOutlines: values.textOutlines,
-    ...{ signal, onProgress },
+    ...{ signal, onProgress, keptPictures: keptPictures as KeptPictures | undefined },
     title: values.title,
   });
   const { pdfx } = writing;

@@ -18,6 +18,9 @@ export interface StreamOptions {
   filter?: string;
 }
 
+/** What several files hold is compressed once. */
+const packedBefore = new WeakMap<Uint8Array, Uint8Array<ArrayBuffer>>();
+
 /** Less than this grows when it is compressed. */
 const WORTH_COMPRESSING = 64;
 
@@ -72,7 +75,8 @@ export class PdfFile implements PdfObjects {
     if (!stream || typeof stream === 'string' || !stream.compress) return;
     stream.compress = false;
     if (stream.data.length <= WORTH_COMPRESSING) return;
-    const packed = await flateCompress(stream.data);
+    const packed = packedBefore.get(stream.data) ?? (await flateCompress(stream.data));
+    if (packed) packedBefore.set(stream.data, packed);
     if (!packed || packed.length >= stream.data.length) return;
     stream.data = packed;
     stream.filter = '/FlateDecode';

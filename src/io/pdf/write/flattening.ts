@@ -18,7 +18,7 @@ import { rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PlateViews } from './pdf-writer-options';
 import { wholePixels } from './pictures-of-nodes';
-import { pixelsOf, showPlates } from './plate-pictures';
+import { inksOf, pixelsOf, showInks } from './plate-pictures';
 
 /** The longest side of a picture that several objects share, in pixels. */
 const LONGEST_SIDE = 6000;
@@ -112,6 +112,8 @@ export class Flattening {
       };
     };
     const plates = this.plates();
+    const parts = [...(bare ? [bare] : []), ...(nodes ?? [])];
+    const keep = plates ? this.keeperOf(area, last ?? Number.POSITIVE_INFINITY, parts) : makeAnew;
     // Single plates know themselves what overprints there.
     const around = !!bare && showsOwnShadow(this.painter, bare, null);
     const shown = (view: DocumentView, isPlate = view !== doc && view !== plates?.light) => {
@@ -124,7 +126,7 @@ export class Flattening {
     const write = async (rect: Rect, cover?: HTMLCanvasElement) => {
       if (plates) {
         const overprint = options.overprint !== 'discard';
-        await showPlates(this.painter, context, rect, plates, async (plate, background) =>
+        const draw = async (plate: DocumentView, background: string) =>
           pixelsOf(
             await drawRegion(shown(plate), rect, {
               ...lookOf(plate),
@@ -132,8 +134,9 @@ export class Flattening {
               addsWhite: true,
               background,
             }),
-          ),
-        );
+          );
+        const inks = await keep(`inks ${rect.x} ${rect.y}`, () => inksOf(this.painter, plates, draw));
+        await showInks(this.painter, context, rect, inks);
         return;
       }
       const background = options.background ?? '#ffffff';
@@ -145,13 +148,15 @@ export class Flattening {
     const own = nodes?.map(({ id }) => id);
     for (const rect of picturePieces(wholePixels(area, scale), scale)) {
       options.signal?.throwIfAborted();
-      const cover =
-        own && (await drawRegion(shown(doc, !!plates), rect, { scale, ids: own, isPreview: true }));
-      if (!cover || !options.flatten) {
-        await write(rect, cover);
+      const drawOwn = (ids: readonly string[]) =>
+        drawRegion(shown(doc, !!plates), rect, { scale, ids, isPreview: true });
+      if (!own || !options.flatten) {
+        await write(rect, own && (await drawOwn(own)));
         continue;
       }
-      const clip = clipTo(cover, rect, scale);
+      const clip = await keep(`clip ${rect.x} ${rect.y}`, async () =>
+        clipTo(await drawOwn(own), rect, scale),
+      );
       if (!clip) continue;
       context.ops.push('q\n', clip);
       try {
@@ -160,6 +165,20 @@ export class Flattening {
         context.ops.push('Q\n');
       }
     }
+  }
+
+  /** Finds again what an earlier file has found out about the same picture. */
+  private keeperOf(area: Rect, last: number, parts: readonly Node[]): typeof makeAnew {
+    const { doc, options } = this.painter;
+    const { keptPictures } = options;
+    if (!keptPictures) return makeAnew;
+    const order = this.paintOrder();
+    const look = keptPictures.lookOf(doc, area, {
+      ids: options.ids ?? printedLayers(doc),
+      isDrawn: id => (order.get(id) ?? 0) <= last,
+      parts: parts.map(({ id }) => id),
+    });
+    return look === null ? makeAnew : (what, make) => keptPictures.get(`${what} ${look}`, make);
   }
 
   /** The plates of what is to become a picture; null where its colors are converted as a whole. */
@@ -250,6 +269,9 @@ export class Flattening {
     return this.order;
   }
 }
+
+/** Keeps nothing. */
+const makeAnew = <T>(_what: string, make: () => Promise<T>): Promise<T> => make();
 
 /** An opaque object without the shadows and glows beneath it; null for one that needs more than these. */
 function objectOnShadow(painter: PdfFilePainter, node: Node): Node | null {

@@ -6,6 +6,7 @@ import type { Rect } from '../../../core/geometry/types';
 import type { PdfSecurity } from '../../../engines/pdf/objects/encryption';
 import type { PrinterMarks } from '../../print/print-settings';
 import type { TextShapes } from '../../text-outlines';
+import type { KeptPictures } from './kept-pictures';
 import type { EmbeddedKinds } from './text-fonts';
 
 /** Converts the channels of one device, 0 to 1, into those of another. The color engine's transforms are such. */
@@ -80,6 +81,8 @@ export interface PdfWriterOptions extends WorkControls {
   images?: PdfImageOptions;
   /** Writes no transparency, but pictures of what it looks like. With a balance of 0 each page is one. */
   flatten?: { balance: number; ppi: number } | null;
+  /** Where such pictures are found again for the next file. */
+  keptPictures?: KeptPictures;
   /** Takes a document apart for such pictures; without it their colors are converted as a whole. */
   plates?(doc: DocumentView): PlateViews;
   /** Points of artwork around each page. */

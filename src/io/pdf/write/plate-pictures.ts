@@ -16,24 +16,25 @@ export interface Inks {
   /** Cyan, magenta, yellow and black of each pixel. */
   process: Uint8Array;
   spots: { ink: PdfSpotInk; amounts: Uint8Array }[];
+  /** All of them for each pixel in turn, once a file has needed it so. */
+  mixed?: Uint8Array<ArrayBuffer>;
 }
 
-/**
- * Writes a picture of flattened artwork that has the inks of its colours: converted as a whole, black text and spot inks
- * would become mixtures of all process inks.
- */
-export async function showPlates(
+/** Writes a picture of flattened artwork. */
+export async function showInks(
   painter: PdfFilePainter,
   context: PaintContext,
   rect: Rect,
-  views: PlateViews,
-  draw: Draw,
+  inks: Inks,
 ): Promise<void> {
-  const object = await inkPicture(painter, await inksOf(painter, views, draw));
+  const object = await inkPicture(painter, inks);
   painter.pictures.draw(context, object, { frame: rect, opacity: 1, blendMode: 'normal' });
 }
 
-/** Takes artwork apart into its inks. */
+/**
+ * Takes artwork apart into the inks of its colours: converted as a whole, black text and spot inks would become mixtures of
+ * all process inks.
+ */
 export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: Draw): Promise<Inks> {
   const { colors, options } = painter;
   const converted = await draw(views.process, options.background ?? '#ffffff');
@@ -83,9 +84,10 @@ function addInks(process: Uint8Array, own: Uint8Array): void {
  */
 export async function inkPicture(
   painter: PdfFilePainter,
-  { width, height, process, spots }: Inks,
+  inks: Inks,
   { overprints = false, mask = '' } = {},
 ): Promise<number> {
+  const { width, height, process, spots } = inks;
   const { colors, pictures } = painter;
   const isUsed = (ink: number) => process.some((amount, at) => amount > 0 && at % PROCESS.length === ink);
   const used = PROCESS.map((_, ink) => ink).filter(ink => !overprints || isUsed(ink));
@@ -100,10 +102,13 @@ export async function inkPicture(
     names.length === 1
       ? colors.separationSpace(names[0], alternates[0])
       : mixedSpace(painter, names, alternates);
-  const samples = new Uint8Array(width * height * names.length);
-  for (let pixel = 0, at = 0; at < samples.length; pixel++) {
-    for (const ink of used) samples[at++] = process[PROCESS.length * pixel + ink];
-    for (const { amounts } of spots) samples[at++] = amounts[pixel];
+  if (!inks.mixed) {
+    const samples = new Uint8Array(width * height * names.length);
+    for (let pixel = 0, at = 0; at < samples.length; pixel++) {
+      for (const ink of used) samples[at++] = process[PROCESS.length * pixel + ink];
+      for (const { amounts } of spots) samples[at++] = amounts[pixel];
+    }
+    inks.mixed = samples;
   }
-  return pictures.ofInks({ width, height }, samples, `${space} 0 R`, mask);
+  return pictures.ofInks({ width, height }, inks.mixed, `${space} 0 R`, mask);
 }
