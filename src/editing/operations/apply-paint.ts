@@ -107,7 +107,9 @@ export function applyStyleToSelection(
   coalesce: string | null = null,
 ): void {
   // Features restyle their own kinds of objects first, and all together are one step.
-  const holdsSeveral = editor.selection.size > 1 || editor.selectedNodes().some(({ children }) => children);
+  const holdsSeveral =
+    editor.selection.size > 1 ||
+    editor.selectedNodes().some(({ type, children }) => children || type === 'text');
   const step = coalesce ?? (holdsSeveral ? newId('step') : null);
   if (paintStyleHooks.applyStyle?.(editor, patch, label, step)) return;
   const now = showHeldPaint(editor, patch, label, coalesce, paintTargets(editor));

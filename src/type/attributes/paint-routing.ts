@@ -2,12 +2,14 @@ import { wrap } from '../../base/plug';
 import type { StyleFields } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
-import { commonOfTargets } from '../../editing/operations/apply-paint';
+import { applyStyleToNode, commonOfTargets } from '../../editing/operations/apply-paint';
+import { changeInStep } from '../../editing/operations/held-step';
 import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
 import { MIXED, NODE_STYLE_KEYS, styleOverRange } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
+import { isThreaded, storyFrames } from '../stories/story-frames';
 import { getCharAttrs, setCharAttrs } from './type-attributes';
-import { activeTypeSession } from './type-targets';
+import { activeTypeSession, selectedTextNodes } from './type-targets';
 
 type PaintKey = keyof TextPaints;
 const isPaintKey = (key: string): key is PaintKey => NODE_STYLE_KEYS.includes(key as PaintKey);
@@ -19,7 +21,11 @@ export function installPaintRouting(app: App): void {
   const applyStyle = wrap(paintStyleHooks, 'applyStyle', earlier => (editor, patch, label, coalesce) => {
     const paints = Object.entries(patch).filter(([key]) => isPaintKey(key));
     const session = paints.length && editor === app.editor && activeTypeSession(app);
-    if (!session) return earlier?.(editor, patch, label, coalesce) ?? false;
+    if (!session) {
+      if (earlier?.(editor, patch, label, coalesce)) return true;
+      if (paints.length) paintOtherFrames(editor, Object.fromEntries(paints), label, coalesce ?? null);
+      return false;
+    }
     const change = () => {
       editor.setStyle(patch as StylePatch & Partial<StyleFields>);
       setCharAttrs(app, Object.fromEntries(paints), { label, coalesce });
@@ -36,9 +42,28 @@ export function installPaintRouting(app: App): void {
   app.own(applyStyle, commonStyle);
 }
 
+/**
+ * Paints the frames that show the same stories as the selected ones. A story is seen in the paints of its first frame, and
+ * the controls go by those of any other, so that all have the same.
+ */
+function paintOtherFrames(editor: Editor, paints: StylePatch, label: string, step: string | null): void {
+  const { doc } = editor;
+  const selected = selectedTextNodes(editor).filter(isThreaded);
+  const others = new Set(selected.flatMap(frame => storyFrames(doc, frame)));
+  for (const frame of selected) others.delete(frame);
+  if (!others.size) return;
+  changeInStep(doc, label, step, () => {
+    for (const frame of others) applyStyleToNode(doc, frame, paints);
+  });
+}
+
 /** Whether a target's characters may be painted differently from the target itself. */
 function hasStyledText(editor: Editor): boolean {
-  const answer = commonOfTargets(editor, 'styled-texts', node => node.type === 'text' && !!node.runs);
+  const answer = commonOfTargets(
+    editor,
+    'styled-texts',
+    node => node.type === 'text' && (!!node.runs || isThreaded(node)),
+  );
   return answer === true || answer === MIXED;
 }
 

@@ -4,6 +4,8 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog } from '../../../test/fixtures/open-app';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
+import type { SolidPaint } from '../../core/document/paint-types';
+import { applyStyleToSelection, swapFillStroke } from '../../editing/operations/apply-paint';
 import { installType } from '../install';
 import { storyFrames } from './story-frames';
 
@@ -55,6 +57,21 @@ test('text from a port flows on in a new frame, as large as its own or as it is 
   hand.app.setTool('thread-link');
   hand.click([300, 300]);
   expect(thread('b')).toHaveLength(2);
+});
+
+test('a color given to any frame is that of the whole story, in one step', () => {
+  hand.click(OUT);
+  hand.click([300, 200]);
+  const fills = () => thread().map(id => (text(id).fill as SolidPaint).color);
+  applyStyleToSelection(hand.editor, { fill: { type: 'solid', color: '#cc0000' } }, 'Fill');
+  expect(fills()).toEqual(['#cc0000', '#cc0000']);
+  hand.editor.select(['a']);
+  swapFillStroke(hand.editor);
+  expect(thread().map(id => text(id).fill)).toEqual([null, null]);
+  expect(hand.steps()).toEqual(['Thread Text', 'Fill', 'Swap Fill and Stroke']);
+  hand.editor.doc.undo();
+  hand.editor.doc.undo();
+  expect(fills()).toEqual(['#000000', '#000000']);
 });
 
 test('a click on a frame or closed path threads it, before the text where the in port was pressed', () => {
