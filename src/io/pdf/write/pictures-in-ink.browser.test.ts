@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { BLACK, box, group, HEIGHT, WIDTH } from '../../../../test/documents/parts';
 import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
+import { isEqual } from '../../../base/equal';
 import type { Node, Swatch } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { Preferences } from '../../../core/document/preferences';
@@ -22,20 +23,24 @@ const PRESS: PdfWriterOptions = {
 };
 const FLAT: PdfWriterOptions = { ...PRESS, pdfx: 'x1a', flatten: { balance: 75, ppi: 72 } };
 
-/** How much of each ink the only picture of a page has, in percent, at these shares of its width. */
-async function inksOf(options: PdfWriterOptions, places: number[], entry: Node | NestedNodes) {
+async function written(options: PdfWriterOptions, entry: Node | NestedNodes) {
   const doc = drawing(entry);
   const swatches: Swatch[] = [{ id: 'ink', name: 'Orange', spot: true, global: true, paint: ORANGE }];
   doc.transact('Inks', () => doc.updateRoot({ colorMode: 'CMYK', swatches }));
-  const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: WIDTH, h: HEIGHT }], options);
-  const file = new PdfDocument(bytes);
+  return (await writePdfDocument(doc, [{ x: 0, y: 0, w: WIDTH, h: HEIGHT }], options)).bytes;
+}
+
+/** How much of each ink the only picture of a page has, in percent, at these shares of its width. */
+async function inksOf(options: PdfWriterOptions, places: number[], entry: Node | NestedNodes) {
+  const file = new PdfDocument(await written(options, entry));
   const streams = [...file.entries.keys()].map(num => file.fetch(new PdfRef(num, 0)));
   const [picture, ...others] = streams.filter(
     (value): value is PdfStream =>
       value instanceof PdfStream && !!value.dict.get('Width') && value.dict.get('ColorSpace') !== GRAY,
   );
-  expect(others).toEqual([]);
   const { dict, decoded } = picture;
+  // Shadows and what casts them are written one after the other.
+  expect(others.filter(other => !isEqual(other.decoded, decoded))).toEqual([]);
   const [, named] = dict.array('ColorSpace') ?? [];
   const names = (Array.isArray(named) ? named : [named]).map(name => (name as PdfName).name);
   const middle = Math.floor(dict.num('Height') / 2) * dict.num('Width');
@@ -61,13 +66,14 @@ test.each([
   ]);
 });
 
-test('a shadow within blurred artwork is printed with it', async () => {
+test('a shadow within blurred artwork is printed with it, and leaves the inks beneath', async () => {
   const shadow = { type: 'dropShadow', x: 50, y: 0, blur: 1, opacity: 1, color: '#000000', mode: 'multiply' };
   const casting = group({ effects: BLUR }, box(20, 20, 40, 60, { fill: INK, effects: [shadow] }));
   expect(await inksOf(PRESS, [0.25, 0.75], casting)).toEqual([
     { ...NO_INK, Orange: 100 },
     { ...NO_INK, Black: 100 },
   ]);
+  expect(new TextDecoder('latin1').decode(await written(PRESS, casting))).toContain('/BM /Multiply');
 });
 
 test('blurred artwork that overprints says nothing of the inks beneath it', async () => {

@@ -1,6 +1,7 @@
 import { clippingPathId } from '../../../core/document/clipping-path';
+import { MappedDocument } from '../../../core/document/derived-document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
-import type { Node } from '../../../core/document/node';
+import type { BlendMode, Effect, Node } from '../../../core/document/node';
 import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
 import { activeRasterEffects, KNOCKOUT, liesBeneath, softens } from '../../../core/render/raster-effects';
@@ -46,13 +47,52 @@ export async function showInOwnInks(
     return pixels;
   });
   const { opacity = 1, blendMode = 'normal' } = node;
-  const mask = pictures.grays(shown, pixel => Math.round(shown.data[4 * pixel + 3] * opacity));
-  const object = await inkPicture(painter, inks, {
-    overprints: overprintFill,
-    mask: ` /SMask ${mask} 0 R`,
+  const show = async (mode: BlendMode, coverOf: (pixel: number) => number) => {
+    const mask = pictures.grays(shown, pixel => Math.round(coverOf(pixel) * opacity));
+    const object = await inkPicture(painter, inks, {
+      overprints: overprintFill,
+      mask: ` /SMask ${mask} 0 R`,
+    });
+    pictures.draw(context, object, {
+      ...{ frame: rect, opacity: 1, blendMode: mode },
+      node: { ...node, overprintFill },
+    });
+  };
+  const cover = (pixel: number) => shown.data[4 * pixel + 3];
+  const bare = blendMode === 'normal' && !overprintFill ? await withoutShadows(doc, node, area, scale) : null;
+  if (!bare) {
+    await show(blendMode, cover);
+    return true;
+  }
+  // Beside the objects, shadows leave the inks on which they fall.
+  const own = (pixel: number) => bare.data[4 * pixel + 3];
+  await show('multiply', pixel => {
+    const free = 255 - own(pixel);
+    return free && Math.max(0, (255 * (cover(pixel) - own(pixel))) / free);
   });
-  pictures.draw(context, object, { frame: rect, opacity: 1, blendMode, node: { ...node, overprintFill } });
+  await show('normal', own);
   return true;
+}
+
+/** The objects of a group without the shadows in it that multiply; null where there are none. */
+async function withoutShadows(
+  doc: DocumentView,
+  node: Node,
+  area: Rect,
+  scale: number,
+): Promise<ImageData | null> {
+  const multiplies = (effect: Effect) => liesBeneath(effect) && effect.mode === 'multiply';
+  let isFound = false;
+  const view = new MappedDocument(doc, each => {
+    if (each.id === node.id || !activeRasterEffects(each)?.some(multiplies)) return each;
+    isFound = true;
+    return { ...each, effects: each.effects!.filter(effect => !multiplies(effect)) } as Node;
+  });
+  view.walk(() => {}, node.id);
+  if (!isFound) return null;
+  const effects = node.effects?.filter(effect => !liesBeneath(effect));
+  const object = { ...node, opacity: 1, blendMode: 'normal', effects } as Node;
+  return pixelsOf((await pictureOf(view, object, area, scale)).canvas);
 }
 
 /** The plates on which a node has inks of its own, beside that of what is converted; null where the file has none. */
