@@ -111,10 +111,9 @@ async function expandDialog(app: App): Promise<boolean> {
   if (answer.object) {
     await expandLiveObjectsIn(app, editor, step);
     expandShape(editor, step);
-    if (hasTextBelow(editor))
-      await keepingSelection(editor, () => app.commands.run('type.createOutlines', step));
+    if (hasTextBelow(editor)) await app.commands.run('type.createOutlines', step);
   }
-  if (answer.stroke && strokes) await keepingSelection(editor, () => outlineStroke(app, step));
+  if (answer.stroke && strokes) await outlineStroke(app, step);
   if (answer.fill && patterns) await expandPatterns(app, step);
   if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, steps, step);
   return true;
@@ -125,12 +124,4 @@ function hasTextBelow(editor: Editor): boolean {
   const isOne = (node: Node): boolean =>
     node.type === 'text' || (node.type === 'group' && childRecords(doc, node).some(isOne));
   return editor.selectedNodes().some(isOne);
-}
-
-/** Commands select what they have made; what they left alone stays selected beside it, for the next one. */
-async function keepingSelection(editor: Editor, work: () => Promise<unknown>): Promise<void> {
-  const before = [...editor.selection];
-  await work();
-  editor.select(before, { add: true });
-  editor.select(editor.topSelection());
 }

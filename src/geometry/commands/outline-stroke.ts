@@ -50,15 +50,10 @@ export async function outlineStroke(app: App, step = undoStep('Outline Stroke'))
     chosen,
     sources,
     compute: () => mapInSlices(sources, node => outlineOf(app, doc, node)),
-    apply: strokes => replaceStrokes(doc, strokes),
+    // What has no stroke stays selected beside the others, for the next command.
+    apply: strokes => [...replaceStrokes(doc, strokes), ...chosen.top],
   });
-  if (!ids) return false;
-  if (expanded.length && ids.length) {
-    // The artwork of a brush stays selected as a whole, not just those of its pieces that had strokes themselves.
-    const isPart = (id: string) => doc.ancestors(id).some(each => expanded.includes(each.id));
-    chosen.become([...expanded.filter(id => doc.has(id)), ...ids.filter(id => !isPart(id))]);
-  }
-  return true;
+  return !!ids;
 }
 
 async function outlineOf(app: App, doc: Document, node: PathItem): Promise<OutlinedStroke> {

@@ -138,6 +138,18 @@ test('what a brush has drawn stays selected as a whole', async () => {
   expect(new Set(editor.topSelection())).toEqual(new Set([bristles.id, bar.id]));
 });
 
+test('a logo stays selected while the lettering beside it becomes outlines', async () => {
+  const lettering = [createGroup([], { id: 'lettering' }), createText('ab', 0, 90, { id: 'text' })] as const;
+  const { editor, run, look } = await open(rect('logo'), line('line'), [...lettering]);
+  const all = ['logo', 'line', 'lettering'];
+  for (const command of ['path.outlineStroke', 'type.createOutlines']) {
+    await run(command, ...all);
+    expect(editor.topSelection()).toEqual(all);
+  }
+  await app.commands.run('pathfinder.unite');
+  expect(look()).toHaveLength(1);
+});
+
 test('a compound shape is outlined, offset and cut as it is seen', async () => {
   const cut = createPath([makeAnchor(-9, 20), makeAnchor(99, 20)], false, { fill: null }, { id: 'cut' });
   const { editor, doc, run, look } = await open(rect('a', 0, stroked), rect('b', 20), cut);

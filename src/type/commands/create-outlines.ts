@@ -8,6 +8,7 @@ import { placeAbove } from '../../editing/gestures/placement';
 import { transactionsEnded } from '../../engines/geometry/results';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
+import { ChosenObjects } from '../../geometry/commands/chosen-objects';
 import type { App } from '../../shell/app/app';
 import { selectedTextNodes } from '../attributes/type-targets';
 import { endEditing } from '../editing/end-editing';
@@ -81,7 +82,8 @@ function asOutlined(
 }
 
 /**
- * Replaces the selected texts by their outlines. Nothing changes when one of them can't be outlined. With the key of the
+ * Replaces the selected texts by their outlines, and keeps all selected that was so: the next command is often one on
+ * texts and paths together. Nothing changes when one of them can't be outlined. With the key of the
  * last undo step it becomes part of that one.
  */
 export async function createOutlines(
@@ -94,6 +96,7 @@ export async function createOutlines(
   endEditing(app);
   const ids = selectedTextNodes(editor).map(({ id }) => id);
   if (!ids.length) return;
+  const chosen = new ChosenObjects(editor);
   await app.textFontsReady?.(doc);
   const outlined = new Map<string, { layout: TextLayout; outlines: OutlinedText }>();
   // What was edited while fonts were loading is outlined again.
@@ -117,18 +120,17 @@ export async function createOutlines(
       doc,
       [...outlined.keys()].filter(id => isThreaded(doc.get(id))),
     );
-    const groups = [...outlined].flatMap(([id, { outlines }]) => {
+    for (const [id, { outlines }] of outlined) {
       const place = placeAbove(doc, id, new Set([id]));
-      if (!place) return [];
+      if (!place) continue;
       const { node, descendants } = inPlaceOf(id, {
         node: outlines.group,
         descendants: outlines.descendants,
       });
       doc.remove(id);
       doc.insert(node, place.parentId, place.index - 1, descendants);
-      return [id];
-    });
-    editor.select(groups);
+    }
+    chosen.become(chosen.top);
   };
   doc.transact(label, replaceTexts, { coalesce });
 }
