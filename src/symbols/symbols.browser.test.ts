@@ -185,6 +185,21 @@ it('edits symbols in each other, a level after the other, also in a file that wa
   expect([...edited(), doc.get(inner)!.parent]).toEqual([null, null, 'symbols']);
 });
 
+it('shows a symbol that is edited in another one only there', async () => {
+  const { doc, run, symbol } = await open();
+  doc.transact('Nest', () => {
+    const { id } = createSymbol(doc, { name: 'Outer' });
+    doc.insert(makeInstance(symbol().id, [0.5, 0, 0, 0.5, 0, 0], { id: 'inner' }), id);
+    doc.insert(makeInstance(id, translateMatrix(300, 100), { id: 'outer' }), 'layer');
+    doc.insert(makeInstance(id, translateMatrix(300, 200), { id: 'again' }), 'layer');
+  });
+  await run('symbol.edit', { id: 'outer' });
+  await run('symbol.edit', { id: 'inner' });
+  expect(pixel(312, 112)).toEqual([255, 0, 0]);
+  expect(pixel(305, 205)).not.toEqual(pixel(330, 205));
+  expect(pixel(312, 212)).toEqual(pixel(330, 212));
+});
+
 it('finishes a mask that is edited in a symbol before the symbol leaves the drawing', async () => {
   const { doc, editor, run, symbol, app } = await open();
   await run('symbol.edit', { id: 'one' });

@@ -7,6 +7,7 @@ import { newVirtualId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import {
   isInstance,
+  isSymbolDefinition,
   type PartOverride,
   type SymbolDefinition,
   type SymbolInstance,
@@ -63,7 +64,8 @@ export function expandInstance(doc: DocumentView, instance: SymbolInstance): Gen
   const copies = new Map<string, string>();
   const copy = (id: string, parent: string): string[] => {
     const record = art.get(id);
-    if (!record) return [];
+    // Another symbol stands in this one's art only while it is edited there.
+    if (!record || isSymbolDefinition(record)) return [];
     const copyId = newVirtualId(id);
     copies.set(id, copyId);
     const children = record.children?.flatMap(child => copy(child, copyId));

@@ -181,9 +181,9 @@ export function updateSymbolDefinition(
   return doc.update(id, { name: renamed, symbolDef }) as SymbolDefinition;
 }
 
-/** The records of a definition's art, bottom to top. */
+/** The records of a definition's art, bottom to top, without another symbol that is being edited in it. */
 export function masterArt(doc: DocumentView, definition: SymbolDefinition): Node[] {
-  return childRecords(doc, definition);
+  return childRecords(doc, definition).filter(node => !isSymbolDefinition(node));
 }
 
 const soundKind = (kind: SymbolKind | undefined): SymbolKind => (kind === 'static' ? 'static' : 'dynamic');
