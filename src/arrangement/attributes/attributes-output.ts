@@ -11,15 +11,17 @@ const LINK = /^(?:https?:|mailto:|#|\/)/i;
 export const attributesSvgWriter: SvgPostProcessor = (node, markup, { nl, minify }) => {
   const { notes, url } = node;
   const imageMap = attributeOf(node, 'imageMap');
-  const attributes = [
-    node.overprintFill && 'data-overprint-fill="true"',
-    node.overprintStroke && 'data-overprint-stroke="true"',
-    notes && !minify && `data-notes="${escapeMarkup(notes)}"`,
-    imageMap !== 'none' && url && `data-image-map="${imageMap}"`,
-  ].filter(Boolean);
-  const written = attributes.length
-    ? markup.replace(/<[a-z][\w:.-]*/i, tag => `${tag} ${attributes.join(' ')}`)
-    : markup;
+  const values = {
+    'data-overprint-fill': node.overprintFill && 'true',
+    'data-overprint-stroke': node.overprintStroke && 'true',
+    'data-notes': !minify && notes && escapeMarkup(notes),
+    'data-image-map': imageMap !== 'none' && url && imageMap,
+  };
+  const written = markup.replace(/(<[a-z][\w:.-]*)([^>]*)/i, (_, tag: string, others: string) => {
+    // The one element of a brushed line stands for its artwork, too, which has said the same already.
+    const added = Object.entries(values).filter(([name, value]) => value && !others.includes(` ${name}=`));
+    return tag + added.map(([name, value]) => ` ${name}="${value}"`).join('') + others;
+  });
   return url && LINK.test(url) ? `${nl}<a href="${escapeMarkup(url)}">${written}${nl}</a>` : written;
 };
 

@@ -8,6 +8,7 @@ import { reverseAnchors } from '../../core/geometry/curves';
 import { svgDocument } from '../../io/svg/writer/svg-document';
 import type { App } from '../../shell/app/app';
 import { pathDirection } from './attributes';
+import { attributesSvgWriter } from './attributes-output';
 import { installAttributes } from './install';
 
 let app: App;
@@ -100,4 +101,12 @@ it('writes notes, inks and links into SVG files, but no unknown addresses', () =
   );
   expect(svg(true)).not.toContain('data-notes');
   expect(svg(false)).not.toContain('javascript');
+});
+
+it('says once what the element of a brushed line says already, or else no program could open the file', () => {
+  const line = rectPath('line', 0, 0, 9, 9, { overprintStroke: true, notes: 'Ink' });
+  const artwork = '<path data-overprint-fill="true" data-overprint-stroke="true" d="M 0 0 H 9"/>';
+  expect(attributesSvgWriter(line, artwork, { nl: '', depth: 0, minify: false })).toBe(
+    artwork.replace('<path', '<path data-notes="Ink"'),
+  );
 });
