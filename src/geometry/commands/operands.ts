@@ -85,11 +85,14 @@ export function operandOf(doc: Document, item: PathItem): Operand {
 async function shownShapes(doc: Document, source: Node): Promise<Operand[]> {
   const { name, opacity = 1, blendMode = 'normal', effects = [], opacityMask } = standInGroup(source);
   const outlines = await outlinesWithinMasks(doc, source);
-  return outlines.flatMap(({ style, subpaths, fillRule }) => {
+  return outlines.flatMap(({ style, subpaths, fillRule, brushed }) => {
     const parts = groupSubpathsByPaint(style, subpaths) ?? [{ style: {}, subpaths }];
     return parts.flatMap(part => {
       const look = { ...style, ...part.style };
-      const whole: NodePatch = { name, effects, opacityMask, opacity: opacity * (look.opacity ?? 1) };
+      const whole: NodePatch = {
+        ...brushed,
+        ...{ name, effects, opacityMask, opacity: opacity * (look.opacity ?? 1) },
+      };
       if (blendMode !== 'normal') whole.blendMode = blendMode;
       const node = nodesFromSubpaths(part.subpaths, look, whole)?.node as PathItem | undefined;
       const shape = { subpaths: part.subpaths, filled: !!look.fill, evenodd: fillRule === 'evenodd' };

@@ -10,12 +10,17 @@ import { isPathItem } from '../../engines/geometry/engine-shapes';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 
+/** Outlines with the brush and the widths of their strokes, which are no part of a style. */
+export interface SeenOutlines extends StyledSubpaths {
+  brushed?: Pick<Node, 'brush' | 'brushPressure' | 'widthProfile'>;
+}
+
 /** The outlines of all that a node shows, each with its style and as far as clipping paths let it be seen. */
 export async function outlinesWithinMasks(
   view: DocumentView,
   node: Node,
   masks: readonly GeomShape[] = [],
-): Promise<StyledSubpaths[]> {
+): Promise<SeenOutlines[]> {
   if (node.hidden) return [];
   const inside = async (inner: DocumentView, items: readonly Node[], around: readonly GeomShape[]) =>
     (await Promise.all(items.map(item => outlinesWithinMasks(inner, item, around)))).flat();
@@ -28,7 +33,7 @@ export async function outlinesWithinMasks(
     const others = node.children.flatMap(id => (id === mask ? [] : (view.get(id) ?? [])));
     return inside(view, others, mask ? [...masks, maskShape(view, mask)] : masks);
   }
-  const entries = styledSubpathsOf(view, node);
+  const entries = styledSubpathsOf(view, node).map(entry => ({ ...entry, ...brushedStrokeOf(node) }));
   if (!masks.length) return entries;
   const parts = entries.flatMap(entry => {
     const painted = groupSubpathsByPaint(entry.style, entry.subpaths);
@@ -41,6 +46,11 @@ export async function outlinesWithinMasks(
     return cut === shape ? part : { ...part, subpaths: [...cut.subpaths], fillRule: 'nonzero' as const };
   });
   return (await Promise.all(seen)).filter(({ subpaths }) => subpaths.length);
+}
+
+function brushedStrokeOf({ brush, brushPressure, widthProfile }: Node): Pick<SeenOutlines, 'brushed'> {
+  if (!brush && !widthProfile) return {};
+  return { brushed: { ...(brush && { brush, brushPressure }), ...(widthProfile && { widthProfile }) } };
 }
 
 /** The area in which a clipping object shows others. */

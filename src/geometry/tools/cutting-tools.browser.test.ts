@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { isEqual } from '../../base/equal';
 import { createCompound, createGroup, createImage, createPath } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -207,6 +208,26 @@ describe('Eraser', () => {
     expect(boxes(layer())).toEqual(['0 0 100 100', '0 30 10 0', '60 30 240 0']);
     expect(layer()[0].type).toBe('compound');
     expect(hand.editor.hasSelection()).toBe(false);
+  });
+
+  test('leaves the widths of lines in live groups as they were drawn', async () => {
+    const widthProfile = [
+      { t: 0, l: 1, r: 1 },
+      { t: 1, l: 0, r: 0 },
+    ];
+    const face = createGroup([], { id: 'face', effects: [makeEffect('hardMix')!] });
+    const brow = { ...line('brow', [0, 0], [100, 0]), stroke: red, strokeWidth: 4, widthProfile };
+    await begin('eraser', [face, brow, rectPath('eye', 300, 0, 20, 20)]);
+    hand.drag([
+      [50, -20],
+      [50, 20],
+    ]);
+    await stepsAre('Erase');
+    const [left, right] = layer().filter(({ stroke }) => isEqual(stroke, red));
+    expect([left.widthProfile?.at(-1)?.l, right.widthProfile?.[0].l]).toEqual([
+      expect.closeTo(0.55, 1),
+      expect.closeTo(0.45, 1),
+    ]);
   });
 
   test('keeps to the selection, and what it misses stays selected', async () => {
