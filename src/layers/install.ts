@@ -1,15 +1,21 @@
 import { plug } from '../base/plug';
+import { type Needs, needsOf, takeOver } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { LayerNode } from '../core/document/node';
 import { declarePreferences } from '../core/document/preferences';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
-import { type ClipboardHook, clipboardHooks } from '../editing/operations/clipboard-hooks';
+import {
+  type ClipboardData,
+  type ClipboardHook,
+  clipboardHooks,
+} from '../editing/operations/clipboard-hooks';
 import type { App } from '../shell/app/app';
 import { eachEditor } from '../shell/app/each-editor';
 import { turnsToArtwork } from '../shell/app/key-places';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { clearings } from '../tools/commands/clearings';
 import { LAYER_COMMANDS } from './layer-commands';
+import { type LayerLook, lookOfLayer } from './layer-look';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
 import { insertNewLayer } from './new-layer';
 import { endPick, werePickedLast } from './picked-layers';
@@ -25,6 +31,8 @@ declare module '../editing/operations/clipboard-hooks' {
   interface ClipboardData {
     /** The names of the layers of all copied objects; null for an object in none. */
     layerByRoot?: Record<string, string | null>;
+    /** What the layers do to all of their artwork, by their names, and what that needs of the document. */
+    layerLooks?: { needs: Needs; looks: Record<string, LayerLook> };
   }
 }
 
@@ -76,16 +84,23 @@ function endPicksOnArtwork(app: App): void {
 function rememberLayers(app: App): ClipboardHook {
   return {
     copy(doc, rootIds, data) {
-      data.layerByRoot = Object.fromEntries(rootIds.map(id => [id, doc.layerOf(id)?.name ?? null]));
+      const layerOf = new Map(rootIds.map(id => [id, doc.layerOf(id)]));
+      data.layerByRoot = Object.fromEntries([...layerOf].map(([id, layer]) => [id, layer?.name ?? null]));
+      const looks: Record<string, LayerLook> = {};
+      for (const layer of new Set(layerOf.values())) {
+        const look = layer && lookOfLayer(layer);
+        if (look) looks[layer.name] ??= look;
+      }
+      if (Object.keys(looks).length) data.layerLooks = { needs: needsOf(doc, looks), looks };
     },
-    targetLayers(doc, { layerByRoot = {} }, items) {
+    targetLayers(doc, { layerByRoot = {}, layerLooks }, items) {
       const layers = new Map<string, string>();
       if (!app.prefs.get('pasteRemembersLayers')) return layers;
       const known = new Map<string, LayerNode>();
       for (const { root } of items) {
         const name = Object.hasOwn(layerByRoot, root) && layerByRoot[root];
         if (!name) continue;
-        const layer = known.get(name) ?? layerByName(doc, name);
+        const layer = known.get(name) ?? layerByName(doc, name, layerLooks);
         known.set(name, layer);
         if (!doc.isLocked(layer.id) && !doc.isHidden(layer.id)) layers.set(root, layer.id);
       }
@@ -94,13 +109,15 @@ function rememberLayers(app: App): ClipboardHook {
   };
 }
 
-/** The first layer of a name, made on top when there is none. */
-function layerByName(doc: Document, name: string): LayerNode {
+/** The first layer of a name; where there is none, one is made on top that looks like the one copied from. */
+function layerByName(doc: Document, name: string, copied: ClipboardData['layerLooks']): LayerNode {
   let found: LayerNode | null = null;
   doc.walk(node => {
     if (found || node.type !== 'layer') return false;
     if (node.name === name) found = node;
     return true;
   });
-  return found ?? insertNewLayer(doc, 'root', undefined, { name });
+  if (found) return found;
+  const look = copied && Object.hasOwn(copied.looks, name) && takeOver(doc, copied.needs, copied.looks[name]);
+  return insertNewLayer(doc, 'root', undefined, { name, ...look });
 }

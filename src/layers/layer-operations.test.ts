@@ -72,6 +72,33 @@ test('the last layer of a document is never deleted', () => {
   expect(removed).toBe(1);
 });
 
+test('what layers do to all of their artwork stays with it when they are merged or flattened', () => {
+  const outline: Outline = {
+    Woods: { w: null },
+    Roads: { r: null, Lanes: { l: null } },
+    Trails: { t: null },
+  };
+  const dashed = { appearance: [{ type: 'stroke' as const, dash: [4, 2] }] };
+  const looks = { Woods: { opacity: 0.5 }, Lanes: { opacity: 0.8 }, Trails: dashed };
+  const merged = build(outline, looks);
+  const layers = ['Woods', 'Roads', 'Lanes', 'Trails'];
+  expect(edit(merged, () => mergeLayers(merged, layers, 'Trails'))).toBe(
+    'Trails(Woods(w) r Lanes(l) Trails(t))',
+  );
+  const [woods, , lanes, trails] = merged.children('Trails');
+  expect([woods, lanes, trails]).toMatchObject([
+    { type: 'group', ...looks.Woods },
+    { type: 'group', ...looks.Lanes },
+    { type: 'group', ...dashed },
+  ]);
+  expect(merged.get('Trails')!.appearance).toBeUndefined();
+
+  const flat = build(outline, { Roads: { opacity: 0.5 } });
+  expect(edit(flat, () => flattenArtwork(flat, 't'))).toBe('Trails(w Roads(r Lanes(l)) t)');
+  expect(flat.get('r')!.parent).toBe(flat.children('Trails')[1].id);
+  expect(flat.children('Trails')[1]).toMatchObject({ type: 'layer', opacity: 0.5 });
+});
+
 test('while the art of a pattern is edited in a layer, the drawing keeps its own layers as they are', () => {
   const doc = build({ A: { a: null }, B: { b: null }, Tile: { t: null } });
   const unplug = plug(editsInPlace, () => [{ id: 'Tile', insteadOf: ['A', 'B'] }]);

@@ -9,6 +9,7 @@ import { removeEmptyContainers } from '../editing/gestures/remove-empty-containe
 import { handDown } from '../editing/operations/grouping';
 import { moveObjects } from '../editing/operations/selected-objects';
 import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
+import { keepLayerLook } from './layer-look';
 import { insertNewLayer } from './new-layer';
 
 /*
@@ -37,13 +38,16 @@ export function deleteLayers(doc: Document, ids: readonly string[]): number {
   return removed;
 }
 
-/** Moves what the layers hold into one of them and removes the others. */
+/** Moves what the layers hold into one of them and removes the others. All of it goes on looking as it did. */
 export function mergeLayers(doc: Document, ids: readonly string[], targetId: string): void {
   const merged = new Set(ids.filter(id => doc.get(id)?.type === 'layer' && !doc.isAncestor(id, targetId)));
   if (merged.size < 2 || !merged.has(targetId)) return;
   // A merged layer that stands in another one leaves its artwork at its place there.
   const contents = (id: string): string[] =>
     doc.get(id)!.children!.flatMap(child => (merged.has(child) ? contents(child) : child));
+  // The innermost come first: by then, what they hold stands within those around them.
+  const depth = (id: string) => doc.ancestors(id).length;
+  for (const id of [...merged].sort((a, b) => depth(b) - depth(a))) keepLayerLook(doc, id, contents(id));
   doc.moveAll(outermost(doc, merged).flatMap(contents), targetId);
   merged.delete(targetId);
   doc.removeAll(merged);
@@ -59,14 +63,16 @@ export function hasHiddenArtwork(doc: Document, receivingId?: string): boolean {
 
 /**
  * Moves everything that shows into the top-level layer around a node and deletes the other layers with what they hide.
- * Templates stay as they are.
+ * Templates stay as they are, and so does the look of all the rest.
  */
 export function flattenArtwork(doc: Document, id: string): string | null {
   const receiving = topLayerOf(doc, id);
   if (!receiving) return null;
   const layers = layersInReach(doc).filter(layer => layer.id === receiving || !isTemplate(layer));
+  if (layers.length > 1)
+    for (const { id, hidden, children } of layers) if (!hidden) keepLayerLook(doc, id, children ?? []);
   const [hidden, shown] = [true, false].map(isHidden =>
-    layers.filter(layer => !!layer.hidden === isHidden).flatMap(layer => layer.children ?? []),
+    layers.filter(layer => !!layer.hidden === isHidden).flatMap(({ id }) => doc.get(id)!.children ?? []),
   );
   doc.removeAll(hidden);
   doc.moveAll(shown, receiving);

@@ -313,7 +313,11 @@ test('pasted objects return to the layers that they came from', async () => {
   editor.activeLayerId = 'top';
   await app.commands.run('edit.paste');
   expect(editor.doc.layerOf([...editor.selection][0]!)!.id).toBe('layer');
+  const appearance = [{ type: 'stroke' as const, stroke: { type: 'solid' as const, color: '#ff0000' } }];
+  editor.doc.transact('Style', () => editor.doc.update('layer', { appearance, opacity: 0.5 }));
+  await app.commands.run('edit.copy');
   editor.doc.transact('Rename', () => editor.doc.update('layer', { name: 'Other' }));
   await app.commands.run('edit.paste');
-  expect(editor.doc.layers.at(-1)).toMatchObject({ name: 'Layer 1', children: [...editor.selection] });
+  const made = { name: 'Layer 1', children: [...editor.selection], appearance, opacity: 0.5 };
+  expect(editor.doc.layers.at(-1)).toMatchObject(made);
 });

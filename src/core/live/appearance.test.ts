@@ -5,7 +5,7 @@ import './core-live-kinds';
 import { geometricBounds } from '../bounds/node-bounds';
 import { transformNodes } from '../bounds/transform-nodes';
 import { effectiveAppearance, hasAppearanceStroke, normalizeAppearance } from '../document/appearance';
-import { createGroup, createImage, createText } from '../document/create-node';
+import { createGroup, createImage, createLayer, createText } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { AppearanceItem, Node, TextNode } from '../document/node';
 import { rotateMatrix, scaleMatrix } from '../geometry/matrix';
@@ -154,6 +154,19 @@ describe('a stack', () => {
     const { items } = appearanceExpansion(doc, doc.get('layer')!);
     expect(items.map(item => item.id === 'a' || item.appearanceItem)).toEqual([true, 'fill']);
     expect(appearanceExpansion(doc, doc.get('layer')!).items).toBe(items);
+  });
+
+  it('of a layer repaints what its sublayers hold, too', () => {
+    const doc = drawing(rectPath('a', 0, 0, 5, 5));
+    doc.transact('Sublayer', () => {
+      doc.insert({ ...createLayer('In'), id: 'in' }, 'layer');
+      doc.move('a', 'in');
+      doc.update('layer', { appearance: [{ type: 'contents', hidden: true }, fill()] });
+    });
+    const { items, vdoc } = appearanceExpansion(doc, doc.get('layer')!);
+    const inner = vdoc!.get(items[0].children![0])!;
+    expect(inner).toMatchObject({ type: 'group', source: 'in' });
+    expect(vdoc!.get(inner.children![0])).toMatchObject({ source: 'a', fill: red });
   });
 
   it('follows its node through transforms', () => {

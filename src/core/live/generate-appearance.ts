@@ -91,9 +91,10 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
         generated(child, { ...plain, ...NO_BRUSH, ...itemPaints(child, node, item), effects }),
       );
     }
-    if (!isPlainGroup(child)) return null;
-    const children = repaintChildren(child);
-    return keep(extra, generated(child, { ...plain, effects: pathEffectsOf(child), children }));
+    const isSublayer = child.type === 'layer';
+    if (!isSublayer && !isPlainGroup(child)) return null;
+    const group = { ...plain, effects: pathEffectsOf(child), children: repaintChildren(child) };
+    return keep(extra, generated(child, { ...group, ...(isSublayer && { type: 'group', clip: false }) }));
   };
 
   return keep(extra, {

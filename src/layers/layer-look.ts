@@ -1,0 +1,48 @@
+import { createGroup, createLayer } from '../core/document/create-node';
+import type { Document } from '../core/document/document';
+import type { LayerNode, NodePatch } from '../core/document/node';
+
+/** What a layer can do to all of its artwork together. */
+export type LayerLook = Pick<
+  LayerNode,
+  | 'appearance'
+  | 'blendMode'
+  | 'effects'
+  | 'isolate'
+  | 'knockout'
+  | 'knockoutShape'
+  | 'opacity'
+  | 'opacityMask'
+>;
+
+/** What a layer does to the look of its artwork, such as the lines around all of it; null when that is nothing. */
+export function lookOfLayer(layer: LayerNode): LayerLook | null {
+  const { appearance, blendMode, effects, isolate, knockout, knockoutShape, opacity, opacityMask } = layer;
+  const look: LayerLook = {
+    ...(appearance?.length && { appearance }),
+    ...(effects?.length && { effects }),
+    ...(blendMode && blendMode !== 'normal' && { blendMode }),
+    ...(opacity !== undefined && opacity !== 1 && { opacity }),
+    ...(isolate && { isolate }),
+    ...(knockout && { knockout, knockoutShape }),
+    ...(opacityMask && { opacityMask }),
+  };
+  return Object.keys(look).length ? look : null;
+}
+
+/**
+ * Has artwork of a layer keep the look that it has there when the layer goes, or when other artwork joins it: what the
+ * layer did to all of it passes to a group around it, or to a sublayer where some of it stands in layers.
+ */
+export function keepLayerLook(doc: Document, layerId: string, artwork: readonly string[]): void {
+  const layer = doc.get(layerId) as LayerNode;
+  const look = lookOfLayer(layer);
+  if (!look) return;
+  doc.update(layerId, Object.fromEntries(Object.keys(look).map(key => [key, undefined])) as NodePatch);
+  if (!artwork.length) return;
+  const { name, color } = layer;
+  const holdsLayers = artwork.some(id => doc.get(id)?.type === 'layer');
+  const container = holdsLayers ? createLayer(name, color) : createGroup([], { name });
+  const { id } = doc.insert({ ...container, ...look }, layerId);
+  doc.moveAll(artwork, id);
+}
