@@ -12,6 +12,7 @@ import { expandPatterns, hasPatternFill } from './expand-patterns';
 import { gradientMeshHook } from './gradient-mesh-hook';
 import { expandShape } from './live-shape-commands';
 import { outlineStroke } from './outline-stroke';
+import { selectedTexts } from './selected-texts';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -111,17 +112,10 @@ async function expandDialog(app: App): Promise<boolean> {
   if (answer.object) {
     await expandLiveObjectsIn(app, editor, step);
     expandShape(editor, step);
-    if (hasTextBelow(editor)) await app.commands.run('type.createOutlines', step);
+    if (selectedTexts(editor).length) await app.commands.run('type.createOutlines', step);
   }
   if (answer.stroke && strokes) await outlineStroke(app, step);
   if (answer.fill && patterns) await expandPatterns(app, step);
   if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, steps, step);
   return true;
-}
-
-function hasTextBelow(editor: Editor): boolean {
-  const { doc } = editor;
-  const isOne = (node: Node): boolean =>
-    node.type === 'text' || (node.type === 'group' && childRecords(doc, node).some(isOne));
-  return editor.selectedNodes().some(isOne);
 }
