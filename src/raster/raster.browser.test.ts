@@ -126,6 +126,11 @@ test('copies of a picture side by side show no line where its artwork ends withi
   const { width, height, data } = await pixels(doc, area, { scale: 300 / 72, fits: true });
   expect([width, height]).toEqual([626, 209]);
   expect(new Set(data.filter((_, i) => i % 4 === 3))).toEqual(new Set([255]));
+
+  // An icon for a screen keeps its sharp edges, whatever the size of its page.
+  const icon = drawing(rectPath('a', 2, 0, 16, 25, { fill: red }));
+  const row = await pixels(icon, { x: 0, y: 0, w: 25, h: 20 }, { scale: 1.5, fits: true });
+  expect(new Set(row.data.filter((_, i) => i % 4 === 3))).toEqual(new Set([0, 255]));
 });
 
 test('a broken picture holds nothing up, a slow one is told of', async () => {

@@ -227,9 +227,9 @@ function drawArtwork(
   });
 }
 
-/** Across and down. At whole factors the pixels of artwork for screens stay where they are. */
+/** Across and down. At the factors of screens, such as 2, 1.5 or 0.75, edges drawn on whole pixels stay there. */
 function pixelsOfAPoint(rect: Rect, { scale = 1, fits }: RenderOptions): [x: number, y: number] {
-  if (!fits || Number.isInteger(scale)) return [scale, scale];
+  if (!fits || Number.isInteger(4 * scale)) return [scale, scale];
   const { width, height } = pictureSize(rect, scale);
   return [width / rect.w, height / rect.h];
 }

@@ -2,6 +2,7 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { type RecordsSnapshot, snapshotRecords } from '../../engines/geometry/results';
+import { readyToExpand } from './expand-appearance';
 import type { Operand } from './operands';
 import { cutToMasks, maskShape } from './outlines-within-masks';
 
@@ -50,7 +51,12 @@ export async function unmaskedOperands(
   const staying = top ? doc.ancestors(top).findLast(group => stayingGroups.includes(group)) : undefined;
   const snapshot = snapshotRecords(doc, [...sources, ...groups]);
 
-  const outlines = new Map(Array.from(groups, group => [group, maskShape(doc, clippingPathId(group)!)]));
+  const maskShapes = () =>
+    new Map(Array.from(groups, group => [group, maskShape(doc, clippingPathId(group)!)]));
+  // Letters that clip have outlines only once somebody has asked for them and their fonts have come.
+  maskShapes();
+  await readyToExpand(doc, [...masks]);
+  const outlines = maskShapes();
   const seen = shapes.map(async operand => {
     const around = clipGroups.get(operand.source)!.map(group => outlines.get(group)!);
     const shape = await cutToMasks(operand.shape, around);

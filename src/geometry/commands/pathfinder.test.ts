@@ -2,13 +2,16 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { createGroup, createPath } from '../../core/document/create-node';
+import { createGroup, createPath, createText } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
+import type { StyledSubpaths } from '../../core/document/styled-outlines';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor, reverseAnchors, signedArea, transformAnchors } from '../../core/geometry/curves';
 import { rotateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors } from '../../core/geometry/shapes';
+import { awaitForArtwork } from '../../core/live/settled-artwork';
+import { textOutlineHook } from '../../core/live/styled-subpaths';
 import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
 import { combineSelection, placeCombined } from './pathfinder';
 import { PATHFINDER_DEFAULTS, type PathfinderOptions } from './pathfinder-kinds';
@@ -104,6 +107,30 @@ test('of what is clipped, only the part that is seen takes part', async () => {
   expect(await merged()).toEqual([]);
   // What else is clipped stays so.
   expect(await merged(rect('photo', 0, 0, { locked: true }))).toEqual([['photo', 'mask']]);
+});
+
+test('letters that clip do so also where their outlines have yet to come', async () => {
+  const letters = createText('O', 0, 0, { id: 'letters' });
+  const { anchors } = rect('o', 10, 0);
+  const outline = { style: letters, subpaths: [{ anchors, closed: true }], source: letters.id };
+  let items: StyledSubpaths[] | undefined;
+  textOutlineHook.text = () => {
+    if (!items) awaitForArtwork(Promise.resolve().then(() => (items = [outline])));
+    return items;
+  };
+  const doc = drawing(rect('b', 100, 0), [
+    createGroup([], { id: 'clip', clip: true }),
+    rect('a', 0, 0),
+    letters,
+  ]);
+  const editor = new Editor(doc, new Preferences(null));
+  editor.select(['clip', 'b']);
+  const { items: united } = await combineSelection(editor, 'unite', PATHFINDER_DEFAULTS);
+  textOutlineHook.text = null;
+  expect(united[0].descendants.map(piece => geometricBounds(doc, piece))).toMatchObject([
+    { x: 100, w: 40 },
+    { x: 10, w: 30 },
+  ]);
 });
 
 test('pieces run in one direction, whichever way their shapes were drawn', async () => {
