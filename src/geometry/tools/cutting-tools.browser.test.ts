@@ -210,6 +210,24 @@ describe('Eraser', () => {
     expect(hand.editor.hasSelection()).toBe(false);
   });
 
+  test('takes a piece out of an unfilled frame, and draws no lines within it', async () => {
+    const frame = { fill: null, stroke: red, strokeWidth: 2 };
+    await begin('eraser', rectPath('a', 0, 0, 100, 100, frame), rectPath('b', 0, 0, 300, 300, frame));
+    hand.drag([
+      [50, 50],
+      [50, 150],
+    ]);
+    await stepsAre('Erase');
+    const [cut, whole] = layer() as PathNode[];
+    expect(layer()).toHaveLength(2);
+    expect([cut.closed, cut.anchors.length, whole.closed]).toEqual([false, 6, true]);
+    const [first, last] = [cut.anchors[0], cut.anchors[5]].map(({ x, y }) => [Math.round(x), Math.round(y)]);
+    expect([first, last]).toEqual([
+      [45, 100],
+      [55, 100],
+    ]);
+  });
+
   test('leaves the widths of lines in live groups as they were drawn', async () => {
     const widthProfile = [
       { t: 0, l: 1, r: 1 },

@@ -14,6 +14,7 @@ import { piecesOf, replaceByPieces } from '../commands/pieces';
 import { drawDocPath } from '../tool-support';
 import { BrushSizeTool } from './brush-size-tool';
 import type { HandStroke } from './engine-stroke-tool';
+import { isFrame, joinFrames, openedFrame } from './erase-frames';
 import { operandsInRect } from './targets';
 
 const RED = '#e5484d';
@@ -51,8 +52,14 @@ export class EraserTool extends BrushSizeTool {
       sources: operands.map(({ source }) => source),
       compute: async () => {
         const subpaths = stroke.isStraight ? [rectangleOf(area)] : await this.brushOutline(editor, stroke);
-        const shapes = operands.map(({ node, shape }) => ({ ...shape, string: isOpenUnfilledPath(node) }));
-        return runGeometry(GeomOp.SUBTRACT_EACH, [...shapes, { subpaths, filled: true }]);
+        const starts = new Map<number, Point>();
+        const shapes = operands.map(({ source, node, shape }, i) => {
+          if (!isFrame(doc, source, node)) return { ...shape, string: isOpenUnfilledPath(node) };
+          starts.set(i, shape.subpaths[0].anchors[0]);
+          return { ...shape, subpaths: shape.subpaths.map(openedFrame), string: true };
+        });
+        const results = await runGeometry(GeomOp.SUBTRACT_EACH, [...shapes, { subpaths, filled: true }]);
+        return joinFrames(results, starts);
       },
       isWanted: () => this.queue.has(stroke),
       apply(results) {
