@@ -1,6 +1,7 @@
 import { changedMembers } from '../../base/changed-members';
 import type { TextNode } from '../../core/document/node';
 import type { PathOptions } from '../../core/document/text-types';
+import { layoutText } from '../../engines/type/layout/layout';
 import { pathMeasure } from '../../engines/type/layout/path-text';
 import type { App } from '../../shell/app/app';
 import { previewForm } from '../../shell/ui/preview-form';
@@ -62,8 +63,19 @@ const optionsOf = ({ pathOptions }: TextNode): Required<PathOptions> => ({
 function chosenFor(now: TextNode, before: TextNode, chosen: Required<PathOptions>): PathOptions {
   const changed = changedMembers(optionsOf(before), { ...optionsOf(before), ...chosen });
   const { flip, start } = optionsOf(now);
-  // Around a closed path, flipped type begins where it did.
-  if (now.pathClosed && start && changed.start === undefined && (changed.flip ?? flip) !== flip)
-    changed.start = Math.max(0, pathMeasure(now).length - start);
+  if (start && changed.start === undefined && (changed.flip ?? flip) !== flip)
+    changed.start = startOnOtherSide(now, start);
   return { ...optionsOf(now), ...changed };
+}
+
+/**
+ * Where type begins on the other side of its path, which is measured from the other end: around a closed path where it
+ * did, else so that it stays on the same piece of the path. A river's name would be gone from sight.
+ */
+function startOnOtherSide(node: TextNode, start: number): number {
+  const { length } = pathMeasure(node);
+  if (node.pathClosed) return Math.max(0, length - start);
+  const [line] = layoutText(node).lines;
+  // What is centered or ends with the path doesn't begin at its start.
+  return line?.x === start ? Math.max(0, length - start - line.width) : start;
 }
