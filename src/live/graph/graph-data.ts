@@ -125,12 +125,18 @@ export function transposeGraphTable(rows: GraphTable): string[][] {
   return (table[0] ?? []).map((_, c) => table.map(row => row[c]));
 }
 
-/** The table with the two cells of each pair of columns exchanged; headings stay where they are. */
+/**
+ * The table with the two cells of each pair of columns exchanged. Where each column has its own heading it goes along,
+ * since the first one names the values; a single heading names the pair and stays.
+ */
 export function swapGraphXY(rows: GraphTable): string[][] {
   const table = trimGraphTable(rows);
   const decimal = decimalSignOf(table);
-  return table.map((row, r) => {
-    if (r === 0 && row.some(cell => isGraphLabelCell(cell, decimal))) return row;
-    return row.map((cell, c) => row[c % 2 ? c - 1 : c + 1] ?? cell);
-  });
+  const isHeading = table[0]?.some(cell => isGraphLabelCell(cell, decimal));
+  return table.map((row, r) =>
+    row.map((cell, c) => {
+      const other = row[c % 2 ? c - 1 : c + 1] ?? cell;
+      return isHeading && r === 0 && !(cell.trim() && other.trim()) ? cell : other;
+    }),
+  );
 }

@@ -74,7 +74,7 @@ test('a table tells its headings by itself', () => {
     { name: 'A', values: [2, 3], xs: [1, 2] },
     { name: 'B', values: [5, 6], xs: [null, null] },
   ]);
-  expect(swapGraphXY(table('A|B\n1|2'))).toEqual(table('A|B\n2|1'));
+  expect(swapGraphXY(table('km|Height|B|\n1|2|3|4'))).toEqual(table('Height|km|B|\n2|1|4|3'));
 });
 
 test('quotes in a file make labels only of numbers that needed none', () => {

@@ -12,7 +12,12 @@ import { pathTypeOptionsDialog } from './path-type-dialog';
 
 test('type that is flipped stays on the same piece of its path', async () => {
   const pathAnchors = [makeAnchor(0, 0), makeAnchor(500, 0)];
-  const river = createText('Brook', 0, 0, { id: 'text', kind: 'path', pathAnchors, pathOptions: { start: 60 } });
+  const river = createText('Brook', 0, 0, {
+    id: 'text',
+    kind: 'path',
+    pathAnchors,
+    pathOptions: { start: 60 },
+  });
   const editor = new Editor(drawing(river), new Preferences(null));
   editor.select(['text']);
   const middle = () => {
