@@ -1,15 +1,9 @@
 import { copyName, type Needs, takeOver } from '../../core/document/definitions';
 import type { Editor } from '../../core/editor/editor';
-import { selectedObjects } from '../appearance/appearance-target';
+import { appearanceSelection, selectedObjects } from '../appearance/appearance-target';
 import { commonAnswer, commonLook } from '../appearance/common-look';
 import { effectTargets } from '../appearance/effect-places';
-import {
-  type GraphicStyle,
-  type GraphicStyleFields,
-  graphicStylesOf,
-  newGraphicStyleId,
-  setGraphicStyles,
-} from './graphic-styles';
+import { type GraphicStyle, graphicStylesOf, newGraphicStyleId, setGraphicStyles } from './graphic-styles';
 import { linkedGraphicStyle } from './match-graphic-style';
 import { graphicStyleOf, mergeGraphicStyles } from './read-graphic-style';
 
@@ -42,20 +36,18 @@ function numberOf(list: object): number {
   return numbers.get(list)!;
 }
 
-/** The look of the first selected object, or that of new artwork. */
-function selectedLook(editor: Editor): GraphicStyleFields {
-  const [first] = effectTargets(editor);
-  return first ? graphicStyleOf(editor.doc, first) : { ...editor.style };
-}
-
-/** Adds the look of the selection under a name, and links the first selected object to it. Answers the style's id. */
+/**
+ * Adds the look that the Appearance panel shows under a name: that of a layer picked there, of the first selected object,
+ * which is linked to it, or of new artwork. Answers the style's id.
+ */
 export function createGraphicStyle(editor: Editor, name: string): string {
   const { doc } = editor;
-  const [first] = effectTargets(editor);
-  const style = { id: newGraphicStyleId(), name, style: selectedLook(editor) };
+  const first = doc.get(appearanceSelection(editor)[0] ?? '');
+  const look = first ? graphicStyleOf(doc, first) : { ...editor.style };
+  const style = { id: newGraphicStyleId(), name, style: look };
   doc.transact('New Graphic Style', () => {
     setGraphicStyles(doc, [...graphicStylesOf(doc), style]);
-    if (first) doc.update(first.id, { graphicStyle: style.id });
+    if (first && first.type !== 'layer') doc.update(first.id, { graphicStyle: style.id });
   });
   return style.id;
 }
