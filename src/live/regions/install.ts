@@ -20,8 +20,12 @@ import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
 import { isPaintableSource, isPaintRegions, type PaintRegionsRecord } from './region-records';
 import './cursors.css';
 
-const artwork = artworkModule(() => withEngine(import('./region-artwork')));
 const editing = artworkModule(() => withEngine(import('./region-editing')));
+/** Whoever sees regions can also paint them. */
+const artwork = artworkModule(async () => {
+  const [drawing] = await Promise.all([withEngine(import('./region-artwork')), editing()]);
+  return drawing;
+});
 const actions = loadOnce(() => withEngine(import('./region-actions')));
 const gapOptions = loadOnce(() => withEngine(import('./gap-options-dialog')));
 

@@ -145,7 +145,10 @@ export function swapRegionPaints(doc: Document, group: Node): boolean {
   const { map, fills, strokes } = paint;
   const fill = commonValue(map.faces.map(({ id }) => fills[id] ?? null)) as Paint | Mixed | null;
   const stroke = commonValue(map.edges.map(({ id }) => strokes[id]?.stroke ?? null)) as Paint | Mixed | null;
-  if (fill !== MIXED && stroke !== MIXED) restyleRegions(doc, group, { fill: stroke, stroke: fill });
+  if (fill === MIXED || stroke === MIXED) return true;
+  restyleRegions(doc, group, { fill: stroke, stroke: fill });
+  // Nobody sees the fills of the sources, but the controls name them among those of a whole selection.
+  for (const source of regionSources(doc, group)) applyStyleToNode(doc, source, { fill: stroke });
   return true;
 }
 

@@ -223,4 +223,5 @@ test('Swap Fill and Stroke also reaches regions inside a group, where they look 
   swapFillStroke(editor);
   expect(looks()).toEqual([new Set([RED]), new Set([GREEN])]);
   expect(doc.get('other')).toMatchObject({ fill: RED, stroke: GREEN });
+  expect(commonStyleValue(editor, 'fill')).toEqual(RED);
 });
