@@ -99,6 +99,10 @@ describe('a graphic style', () => {
     apply(id);
     const shown = effectiveAppearance(node('b')).filter(item => !item.hidden);
     expect([shown, node('b').opacity, linkOf('b')]).toEqual([[road], 0.5, id]);
+    editor.doc.transact('Style', () => editor.doc.update('layer', { opacity: 0.8 }));
+    editor.layerTarget = { id: 'layer', version: editor.selection.version };
+    redefineGraphicStyle({ editor, notify: vi.fn() } as unknown as App, id);
+    expect([node('b').opacity, node('layer').graphicStyle]).toEqual([0.8, undefined]);
   });
 
   it('matches objects that leave out what it says', () => {
