@@ -64,6 +64,12 @@ export function mixesOwnInks(doc: DocumentView): boolean {
   return mixes && plates.size > 0;
 }
 
+/** Whether converted colours may multiply with ink values, which are on other plates. */
+export function multipliesOwnInks(doc: DocumentView): boolean {
+  const { plates, multiplies } = platesOf(doc).own;
+  return multiplies && plates.size > 0;
+}
+
 /**
  * Where something is mixed as light, such as a glow: the darker, the more of it shows. Inks can't be mixed so, which is why
  * the whole artwork is converted there. Null where that is no different from the plates.

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
-import type { Node, Swatch } from '../../core/document/node';
+import type { Node, PathNode, Swatch } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
 import { patternOfPaint, patternPaint, putPattern } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { addSwatch, swatchById } from '../../engines/paint/swatches';
+import { multipliedPlates } from './multiplied-plates';
 import { ownInkPlates, plateDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
@@ -185,6 +186,26 @@ test('plain black is black ink alone where the document is made for a press', ()
     '#000000',
   ]);
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
+});
+
+test('only converted colours that multiply in a document with ink values need more plates than these', () => {
+  const shadow = { type: 'dropShadow', color: '#000000', mode: 'multiply' };
+  const needsMore = (extra: Partial<PathNode>) => {
+    const over = rectPath('b', 0, 0, 10, 10, { fill: solid('#0000ff'), ...extra });
+    const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: BLACK }), over);
+    doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
+    return !!multipliedPlates(doc);
+  };
+  const plain: Partial<PathNode>[] = [
+    {},
+    { effects: [shadow] },
+    { fill: BLACK, blendMode: 'multiply' },
+    { fill: solid('#ff6600', ofInk), blendMode: 'multiply' },
+  ];
+  expect(plain.map(needsMore)).toEqual([false, false, false, false]);
+  expect(
+    [{ blendMode: 'multiply' } as const, { effects: [{ ...shadow, color: '#000080' }] }].map(needsMore),
+  ).toEqual([true, true]);
 });
 
 test('a plate is used when something visible leaves ink on it', () => {

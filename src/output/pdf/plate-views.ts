@@ -1,4 +1,6 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
+import { multipliedPlates } from '../../color/separations/multiplied-plates';
+import type { OwnInkPlate } from '../../color/separations/own-inks';
 import { lightPlate, ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { platesUsed } from '../../color/separations/plates-used';
 import type { DocumentView } from '../../core/document/document-view';
@@ -12,10 +14,14 @@ export function plateViews(app: Pick<App, 'prefs'>, doc: DocumentView, keepsSpot
   const view = keepsSpots ? doc : spotToProcessView(doc);
   const own = ownInkPlates(view);
   const spots = keepsSpots ? platesUsed(view, documentCmykProfile(app, view)).spots : [];
+  const ownViews = (viewOf: (plate: OwnInkPlate) => DocumentView) =>
+    PROCESS_INKS.map(ink => (own.has(`own:${ink}`) ? viewOf(`own:${ink}`) : null));
+  const multiplied = multipliedPlates(view);
   return {
     process: plateDocument(view, 'process'),
-    own: PROCESS_INKS.map(ink => (own.has(`own:${ink}`) ? plateDocument(view, `own:${ink}`) : null)),
+    own: ownViews(plate => plateDocument(view, plate)),
     light: lightPlate(view),
+    multiplied: multiplied && { ...multiplied, bare: ownViews(multiplied.bare) },
     spots: new Map(Array.from(spots, id => [id, plateDocument(view, id)])),
   };
 }

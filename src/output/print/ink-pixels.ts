@@ -10,7 +10,14 @@ import type { InkPicture } from '../../io/exporters';
 import { normalizePrintSettings } from '../../io/print/print-settings';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
-import { ownInkView, plateToGray, plateTransform, plateView, printedView } from './print-plates';
+import {
+  type MultipliedPicture,
+  ownInkPixels,
+  plateToGray,
+  plateTransform,
+  plateView,
+  printedView,
+} from './print-plates';
 
 /**
  * A part of a document as the four process inks of its press print it: plain black and whatever names its inks with
@@ -40,10 +47,15 @@ export async function inkPixels(
   const plates = PROCESS_INKS.map(id => ({ id, name: PROCESS_INK_NAMES[id], spot: false, used: true }));
   const { data: colors, ...size } = await pixelsOf(plateView(doc, settings, plates[0]));
   const inks = new Uint8Array(colors.length);
+  const shared = new Map<MultipliedPicture, Uint8ClampedArray>();
   for (const [channel, plate] of plates.entries()) {
-    const view = ownInkView(doc, settings, plate);
+    const own = await ownInkPixels(doc, { settings, plate, transform }, async (view, kind) => {
+      const data = (kind && shared.get(kind)) ?? (await pixelsOf(view)).data;
+      if (kind) shared.set(kind, data);
+      return data;
+    });
     const gray = colors.slice();
-    plateToGray(gray, transform, plate, view && (await pixelsOf(view)).data);
+    plateToGray(gray, transform, plate, own);
     for (let i = 0; i < inks.length; i += 4) inks[i + channel] = 255 - gray[i];
   }
   const light = lightPlate(printedView(doc, settings));

@@ -5,11 +5,13 @@ import {
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
+import { multipliedPlates } from '../../color/separations/multiplied-plates';
 import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
+import { multiplyInks } from '../../engines/color/icc/multiply-inks';
 import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
 import { colorTransform } from '../../engines/color/profiles/profile-transforms';
@@ -199,6 +201,31 @@ export function ownInkView(
   const view = printedView(doc, settings);
   const own = `own:${plate.id as ProcessInk}` as const;
   return ownInkPlates(view).has(own) ? platesOf(view, own) : null;
+}
+
+/** Pictures of converted colours that multiply, which all process plates of a sheet need. */
+export type MultipliedPicture = 'multiplied' | 'cover';
+
+/**
+ * The pixels of `ownInkView`, to be added by `plateToGray`: without what converted colours that multiply over them print
+ * already. `draw` answers the pixels of a view; those of a `kind` may be drawn once for all plates, and are left as they are.
+ */
+export async function ownInkPixels(
+  doc: DocumentView,
+  { settings, plate, transform }: { settings: PrintSettings; plate: PrintPlate; transform: ColorTransform },
+  draw: (view: DocumentView, kind?: MultipliedPicture) => Promise<Uint8ClampedArray>,
+): Promise<Uint8ClampedArray | null> {
+  const view = ownInkView(doc, settings, plate);
+  if (!view) return null;
+  const pixels = await draw(view);
+  const multiplied = multipliedPlates(printedView(doc, settings));
+  if (!multiplied) return pixels;
+  const gray = (await draw(multiplied.colors, 'multiplied')).slice();
+  plateToGray(gray, transform, plate);
+  const cover = await draw(multiplied.cover, 'cover');
+  const bare = await draw(multiplied.bare(`own:${plate.id as ProcessInk}`));
+  multiplyInks(pixels, { bare, cover }, at => 255 - gray[at]);
+  return pixels;
 }
 
 /** The artwork that a job takes apart into plates. */

@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { disc, solid, words } from '../../../test/documents/parts';
-import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
 import { toBase64 } from '../../base/bytes';
 import { plug } from '../../base/plug';
 import { createGroup } from '../../core/document/create-node';
+import type { BlendMode, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
 import { textOutlineItems } from '../../core/text/text-outlines';
@@ -186,6 +187,31 @@ test('process inks overprint each other, and knock each other out without a line
   expect([...inks.subarray(4 * (10 * 80 + 15)).subarray(0, 4)]).toEqual([255, 0, 255, 0]);
   const magenta = inks.filter((_, i) => i % 4 === 1);
   expect(Math.max(...magenta)).toBeLessThan(10);
+});
+
+test('converted colours multiply with ink values beneath them, and add up with those beside them', async () => {
+  const cyan = { fill: { ...solid('#33aadd'), cmyk: { c: 80, m: 0, y: 0, k: 0 } } as Paint };
+  const navy = { fill: solid('#3a4a90') };
+  const shadow = { type: 'dropShadow', x: 0, y: 40, blur: 0, color: '#3a4a90', opacity: 0.7 };
+  const entries: ((mode: BlendMode) => Node | NestedNodes)[] = [
+    blendMode => rectPath('over', 0, 0, 80, 30, { ...navy, blendMode }),
+    blendMode => [createGroup([], { id: 'group', blendMode }), rectPath('over', 0, 0, 80, 30, navy)],
+    mode => rectPath('casting', 0, -40, 80, 30, { ...navy, effects: [{ ...shadow, mode }] }),
+  ];
+  for (const entry of entries) {
+    const cyanOf = async (mode: BlendMode) => {
+      // The disc lies above all, and its edge is soft.
+      const doc = drawing(rectPath('ground', 0, 0, 30, 30, cyan), entry(mode), disc(60, 15, 10.3, cyan));
+      doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK' });
+      const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 80, h: 30 }, { scale: 1 }))!;
+      return Array.from({ length: 80 }, (_, x) => inks[4 * (15 * 80 + x)] / 255);
+    };
+    const row = await cyanOf('multiply');
+    expect(row[40]).toBeGreaterThan(0.4);
+    expect(row[15]).toBeCloseTo(0.8 + row[40] - 0.8 * row[40], 2);
+    // Had the edge of the disc less ink than that of opaque colours, a light line would surround it.
+    expect(row.slice(32)).toEqual((await cyanOf('normal')).slice(32));
+  }
 });
 
 test('a group whose members overprint casts its shadow on plates without their inks', async () => {

@@ -18,7 +18,8 @@ import { svgElement } from '../../shell/ui/svg-element';
 import { printLayersView } from './document-views';
 import {
   isProcessPlate,
-  ownInkView,
+  type MultipliedPicture,
+  ownInkPixels,
   type PrintPlate,
   plateToGray,
   plateTransform,
@@ -192,12 +193,14 @@ export class PrintedArtwork {
     const colors = await this.sharedPicture('colors', plateView(doc, settings, plate), rect, scale);
     const transform = plateTransform(app, doc, settings);
     if (!transform) return colors;
-    const apart = ownInkView(doc, settings, plate);
-    const own = apart && (await this.render(apart, rect, scale));
     const { width, height } = colors;
     const read = (picture: HTMLCanvasElement) => picture.getContext('2d')!.getImageData(0, 0, width, height);
+    const own = await ownInkPixels(doc, { settings, plate, transform }, async (view, kind) => {
+      const picture = kind ? this.sharedPicture(kind, view, rect, scale) : this.render(view, rect, scale);
+      return read(await picture).data;
+    });
     const pixels = read(colors);
-    plateToGray(pixels.data, transform, plate, own && read(own).data);
+    plateToGray(pixels.data, transform, plate, own);
     const canvas = Object.assign(document.createElement('canvas'), { width, height });
     canvas.getContext('2d')!.putImageData(pixels, 0, 0);
     return canvas;
@@ -218,7 +221,7 @@ function sharpenPatterns(drawing: SVGSVGElement): void {
 }
 
 /** `whole` is the artwork as it is, and `light` says where that counts. */
-type PictureKind = 'colors' | 'whole' | 'light';
+type PictureKind = 'colors' | 'whole' | 'light' | MultipliedPicture;
 
 interface SharedPicture {
   key: string;

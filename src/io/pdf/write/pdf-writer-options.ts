@@ -36,6 +36,15 @@ export interface PlateViews {
   spots: ReadonlyMap<string, DocumentView>;
   /** Where colors are mixed as light, for which the whole artwork is to be converted; null for nowhere. */
   light?: DocumentView | null;
+  /** Converted colors that multiply, which may be over inks of `own`; null for none. */
+  multiplied?: {
+    /** They alone. */
+    colors: DocumentView;
+    /** How much they cover, in black. */
+    cover: DocumentView;
+    /** `own` without what lies beneath them. */
+    bare: readonly (DocumentView | null)[];
+  } | null;
 }
 
 export interface PdfImageOptions {

@@ -80,3 +80,11 @@ test('blurred artwork that overprints says nothing of the inks beneath it', asyn
   const over = { ...outlined, overprintFill: true, overprintStroke: true };
   expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, over))).toEqual([{ Orange: 50 }]);
 });
+
+test('converted colors multiply with the inks beneath them in flattened pictures, too', async () => {
+  const cyan: SolidPaint = { type: 'solid', color: '#33ffff', cmyk: { c: 80, m: 0, y: 0, k: 0 } };
+  const over = { fill: { type: 'solid', color: '#40ffff' }, blendMode: 'multiply' } as const;
+  const parts = [box(20, 20, 60, 60, { fill: cyan }), box(110, 20, 10, 60, { fill: INK })];
+  const [both, alone] = await inksOf(FLAT, [0.25, 0.6], group({}, ...parts, box(50, 20, 70, 60, over)));
+  expect([both.Cyan, alone.Cyan]).toEqual([95, 75]);
+});

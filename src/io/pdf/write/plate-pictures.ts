@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Rect } from '../../../core/geometry/types';
 import { mixLight } from '../../../engines/color/icc/mix-light';
+import { multiplyInks } from '../../../engines/color/icc/multiply-inks';
 import { mixedSpace, PROCESS } from './gradient-inks';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -41,9 +42,21 @@ export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: D
   const { width, height } = converted;
   const process = await colors.samples(converted.data);
   const own = new Uint8Array(process.length);
+  const { multiplied } = views;
+  const over = multiplied && {
+    inks: await colors.samples((await draw(multiplied.colors, '#ffffff')).data),
+    cover: (await draw(multiplied.cover, '#ffffff')).data,
+  };
   for (const [ink, view] of views.own.entries()) {
     if (!view) continue;
     const { data } = await draw(view, '#ffffff');
+    const bare = multiplied?.bare[ink];
+    if (over && bare)
+      multiplyInks(
+        data,
+        { bare: (await draw(bare, '#ffffff')).data, cover: over.cover },
+        at => over.inks[at + ink],
+      );
     for (let i = 0; i < own.length; i += 4) own[i + ink] = 255 - data[i];
   }
   addInks(process, colors.inkSamples(own));

@@ -1,0 +1,98 @@
+import { MappedDocument } from '../../core/document/derived-document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Effect, Node } from '../../core/document/node';
+import { KNOCKOUT, liesBeneath } from '../../core/render/raster-effects';
+import { castsMultiplied, type OwnInkPlate } from './own-inks';
+import { multipliesOwnInks, plateDocument } from './plate-document';
+
+const WHITE = '#ffffff';
+const BLACK = '#000000';
+
+/**
+ * Converted colours that multiply, such as those of a coloured shadow. They are on another plate than the ink values over
+ * which they lie; these views tell `multiplyInks` how much of both would be printed twice.
+ */
+export interface MultipliedPlates {
+  /** They alone, on white. */
+  colors: DocumentView;
+  /** How much they cover, in black. */
+  cover: DocumentView;
+  /** The plates of own ink values without what lies beneath them. */
+  bare(plate: OwnInkPlate): DocumentView;
+}
+
+const known = new WeakMap<DocumentView, MultipliedPlates>();
+
+/** Null for a document in which nothing multiplies so. */
+export function multipliedPlates(doc: DocumentView): MultipliedPlates | null {
+  if (!multipliesOwnInks(doc)) return null;
+  const process = plateDocument(doc, 'process');
+  let plates = known.get(process);
+  if (!plates) known.set(process, (plates = platesOver(doc, process)));
+  return plates;
+}
+
+function platesOver(doc: DocumentView, process: DocumentView): MultipliedPlates {
+  const bare = new Map<OwnInkPlate, DocumentView>();
+  return {
+    colors: colorsAlone(process),
+    cover: new MappedDocument(process, node => {
+      if (node.type === 'root') return node;
+      const effects = (node.effects ?? []).map(effect =>
+        liesBeneath(effect)
+          ? flat(effect, multiplies(node) || castsMultiplied(effect) ? BLACK : WHITE)
+          : effect,
+      );
+      return covering({ ...node, effects } as Node, multiplies(node) ? BLACK : WHITE);
+    }),
+    bare(plate) {
+      let view = bare.get(plate);
+      if (!view) bare.set(plate, (view = withoutBeneath(plateDocument(doc, plate), process)));
+      return view;
+    },
+  };
+}
+
+const multiplies = ({ blendMode }: Node): boolean => blendMode === 'multiply';
+
+/** A shadow or glow that covers what it lies on. */
+const flat = (effect: Effect, color: string): Effect => ({
+  ...effect,
+  ...{ color, mode: 'normal', shadowFrom: undefined },
+});
+
+/** A node in one colour. Groups that don't multiply as a whole leave that to what they hold. */
+function covering(node: Node, color: string): Node {
+  const isHolder = !multiplies(node) && (node.type === 'layer' || node.type === 'group');
+  const effects = isHolder ? node.effects : [...(node.effects ?? []), { type: KNOCKOUT, color }];
+  return { ...node, blendMode: 'normal', effects } as Node;
+}
+
+function colorsAlone(process: DocumentView): DocumentView {
+  const kept = new Set<string>();
+  process.walk(node => {
+    if (!multiplies(node)) return true;
+    process.walk(part => void kept.add(part.id), node.id);
+    return false;
+  });
+  return new MappedDocument(process, node => {
+    if (node.type === 'root' || kept.has(node.id)) return node;
+    const effects = node.effects?.map(effect =>
+      liesBeneath(effect) && !castsMultiplied(effect) ? flat(effect, WHITE) : effect,
+    );
+    return covering({ ...node, effects } as Node, WHITE);
+  });
+}
+
+/** The shadows of converted colours are on their plate alone, from where they are taken. */
+function withoutBeneath(own: DocumentView, process: DocumentView): DocumentView {
+  return new MappedDocument(own, node => {
+    if (node.type === 'root') return node;
+    const cast = (process.get(node.id)?.effects ?? [])
+      .filter(effect => liesBeneath(effect) && (multiplies(node) || castsMultiplied(effect)))
+      .map(effect => flat(effect, WHITE));
+    if (!cast.length && !multiplies(node)) return node;
+    const changed = { ...node, effects: [...(node.effects ?? []), ...cast] } as Node;
+    return multiplies(node) ? covering(changed, WHITE) : changed;
+  });
+}
