@@ -84,15 +84,16 @@ function colorsAlone(process: DocumentView): DocumentView {
   });
 }
 
-/** The shadows of converted colours are on their plate alone, from where they are taken. */
+/** Their plate alone has the shadows of converted colours, and the shapes of those that overprint. */
 function withoutBeneath(own: DocumentView, process: DocumentView): DocumentView {
   return new MappedDocument(own, node => {
-    if (node.type === 'root') return node;
-    const cast = (process.get(node.id)?.effects ?? [])
+    const converted = node.type === 'root' ? undefined : process.get(node.id);
+    if (!converted) return node;
+    const cast = (converted.effects ?? [])
       .filter(effect => liesBeneath(effect) && (multiplies(node) || castsMultiplied(effect)))
       .map(effect => flat(effect, WHITE));
-    if (!cast.length && !multiplies(node)) return node;
-    const changed = { ...node, effects: [...(node.effects ?? []), ...cast] } as Node;
-    return multiplies(node) ? covering(changed, WHITE) : changed;
+    const effects = [...(node.effects ?? []), ...cast];
+    if (multiplies(node)) return covering({ ...converted, effects } as Node, WHITE);
+    return cast.length ? ({ ...node, effects } as Node) : node;
   });
 }

@@ -195,6 +195,7 @@ test('converted colours multiply with ink values beneath them, and add up with t
   const shadow = { type: 'dropShadow', x: 0, y: 40, blur: 0, color: '#3a4a90', opacity: 0.7 };
   const entries: ((mode: BlendMode) => Node | NestedNodes)[] = [
     blendMode => rectPath('over', 0, 0, 80, 30, { ...navy, blendMode }),
+    blendMode => rectPath('over', 0, 0, 80, 30, { ...navy, blendMode, overprintFill: true }),
     blendMode => [createGroup([], { id: 'group', blendMode }), rectPath('over', 0, 0, 80, 30, navy)],
     mode => rectPath('casting', 0, -40, 80, 30, { ...navy, effects: [{ ...shadow, mode }] }),
   ];
