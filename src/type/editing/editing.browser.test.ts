@@ -10,6 +10,7 @@ import { refilledTexts } from '../../core/document/refilled-texts';
 import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import { caretGeometry } from '../../engines/type/layout/caret';
+import { styleAt } from '../../engines/type/layout/styled-ranges';
 import { getCharAttrs, setCharAttrs } from '../attributes/type-attributes';
 import { installType } from '../install';
 import type { TypeTool } from '../tools/type-tool';
@@ -389,6 +390,13 @@ describe('the clipboard', () => {
       ['2', 24, 'sub'],
     ]);
     expect(hand.steps()).toEqual(['Paste']);
+
+    session.insert(' is');
+    clip('paste', 'x2', 'x<sup>2</sup>');
+    expect(node().text).toBe('a·\t106 cells, Ca2+\n·\tCO2 isx2b');
+    expect(styleAt(node(), 25).position).toBe('normal');
+    expect(styleAt(node(), 27).position).toBe('normal');
+    expect(styleAt(node(), 28).position).toBe('super');
   });
 
   test('copied objects leave the words of their texts', async () => {

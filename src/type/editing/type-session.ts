@@ -230,11 +230,14 @@ export class TypeSession {
       ...replaceText(node, range.start, range.end, text, overrides),
       ...typedKinsoku(node, text),
     };
-    if (raised.length) patch.runs = withRaisedParts({ ...node, ...patch }, raised, range.start);
+    const level = { ...node, ...patch };
+    if (raised.length) patch.runs = withRaisedParts(level, raised, range.start);
     const typing = kind === 'typing';
     if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null)) return;
     this.collapseTo(range.start + text.length);
     this.sync({ keepPending: typing });
+    // What follows a pasted exponent stands where the text around it does.
+    if (raised.length) this.setPending({ position: styleAt(level, range.start).position });
     // Nothing typed after a paste joins it.
     if (!typing) this.burst++;
   }
