@@ -1,5 +1,5 @@
-import { wrap } from '../../base/plug';
-import type { StyleFields } from '../../core/document/node';
+import { plug, wrap } from '../../base/plug';
+import type { StyleFields, TextNode } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { applyStyleToNode, commonOfTargets } from '../../editing/operations/apply-paint';
@@ -7,6 +7,7 @@ import { changeInStep } from '../../editing/operations/held-step';
 import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
 import { MIXED, NODE_STYLE_KEYS, styleOverRange } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
+import { eyedropperHooks } from '../../tools/eyedropper/eyedropper-hooks';
 import { isThreaded, storyFrames } from '../stories/story-frames';
 import { getCharAttrs, setCharAttrs } from './type-attributes';
 import { activeTypeSession, selectedTextNodes } from './type-targets';
@@ -39,7 +40,18 @@ export function installPaintRouting(app: App): void {
     const answer = earlier?.(editor, key);
     return answer === undefined && hasStyledText(editor) ? commonPaint(editor, key) : answer;
   });
-  app.own(applyStyle, commonStyle);
+  const eyedropper = plug(eyedropperHooks, {
+    // The selected frames get it from the tool.
+    apply(editor, style, from) {
+      const ofLetters = Object.entries(style).filter(([key]) => key === 'char' || isPaintKey(key));
+      for (const frame of otherFrames(editor)) {
+        const isOwn = storyFrames(editor.doc, frame).some(({ id }) => id === from.id);
+        if (!isOwn) applyStyleToNode(editor.doc, frame, Object.fromEntries(ofLetters));
+      }
+      return false;
+    },
+  });
+  app.own(applyStyle, commonStyle, eyedropper);
 }
 
 /**
@@ -48,13 +60,19 @@ export function installPaintRouting(app: App): void {
  */
 function paintOtherFrames(editor: Editor, paints: StylePatch, label: string, step: string | null): void {
   const { doc } = editor;
-  const selected = selectedTextNodes(editor).filter(isThreaded);
-  const others = new Set(selected.flatMap(frame => storyFrames(doc, frame)));
-  for (const frame of selected) others.delete(frame);
+  const others = otherFrames(editor);
   if (!others.size) return;
   changeInStep(doc, label, step, () => {
     for (const frame of others) applyStyleToNode(doc, frame, paints);
   });
+}
+
+/** The frames that aren't selected themselves, but show a story of one that is. */
+function otherFrames(editor: Editor): Set<TextNode> {
+  const selected = selectedTextNodes(editor).filter(isThreaded);
+  const others = new Set(selected.flatMap(frame => storyFrames(editor.doc, frame)));
+  for (const frame of selected) others.delete(frame);
+  return others;
 }
 
 /** Whether a target's characters may be painted differently from the target itself. */

@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog } from '../../../test/fixtures/open-app';
 import { createText } from '../../core/document/create-node';
-import type { TextNode } from '../../core/document/node';
+import type { PathNode, TextNode } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { applyStyleToSelection, swapFillStroke } from '../../editing/operations/apply-paint';
 import { installType } from '../install';
@@ -70,6 +70,14 @@ test('a color given to any frame is that of the whole story, in one step', () =>
   expect(thread().map(id => text(id).fill)).toEqual([null, null]);
   expect(hand.steps()).toEqual(['Thread Text', 'Fill', 'Swap Fill and Stroke']);
   hand.editor.doc.undo();
+  hand.editor.doc.undo();
+  expect(fills()).toEqual(['#000000', '#000000']);
+
+  hand.editor.select([thread()[1]]);
+  hand.app.setTool('eyedropper');
+  hand.click([360, 60]);
+  const { fill } = hand.editor.doc.get('shape') as PathNode;
+  expect(thread().map(id => text(id).fill)).toEqual([fill, fill]);
   hand.editor.doc.undo();
   expect(fills()).toEqual(['#000000', '#000000']);
 });
