@@ -15,7 +15,7 @@ import { turnsToArtwork } from '../shell/app/key-places';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { clearings } from '../tools/commands/clearings';
 import { LAYER_COMMANDS } from './layer-commands';
-import { type LayerLook, lookOfLayer } from './layer-look';
+import { type LayerLook, lookOfLayer, lookWithin } from './layer-look';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
 import { insertNewLayer } from './new-layer';
 import { endPick, werePickedLast } from './picked-layers';
@@ -88,7 +88,7 @@ function rememberLayers(app: App): ClipboardHook {
       data.layerByRoot = Object.fromEntries([...layerOf].map(([id, layer]) => [id, layer?.name ?? null]));
       const looks: Record<string, LayerLook> = {};
       for (const layer of new Set(layerOf.values())) {
-        const look = layer && lookOfLayer(layer);
+        const look = layer && lookWithin(doc, layer);
         if (look) looks[layer.name] ??= look;
       }
       if (Object.keys(looks).length) data.layerLooks = { needs: needsOf(doc, looks), looks };
@@ -109,7 +109,10 @@ function rememberLayers(app: App): ClipboardHook {
   };
 }
 
-/** The first layer of a name; where there is none, one is made on top that looks like the one copied from. */
+/**
+ * The first layer of a name; where there is none, one is made on top. It looks like the one copied from, and so does an
+ * empty one that has no look yet, as that of a new document.
+ */
 function layerByName(doc: Document, name: string, copied: ClipboardData['layerLooks']): LayerNode {
   let found: LayerNode | null = null;
   doc.walk(node => {
@@ -117,7 +120,15 @@ function layerByName(doc: Document, name: string, copied: ClipboardData['layerLo
     if (node.name === name) found = node;
     return true;
   });
-  if (found) return found;
+  if (found && !isBlank(doc, found)) return found;
   const look = copied && Object.hasOwn(copied.looks, name) && takeOver(doc, copied.needs, copied.looks[name]);
-  return insertNewLayer(doc, 'root', undefined, { name, ...look });
+  if (!found) return insertNewLayer(doc, 'root', undefined, { name, ...look });
+  const { id } = found as LayerNode;
+  if (look) doc.update(id, look);
+  return doc.get(id) as LayerNode;
+}
+
+function isBlank(doc: Document, layer: LayerNode): boolean {
+  const isOpen = !doc.isLocked(layer.id) && !doc.isHidden(layer.id);
+  return isOpen && layer.parent === 'root' && !layer.children.length && !lookOfLayer(layer);
 }

@@ -30,6 +30,13 @@ export function lookOfLayer(layer: LayerNode): LayerLook | null {
   return Object.keys(look).length ? look : null;
 }
 
+/** What a layer and those around it do to the look of its artwork. Where several say the same, the innermost counts. */
+export function lookWithin(doc: Document, layer: LayerNode): LayerLook | null {
+  const around = [layer, ...doc.ancestors(layer.id)] as LayerNode[];
+  const look: LayerLook = Object.assign({}, ...around.reverse().map(lookOfLayer));
+  return Object.keys(look).length ? look : null;
+}
+
 /**
  * Has artwork of a layer keep the look that it has there when the layer goes, or when other artwork joins it: what the
  * layer did to all of it passes to a group around it, or to a sublayer where some of it stands in layers.

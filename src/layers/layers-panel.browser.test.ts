@@ -321,3 +321,24 @@ test('pasted objects return to the layers that they came from', async () => {
   const made = { name: 'Layer 1', children: [...editor.selection], appearance, opacity: 0.5 };
   expect(editor.doc.layers.at(-1)).toMatchObject(made);
 });
+
+test('pasted objects look as they did in their layers, also from a sublayer and into the empty layer of a new document', async () => {
+  const { app, editor } = hand;
+  const { doc } = editor;
+  app.prefs.set('pasteRemembersLayers', true);
+  doc.transact('Style', () => {
+    doc.update('top', { opacity: 0.5 });
+    doc.moveAll(['layer'], 'top');
+  });
+  editor.select(['a']);
+  await app.commands.run('edit.copy');
+  doc.transact('Rename', () => {
+    doc.update('layer', { name: 'Other' });
+    doc.update('mid', { name: 'Layer 1' });
+    doc.removeAll(doc.get('mid')!.children!);
+  });
+  await app.commands.run('edit.paste');
+  expect(doc.get('mid')).toMatchObject({ children: [...editor.selection], opacity: 0.5 });
+  doc.undo();
+  expect(doc.get('mid')!.opacity).not.toBe(0.5);
+});
