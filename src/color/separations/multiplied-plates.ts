@@ -1,9 +1,11 @@
 import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import { KNOCKOUT, liesBeneath } from '../../core/render/raster-effects';
-import { castsMultiplied, type OwnInkPlate } from './own-inks';
-import { multipliesOwnInks, plateDocument } from './plate-document';
+import { paintsOf } from '../plain-paints';
+import { castsMultiplied, colorsOf, type OwnInkPlate } from './own-inks';
+import { multipliesOwnInks, ownInkPlates, plateDocument, withShadows } from './plate-document';
 
 const WHITE = '#ffffff';
 const BLACK = '#000000';
@@ -51,6 +53,50 @@ function platesOver(doc: DocumentView, process: DocumentView): MultipliedPlates 
       return view;
     },
   };
+}
+
+/**
+ * The converted colours with white where black shadows lie on them, which tells `multiplyShadows` how much black would be
+ * printed twice. Null for a document that lacks the ones or the others.
+ */
+export function shadowedColors(doc: DocumentView): DocumentView | null {
+  if (!ownInkPlates(doc).has('own:k')) return null;
+  const process = plateDocument(doc, 'process');
+  let view = shadowed.get(process);
+  if (view === undefined)
+    shadowed.set(process, (view = withoutShadowed(process, plateDocument(doc, 'own:k'))));
+  return view;
+}
+
+const shadowed = new WeakMap<DocumentView, DocumentView | null>();
+
+function withoutShadowed(process: DocumentView, black: DocumentView): DocumentView | null {
+  // In artwork that becomes a picture, shadows are converted with it.
+  const castBy = (node: Node): Effect[] =>
+    (black.get(node.id)?.effects ?? []).filter(
+      effect => liesBeneath(effect) && !node.effects?.includes(effect),
+    );
+  let hasColors = false;
+  let hasShadows = false;
+  process.walk(node => {
+    hasColors ||= isColored(node);
+    hasShadows ||= castBy(node).length > 0;
+    return !(hasColors && hasShadows);
+  });
+  if (!hasColors || !hasShadows) return null;
+  return new MappedDocument(process, node => {
+    const cast = node.type === 'root' ? [] : castBy(node).map(effect => flat(effect, WHITE));
+    if (!cast.length) return node;
+    return withShadows(black.get(node.id)!, { ...node, effects: [...(node.effects ?? []), ...cast] } as Node);
+  });
+}
+
+/** Whether the plate of converted colours may show more of a node than white. */
+function isColored(node: Node): boolean {
+  if (node.effects?.some(({ type }) => type === KNOCKOUT)) return false;
+  const isPlain = (paint: Paint) =>
+    paint.type !== 'pattern' && colorsOf(paint).every(({ color }) => color === WHITE);
+  return node.type === 'image' || !paintsOf(node).every(isPlain);
 }
 
 const multiplies = ({ blendMode }: Node): boolean => blendMode === 'multiply';

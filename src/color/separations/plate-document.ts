@@ -411,7 +411,7 @@ function inkPlate(
 }
 
 /** What overprints and has none of a plate's ink leaves all as it is there, but still casts its shadows around it. */
-function withShadows(source: Node, printed: Node): Node {
+export function withShadows(source: Node, printed: Node): Node {
   if (!activeRasterEffects(printed)?.some(liesBeneath)) return printed;
   if (paintsOf(printed).length || !paintsOf(source).length) return printed;
   return { ...source, effects: shadowsAlone(printed) } as Node;

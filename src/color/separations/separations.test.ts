@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
-import type { Node, PathNode, Swatch } from '../../core/document/node';
+import type { Effect, Node, PathNode, Swatch } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
 import { patternOfPaint, patternPaint, putPattern } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { addSwatch, swatchById } from '../../engines/paint/swatches';
-import { multipliedPlates } from './multiplied-plates';
+import { multipliedPlates, shadowedColors } from './multiplied-plates';
 import { ownInkPlates, plateDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
@@ -206,6 +206,17 @@ test('only converted colours that multiply in a document with ink values need mo
   expect(
     [{ blendMode: 'multiply' } as const, { effects: [{ ...shadow, color: '#000080' }] }].map(needsMore),
   ).toEqual([true, true]);
+});
+
+test('black shadows need another plate only where a document has converted colours', () => {
+  const needsMore = (fill: Paint, effects: Effect[]) => {
+    const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill, effects }));
+    doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
+    return !!shadowedColors(doc);
+  };
+  const shadow = { type: 'dropShadow', color: '#000000', mode: 'multiply' };
+  const cases = [BLACK, solid('#ffffff'), solid('#0000ff')].map(fill => needsMore(fill, [shadow]));
+  expect([...cases, needsMore(solid('#0000ff'), [])]).toEqual([false, false, true, false]);
 });
 
 test('a plate is used when something visible leaves ink on it', () => {

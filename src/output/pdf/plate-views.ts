@@ -1,5 +1,5 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
-import { multipliedPlates } from '../../color/separations/multiplied-plates';
+import { multipliedPlates, shadowedColors } from '../../color/separations/multiplied-plates';
 import type { OwnInkPlate } from '../../color/separations/own-inks';
 import { lightPlate, ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { platesUsed } from '../../color/separations/plates-used';
@@ -22,6 +22,7 @@ export function plateViews(app: Pick<App, 'prefs'>, doc: DocumentView, keepsSpot
     own: ownViews(plate => plateDocument(view, plate)),
     light: lightPlate(view),
     multiplied: multiplied && { ...multiplied, bare: ownViews(multiplied.bare) },
+    shadowed: shadowedColors(view),
     spots: new Map(Array.from(spots, id => [id, plateDocument(view, id)])),
   };
 }

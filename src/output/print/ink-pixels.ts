@@ -11,8 +11,8 @@ import { normalizePrintSettings } from '../../io/print/print-settings';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import {
-  type MultipliedPicture,
   ownInkPixels,
+  type PlatePicture,
   plateToGray,
   plateTransform,
   plateView,
@@ -47,7 +47,7 @@ export async function inkPixels(
   const plates = PROCESS_INKS.map(id => ({ id, name: PROCESS_INK_NAMES[id], spot: false, used: true }));
   const { data: colors, ...size } = await pixelsOf(plateView(doc, settings, plates[0]));
   const inks = new Uint8Array(colors.length);
-  const shared = new Map<MultipliedPicture, Uint8ClampedArray>();
+  const shared = new Map<PlatePicture, Uint8ClampedArray>([['colors', colors]]);
   for (const [channel, plate] of plates.entries()) {
     const own = await ownInkPixels(doc, { settings, plate, transform }, async (view, kind) => {
       const data = (kind && shared.get(kind)) ?? (await pixelsOf(view)).data;

@@ -5,13 +5,13 @@ import {
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
-import { multipliedPlates } from '../../color/separations/multiplied-plates';
+import { multipliedPlates, shadowedColors } from '../../color/separations/multiplied-plates';
 import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
-import { multiplyInks } from '../../engines/color/icc/multiply-inks';
+import { multiplyInks, multiplyShadows } from '../../engines/color/icc/multiply-inks';
 import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
 import { colorTransform } from '../../engines/color/profiles/profile-transforms';
@@ -203,8 +203,8 @@ export function ownInkView(
   return ownInkPlates(view).has(own) ? platesOf(view, own) : null;
 }
 
-/** Pictures of converted colours that multiply, which all process plates of a sheet need. */
-export type MultipliedPicture = 'multiplied' | 'cover';
+/** Pictures that all process plates of a sheet need: the converted colours, and those of them that multiply. */
+export type PlatePicture = 'colors' | 'multiplied' | 'cover';
 
 /**
  * The pixels of `ownInkView`, to be added by `plateToGray`: without what converted colours that multiply over them print
@@ -213,18 +213,26 @@ export type MultipliedPicture = 'multiplied' | 'cover';
 export async function ownInkPixels(
   doc: DocumentView,
   { settings, plate, transform }: { settings: PrintSettings; plate: PrintPlate; transform: ColorTransform },
-  draw: (view: DocumentView, kind?: MultipliedPicture) => Promise<Uint8ClampedArray>,
+  draw: (view: DocumentView, kind?: PlatePicture) => Promise<Uint8ClampedArray>,
 ): Promise<Uint8ClampedArray | null> {
   const view = ownInkView(doc, settings, plate);
   if (!view) return null;
   const pixels = await draw(view);
-  const multiplied = multipliedPlates(printedView(doc, settings));
-  if (!multiplied) return pixels;
-  const gray = (await draw(multiplied.colors, 'multiplied')).slice();
-  plateToGray(gray, transform, plate);
-  const cover = await draw(multiplied.cover, 'cover');
-  const bare = await draw(multiplied.bare(`own:${plate.id as ProcessInk}`));
-  multiplyInks(pixels, { bare, cover }, at => 255 - gray[at]);
+  const inkOf = async (colors: DocumentView, kind?: PlatePicture) => {
+    const gray = (await draw(colors, kind)).slice();
+    plateToGray(gray, transform, plate);
+    return (at: number) => 255 - gray[at];
+  };
+  const printed = printedView(doc, settings);
+  const multiplied = multipliedPlates(printed);
+  if (multiplied) {
+    const cover = await draw(multiplied.cover, 'cover');
+    const bare = await draw(multiplied.bare(`own:${plate.id as ProcessInk}`));
+    multiplyInks(pixels, { bare, cover }, await inkOf(multiplied.colors, 'multiplied'));
+  }
+  const shadowed = plate.id === 'k' ? shadowedColors(printed) : null;
+  if (shadowed)
+    multiplyShadows(pixels, await inkOf(plateView(doc, settings, plate), 'colors'), await inkOf(shadowed));
   return pixels;
 }
 

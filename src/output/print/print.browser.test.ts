@@ -215,6 +215,43 @@ test('converted colours multiply with ink values beneath them, and add up with t
   }
 });
 
+test('black shadows multiply with converted colours beneath them, and add up with those above them', async () => {
+  const black = { fill: { ...solid('#000000'), cmyk: { c: 0, m: 0, y: 0, k: 100 } } as Paint };
+  const gray = { fill: solid('#5a5a5a') };
+  const shadow = {
+    type: 'dropShadow',
+    x: 0,
+    y: 40,
+    blur: 0,
+    color: '#000000',
+    opacity: 0.6,
+    mode: 'multiply',
+  };
+  const effects = [shadow];
+  const blackOf = async (...entries: (Node | NestedNodes)[]) => {
+    const doc = drawing(...entries);
+    doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK' });
+    const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 80, h: 30 }, { scale: 1 }))!;
+    return Array.from({ length: 80 }, (_, x) => inks[4 * (15 * 80 + x) + 3]);
+  };
+  const ground = rectPath('ground', 0, 0, 30, 30, gray);
+  const over = disc(60, 15, 10.3, { fill: solid('#101010') });
+  const [beneath, above] = [await blackOf(ground), await blackOf(over)];
+  expect(beneath[15]).toBeGreaterThan(50);
+  const casting: (Node | NestedNodes)[] = [
+    rectPath('casting', 0, -40, 80, 30, { ...gray, effects }),
+    rectPath('casting', 0, -40, 80, 30, { ...black, overprintFill: true, effects }),
+    [createGroup([], { id: 'group', effects }), rectPath('casting', 0, -40, 80, 30, gray)],
+  ];
+  for (const entry of casting) {
+    const row = await blackOf(ground, entry, over);
+    expect(Math.abs(row[15] - (153 + 0.4 * beneath[15]))).toBeLessThan(2);
+    // With less than both on its soft edge, the disc would have a light line around it.
+    const shadowAlone = await blackOf(entry, disc(60, 15, 10.3, { fill: solid('#ffffff') }));
+    expect(row.slice(32)).toEqual(shadowAlone.slice(32).map((ink, i) => ink + above[i + 32]));
+  }
+});
+
 test('a group whose members overprint casts its shadow on plates without their inks', async () => {
   const magenta = { fill: { ...solid('#808080'), cmyk: { c: 0, m: 100, y: 0, k: 0 } } as Paint };
   const shadow = { type: 'dropShadow', x: 15, y: 0, blur: 0, color: '#000000', opacity: 1, mode: 'multiply' };

@@ -18,8 +18,8 @@ import { svgElement } from '../../shell/ui/svg-element';
 import { printLayersView } from './document-views';
 import {
   isProcessPlate,
-  type MultipliedPicture,
   ownInkPixels,
+  type PlatePicture,
   type PrintPlate,
   plateToGray,
   plateTransform,
@@ -221,7 +221,7 @@ function sharpenPatterns(drawing: SVGSVGElement): void {
 }
 
 /** `whole` is the artwork as it is, and `light` says where that counts. */
-type PictureKind = 'colors' | 'whole' | 'light' | MultipliedPicture;
+type PictureKind = 'whole' | 'light' | PlatePicture;
 
 interface SharedPicture {
   key: string;

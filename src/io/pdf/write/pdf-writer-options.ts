@@ -45,6 +45,8 @@ export interface PlateViews {
     /** `own` without what lies beneath them. */
     bare: readonly (DocumentView | null)[];
   } | null;
+  /** `process` with white where black shadows lie on it; null where none do. */
+  shadowed?: DocumentView | null;
 }
 
 export interface PdfImageOptions {

@@ -88,3 +88,19 @@ test('converted colors multiply with the inks beneath them in flattened pictures
   const [both, alone] = await inksOf(FLAT, [0.25, 0.6], group({}, ...parts, box(50, 20, 70, 60, over)));
   expect([both.Cyan, alone.Cyan]).toEqual([95, 75]);
 });
+
+test('black shadows multiply with converted colors beneath them in flattened pictures, too', async () => {
+  const effects = [
+    { type: 'dropShadow', x: 40, y: 0, blur: 0, opacity: 0.6, color: '#000000', mode: 'multiply' },
+  ];
+  const gray = { fill: { type: 'solid', color: '#808080' } } as const;
+  const parts = [
+    box(20, 20, 100, 60, gray),
+    box(90, 20, 10, 60, { fill: INK }),
+    box(20, 20, 40, 60, { ...gray, effects }),
+  ];
+  expect(await inksOf(FLAT, [0.7, 0.95], group({}, ...parts))).toEqual([
+    { ...NO_INK, Black: 80 },
+    { ...NO_INK, Black: 60, Orange: 100 },
+  ]);
+});

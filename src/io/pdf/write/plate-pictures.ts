@@ -1,11 +1,13 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Rect } from '../../../core/geometry/types';
 import { mixLight } from '../../../engines/color/icc/mix-light';
-import { multiplyInks } from '../../../engines/color/icc/multiply-inks';
+import { multiplyInks, multiplyShadows } from '../../../engines/color/icc/multiply-inks';
 import { mixedSpace, PROCESS } from './gradient-inks';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfSpotInk, PlateViews } from './pdf-writer-options';
+
+const BLACK = PROCESS.indexOf('Black');
 
 /** Draws a part of a document on a colour. */
 type Draw = (doc: DocumentView, background: string) => Promise<ImageData>;
@@ -38,7 +40,8 @@ export async function showInks(
  */
 export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: Draw): Promise<Inks> {
   const { colors, options } = painter;
-  const converted = await draw(views.process, options.background ?? '#ffffff');
+  const background = options.background ?? '#ffffff';
+  const converted = await draw(views.process, background);
   const { width, height } = converted;
   const process = await colors.samples(converted.data);
   const own = new Uint8Array(process.length);
@@ -57,12 +60,20 @@ export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: D
         { bare: (await draw(bare, '#ffffff')).data, cover: over.cover },
         at => over.inks[at + ink],
       );
+    if (ink === BLACK && views.shadowed) {
+      const bare = await colors.samples((await draw(views.shadowed, background)).data);
+      multiplyShadows(
+        data,
+        at => process[at + BLACK],
+        at => bare[at + BLACK],
+      );
+    }
     for (let i = 0; i < own.length; i += 4) own[i + ink] = 255 - data[i];
   }
   addInks(process, colors.inkSamples(own));
   const light = views.light && (await draw(views.light, '#ffffff')).data;
   if (light) {
-    const whole = await draw(painter.doc, options.background ?? '#ffffff');
+    const whole = await draw(painter.doc, background);
     mixLight(process, await colors.samples(whole.data), light);
   }
   const spots: Inks['spots'] = [];
