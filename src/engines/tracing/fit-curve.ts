@@ -82,9 +82,15 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
         ...fitCubicRange(run, [0, last], endTangent(run, 0, 1), endTangent(run, last, -1), squared),
       );
   }
-  return finished(start!, segments, lineTolerance);
+  const outline = finished(start!, segments, lineTolerance);
+  if (!closed || outline.segs.length > 2 || outline.segs.some(({ length }) => length > 2)) return outline;
+  // A line there and back encloses nothing: of a thin dash only the ends were taken for corners.
+  const loop = smoothPolyline(line, 0, n, smoothing / 2, true);
+  return finished(loop, fitLoop(loop, n, Math.min(squared, THIN * THIN)), lineTolerance);
 }
 
+/** How far the outline of a dash may stray from its pixels, so that its sides stay apart. */
+const THIN = 0.4;
 /** A shorter way round, by how far points are smoothed, is that of a dot: the corners of its pixels are none. */
 const DOT = 11;
 /** More would let it shrink. */

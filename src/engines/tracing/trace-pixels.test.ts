@@ -130,6 +130,21 @@ describe('outlines', () => {
     expect(loops('overlapping')).toEqual([1, 1]);
   });
 
+  test.each([2, 3])('dashes %i pixels high keep their sides apart, level and slanted', high => {
+    for (const long of [8, 12, 30, 90])
+      for (const slant of [0, 0.4]) {
+        const isInside = (x: number, y: number) => inBox(x, y - slant * x, [10, 10, 10 + long, 10 + high]);
+        const dash = picture(110, 70, (x, y) => (isInside(x, y) ? '#000000' : '#ffffff'));
+        const [{ d }] = tracePixels(dash, { ...white, noise: 1 }).shapes;
+        const corners = [...d.matchAll(/(-?[\d.]+) (-?[\d.]+)/g)].map(([, x, y]) => [Number(x), Number(y)]);
+        const area = corners.reduce((sum, [x, y], i) => {
+          const [nextX, nextY] = corners[(i + 1) % corners.length];
+          return sum + (x * nextY - y * nextX) / 2;
+        }, 0);
+        expect(Math.abs(area) / (long * high), `${long} ${slant}`).toBeGreaterThan(0.6);
+      }
+  });
+
   test('specks go to the neighbour that surrounds them', () => {
     const image = picture(60, 60, (x, y) => (inBox(x, y, [10, 10, 12, 12]) ? '#000000' : '#ffffff'));
     expect(fills(image, { noise: 16 })).toEqual(['#ffffff']);
