@@ -123,6 +123,12 @@ test('what a collaborator edits in a layer of its own is none of the layers', ()
   end();
 });
 
+test.each(['Notes', 'Map'])('artwork of a hidden layer stays hidden when it is merged into %s', target => {
+  const doc = build({ Map: { m: null }, Notes: { n: null } }, { Notes: { hidden: true } });
+  edit(doc, () => mergeLayers(doc, ['Map', 'Notes'], target));
+  expect([doc.isHidden('m'), doc.isHidden('n')]).toEqual([false, true]);
+});
+
 test('merged layers keep the stacking of their artwork', () => {
   const apart = build({ A: { a: null }, X: { x: null }, B: { b: null } });
   expect(edit(apart, () => mergeLayers(apart, ['B', 'A'], 'B'))).toBe('X(x) B(a b)');

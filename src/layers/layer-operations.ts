@@ -47,7 +47,13 @@ export function mergeLayers(doc: Document, ids: readonly string[], targetId: str
     doc.get(id)!.children!.flatMap(child => (merged.has(child) ? contents(child) : child));
   // The innermost come first: by then, what they hold stands within those around them.
   const depth = (id: string) => doc.ancestors(id).length;
-  for (const id of [...merged].sort((a, b) => depth(b) - depth(a))) keepLayerLook(doc, id, contents(id));
+  const isAnyShown = [...merged].some(id => !doc.get(id)!.hidden);
+  for (const id of [...merged].sort((a, b) => depth(b) - depth(a))) {
+    keepLayerLook(doc, id, contents(id));
+    if (!isAnyShown || !doc.get(id)!.hidden) continue;
+    for (const child of contents(id)) doc.update(child, { hidden: true });
+    doc.update(id, { hidden: false });
+  }
   doc.moveAll(outermost(doc, merged).flatMap(contents), targetId);
   merged.delete(targetId);
   doc.removeAll(merged);
