@@ -123,11 +123,12 @@ export class GlobalEdit {
     const isReshaped = !!changed.shape && !isSameShape(before.shape, changed.shape);
     const isRestyled = !isSameStyle(before, changed) || !hasPaintsInPlace(before, changed);
     if (!isReshaped && !isRestyled) return;
+    const origin = edited.size > 1 ? originInPlace(before, changed) : before.origin;
     this.isPropagating = true;
     try {
       for (const [otherId, other] of this.members) {
         if (edited.has(otherId) || !doc.has(otherId)) continue;
-        if (isReshaped) reshape(doc, other, changed, before.origin);
+        if (isReshaped) reshape(doc, other, changed, origin);
         if (isRestyled) restyle(doc, this.look(otherId), changed);
         this.look(otherId);
       }
@@ -150,6 +151,21 @@ function memberState(doc: Document, node: Node): MemberState {
   const paths = compoundMembers(doc, node);
   const origin = paths[0]?.anchors[0] ?? { x: 0, y: 0 };
   return { node, paths, shape: shapeSignature(doc, node), origin };
+}
+
+/**
+ * The origin of a member that was changed together with others, moved as far as its middle: to scale or turn several also
+ * brings them nearer to each other or around, which is no matter of those that only follow. Where an anchor stayed, the
+ * outline was changed from there.
+ */
+function originInPlace(before: MemberState, changed: MemberState): Point {
+  const [old, now] = [before, changed].map(({ paths }) => paths.flatMap(({ anchors }) => anchors));
+  const hasStayed = old.some(({ x, y }, i) => now[i]?.x === x && now[i].y === y);
+  if (old.length !== now.length || hasStayed) return before.origin;
+  const { x, y } = before.origin;
+  const way = (axis: 'x' | 'y') =>
+    now.reduce((sum, anchor, i) => sum + anchor[axis] - old[i][axis], 0) / now.length;
+  return { x: x + way('x'), y: y + way('y') };
 }
 
 /** Gives a member the outlines of another one, as far from its own place as they are from `origin`. */

@@ -106,6 +106,13 @@ it('leaves alone what is transformed together, and has the others follow', async
     [60, 85],
     [210, 235],
   ]);
+  editor.doc.undo();
+  applySelectionTransform(editor, 'Scale', scaleMatrix(0.6, 0.6, 85, 25));
+  expect(boxes()).toEqual([
+    [40, 70],
+    [100, 130],
+    [220, 250],
+  ]);
 });
 
 it('finds the like of an object that is isolated, and changes it along without selecting it', async () => {
