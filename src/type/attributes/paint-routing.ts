@@ -1,4 +1,5 @@
 import { plug, wrap } from '../../base/plug';
+import type { Document } from '../../core/document/document';
 import type { StyleFields, TextNode } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
@@ -41,13 +42,19 @@ export function installPaintRouting(app: App): void {
     return answer === undefined && hasStyledText(editor) ? commonPaint(editor, key) : answer;
   });
   const eyedropper = plug(eyedropperHooks, {
-    // The selected frames get it from the tool.
+    // The frames that are selected or clicked get it from the tool.
     apply(editor, style, from) {
-      const ofLetters = Object.entries(style).filter(([key]) => key === 'char' || isPaintKey(key));
-      for (const frame of otherFrames(editor)) {
-        const isOwn = storyFrames(editor.doc, frame).some(({ id }) => id === from.id);
-        if (!isOwn) applyStyleToNode(editor.doc, frame, Object.fromEntries(ofLetters));
-      }
+      const isOwn = (frame: TextNode) => storyFrames(editor.doc, frame).some(({ id }) => id === from.id);
+      const others = otherFrames(editor.doc, selectedTextNodes(editor));
+      giveLetters(
+        editor.doc,
+        others.filter(frame => !isOwn(frame)),
+        style,
+      );
+      return false;
+    },
+    give({ doc }, style, hit) {
+      if (hit.type === 'text') giveLetters(doc, otherFrames(doc, [hit]), style);
       return false;
     },
   });
@@ -60,19 +67,24 @@ export function installPaintRouting(app: App): void {
  */
 function paintOtherFrames(editor: Editor, paints: StylePatch, label: string, step: string | null): void {
   const { doc } = editor;
-  const others = otherFrames(editor);
-  if (!others.size) return;
+  const others = otherFrames(doc, selectedTextNodes(editor));
+  if (!others.length) return;
   changeInStep(doc, label, step, () => {
     for (const frame of others) applyStyleToNode(doc, frame, paints);
   });
 }
 
-/** The frames that aren't selected themselves, but show a story of one that is. */
-function otherFrames(editor: Editor): Set<TextNode> {
-  const selected = selectedTextNodes(editor).filter(isThreaded);
-  const others = new Set(selected.flatMap(frame => storyFrames(editor.doc, frame)));
-  for (const frame of selected) others.delete(frame);
-  return others;
+/** Gives frames what a style says about their letters. */
+function giveLetters(doc: Document, frames: readonly TextNode[], style: StylePatch): void {
+  const ofLetters = Object.entries(style).filter(([key]) => key === 'char' || isPaintKey(key));
+  for (const frame of frames) applyStyleToNode(doc, frame, Object.fromEntries(ofLetters));
+}
+
+/** The further frames that show the stories of some. */
+function otherFrames(doc: Document, frames: readonly TextNode[]): TextNode[] {
+  const known = new Set(frames.map(({ id }) => id));
+  const all = new Set(frames.filter(isThreaded).flatMap(frame => storyFrames(doc, frame)));
+  return [...all].filter(({ id }) => !known.has(id));
 }
 
 /** Whether a target's characters may be painted differently from the target itself. */

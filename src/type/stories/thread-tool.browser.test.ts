@@ -79,6 +79,10 @@ test('a color given to any frame is that of the whole story, in one step', () =>
   const { fill } = hand.editor.doc.get('shape') as PathNode;
   expect(thread().map(id => text(id).fill)).toEqual([fill, fill]);
   hand.editor.doc.undo();
+  hand.editor.setStyle({ fill: { type: 'solid', color: '#00cc00' } });
+  hand.click([310, 205], { alt: true });
+  expect(fills()).toEqual(['#00cc00', '#00cc00']);
+  hand.editor.doc.undo();
   expect(fills()).toEqual(['#000000', '#000000']);
 });
 
