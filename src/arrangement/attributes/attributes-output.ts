@@ -11,17 +11,18 @@ const LINK = /^(?:https?:|mailto:|#|\/)/i;
 export const attributesSvgWriter: SvgPostProcessor = (node, markup, { nl, minify }) => {
   const { notes, url } = node;
   const imageMap = attributeOf(node, 'imageMap');
-  const values = {
+  const values = Object.entries({
     'data-overprint-fill': node.overprintFill && 'true',
     'data-overprint-stroke': node.overprintStroke && 'true',
     'data-notes': !minify && notes && escapeMarkup(notes),
     'data-image-map': imageMap !== 'none' && url && imageMap,
-  };
-  const written = markup.replace(/(<[a-z][\w:.-]*)([^>]*)/i, (_, tag: string, others: string) => {
+  }).filter(([, value]) => value);
+  const addValues = (_: string, tag: string, others: string) => {
     // The one element of a brushed line stands for its artwork, too, which has said the same already.
-    const added = Object.entries(values).filter(([name, value]) => value && !others.includes(` ${name}=`));
+    const added = values.filter(([name]) => !others.includes(` ${name}=`));
     return tag + added.map(([name, value]) => ` ${name}="${value}"`).join('') + others;
-  });
+  };
+  const written = values.length ? markup.replace(/(<[a-z][\w:.-]*)([^>]*)/i, addValues) : markup;
   return url && LINK.test(url) ? `${nl}<a href="${escapeMarkup(url)}">${written}${nl}</a>` : written;
 };
 
