@@ -155,7 +155,12 @@ class TreeChange {
     // New ones may not be listed yet.
     if ([...this.changed].some(id => isLayer(this.nodes.get(id)))) return;
     const added = ensureLayer(this.nodes);
-    if (added) for (const id of [added, 'root']) this.changed.add(id);
+    if (!added) return;
+    for (const id of [added, 'root']) this.changed.add(id);
+    // It may be the one that was just deleted: then it is still listed, and others may have drawn in it.
+    this.relisted.add('root');
+    this.touch('root');
+    for (const child of this.closed.get(added)?.children ?? []) this.moved.add(child);
   }
 
   /** What somebody else has put into a container that is gone comes to the next one around it. */
