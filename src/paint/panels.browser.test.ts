@@ -399,6 +399,20 @@ describe('the Stroke panel', () => {
       arrowEnd: { shape: 'circle', scale: 150, align: 'end' },
     });
   });
+
+  test('lines whose arrowheads differ keep their own, resized and swapped', () => {
+    editor.doc.transact('Arrows', () =>
+      editor.doc.update('line', { arrowEnd: { shape: 'circle', scale: 100, align: 'beyond' } }),
+    );
+    work(['line', 'a'], 'stroke');
+    enter('End scale', '150');
+    labelled('Place arrow tip at end of path').click();
+    labelled('Swap start and end arrowheads').click();
+    expect(node('line')).toMatchObject({
+      arrowStart: { shape: 'circle', scale: 150, align: 'end' },
+      arrowEnd: null,
+    });
+  });
 });
 
 describe('the Color Picker', () => {

@@ -1,6 +1,8 @@
-import type { Arrowhead } from '../../core/document/node';
+import type { Arrowhead, Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { commonStyleValue, paintTargets } from '../../editing/operations/apply-paint';
+import { changeInStep } from '../../editing/operations/held-step';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { ARROWHEAD_SHAPES } from '../../engines/paint/arrowhead-shapes';
 import type { PathEnd } from '../../engines/paint/arrowheads';
 import { MIXED } from '../../engines/paint/paint';
@@ -37,13 +39,35 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
     const value = app.editor && commonStyleValue(app.editor, ENDS[end].key);
     return value && value !== MIXED ? value : null;
   };
+  /** Objects that differ keep their own arrowheads, changed. False where there are none such. */
+  const changeEach = (
+    undoText: string,
+    coalesce: string | null,
+    patchOf: (node: Node) => NodePatch,
+  ): boolean => {
+    const { editor } = app;
+    const differ = (key: string): boolean =>
+      paintStyleHooks.commonStyle?.(editor!, key) === undefined && commonStyleValue(editor!, key) === MIXED;
+    if (!editor || !(differ('arrowStart') || differ('arrowEnd'))) return false;
+    const patches = new Map(paintTargets(editor).map(node => [node.id, patchOf(node)]));
+    changeInStep(editor.doc, undoText, coalesce, () => editor.doc.updateAll(patches));
+    return true;
+  };
   /** Changes those of some ends that have an arrowhead. */
   const change = (
     ends: readonly PathEnd[],
     patch: Partial<Arrowhead>,
     undoText: string,
-    coalesce?: string | null,
+    coalesce: string | null = null,
   ): void => {
+    const changedEnds = (node: Node): NodePatch =>
+      Object.fromEntries(
+        ends.flatMap(end => {
+          const arrow = node[ENDS[end].key];
+          return arrow ? [[ENDS[end].key, { ...arrow, ...patch }]] : [];
+        }),
+      );
+    if (changeEach(undoText, coalesce, changedEnds)) return;
     const changed = ends.flatMap(end => {
       const arrow = current(end);
       return arrow ? [[ENDS[end].key, { ...arrow, ...patch }] as const] : [];
@@ -124,9 +148,14 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
     });
     return { end, button, scale };
   });
-  const swap = iconButton('arrow-left-right', 'Swap start and end arrowheads', () =>
-    apply({ arrowStart: current('end'), arrowEnd: current('start') }, 'Swap Arrowheads'),
-  );
+  const swap = iconButton('arrow-left-right', 'Swap start and end arrowheads', () => {
+    const swapped = ({ arrowStart = null, arrowEnd = null }: Node): NodePatch => ({
+      arrowStart: arrowEnd,
+      arrowEnd: arrowStart,
+    });
+    if (!changeEach('Swap Arrowheads', null, swapped))
+      apply({ arrowStart: current('end'), arrowEnd: current('start') }, 'Swap Arrowheads');
+  });
   const link = iconButton(
     'link',
     'Link start and end arrowhead scales',
