@@ -101,6 +101,20 @@ describe('by likeness and kind', () => {
     expect(() => selectSame(editor, 'fill')).toThrow('Select an object to match.');
   });
 
+  test('hatchings by their pattern, and lines by their dashes and arrowheads, too', () => {
+    patch('a', { fill: { type: 'pattern', id: 'up' } });
+    patch('b', { fill: { type: 'pattern', id: 'down' } });
+    select('a');
+    selectSame(editor, 'fill');
+    expect(selected()).toEqual(['a']);
+    for (const name of ['a', 'b', 'c']) patch(name, { fill: null, stroke: red, strokeWidth: 1 });
+    patch('b', { dash: [4] });
+    patch('c', { arrowEnd: { shape: 'triangle' } });
+    select('a');
+    selectSame(editor, 'appearance');
+    expect(selected()).toEqual(['a']);
+  });
+
   test('text, clipping paths and stray points; nothing found clears the selection', () => {
     insert({ text: createText('Hi', 0, 0), stray: createPath([at(5, 5)], false) });
     patch('group', { clip: true });

@@ -48,7 +48,11 @@ export function objectToMatch(editor: Editor): Node {
 export function paintKey(paint: Paint | null | undefined): string {
   if (!paint) return 'none';
   if (paint.type === 'solid') return paint.color.toLowerCase();
-  return JSON.stringify([paint.type, 'stops' in paint ? paint.stops : null]);
+  // Hatchings are told apart by their pattern.
+  return JSON.stringify([
+    paint.type,
+    'stops' in paint ? paint.stops : paint.type === 'pattern' ? paint.id : null,
+  ]);
 }
 
 /** The same for brushes; how a single stroke was drawn doesn't count. */
@@ -77,8 +81,9 @@ function appearanceKey(node: Node): string {
   const { fill, stroke, strokeWidth, opacity = 1, blendMode, effects, appearance, widthProfile } = node;
   const list = (items: readonly unknown[] | undefined) => (items?.length ? JSON.stringify(items) : '');
   const profile = widthProfile ? JSON.stringify(widthProfile) : '';
+  const line = JSON.stringify([node.dash ?? [], node.arrowStart ?? null, node.arrowEnd ?? null]);
   const paints = `${paintKey(fill)}|${paintKey(stroke)}|${plain(strokeWidth)}|${plain(opacity)}|${blendMode}`;
-  return `${paints}|${list(effects)}|${brushKey(node)}|${profile}|${list(appearance)}`;
+  return `${paints}|${list(effects)}|${brushKey(node)}|${profile}|${line}|${list(appearance)}`;
 }
 
 /** Selects all visible, unlocked objects that are like the first selected one in one respect. */
