@@ -1,7 +1,9 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import { enclosesArea } from '../../core/geometry/curves';
+import type { Rect } from '../../core/geometry/types';
 import { placeAbove } from '../../editing/gestures/placement';
 import { hasUprightSides } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
@@ -23,7 +25,11 @@ export function threadText(app: App): void {
   if (!editor) return;
   const { doc } = editor;
   const chosen = editor.topSelection().flatMap(id => doc.get(id) ?? []);
-  const candidates = chosen.filter(node => isAreaText(node) || isClosedShape(node));
+  const filled = chosen.filter(isAreaText).map(frame => geometricBounds(doc, frame));
+  // The Type tool leaves painted paths beneath the frames that it makes of them: those hold their text already.
+  const isFree = (node: Node) =>
+    isClosedShape(node) && !filled.some(frame => isSamePlace(frame, geometricBounds(doc, node)));
+  const candidates = chosen.filter((node): node is TextNode | PathNode => isAreaText(node) || isFree(node));
   const first = candidates.find(isAreaText);
   if (!first || candidates.length < 2) {
     app.notify('Select area type and at least one more area type object or closed path.');
@@ -36,6 +42,9 @@ export function threadText(app: App): void {
     editor.select(threadFrames(doc, texts));
   });
 }
+
+const isSamePlace = (a: Rect | null, b: Rect | null) =>
+  !!a && !!b && (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(a[side] - b[side]) < 0.01);
 
 export function releaseThreads(doc: Document, ids: readonly string[]): void {
   doc.transact('Release Thread', () => releaseFrames(doc, ids));

@@ -140,6 +140,14 @@ test('commands thread what is selected, take it apart, and a double click breaks
   expect(hand.steps()).toEqual(['Thread Text', 'Break Thread', 'Remove Threading']);
 });
 
+test('a painted path beneath a selected frame of its size gets no text of its own', async () => {
+  const { doc } = hand.editor;
+  doc.transact('Move', () => doc.update('b', { x: 350 }));
+  hand.editor.select(['a', 'b', 'shape']);
+  await hand.app.commands.run('type.thread.create');
+  expect([thread(), doc.has('shape')]).toEqual([['a', 'b'], true]);
+});
+
 test('Text Wrap Options shows on the artwork what it does, and is one step', async () => {
   hand.editor.select(['shape', 'b']);
   const dialog = hand.app.commands.run('textWrap.options');
