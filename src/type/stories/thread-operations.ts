@@ -8,7 +8,7 @@ import { placeAbove } from '../../editing/gestures/placement';
 import { hasUprightSides } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
 import { editMeasured } from '../commands/edit-measured';
-import { frameFromPath } from '../tools/new-type';
+import { frameFromPath, isPainted, LOOK_IS_GONE } from '../tools/new-type';
 import { breakThread, releaseFrames, removeThreading, threadFrames } from './edit-threads';
 import { storyHead } from './story-frames';
 import { isAreaText } from './thread-commands';
@@ -41,6 +41,7 @@ export function threadText(app: App): void {
     const texts = frames.map(id => doc.get(id) as TextNode);
     editor.select(threadFrames(doc, texts));
   });
+  if (candidates.some(node => node.type === 'path' && isPainted(node))) app.notify(LOOK_IS_GONE);
 }
 
 const isSamePlace = (a: Rect | null, b: Rect | null) =>

@@ -1,3 +1,4 @@
+import { hasAppearance } from '../../core/document/appearance';
 import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
@@ -7,6 +8,11 @@ import type { App } from '../../shell/app/app';
 import { newTextLanguage } from '../attributes/new-text-language';
 import { ensureTypeDefaults } from '../attributes/type-targets';
 import { typedKinsoku } from '../attributes/typed-kinsoku';
+
+export const LOOK_IS_GONE =
+  'The text has taken the place of the path, whose fill and stroke are gone. With the Type tool, painted paths stay.';
+
+export const isPainted = (path: PathNode) => !!(path.fill || path.stroke) || hasAppearance(path);
 
 /** A new text without characters that looks as new type does. */
 export function newTextNode(

@@ -1,4 +1,3 @@
-import { hasAppearance } from '../../core/document/appearance';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -30,7 +29,7 @@ import { keyActions } from '../editing/key-actions';
 import type { KeyActions } from '../editing/key-map';
 import type { TypeSession } from '../editing/type-session';
 import { storyFrames } from '../stories/story-frames';
-import { frameFromPath, newTextNode, typeAlongPath } from './new-type';
+import { frameFromPath, isPainted, LOOK_IS_GONE, newTextNode, typeAlongPath } from './new-type';
 import { AREA_TYPE_CURSOR, PATH_TYPE_CURSOR, TYPE_CURSOR, VERTICAL_TYPE_CURSOR } from './type-cursors';
 import { createType, selectText, slideAlongPath, startBracket } from './type-gestures';
 
@@ -40,9 +39,6 @@ const MULTI_CLICK_PX = 6;
 
 /** What a click makes: any type, type inside a path, or type along one. */
 export type TypeMode = 'type' | 'area' | 'path';
-
-const LOOK_IS_GONE =
-  'The text has taken the place of the path, whose fill and stroke are gone. With the Type tool, painted paths stay.';
 
 /** Makes texts and edits them. */
 export class TypeTool extends GestureTool {
@@ -406,8 +402,6 @@ export class TypeTool extends GestureTool {
     return this.clicks.count;
   }
 }
-
-const isPainted = (path: PathNode) => !!(path.fill || path.stroke) || hasAppearance(path);
 
 /** One click sets the caret, with Shift the range's end; two select a word, more the paragraph. */
 function placeCaret(session: TypeSession, at: Point & { shift: boolean }, count: number): void {
