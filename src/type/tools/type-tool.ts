@@ -251,7 +251,14 @@ export class TypeTool extends GestureTool {
       node.type === 'path' && node.anchors.length > 1 && (node.closed || !closedOnly);
     const path = this.hit(event, 4, fits, edgeOnly) as PathNode | null;
     // Who clicks on a banner doesn't mean an outline that lies beneath it.
-    return path && this.mode === 'type' && this.isCovered(path, event) ? null : path;
+    const means = !path || this.mode !== 'type' || (!this.isCovered(path, event) && this.takesType(path));
+    return means ? path : null;
+  }
+
+  /** Whether a path is open or has room for a letter: the words of who clicks beside a dot would vanish in it. */
+  private takesType(path: PathNode): boolean {
+    const frame = { ...frameFromPath(path, this.vertical), text: 'x' };
+    return !path.closed || fitsItsFrame(this.newTextNode(frame.x, frame.y, frame));
   }
 
   /** Whether an outline can't be seen at the pointer, since something is painted over it. */

@@ -133,6 +133,14 @@ describe('making type', () => {
     expect(edited().kind).toBe('area');
   });
 
+  test('a click beside a dot, which has no room for a letter, makes a text of its own', () => {
+    const { doc } = hand.editor;
+    const dot = createPath(ellipseAnchors(300, 300, 4, 4), true);
+    doc.transact('Draw', () => doc.insert(dot, 'layer'));
+    hand.click([307, 302]);
+    expect([edited().kind, doc.has(dot.id)]).toEqual(['point', true]);
+  });
+
   test('a click that leaves a text leaves no placeholder behind, and a locked text gets none on top', () => {
     const notify = vi.spyOn(hand.app, 'notify');
     hand.click([300, 300]);
