@@ -9,6 +9,7 @@ import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { fontSource } from '../../engines/type/fonts/load-fonts';
 import { applyFontFamily } from '../../type/attributes/type-attributes';
+import { ensureTypeDefaults } from '../../type/attributes/type-targets';
 import { beginEditing } from '../../type/editing/begin-editing';
 import { installType } from '../../type/install';
 import { fitAreaHeight } from '../commands/area-height';
@@ -179,6 +180,11 @@ test('text in one font is found and changed, piece by piece or everywhere', asyn
   await press('Change All');
   await expect.poll(fonts).toEqual(['Inter Regular', 'Oswald Regular']);
   expect(hand.steps()).toEqual(['Change Font', 'Change Font']);
+  // New type follows the font that is replaced for it.
+  expect(ensureTypeDefaults(app).char.fontFamily).toBe('Inter');
+  await press('Change All');
+  await expect.poll(fonts).toEqual(['Oswald Regular']);
+  expect(ensureTypeDefaults(app).char.fontFamily).toBe('Oswald');
 });
 
 test('special characters come by keys and menus while text is edited, punctuation from a dialog', async () => {

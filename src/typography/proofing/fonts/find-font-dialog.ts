@@ -5,7 +5,7 @@ import type { App } from '../../../shell/app/app';
 import { buildElement, type ElementChild } from '../../../shell/ui/build-element';
 import { formKit } from '../../../shell/ui/form-kit';
 import { optionElements, type SelectOption, selectField } from '../../../shell/ui/small-controls';
-import { activeTypeSession } from '../../../type/attributes/type-targets';
+import { activeTypeSession, ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import { ownFace } from '../../fonts/own-face';
 import { rewriteText } from '../texts/document-texts';
@@ -18,6 +18,7 @@ import {
   type FontUse,
   fontAttrsFor,
   fontDisplayName,
+  fontKey,
   fontUsage,
 } from './font-usage';
 import { recentFontList } from './recent-fonts';
@@ -197,6 +198,9 @@ class FindFontDialog {
     if (!wanted || !key) return;
     endEditing(this.app, { select: false });
     const count = replaceFontsEverywhere(this.doc, [{ key, attrs: wanted }]);
+    // New type gets the font that the other type now has.
+    const { char } = ensureTypeDefaults(this.app);
+    if (fontKey(char) === key) Object.assign(char, wanted);
     this.app.emit('font-applied', wanted.fontFamily);
     this.status.textContent = `Changed ${chosen ? fontDisplayName(chosen) : 'the font'} in ${objects(count)}.`;
     this.match = null;
