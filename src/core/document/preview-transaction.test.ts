@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { Document } from './document';
 import { PreviewTransaction } from './preview-transaction';
 
@@ -35,4 +36,13 @@ test('a preview is replaced, taken back or kept, and never piles up', async () =
   await dropped;
   expect(preview.show(rename('late'))).toBeUndefined();
   expect(state()).toEqual(['before c', 1, false]);
+});
+
+test('it tells of artwork that only changes its place', () => {
+  const doc = drawing(rectPath('a', 0, 0, 10, 10), rectPath('b', 0, 0, 10, 10));
+  const preview = new PreviewTransaction(doc, 'Raise');
+  const told: string[] = [];
+  doc.on('change', ({ ids }) => void told.push(...ids));
+  preview.show(() => doc.move('a', 'layer'));
+  expect(told).toContain('a');
 });

@@ -27,7 +27,11 @@ export class PreviewTransaction {
     if (this.tx && this.tx === this.doc.tx) this.tx.restart();
     else this.tx = this.doc.begin(this.label);
     try {
-      return edit();
+      const result = edit();
+      const { changed, structural } = this.tx;
+      // Before a step ends, documents tell of nothing that only came, went or changed its place.
+      if (structural) this.doc.emit('change', { ids: new Set(changed), structural, live: true });
+      return result;
     } catch (error) {
       this.clear();
       throw error;
