@@ -2,7 +2,8 @@ import { sharedBounds } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { insertAnchorAt, type nearestOnSubpath } from '../../core/geometry/curves';
+import type { nearestOnSubpath } from '../../core/geometry/curves';
+import { anchorOnOutline } from '../../core/geometry/insert-on-outline';
 import type { Point } from '../../core/geometry/types';
 import { pathsInRect } from '../../editing/gestures/paths-in-rect';
 import { reshapePath } from '../../editing/gestures/reshape-path';
@@ -43,13 +44,14 @@ export function editablePathsNear(editor: Editor, { x, y }: Point, pixels: numbe
 }
 
 /** Adds an anchor on the line of a path, which keeps its form, and answers its index. */
-export function addAnchorPoint(editor: Editor, path: PathNode, { index, t }: PathPlace): number {
+export function addAnchorPoint(editor: Editor, path: PathNode, place: PathPlace): number {
   const { doc } = editor;
+  const { anchors, index, indexOf } = anchorOnOutline(path.anchors, path.closed, place);
   doc.transact('Add Anchor Point', () => {
-    reshapePath(doc, path, insertAnchorAt(path.anchors, path.closed, index, t));
-    renumberSelection(editor, path.id, selected => (selected > index ? selected + 1 : selected));
+    reshapePath(doc, path, anchors);
+    renumberSelection(editor, path.id, indexOf);
   });
-  return index + 1;
+  return index;
 }
 
 /** Takes an anchor out of a path, and the path with it when nothing but a point would be left. */

@@ -1,0 +1,55 @@
+import { applyLiveCorners, hasCornerRadii, liveCornerRadii } from './corners';
+import { insertAnchorAt, nearestOnSubpath } from './curves';
+import type { Anchor, Point } from './types';
+
+/** Nearer than this to an anchor, in points, a place on a path is that anchor. */
+const AT_ANCHOR = 1e-3;
+
+/** A path with an anchor at a wanted place. */
+interface AnchoredPath {
+  anchors: Anchor[];
+  /** The anchor at the place. */
+  index: number;
+  /** Where an anchor of the path of before is now; a corner that became two anchors is the first of them. */
+  indexOf(old: number): number;
+}
+
+/**
+ * Has a path run through an anchor where it is drawn nearest to a point, in the same form. A live corner takes at most half
+ * of an edge, so those beside the new anchor may have to become anchors, and all where that leaves others too little room.
+ */
+export function anchorOnOutline(anchors: Anchor[], closed: boolean, { x, y }: Point): AnchoredPath {
+  const corners = hasCornerRadii(anchors) ? liveCornerRadii(anchors, closed) : [];
+  const before = nearestOnSubpath(anchors, closed, x, y)!.index;
+  const after = (before + 1) % anchors.length;
+  for (const drawn of [[], [before], [after], [before, after], [...anchors.keys()]]) {
+    const rounded = drawn.filter(i => corners[i]?.d > 0);
+    const outline = drawCorners(anchors, closed, rounded);
+    const place = nearestOnSubpath(outline, closed, x, y)!;
+    const ends = [place.index, (place.index + 1) % outline.length];
+    const end = ends.find(i => Math.hypot(outline[i].x - place.x, outline[i].y - place.y) < AT_ANCHOR);
+    const all = end === undefined ? insertAnchorAt(outline, closed, place.index, place.t) : outline;
+    const index = end ?? place.index + 1;
+    const room = corners.reduce((sum, { d }, i) => sum + (rounded.includes(i) ? 0 : d), 0);
+    const left = corners.length ? liveCornerRadii(all, closed).reduce((sum, { d }) => sum + d, 0) : 0;
+    if (left < room - 1e-6) continue;
+    const indexOf = (old: number) => {
+      const at = old + rounded.filter(i => i < old).length;
+      return end === undefined && at >= index ? at + 1 : at;
+    };
+    return { anchors: all, index, indexOf };
+  }
+  throw new Error('A path without live corners keeps its form.');
+}
+
+/** The path with some of its live corners drawn into its anchors. */
+function drawCorners(anchors: Anchor[], closed: boolean, rounded: readonly number[]): Anchor[] {
+  if (!rounded.length) return anchors;
+  const alone = anchors.map((anchor, i) => (rounded.includes(i) ? anchor : { ...anchor, corner: undefined }));
+  const drawn = applyLiveCorners(alone, closed);
+  return anchors.flatMap((anchor, i) => {
+    const at = i + rounded.filter(each => each < i).length;
+    if (rounded.includes(i)) return drawn.slice(at, at + 2);
+    return { ...drawn[at], ...(anchor.corner && { corner: anchor.corner }) };
+  });
+}
