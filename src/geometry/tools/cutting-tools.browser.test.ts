@@ -343,6 +343,22 @@ test('Scissors open a closed path and part an open one, also in a compound path'
   expect(hand.steps()).toEqual(['Split Path', 'Split Path']);
 });
 
+test('Scissors leave the corners live that they have no part in', async () => {
+  const bent = line('l', [0, 0], [100, 0], [100, 100], [200, 100]);
+  bent.anchors = bent.anchors.map((anchor, i) =>
+    i % 3 ? { ...anchor, corner: { r: 20, type: 'round' } } : anchor,
+  );
+  await begin('scissors', bent);
+  hand.click([40, 0]);
+  hand.click([100, 30]); // too near to the first corner for its radius
+  const radii = (layer() as PathNode[]).map(({ anchors }) => anchors.map(({ corner }) => corner?.r ?? 0));
+  expect(radii).toEqual([
+    [0, 0],
+    [0, 0, 0, 0],
+    [0, 20, 0],
+  ]);
+});
+
 test('Join makes one line of the ends that are scrubbed, whichever way they run, and closes it', async () => {
   await begin('join', line('a', [100, 0], [0, 0]), line('b', [120, 0], [120, 100]));
   hand.drag([

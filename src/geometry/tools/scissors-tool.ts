@@ -6,6 +6,7 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { cubicPoint, nearestOnSubpath, segmentAt } from '../../core/geometry/curves';
+import { anchorOnOutline } from '../../core/geometry/insert-on-outline';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
@@ -15,12 +16,9 @@ import { lookOf } from '../../engines/geometry/results';
 import { editablePathsNear } from '../../tools/drawing/anchor-editing';
 import { splitPathAt } from './split-path';
 
-/** A place on a path, whose anchors are those of the outline as it is drawn. */
+/** A place on a path as it is drawn. */
 interface Pick extends Point {
   path: PathNode;
-  anchors: Anchor[];
-  index: number;
-  t: number;
 }
 
 /** Cuts the path that is clicked, at that place. */
@@ -55,13 +53,15 @@ export class ScissorsTool extends Tool {
       this.app.notify('Click on a path segment or anchor point to split it.');
       return;
     }
-    const pieces = splitPathAt(place.anchors, place.path.closed, place.index, place.t);
+    const { path } = place;
+    const { anchors, index } = anchorOnOutline(path.anchors, path.closed, place);
+    const pieces = splitPathAt(anchors, path.closed, index, 0);
     if (!pieces) this.app.notify('Cannot split an open path at its endpoint.');
     else
       this.beginChange(() =>
         this.split(
           editor,
-          place.path,
+          path,
           pieces.map(({ anchors }) => anchors),
         ),
       );
@@ -90,7 +90,8 @@ export class ScissorsTool extends Tool {
       const look = lookOf(path) as Partial<PathNode>;
       doc.remove(path.id);
       const made = pieces.map((anchors, i) => {
-        const own = cutStroke(path, { anchors, closed: false }) as Partial<PathNode>;
+        const drawn = { anchors: applyLiveCorners(anchors, false), closed: false };
+        const own = cutStroke(path, drawn) as Partial<PathNode>;
         const id = i ? {} : { id: path.id };
         return { node: createPath(anchors, false, {}, { ...look, ...own, ...id }), descendants: [] };
       });
@@ -118,7 +119,7 @@ function pick(editor: Editor, event: ToolEvent): Pick | null {
     // Beside an anchor the cut goes through it: nobody hits one exactly, and a tiny piece would be left over.
     const isBeside = (end: Point) => Math.hypot(end.x - x, end.y - y) <= besideAnchor;
     const t = [0, 1].find(end => isBeside(cubicPoint(segment, end))) ?? place.t;
-    found = { ...cubicPoint(segment, t), path, anchors, index: place.index, t };
+    found = { ...cubicPoint(segment, t), path };
   }
   return found;
 }
