@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
 import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, Node, PathNode } from '../../../core/document/node';
+import { makeAnchor } from '../../../core/geometry/curves';
 import { parsePathData } from '../../../engines/svg/path-data';
 import { svgDocument } from '../writer/svg-document';
 import { rebuildAppearanceStack } from './appearance-stack';
@@ -62,6 +63,25 @@ test('an object comes back from an SVG file with its fills and strokes', () => {
   expect(anchors).toEqual(object.anchors);
   expect(back).toMatchObject({ fill: red, stroke: green, strokeWidth: 2, effects: [], closed: true });
   expect(back.appearance).toMatchObject(appearance.map(({ opacity: _, ...item }) => item));
+});
+
+test('a line with two strokes comes back with its rounded corners', () => {
+  const corner = { r: 10, type: 'round' } as const;
+  const bend = [makeAnchor(0, 0), { ...makeAnchor(50, 0), corner }, makeAnchor(50, 50)];
+  const appearance: AppearanceItem[] = [
+    { type: 'stroke', base: true },
+    { type: 'stroke', stroke: blue, strokeWidth: 2 },
+  ];
+  const { nodes, id } = imported(
+    exported(createPath(bend, false, { fill: null, stroke: red }, { appearance })),
+  );
+  const { anchors } = nodes.get(id!) as PathNode;
+  expect(anchors.map(({ x, y }) => [x, y])).toEqual([
+    [0, 0],
+    [40, 0],
+    [50, 10],
+    [50, 50],
+  ]);
 });
 
 test('a compound path keeps its fill rule and its own effects', () => {

@@ -1,6 +1,7 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import { APPEARANCE_STROKE_KEYS, hasAppearance, isPathOrCompound } from '../../../core/document/appearance';
 import type { Effect, Node } from '../../../core/document/node';
+import { applyLiveCorners } from '../../../core/geometry/corners';
 import type { Subpath } from '../../../core/geometry/types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { rawSubpaths } from '../../../core/live/path-effects';
@@ -18,10 +19,18 @@ export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup 
   if (source.appearanceItem) return itemAttributes(writer, source);
   if (!hasAppearance(source)) return '';
   const stack = ' data-appearance="stack"';
-  const outline = isPathOrCompound(source) ? writer.d(rawSubpaths(writer.doc, source)) : '';
+  const outline = isPathOrCompound(source) ? writer.d(roundedSubpaths(writer, source)) : '';
   if (!outline) return stack;
   const effects = pathEffectsOf(source);
   return `${stack} data-appearance-d="${outline}"${effects.length ? json('data-appearance-fx', effects) : ''}`;
+}
+
+/** Path data knows no live corners: they are written as they are drawn. */
+function roundedSubpaths({ doc }: SvgFileWriter, source: Node): Subpath[] {
+  return rawSubpaths(doc, source).map(({ anchors, closed }) => ({
+    anchors: applyLiveCorners(anchors, closed),
+    closed,
+  }));
 }
 
 /** Has the importer make one object again of a group that shows its two paints by elements of their own. */
