@@ -6,6 +6,7 @@ import { transformNodes } from '../core/bounds/transform-nodes';
 import { createGroup, createImage } from '../core/document/create-node';
 import { definitionKinds } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
+import { lastingFields } from '../core/document/in-place-of';
 import type { Node } from '../core/document/node';
 import { Preferences } from '../core/document/preferences';
 import { isInstance, makeInstance, type SymbolInstance } from '../core/document/symbol-records';
@@ -34,6 +35,7 @@ import { deleteSymbols } from './symbol-operations';
 beforeAll(async () => {
   registerSymbolKinds();
   registerSymbolChecks();
+  lastingFields.add('url');
   definitionKinds.add(PATTERN_KIND).add(SYMBOL_KIND);
   await loadAhead(async () => {});
 });
@@ -135,6 +137,7 @@ it('what an opened file used several times is one symbol, with nothing to undo',
   doc.transact('Import', () => {
     imported(doc, 'a');
     imported(doc, 'b', rotateMatrix(30));
+    doc.update('b', { url: 'https://example.com/b', spoken: { title: 'B' } });
   });
   doc.undoStack.length = 0;
   doc.markSaved();
@@ -143,6 +146,7 @@ it('what an opened file used several times is one symbol, with nothing to undo',
   expect([names(doc), doc.undoStack.length, doc.dirty]).toEqual([['Star'], 0, false]);
   const shown = doc.children('layer');
   expect(shown.every(isInstance)).toBe(true);
+  expect(shown[1]).toMatchObject({ url: 'https://example.com/b', spoken: { title: 'B' } });
   shown.forEach((node, i) => {
     const { x, y, w, h } = geometricBounds(doc, node)!;
     expect(x).toBeCloseTo(before[i]!.x);

@@ -2,8 +2,9 @@ import { transformNodes } from '../core/bounds/transform-nodes';
 import { ENLARGED } from '../core/bounds/transform-options';
 import type { Document } from '../core/document/document';
 import type { DocumentChange } from '../core/document/document-tree';
+import { lastingFieldsOf } from '../core/document/in-place-of';
 import type { GroupNode, Node } from '../core/document/node';
-import { makeInstance } from '../core/document/symbol-records';
+import { makeInstance, type SymbolInstance } from '../core/document/symbol-records';
 import type { Editor } from '../core/editor/editor';
 import { invertMatrix } from '../core/geometry/matrix';
 import type { ImportedSymbol } from '../io/svg/reader/convert-use';
@@ -39,9 +40,11 @@ function makeSymbolsFromImported(
       doc.remove(id);
       continue;
     }
-    const { opacity = 1, blendMode = 'normal', effects = [], hidden, locked, opacityMask } = group;
+    const { opacity = 1, blendMode = 'normal', effects = [], hidden, locked, opacityMask, spoken } = group;
     const look = { name: group.name || '', opacity, blendMode, effects, hidden, locked };
-    const instance = makeInstance(symbol, m, { ...look, ...(opacityMask && { opacityMask }) });
+    const said = { ...lastingFieldsOf(group), ...(spoken && { spoken }) };
+    const extra = { ...look, ...(opacityMask && { opacityMask }), ...said } as Partial<SymbolInstance>;
+    const instance = makeInstance(symbol, m, extra);
     const parent = doc.parentOf(id)!;
     const index = parent.children!.indexOf(id);
     doc.remove(id);
