@@ -11,17 +11,13 @@ import {
 } from '../../typography/proofing/texts/replace-ranges';
 import { TEXT_LOOKS, type TextDesign } from './variable-types';
 
+/** Words in capitals, as allergens are in every language. */
+const CAPITALS = /(?<![\p{L}\p{M}\p{N}])((?:\p{Lu}\p{M}*){2,})(?![\p{L}\p{M}\p{N}])/u;
 /**
- * What texts are compared by: lines, what stands in brackets or behind a colon or dash, between commas, words in capitals, as
- * allergens are in every language, and words.
+ * What texts are compared by: lines, columns, what stands in brackets or behind a colon or dash, between commas, words in
+ * capitals, and words.
  */
-const PARTS = [
-  /(\n)/,
-  /([()[\]:;|–—])/,
-  /(,)/,
-  /(?<![\p{L}\p{M}\p{N}])((?:\p{Lu}\p{M}*){2,})(?![\p{L}\p{M}\p{N}])/u,
-  /([\p{L}\p{M}\p{N}]+)/u,
-];
+const PARTS = [/(\n)/, /(\t)/, /([()[\]:;|–—])/, /(,)/, CAPITALS, /([\p{L}\p{M}\p{N}]+)/u];
 
 /**
  * Has a text say something else in its own look: line by line where there are as many as before, and in these by ever smaller

@@ -24,6 +24,7 @@ import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { parseCsv, parseVisibilityValue } from './data-tables';
 import { DESIGN_PAINTS } from './design-paints';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
+import { filledText } from './fill-text';
 import { VARIABLE_KIND } from './variable-kind';
 import type { VariableType } from './variable-types';
 import {
@@ -371,6 +372,14 @@ describe('data sets', () => {
       const emphasized = bold.map(({ start, end }) => list.text.slice(start, end));
       expect(emphasized).toEqual(texts[index].match(/\p{Lu}{2,}/gu));
     }
+  });
+
+  test('give each cell of a table its own look, whichever others are empty', () => {
+    const bold = { len: 1, fontWeight: 700 };
+    const runs = [{ len: 4 }, bold, { len: 7 }, bold];
+    const table = { ...createText('\t\t1\t2\n3\t4\t5\t6', 0, 0), runs } as TextNode;
+    const filled = filledText(table, '1\t2\t3\t4\n5\t6\t7\t8');
+    expect(filled?.runs).toEqual([{ len: 6 }, bold, { len: 7 }, bold]);
   });
 
   test('give graphs their numbers with the keys of their series', () => {
