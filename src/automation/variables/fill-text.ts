@@ -1,8 +1,9 @@
 import { changedMembers } from '../../base/changed-members';
 import { deepEqual } from '../../base/equal';
 import type { TextNode } from '../../core/document/node';
-import type { TextPaints } from '../../core/document/text-types';
-import type { TextPatch } from '../../engines/type/layout/restyle-text';
+import type { TextPaints, TextRun } from '../../core/document/text-types';
+import { normalizeRuns, replaceText, type TextPatch } from '../../engines/type/layout/restyle-text';
+import { effectiveRuns, styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { TextRange } from '../../type/editing/type-session';
 import {
   type RangeReplacement,
@@ -38,10 +39,35 @@ export function filledText(
   };
 }
 
-const withWords = (node: TextNode, text: string): TextNode => ({
-  ...node,
-  ...replaceRanges(node, changesIn(node, { start: 0, end: node.text.length }, text, PARTS)),
-});
+function withWords(design: TextNode, text: string): TextNode {
+  const node = withLinesOf(design, text);
+  return {
+    ...node,
+    ...replaceRanges(node, changesIn(node, { start: 0, end: node.text.length }, text, PARTS)),
+  };
+}
+
+/**
+ * A list or table of as many lines as the text that is to fill it: its last line comes again, or the last ones go. Sentences in
+ * another language may have other lines; these are told by their words in capitals.
+ */
+function withLinesOf(design: TextNode, text: string): TextNode {
+  const { length } = design.text;
+  const lines = design.text.split('\n');
+  const more = text.split('\n').length - lines.length;
+  const [before, now] = [design.text, text].map(each => each.split(CAPITALS).length);
+  const isList = design.text.includes('\t') || (lines.length > 1 && (before === 1 || before !== now));
+  if (!text || !more || !isList) return design;
+  if (more < 0) return { ...design, ...replaceText(design, lines.slice(0, more).join('\n').length, length) };
+  const last = lines.at(-1)!;
+  const looks = styledRanges(design)
+    .filter(({ end }) => end > length - last.length)
+    .map(({ start, end, style }) => ({ ...style, len: end - Math.max(start, length - last.length) }));
+  const line = [{ ...looks.at(-1), len: 1 }, ...looks];
+  const runs = [...effectiveRuns(design), ...new Array<TextRun[]>(more).fill(line).flat()];
+  const node = { ...design, ...replaceText(design, length, length, `\n${last}`.repeat(more)) };
+  return { ...node, runs: normalizeRuns(runs, node) };
+}
 
 /** Also what is absent, so that it isn't taken from elsewhere. */
 const looksOf = (design: TextDesign): TextDesign =>

@@ -454,6 +454,8 @@ describe('data sets', () => {
     ['Anna Berg\nGuide', [10, 5], 'Li Ben Wong\nHead of Archive', [12, 15]],
     ['Tribolium castaneum (Herbst)', [19, 9], 'Canis lupus familiaris (Linnaeus, 1758)', [22, 17]],
     ['Anna Berg: oil on canvas', [10, 14], 'Li Ben Wong: bronze', [12, 7]],
+    ['Anna Berg\tGuide, Bern', [10, 11], 'Li Ben Wong\tArchive\nIda\tDesk', [12, 8, 4, 4]],
+    ['Anna, Guide\nBen, Press\nIda, Desk', [5, 7, 4, 7, 4, 5], 'Li Wong, Archive', [8, 8]],
   ])('fill %j in its own look', (old, lengths, text, expected) => {
     const runs = (lens: readonly number[]) =>
       lens.map((len, i) => (i % 2 ? { len, fontStyle: 'italic' } : { len }));
