@@ -5,12 +5,15 @@ import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { isGradientPaint } from '../../../engines/paint/gradient';
+import { patternOfPaint } from '../../../engines/paint/pattern-definitions';
 import { nodeTypeWriters } from '../../export-hooks';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { isSolidPicture } from './solid-pictures';
 
+type FileOfDrawing = Pick<PdfFilePainter, 'doc' | 'options'>;
+
 /** Whether something beneath a node, or beneath anything in it, may be seen through it. */
-export function letsThrough(painter: PdfFilePainter, node: Node): boolean {
+export function letsThrough(painter: FileOfDrawing, node: Node): boolean {
   if (node.hidden) return false;
   if (isTransparent(painter, node) || node.type === 'image') return true;
   return (
@@ -19,17 +22,25 @@ export function letsThrough(painter: PdfFilePainter, node: Node): boolean {
 }
 
 /** Whether a node itself needs transparency in the file. */
-export function isTransparent({ options, doc }: PdfFilePainter, node: Node): boolean {
-  if ((node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over') return true;
-  if (isMasked(node) || activeRasterEffects(node)) return true;
+export function isTransparent({ options, doc }: FileOfDrawing, node: Node): boolean {
+  const tiles = [node.fill, node.stroke].flatMap(paint => patternOfPaint(doc, paint)?.art.nodes ?? []);
+  if ([node, ...tiles].some(isGlass)) return true;
   if (options.overprint === 'simulate' && overprints(node)) return true;
   if (node.type === 'mesh') return options.pdfx === 'x1a' || node.points.some(({ a = 1 }) => a < 1);
   // Nobody knows what features write of their own kinds of nodes.
   if (nodeTypeWriters.pdf[node.type]) return true;
   // The oldest standard has no pictures that let anything through.
   if (node.type === 'image' && options.pdfx === 'x1a') return !isSolidPicture(doc, node.asset);
-  return isSeeThrough(node.fill) || isSeeThrough(node.stroke);
+  return false;
 }
+
+const isGlass = (node: Node): boolean =>
+  (node.opacity ?? 1) < 1 ||
+  blendOperation(node.blendMode) !== 'source-over' ||
+  isMasked(node) ||
+  !!activeRasterEffects(node) ||
+  isSeeThrough(node.fill) ||
+  isSeeThrough(node.stroke);
 
 /** Whether a node, or anything in it, leaves the inks beneath it as they are. */
 export function holdsOverprints(doc: DocumentView, node: Node): boolean {

@@ -3,6 +3,8 @@ import { box, disc, group, solid } from '../../../../test/documents/parts';
 import { drawing } from '../../../../test/fixtures/drawing';
 import type { Node } from '../../../core/document/node';
 import type { GradientPaint } from '../../../core/document/paint-types';
+import { PATTERN_DEFAULTS, patternPaint } from '../../../engines/paint/pattern-definitions';
+import { letsThrough } from './lets-through';
 import { downsampleSize } from './write-images';
 import { writePdfDocument } from './write-pdf-document';
 
@@ -189,4 +191,12 @@ test('images above a resolution are brought down to another', () => {
   const size = (scale: number) =>
     downsampleSize({ ...image(scale), transform: [...image(scale).transform] }, options);
   expect([size(0.25), size(0.1)]).toEqual([null, { width: 417, height: 208 }]);
+});
+
+test('a pattern lets through what its artwork does', () => {
+  const doc = drawing();
+  const art = { roots: ['tile'], nodes: [{ ...square({ opacity: 0.5 }), id: 'tile' }] };
+  doc.transact('Pattern', () => doc.updateRoot({ patterns: [{ ...PATTERN_DEFAULTS, id: 'veil', art }] }));
+  const seen = [patternPaint('veil'), RED].map(fill => letsThrough({ doc, options: {} }, square({ fill })));
+  expect(seen).toEqual([true, false]);
 });
