@@ -59,12 +59,13 @@ describe('settings of a brush', () => {
     expect(colorizeBrushColor(color, method, '#ff0000', '#00ff00')).toBe(expected);
   });
 
-  it('print what has just the colour of the stroke in its inks', () => {
+  it('print what has the colour of the stroke, or a tint of it, in its inks', () => {
     const cmyk = { c: 0, m: 100, y: 100, k: 0 };
     const colorize = { method: 'tints', key: '#000000' } as const;
-    expect(colorizePaint({ type: 'solid', color: '#000000' }, colorize, { ...RED, cmyk })).toMatchObject({
-      cmyk,
-    });
+    const painted = (color: string) =>
+      colorizePaint({ type: 'solid', color }, colorize, { ...RED, cmyk, swatchId: 'spot' });
+    expect(painted('#000000')).toMatchObject({ cmyk, swatchId: 'spot' });
+    expect(painted('#808080')).toMatchObject({ swatchId: 'spot', tint: expect.closeTo(0.5, 2) });
   });
 });
 

@@ -1,6 +1,7 @@
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { hexToHsv, hexToRgb, hsvToRgb, mixColors, rgbToHex } from '../paint/color';
 import { isGradientPaint } from '../paint/gradient';
+import { mixInks } from '../paint/mix-inks';
 import type { Colorize, ColorizeMethod } from './brush';
 
 /** What a colour of a brush's artwork becomes under a stroke of another colour. */
@@ -45,9 +46,11 @@ export function colorizePaint(
   const recolored = <C extends ColorFields>(part: C): C => {
     const color = colorizeBrushColor(part.color, method, strokeColor.color, key);
     if (color === part.color) return part;
-    const recoloredPart = { ...part, color };
-    // Inks and swatch belong to one colour: what has just that of the stroke is printed in the same inks.
-    const inks: ColorFields | null = color === strokeColor.color ? strokeColor : null;
+    // Inks and swatch belong to one colour: what has that of the stroke, or a tint of it, is printed in the same inks.
+    const white = whiteIn(part.color, method);
+    const tint = white === null ? null : mixInks(strokeColor, { color: '#ffffff' }, white);
+    const inks = color === strokeColor.color ? strokeColor : tint;
+    const recoloredPart = { ...part, color: inks?.color ?? color };
     for (const key of OF_ONE_COLOR) {
       delete recoloredPart[key];
       if (inks?.[key] !== undefined) Object.assign(recoloredPart, { [key]: inks[key] });
@@ -62,6 +65,13 @@ export function colorizePaint(
 export function strokeKeyColor(stroke: Paint | null | undefined): ColorFields | null {
   if (stroke?.type === 'solid') return stroke;
   return isGradientPaint(stroke) ? (stroke.stops[0] ?? null) : null;
+}
+
+/** How much white a colour of the artwork adds to that of the stroke, from 0 to 1; null where something else changes it. */
+function whiteIn(color: string, method: ColorizeMethod): number | null {
+  const light = luminance(color);
+  if (method === 'tints') return light;
+  return method === 'tintsShades' && light >= 0.5 ? (light - 0.5) / 0.5 : null;
 }
 
 /** How light a colour is to the eye, from 0 to 1. */
