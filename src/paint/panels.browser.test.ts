@@ -374,7 +374,10 @@ describe('the Stroke panel', () => {
     const toggle = document.querySelector<HTMLInputElement>('.dash-toggle input')!;
     toggle.click();
     expect(node('line')).toMatchObject({ dash: [12], dashAlign: 'corners' });
+    enter('dash 1', '0');
     enter('gap 1', '4');
+    expect(node('line').dash).toEqual([0, 4]);
+    enter('dash 1', '12');
     enter('gap 2', '7');
     expect([node('line').dash, labelled('gap 2').value]).toEqual([[12, 4], '']);
     enter('dash 1', '0');

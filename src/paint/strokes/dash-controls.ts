@@ -65,6 +65,8 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
     const lengths = fields.map(({ text }) => text.read());
     const end = lengths.findIndex(length => !(length >= 0));
     const dash = end < 0 ? lengths : lengths.slice(0, end);
+    // Dots are a dash of 0 and a gap: the 0 is kept until its gap is typed.
+    if (dash.length === 1 && dash[0] === 0) return;
     if (dash.some(length => length > 0)) apply({ dash }, 'Dash Pattern');
     if (!app.editor) return;
     // What was typed and isn't used must not stay.
