@@ -354,8 +354,12 @@ export class VariablesPanel extends Panel {
     const { app, editor } = this;
     const count = await importDataSets(app, editor);
     if (!count) return;
-    await this.apply(docDataSets(editor!.doc).at(-count)!.id);
-    app.notify(`Imported ${counted(count, 'data set')}.`, { polite: true });
+    const dataSets = docDataSets(editor!.doc);
+    await this.apply(dataSets.at(-count)!.id);
+    // Of a corrected table, the files of the old one would be printed, too.
+    const before = dataSets.length - count;
+    const kept = before ? ` ${before} from before ${before === 1 ? 'is' : 'are'} still there.` : '';
+    app.notify(`Imported ${counted(count, 'data set')}.${kept}`, { polite: true });
   }
 
   override menu(): MenuSpec[] {
