@@ -61,18 +61,16 @@ export function becomesPicture(node: Node): boolean {
 }
 
 /**
- * Tells the shadows that are black ink alone where plain black is: a press mixes them with what lies beneath as it does
- * with black artwork.
+ * Tells the shadows and glows that are black ink alone where plain black is: a press mixes them with what lies beneath as
+ * it does with black artwork.
  */
 export function blackShadowsIn(doc: DocumentView): (effect: Effect) => boolean {
   if (!printsPlainBlack(doc)) return () => false;
   return ({ type, color = '#000000', mode, shadowFrom, hidden }) =>
-    type === 'dropShadow' &&
-    color === '#000000' &&
-    mode === 'multiply' &&
-    shadowFrom !== 'darkness' &&
-    !hidden;
+    SHADING.has(type) && color === '#000000' && mode === 'multiply' && shadowFrom !== 'darkness' && !hidden;
 }
+
+const SHADING = new Set(['dropShadow', 'outerGlow', 'innerGlow']);
 
 /** Whether an effect is a shadow or glow that multiplies with what lies beneath. */
 export function castsMultiplied(effect: Effect): boolean {
