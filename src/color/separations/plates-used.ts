@@ -10,7 +10,7 @@ import { hexToRgb } from '../../engines/paint/color';
 import { bakeDocument } from '../../io/baked-document';
 import { paintsOf } from '../plain-paints';
 import { isGrayPicture } from './gray-pictures';
-import { colorsOf, ownInksIn, walkPrinted } from './own-inks';
+import { blackShadowsIn, colorsOf, ownInksIn, walkPrinted } from './own-inks';
 import { spotInks } from './spot-inks';
 
 /** The plates that something in a document is printed with. */
@@ -40,6 +40,7 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
   const spots = new Set<string>();
   const colors = new Set<string>();
   const ownInksOf = ownInksIn(doc);
+  const isBlackShadow = blackShadowsIn(doc);
   let own = 0;
   let usesAll = false;
   let mixes = false;
@@ -56,10 +57,11 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
     usesAll ||= (node.type === 'image' && !isGray) || (node.type as string) === 'mesh' || hasPoints(node);
     usesAll ||= needsPaper(node);
     mixes ||= (node.opacity ?? 1) < 1 || (node.blendMode ?? 'normal') !== 'normal' || !!node.opacityMask;
-    for (const { type, color } of activeRasterEffects(node) ?? []) {
+    for (const effect of activeRasterEffects(node) ?? []) {
       mixes = true;
-      if (typeof color === 'string') colors.add(color);
-      else usesAll ||= type !== 'blur' && type !== 'feather';
+      if (!inPicture && isBlackShadow(effect)) own |= BLACK;
+      else if (typeof effect.color === 'string') colors.add(effect.color);
+      else usesAll ||= effect.type !== 'blur' && effect.type !== 'feather';
     }
     for (const paint of paintsOf(node)) {
       const named = colorsOf(paint);
