@@ -406,7 +406,11 @@ function inkPlate(
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
       return knockout(node, isPrinted);
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    return withShadows(node, shaped({ ...node, ...patch } as Node));
+    const printed = { ...node, ...patch } as Node;
+    // A shade within what overprints and has none of the ink darkens what lies beneath.
+    const isShade =
+      !paintsOf(printed).length && node.effects?.some(each => isShadeWithin(each) && isPrinted(each));
+    return withShadows(node, shaped(isShade ? shadeOf(node) : printed));
   };
 }
 
@@ -438,6 +442,14 @@ function withLightInBlack(node: Node): Node {
 
 /** Whether a glow within an object takes away of its inks. */
 const lightens = ({ type, mode }: Effect): boolean => type === 'innerGlow' && mode !== 'multiply';
+
+const isShadeWithin = ({ type, mode }: Effect): boolean => type === 'innerGlow' && mode === 'multiply';
+
+/** The node in white that takes nothing away, on which only the shade within it shows. */
+function shadeOf(node: Node): Node {
+  const white = mapNodePaints(node, () => ({ type: 'solid', color: WHITE }));
+  return { ...node, ...white, blendMode: 'multiply' } as Node;
+}
 
 /** The node with such glows changed, itself where it has none. */
 function withGlows(node: Node, change: Partial<Effect>): Node {

@@ -91,6 +91,17 @@ test('what overprints still casts its shadow on the plates that have none of its
   expect(plateDocument(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects: [] });
 });
 
+test('a black shade within what overprints is black ink alone, over all that lies beneath', () => {
+  const shade = { type: 'innerGlow', color: '#000000', mode: 'multiply', blur: 3 };
+  const look = { fill: solid('#ff6600', ofInk), overprintFill: true, effects: [shade] };
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, look));
+  doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
+  const black = { fill: { color: '#ffffff' }, blendMode: 'multiply', effects: [shade] };
+  expect(plateDocument(doc, 'own:k').get('a')).toMatchObject(black);
+  expect(plateDocument(doc, 'process').get('a')).toMatchObject({ fill: null, effects: [] });
+  expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
+});
+
 test('a glow within what names its inks takes away of these, and is printed in its own color', () => {
   const glow = { type: 'innerGlow', color: '#ffff80', mode: 'screen', blur: 3 };
   const doc = printed(

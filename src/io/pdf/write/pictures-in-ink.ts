@@ -4,7 +4,13 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { BlendMode, Effect, Node } from '../../../core/document/node';
 import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
-import { activeRasterEffects, KNOCKOUT, liesBeneath, softens } from '../../../core/render/raster-effects';
+import {
+  activeRasterEffects,
+  innerEffects,
+  KNOCKOUT,
+  liesBeneath,
+  softens,
+} from '../../../core/render/raster-effects';
 import { isGradientPaint } from '../../../engines/paint/gradient';
 import { nodePaints } from '../../../engines/paint/node-paints';
 import type { PaintContext } from './paint-context';
@@ -33,7 +39,8 @@ export async function showInOwnInks(
 ): Promise<boolean> {
   const { doc, pictures } = painter;
   const overprintFill = overprints(doc, node);
-  const views = softens(activeRasterEffects(node) ?? []) && platesWith(painter, node.id);
+  const effects = activeRasterEffects(node) ?? [];
+  const views = (softens(effects) || innerEffects(effects)) && platesWith(painter, node.id);
   const hasOwn = views && (views.own.some(Boolean) || views.spots.size);
   if (!views || !(hasOwn || overprintFill)) return false;
   const shown = pixelsOf(canvas);
@@ -113,8 +120,9 @@ function holdsInk(plate: DocumentView, id: string): boolean {
   let isFound = false;
   plate.walk(node => {
     if (isFound || node.hidden || node.effects?.some(({ type }) => type === KNOCKOUT)) return false;
-    const isCasting = !!activeRasterEffects(node)?.some(liesBeneath);
-    isFound = isCasting || node.type === 'image' || !nodePaints(node).every(isWhite);
+    const shades = (effect: Effect) => liesBeneath(effect) || effect.mode === 'multiply';
+    isFound =
+      !!activeRasterEffects(node)?.some(shades) || node.type === 'image' || !nodePaints(node).every(isWhite);
     return !isFound;
   }, id);
   return isFound;

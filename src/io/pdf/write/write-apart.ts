@@ -50,7 +50,9 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   const effects = activeRasterEffects(node);
   const masked = isMasked(node);
   const isFlat = !!painter.flattening || painter.options.pdfx === 'x1a';
-  const within = effects && !masked && !isFlat ? innerEffects(effects) : null;
+  const kept = effects && !masked && !isFlat ? innerEffects(effects) : null;
+  // Laid over an object that overprints, light would take the place of the inks beneath it.
+  const within = kept === 'innerGlow' && holdsOverprints(painter.doc, node) ? null : kept;
   if (effects) {
     const isDrawn = await drawEffects(painter, context, node, within ? effects.filter(liesBeneath) : effects);
     if (isDrawn) return;
