@@ -190,10 +190,52 @@ export async function queryLocalFontFamilies(): Promise<number> {
     }
     family.faces.push({ ...faceFromStyleName(data.style), data, name: data.style });
   }
-  // Of several faces of one weight the first one serves it.
-  for (const { faces } of localFamilies.values()) faces.sort((a, b) => oddity(a) - oddity(b));
+  for (const family of localFamilies.values()) {
+    // Of several faces of one weight the first one serves it.
+    const listed = family.faces.sort((a, b) => oddity(a) - oddity(b));
+    let faces: FontFace[] | undefined;
+    Object.defineProperty(family, 'faces', { get: () => (faces ??= withItsWeights(family.family, listed)) });
+  }
   return localFamilies.size;
 }
+
+/** Of a font that has every weight, some systems list one or two, whichever they meet first. */
+function withItsWeights(family: string, faces: FontFace[]): FontFace[] {
+  const first = faces.filter(({ style }, i) => faces.findIndex(face => face.style === style) === i);
+  const isListed = (weight: number, style: FontStyle) =>
+    faces.some(face => face.weight === weight && face.style === style);
+  const weights = weightsOf(family);
+  // Where there is no bold face, the letters of another one are made bolder.
+  if (weights.length < faces.length + 2) return faces;
+  const missing = first.flatMap(({ style, data }) =>
+    weights.filter(weight => !isListed(weight, style)).map(weight => ({ weight, style, data })),
+  );
+  return [...faces, ...missing];
+}
+
+/**
+ * The weights in which an installed family looks different. Asked before any face of it is loaded, which then stands for
+ * the family.
+ */
+function weightsOf(family: string): readonly number[] {
+  let weights = weightsOfFonts.get(family);
+  if (weights) return weights;
+  const surface = typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(1, 1).getContext('2d');
+  const reachAt = (weight: number): number => {
+    if (!surface) return 0;
+    surface.font = `${weight} 100px ${JSON.stringify(family)}`;
+    const { width, actualBoundingBoxRight } = surface.measureText('Hamburg');
+    return width + actualBoundingBoxRight;
+  };
+  const isNew = (weight: number) => reachAt(weight) !== reachAt(weight + (weight < 400 ? 100 : -100));
+  weights = Object.keys(WEIGHT_NAMES)
+    .map(Number)
+    .filter(weight => weight === 400 || isNew(weight));
+  weightsOfFonts.set(family, weights);
+  return weights;
+}
+
+const weightsOfFonts = new Map<string, readonly number[]>();
 
 const localFamilies = new Map<string, FontFamily>();
 

@@ -11,6 +11,7 @@ import {
   BUNDLED_FONTS,
   faceFromStyleName,
   faceStyleName,
+  familyFaces,
   findFontFamily,
   matchFace,
   queryLocalFontFamilies,
@@ -69,6 +70,25 @@ describe('the catalog', () => {
     expect(await queryLocalFontFamilies()).toBe(1);
     const served = [400, 600, 700].map(weight => matchFace(findFontFamily('Mine')!, weight)!.name);
     expect(served).toEqual(['Roman', 'Semibold', 'Bold']);
+    vi.unstubAllGlobals();
+  });
+
+  it('an installed font of any weight has them all, though one is listed', async () => {
+    const surface = {
+      font: '',
+      measureText: () => ({ width: Number.parseInt(surface.font, 10), actualBoundingBoxRight: 0 }),
+    };
+    vi.stubGlobal(
+      'OffscreenCanvas',
+      class {
+        getContext = () => surface;
+      },
+    );
+    vi.stubGlobal('queryLocalFonts', async () => [{ family: 'Variable', style: 'Semi Bold' }]);
+    await queryLocalFontFamilies();
+    expect(familyFaces('Variable').map(({ weight }) => weight)).toEqual(
+      [1, 2, 3, 4, 5, 6, 7, 8, 9].map(i => 100 * i),
+    );
     vi.unstubAllGlobals();
   });
 
