@@ -113,7 +113,7 @@ function changesIn(
 ): RangeReplacement[] {
   const old = node.text.slice(range.start, range.end);
   if (old === text) return [];
-  if (!part) return [replaceLetters(node, range, text)];
+  if (!part) return aroundKept(node, range, text);
   const [before, now] = [old, text].map(each => each.split(part));
   if (before.length !== now.length) return changesIn(node, range, text, smaller);
   let end = range.start;
@@ -122,4 +122,38 @@ function changesIn(
     end += each.length;
     return changesIn(node, { start, end }, now[i], smaller);
   });
+}
+
+/**
+ * Replaces what stands around stretches with a look of their own that come once before and now: the charge of an ion stays
+ * raised in a sentence with more words.
+ */
+function aroundKept(node: TextNode, { start, end }: TextRange, text: string): RangeReplacement[] {
+  const changes: RangeReplacement[] = [];
+  let [from, at, runStart] = [start, 0, 0];
+  const replaceUntil = (to: number, until: number): void => {
+    if (node.text.slice(from, to) !== text.slice(at, until))
+      changes.push(replaceLetters(node, { start: from, end: to }, text.slice(at, until)));
+  };
+  for (const { len, ...look } of node.runs ?? []) {
+    const [first, last] = [runStart, (runStart += len)];
+    if (first < from || last > end || !Object.keys(look).length) continue;
+    const kept = node.text.slice(first, last);
+    const place = onlyPlace(text, kept);
+    if (place < at || onlyPlace(node.text.slice(start, end), kept) < 0) continue;
+    replaceUntil(first, place);
+    [from, at] = [last, place + len];
+  }
+  replaceUntil(end, text.length);
+  return changes;
+}
+
+/** Where a text has a word or number that comes once in it, else -1. */
+function onlyPlace(text: string, part: string): number {
+  if (!/[\p{L}\p{N}]/u.test(part)) return -1;
+  const isWithin = (a = '', b = '') => [/\p{L}/u, /\p{N}/u].some(kind => kind.test(a) && kind.test(b));
+  const places: number[] = [];
+  for (let i = text.indexOf(part); i >= 0; i = text.indexOf(part, i + 1))
+    if (!isWithin(text[i - 1], part[0]) && !isWithin(part.at(-1), text[i + part.length])) places.push(i);
+  return places.length === 1 ? places[0] : -1;
 }

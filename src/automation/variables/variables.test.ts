@@ -450,6 +450,7 @@ describe('data sets', () => {
   test.each([
     ['Ca2+', [2, 1, 1], 'Mg2+', [2, 1, 1]],
     ['Ca2+', [2, 1, 1], 'Ca2+ channel', [2, 1, 9]],
+    ['Ca2+ falls in cells', [2, 2, 15], 'Mg2+ rises slowly in cells', [2, 2, 22]],
     ['Tribolium castaneum (Herbst)', [19, 9], 'Sitophilus granarius (Linnaeus)', [20, 11]],
     ['Anna Berg\nGuide', [10, 5], 'Li Ben Wong\nHead of Archive', [12, 15]],
     ['Tribolium castaneum (Herbst)', [19, 9], 'Canis lupus familiaris (Linnaeus, 1758)', [22, 17]],
