@@ -117,7 +117,7 @@ function readColor(file: SwatchFileReader): object {
   const [c, m, y, k] = values.map(value => roundTo(value * 100, 4));
   const color = file.rgb();
   // Inks that look different on this document's press would be printed as another colour.
-  const mixed = kind !== 'spot' && model === 'cmyk' && colorOfInks({ c: c!, m: m!, y: y!, k: k! });
+  const mixed = model === 'cmyk' && colorOfInks({ c: c!, m: m!, y: y!, k: k! });
   return {
     name,
     paint: { type: 'solid', ...(mixed && mixed.color === color ? mixed : { color }) },

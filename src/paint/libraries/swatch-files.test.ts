@@ -67,8 +67,9 @@ describe('the exchange file', () => {
     const pink = color('Pink', '#cc00cc', { mode: 'cmyk' });
     const mixed = { ...pink, paint: { type: 'solid', color: '#cc00cc', mode: 'cmyk', cmyk } as const };
     const elsewhere = { ...mixed, paint: { ...mixed.paint, color: '#c4167f' } };
-    const { swatches } = readSwatchExchange(writeSwatchExchange([mixed, elsewhere]));
-    expect(swatches).toEqual([mixed, { ...pink, paint: { type: 'solid', color: '#c4167f' } }]);
+    const spot = { ...mixed, global: true, spot: true, spotCmyk: cmyk } as const;
+    const { swatches } = readSwatchExchange(writeSwatchExchange([mixed, elsewhere, spot]));
+    expect(swatches).toEqual([mixed, { ...pink, paint: { type: 'solid', color: '#c4167f' } }, spot]);
   });
 
   it('is written byte for byte as others read it', () => {

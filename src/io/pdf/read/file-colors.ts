@@ -1,7 +1,8 @@
 import { newId } from '../../../core/document/ids';
 import type { Swatch } from '../../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../../core/document/paint-types';
-import { colorOfBlack, isFullBlack } from '../../../engines/paint/chosen-color';
+import { chosenColor, colorOfBlack, isFullBlack } from '../../../engines/paint/chosen-color';
+import { tintedColor } from '../../../engines/paint/swatch-link';
 import { componentsToHex, type PdfColorSpace, type SpotInk } from '../../../engines/pdf/objects/color-spaces';
 
 /**
@@ -9,7 +10,7 @@ import { componentsToHex, type PdfColorSpace, type SpotInk } from '../../../engi
  * swatches, one for each name.
  */
 export class FileColors {
-  readonly spots = new Map<string, Swatch>();
+  readonly spots = new Map<string, Swatch & { paint: SolidPaint }>();
   /** Inks that were converted where colours mix them with others. */
   readonly converted = new Set<string>();
   /** Inks of pictures, whose pixels can't keep them. */
@@ -35,7 +36,9 @@ export class FileColors {
     const spot = space.toSpot?.(values);
     if (spot) {
       const tint = Math.round(spot.tint * 1000) / 1000;
-      return Object.assign(record, { swatchId: this.spotSwatch(spot.ink).id, ...(tint < 1 && { tint }) });
+      const { id, paint } = this.spotSwatch(spot.ink);
+      const { cmyk, mode } = tintedColor(paint, tint);
+      return Object.assign(record, { swatchId: id, ...(tint < 1 && { tint }), ...(cmyk && { mode, cmyk }) });
     }
     for (const name of space.spotNames ?? []) this.converted.add(name);
     if (space.kind === 'gray') this.grays.set(record, space.toRGB(values)[0]);
@@ -65,13 +68,14 @@ export class FileColors {
   }
 
   /** The swatch of an ink. */
-  spotSwatch({ name, rgb, cmyk }: SpotInk): Swatch {
+  spotSwatch({ name, rgb, cmyk }: SpotInk): Swatch & { paint: SolidPaint } {
     let swatch = this.spots.get(name);
     if (!swatch) {
       swatch = {
         id: newId('sw'),
         name,
-        paint: { type: 'solid', color: componentsToHex(rgb) },
+        // Other documents, and whoever reads the swatch, take its inks from here.
+        paint: { type: 'solid', ...chosenColor({ color: componentsToHex(rgb), ...(cmyk && { cmyk }) }) },
         ...{ spot: true, global: true },
         ...(cmyk && { mode: 'cmyk', spotCmyk: cmyk }),
       };

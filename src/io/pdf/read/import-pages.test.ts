@@ -69,10 +69,11 @@ describe('paths', () => {
     );
     const swatch = doc.root.swatches.find(({ name }) => name === 'Gold')!;
     expect(doc.root).toMatchObject({ colorMode: 'CMYK', spotColors: { definition: 'cmyk' } });
+    expect(swatch.paint).toMatchObject({ cmyk: { c: 0, m: 20, y: 100, k: 0 } });
     expect(nodes).toMatchObject([
       { type: 'compound', fillRule: 'evenodd' },
       { fill: { cmyk: { k: 100 } }, opacity: 0.5, overprintFill: true, blendMode: 'multiply' },
-      { fill: { swatchId: swatch.id, tint: 0.5 } },
+      { fill: { swatchId: swatch.id, tint: 0.5, cmyk: { c: 0, m: 10, y: 50, k: 0 } } },
       // Gray is black ink alone.
       { fill: { cmyk: { c: 0, m: 0, y: 0, k: 50 } } },
     ]);
