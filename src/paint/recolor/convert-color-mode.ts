@@ -1,3 +1,4 @@
+import type { Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { type ChosenColor, chosenColor, colorOfInks } from '../../engines/paint/chosen-color';
@@ -35,6 +36,12 @@ function convertColorMode<T extends ColorFields>(record: T, mode: PaintColorMode
   return { ...plain, ...inInks(record.color), ...(record.swatchId && { color: record.color }) } as T;
 }
 
+/** A spot ink keeps its colour and takes the inks that were defined for it, which aren't the nearest ones. */
+function convertSwatchPaint({ paint, spotCmyk }: Swatch, mode: PaintColorMode): Paint {
+  if (mode === 'rgb' || !spotCmyk || paint.type !== 'solid') return convertPaintColorMode(paint, mode);
+  return paint.cmyk ? paint : { ...paint, mode, cmyk: { ...spotCmyk } };
+}
+
 /**
  * Converts the colours of the selected artwork, and with them the swatches that they follow, as one undo step. Answers
  * how many objects have changed.
@@ -46,7 +53,7 @@ export function convertSelectionColorMode(editor: Editor, mode: PaintColorMode):
     for (const id of new Set(paints.flatMap(linkedSwatchIds))) {
       const swatch = swatchById(doc, id);
       if (!swatch) continue;
-      const paint = swatch.paint.type === 'solid' ? convertPaintColorMode(swatch.paint, mode) : swatch.paint;
+      const paint = swatch.paint.type === 'solid' ? convertSwatchPaint(swatch, mode) : swatch.paint;
       // Its mode alone tells which sliders it is mixed with.
       if (paint === swatch.paint && (swatch.mode ?? 'rgb') === mode) continue;
       updateSwatch(doc, id, { mode, paint });

@@ -288,6 +288,13 @@ describe('converting to CMYK', () => {
     convertSelectionColorMode(editor, 'cmyk');
     expect(doc.undoStack).toHaveLength(steps);
 
+    // A spot ink has inks of its own that stand in for it.
+    const spotCmyk = { c: 100, m: 72, y: 0, k: 32 };
+    doc.transact('Spot', () => updateSwatch(doc, 'brand', { paint: solid('#0f3379'), spot: true, spotCmyk }));
+    convertSelectionColorMode(editor, 'cmyk');
+    expect(swatchById(doc, 'brand')).toMatchObject({ spotCmyk, paint: { color: '#0f3379', cmyk: spotCmyk } });
+    expect(fill('red')).toMatchObject({ cmyk: { c: 50, m: 36, y: 0, k: 16 } });
+
     // The sliders that a swatch was set up with don't say what it is made of.
     doc.transact('Sliders', () => updateSwatch(doc, 'brand', { mode: 'rgb' }));
     convertSelectionColorMode(editor, 'rgb');
