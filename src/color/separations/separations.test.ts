@@ -285,3 +285,9 @@ test('what stands in for spot inks is kept with the document', () => {
     'Warm',
   ]);
 });
+
+test('an ink that was mixed of process inks has just these stand in for it', () => {
+  const cmyk = { c: 100, m: 72, y: 0, k: 32 };
+  const blue = { ...ORANGE, paint: solid('#0f3379', { mode: 'cmyk', cmyk }) };
+  expect(spotInks(printed(blue))).toMatchObject([{ cmyk }]);
+});

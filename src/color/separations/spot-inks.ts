@@ -11,7 +11,7 @@ export interface SpotInk {
   name: string;
   /** `#rrggbb` */
   color: string;
-  /** What stands in for it in process inks, where the document says so ink by ink. */
+  /** What stands in for it in process inks, where the document or the ink itself says so. */
   cmyk?: Cmyk;
 }
 
@@ -28,7 +28,8 @@ export function spotInks(doc: DocumentView): SpotInk[] {
   return spotSwatches(doc)
     .filter(({ printAsProcess }) => !printAsProcess)
     .map(({ id, name, paint }) => {
-      const defined = definitions.get(id);
+      // One that was mixed of process inks is converted to just these, so they stand in for its plate, too.
+      const defined = definitions.get(id) ?? paint.cmyk;
       const ink: SpotInk = { id, name: name || 'Spot', color: paint.color };
       if (defined) ink.cmyk = { c: defined.c, m: defined.m, y: defined.y, k: defined.k };
       return ink;
