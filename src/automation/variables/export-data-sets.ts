@@ -34,6 +34,7 @@ type Format = keyof typeof FORMATS;
 export async function exportEachDataSet(app: App, editor: Editor): Promise<void> {
   const answer = await app.dialogs.form<{ format: Format; zip: boolean }>({
     title: 'Export Each Data Set',
+    description: 'The files get the options that were chosen last for their format in Export As.',
     fields: [
       { key: 'format', label: 'Format', type: 'select', value: 'png', options: choices(FORMATS) },
       { key: 'zip', label: 'Put the files in one ZIP', type: 'checkbox', value: true },
