@@ -38,6 +38,17 @@ describe('artwork', () => {
     ]);
   });
 
+  test('is closed by a fill, while a stroke leaves open what is', async () => {
+    const { art } = await drawn(
+      '10 10 moveto 30 10 lineto 30 30 lineto gsave fill grestore gsave 1 0 0 setrgbcolor stroke grestore fill',
+    );
+    expect(art).toMatchObject([
+      { closed: true, stroke: null },
+      { closed: false, fill: null },
+      { closed: true },
+    ]);
+  });
+
   test('is as wide and where it should be, though programs round that to whole dots of a device', async () => {
     const { art } = await drawn(`
       /Width {0 exch dtransform dup abs 1 lt {pop 0} {round} ifelse idtransform setlinewidth pop} bind def

@@ -58,6 +58,13 @@ describe('paths', () => {
     expect(points(nodes[3])![1][0]).toBeCloseTo(0.01);
   });
 
+  test('are closed where they are only filled, also without being told so', async () => {
+    const shape = '10 10 m 20 10 l 20 20 l 10 10 l';
+    const { nodes } = await drawn(`${shape} f ${shape} B`);
+    expect(nodes).toMatchObject([{ closed: true }, { closed: false }]);
+    expect(nodes.map(node => points(node)!.length)).toEqual([3, 4]);
+  });
+
   test('keep their holes, inks and how they mix with others', async () => {
     const star = '50 90 m 70 30 l 20 70 l 80 70 l 30 30 l h';
     const gold = '[/Separation /Gold /DeviceCMYK << /FunctionType 2 /C0 [0 0 0 0] /C1 [0 .2 1 0] >>]';

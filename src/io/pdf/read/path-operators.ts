@@ -62,6 +62,8 @@ function paint(run: ContentRun, { closes, ...painting }: Painting = {}): void {
   const { it, gs, pendingClip } = run;
   if (closes) it.path.close();
   const subpaths = it.path.take();
+  // A fill closes what it fills, with or without an operator that says so.
+  if (painting.fills && !painting.strokes) subpaths.forEach(closeSubpath);
   run.pendingClip = null;
   // A clip without any path would hide all that follows; other programs ignore it.
   const clips = pendingClip && subpaths.length > 0;

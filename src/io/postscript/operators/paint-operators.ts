@@ -3,6 +3,7 @@ import { createPath } from '../../../core/document/create-node';
 import type { Node } from '../../../core/document/node';
 import type { Subpath } from '../../../core/geometry/types';
 import type { ShadingFill, WrapEntry } from '../../import-tree/wrap-entries';
+import { closeSubpath } from '../../pdf/read/current-path';
 import { emitMeshes } from '../../pdf/read/draw-shadings';
 import { meshesFromShading } from '../../pdf/read/mesh-shadings';
 import { paintOf, strokeStyle } from '../../pdf/read/paint-styles';
@@ -43,17 +44,25 @@ function paint(ps: PostScriptInterpreter, painting: Painting): Rest {
     : all;
   if (!(painting.strokes && lastFill && joinFill(ps, lastFill, subpaths))) {
     // The anchors become those of the artwork, while the program may go on with its path.
-    const id = paintPath(ps.painting(), subpaths, painting);
+    const id = paintPath(ps.painting(), painting.fills ? subpaths.map(closed) : subpaths, painting);
     if (id && painting.fills) ps.lastFill = { id, subpaths, wraps: gs.wraps };
   }
   return texts.length ? paintTexts(ps, texts, !!painting.strokes) : undefined;
 }
 
-/** Gives the stroke to the fill of the same path, if nothing was drawn in between. */
+/** A fill closes what it fills, with or without an operator that says so. */
+function closed({ anchors, closed: isClosed }: Subpath): Subpath {
+  const subpath = { anchors: [...anchors], closed: isClosed };
+  closeSubpath(subpath);
+  return subpath;
+}
+
+/** Gives the stroke to the fill of the same closed path, if nothing was drawn in between. */
 function joinFill(ps: PostScriptInterpreter, last: LastFill, subpaths: readonly Subpath[]): boolean {
   const { it, gs } = ps;
   const node = it.out.nodes.get(last.id);
   if (!node || last.wraps !== gs.wraps || !areAlike(last.subpaths, subpaths)) return false;
+  if (subpaths.some(subpath => !subpath.closed)) return false;
   const stroke = paintOf(it, gs.stroke, 1, gs);
   const inks = gs.overprintStroke && { overprintStroke: true };
   if (stroke) it.out.add({ ...node, stroke, ...strokeStyle(gs, subpaths), ...inks } as Node);
