@@ -12,6 +12,7 @@ import { copySelection } from '../../editing/operations/copy-selection';
 import { pasteClipboard } from '../../editing/operations/paste-clipboard';
 import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
+import type { App } from '../../shell/app/app';
 import {
   breakThread,
   healThreads,
@@ -24,6 +25,7 @@ import {
 } from './edit-threads';
 import { joinStories, sliceStory } from './story-fields';
 import { storyFrames, storyHead } from './story-frames';
+import { threadText } from './thread-operations';
 
 let doc: Document;
 
@@ -125,6 +127,14 @@ describe('threads', () => {
     expect(stories()).toEqual(['c>a>b: three\none\ntwo', 'd: ']);
     doc.transact('Link', () => linkStory(doc, 'a', 'd'));
     expect(stories()).toEqual(['c>a>d>b: three\none\ntwo']);
+  });
+
+  test('the frames of a thread follow each other as they were selected', () => {
+    addFrames({ a: '', b: 'One', c: '' });
+    const editor = new Editor(doc, new Preferences(null));
+    editor.select(['b', 'c', 'a']);
+    threadText({ editor } as App);
+    expect(stories()).toEqual(['b>c>a: One']);
   });
 
   test('a link that isn’t returned ends the thread, and a circle is walked once', () => {

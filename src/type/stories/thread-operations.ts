@@ -19,12 +19,13 @@ import { isAreaText } from './thread-commands';
 export const isClosedShape = (node: Node | null | undefined): node is PathNode =>
   node?.type === 'path' && node.closed && enclosesArea(node.anchors);
 
-/** Lets one story flow through all selected frames and closed paths, in the order of the selection. */
+/** Lets one story flow through all selected frames and closed paths, in the order in which they were selected. */
 export function threadText(app: App): void {
   const { editor } = app;
   if (!editor) return;
   const { doc } = editor;
-  const chosen = editor.topSelection().flatMap(id => doc.get(id) ?? []);
+  const top = new Set(editor.topSelection());
+  const chosen = [...editor.selection].flatMap(id => (top.has(id) && doc.get(id)) || []);
   const filled = chosen.filter(isAreaText).map(frame => geometricBounds(doc, frame));
   // The Type tool leaves painted paths beneath the frames that it makes of them: those hold their text already.
   const isFree = (node: Node) =>
