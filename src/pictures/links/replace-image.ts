@@ -49,7 +49,8 @@ export function replacePicture(
     picture,
     placement === 'fit' && fillsMask(doc, image) ? 'fill' : placement,
   );
-  doc.update(image.id, { asset, link, ...place } as NodePatch);
+  const name = isNameOfFile(doc, image) ? picture.node.name : image.name;
+  doc.update(image.id, { asset, link, name, ...place } as NodePatch);
 }
 
 interface RelinkOptions {
@@ -75,9 +76,7 @@ async function relinkImageNodes(
     for (const id of ids) {
       const image = doc.get(id);
       if (image?.type !== 'image') continue;
-      const isNamedByFile = isNameOfFile(doc, image);
       replacePicture(doc, image, picture, { placement, link });
-      if (isNamedByFile) doc.update(id, { name: picture.node.name });
     }
   };
   doc.transact(label, replace, { coalesce: step });
