@@ -54,6 +54,7 @@ export function renderRotateFlat(items: readonly SourceItem[], effect: ThreeDEff
         rings: rings.map(ring => ring.map(projection.project)),
         ...{ fill: isWire ? null : paint, stroke: isWire ? paint : null, strokeWidth: isWire ? 0.5 : 0 },
         ...{ opacity: item.opacity * effect.opacity, source: item.source },
+        ...(!effect.color && item.paint.type === 'solid' && { own: item.paint }),
       },
     ];
   });

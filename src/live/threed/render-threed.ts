@@ -1,3 +1,4 @@
+import type { BlendMode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { orderByCover } from './cover-order';
 import { withoutCovered } from './covered-faces';
@@ -49,11 +50,14 @@ export interface DrawnFace {
   isBacking?: boolean;
   /** What it is laid on the page with, as a whole. */
   layer?: DrawnLayer;
+  /** What it is painted with before light falls on it. */
+  own?: SolidPaint;
 }
 
 /** Faces one after the other that let through what lies behind all of them, but not each other. */
 export interface DrawnLayer {
   opacity: number;
+  blendMode?: BlendMode;
 }
 
 export interface RenderedThreeD {
@@ -212,7 +216,7 @@ const opaque = (paint: SolidPaint) => ((paint.opacity ?? 1) < 1 ? { ...paint, op
 class FacePainter {
   private readonly effect: ThreeDEffect;
   private readonly projection: Projection;
-  private readonly items: { item: SourceItem; base: Color3; own: Paint; opacity: number }[];
+  private readonly items: { item: SourceItem; base: Color3; own: SolidPaint; opacity: number }[];
   private readonly steps: number;
   private readonly light: Light;
   private readonly material: Material;
@@ -227,7 +231,7 @@ class FacePainter {
       const color = effect.color || item.color;
       // What no light changes keeps its inks.
       const isInked = !effect.color && item.paint.type === 'solid';
-      const own: Paint = isInked ? opaque(item.paint as SolidPaint) : { type: 'solid', color };
+      const own: SolidPaint = isInked ? opaque(item.paint as SolidPaint) : { type: 'solid', color };
       const opacity = effect.opacity * opacityOf(item);
       return { item, base: hexToRgb01(color), own, opacity };
     });
@@ -286,7 +290,7 @@ class FacePainter {
     const isOpaque = this.isOpaque(face);
     const hasSeam = isOpaque && !(face.isSplit && (face.holes.length || face.part === 'cap'));
     return this.fills(face, rings).map(({ rings, paint }) => ({
-      ...{ rings, fill: paint, stroke: hasSeam ? paint : null },
+      ...{ rings, fill: paint, stroke: hasSeam ? paint : null, own },
       ...{
         strokeWidth: hasSeam ? SEAM_STROKE_WIDTH : 0,
         opacity: isOpaque ? 1 : opacity,
@@ -321,11 +325,11 @@ class FacePainter {
 
 /** An area as large as all of the faces, in the colour that they have in common. */
 function backingOf(faces: readonly DrawnFace[]): DrawnFace {
-  const [{ fill, source }] = faces;
+  const [{ fill, source, own }] = faces;
   const mean = () => solidPaint(meanColor(faces.map(face => hexToRgb01(colorOfPaint(face.fill)))));
   const paint = faces.every(face => face.fill === fill) ? fill : mean();
   const rings = faces.flatMap(face => face.rings);
-  return { rings, fill: paint, ...NO_STROKE, opacity: 1, source, isBacking: true };
+  return { rings, fill: paint, ...NO_STROKE, opacity: 1, source, own, isBacking: true };
 }
 
 /** Nobody tells colours from each other that differ by less in a line that is hardly there. */

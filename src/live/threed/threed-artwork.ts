@@ -5,6 +5,7 @@ import type { Node, StyleFields } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
 import { soundParameters } from '../../core/live/effect-types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { facesInInks } from './face-inks';
 import { flatCopyOf } from './flat-copy';
 import { renderRotateFlat } from './render-flat';
 import { type DrawnLayer, type RenderedThreeD, renderThreeD } from './render-threed';
@@ -30,7 +31,8 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
   if (!rendered) return { items: [] };
   const add = (rings: readonly Ring[], style: Partial<StyleFields>, from: string, fillRule?: 'evenodd') =>
     ringsToNode(rings, { ...PLAIN, ...style }, from, extra, fillRule);
-  const { faces, shadow } = rendered;
+  const { shadow } = rendered;
+  const faces = draft ? rendered.faces : facesInInks(doc, rendered.faces);
   const ids: string[] = [];
   let layer: DrawnLayer | undefined;
   let members: string[] = [];

@@ -1,8 +1,10 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
+import { wrap } from '../../base/plug';
 import { createGroup, createImage } from '../../core/document/create-node';
 import type { AppearanceItem, Node, PathNode } from '../../core/document/node';
+import type { SolidPaint } from '../../core/document/paint-types';
 import { flattenSubpath, makeAnchor } from '../../core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
@@ -11,6 +13,7 @@ import { normalizeEffect } from '../../core/live/effect-types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { colorConverter } from '../../engines/paint/color';
 import { checkRecord } from '../../files/format/check-records';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { eachOverlap, outlineOf } from './cover-order';
@@ -446,6 +449,26 @@ describe('an object', () => {
       rectPath('a', 0, 0, 9, 9, { fill: spot, ...threeD('extrude', { material: 'unlit' }) }),
     );
     for (const { fill } of generateLive(doc, doc.get('a')!).items) expect(fill).toBe(doc.get('a')!.fill);
+  });
+
+  test('is printed with its own ink and black, whatever light falls on it', () => {
+    const end = wrap(colorConverter, 'isForPress', () => () => true);
+    const spot = { type: 'solid', color: '#3966ad', swatchId: 'ink' } as const;
+    const gray = { type: 'solid', color: '#c8c8c8', cmyk: { c: 0, m: 0, y: 0, k: 30 } } as const;
+    const [inked, black] = [spot, gray].map(fill => {
+      const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude') }));
+      const swatches = [{ id: 'ink', name: 'Blue', paint: spot, spot: true, global: true }];
+      doc.transact('Press', () => doc.updateRoot({ colorMode: 'CMYK', swatches } as never));
+      return generateLive(doc, doc.get('a')!);
+    });
+    end();
+    const inksOf = (nodes: readonly Node[]) => nodes.map(({ fill }) => fill as SolidPaint);
+    const shades = inked.items.at(-1)!;
+    expect(shades).toMatchObject({ type: 'group', blendMode: 'multiply' });
+    for (const { swatchId } of inksOf(inked.items.slice(0, -1))) expect(swatchId).toBe('ink');
+    const blacks = [...black.items, ...shades.children!.map(id => inked.vdoc!.get(id)!)];
+    for (const { color, cmyk } of inksOf(blacks))
+      expect(cmyk ?? color).toEqual(cmyk ? { c: 0, m: 0, y: 0, k: cmyk.k } : '#ffffff');
   });
 
   test('lets its far side through its near one, but nothing between two faces', () => {

@@ -1,0 +1,68 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
+import { grayOf, isBlackInk } from '../../engines/paint/chosen-color';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { inksOf, mixInks } from '../../engines/paint/mix-inks';
+import { type Color3, hexToRgb01 } from './lighting';
+import type { DrawnFace } from './render-threed';
+
+/**
+ * Light gives faces colours that a press would mix of all its inks. What is painted with black or a spot ink keeps to
+ * that: highlights are tints of it, and shades are black ink over it.
+ */
+export function facesInInks(doc: DocumentView, faces: readonly DrawnFace[]): readonly DrawnFace[] {
+  if (doc.root.colorMode !== 'CMYK') return faces;
+  const isSpot = ({ swatchId }: SolidPaint) =>
+    !!swatchId && !!doc.root.swatches?.find(({ id }) => id === swatchId)?.spot;
+  const drawn: DrawnFace[] = [];
+  for (let i = 0; i < faces.length; ) {
+    const { own, layer } = faces[i];
+    const start = i;
+    while (i < faces.length && faces[i].own === own && faces[i].layer === layer) i++;
+    const run = faces.slice(start, i);
+    if (!own || run.every(({ fill, stroke }) => (fill ?? stroke) === own)) drawn.push(...run);
+    else if (isSpot(own) && !layer && run[0].opacity === 1) {
+      const shade = { opacity: 1, blendMode: 'multiply' } as const;
+      drawn.push(...run.map(face => recolored(face, color => tintOf(own, color))));
+      drawn.push(...run.map(face => ({ ...recolored(face, color => shadeOf(own, color)), layer: shade })));
+    } else if (isBlackInk(inksOf(own))) drawn.push(...run.map(face => recolored(face, grayLike)));
+    else drawn.push(...run);
+  }
+  return drawn;
+}
+
+function recolored(face: DrawnFace, change: (color: string) => ColorFields): DrawnFace {
+  const inked = <Part extends ColorFields>(part: Part): Part => ({ ...part, ...change(part.color) });
+  const paint = (old: Paint | null): Paint | null => {
+    if (old?.type === 'solid') return inked(old);
+    return isGradientPaint(old) ? { ...old, stops: old.stops.map(inked) } : old;
+  };
+  const fill = paint(face.fill);
+  return { ...face, fill, stroke: face.stroke === face.fill ? fill : paint(face.stroke) };
+}
+
+const grayLike = (color: string): ColorFields => grayOf(255 * hexToRgb01(color)[1]);
+
+const tintOf = (own: SolidPaint, color: string): ColorFields => {
+  const { light, white } = partsOf(own, color);
+  return mixInks(own, { color: '#ffffff' }, light && white / light);
+};
+
+const shadeOf = (own: SolidPaint, color: string): ColorFields =>
+  grayOf(255 * Math.min(1, partsOf(own, color).light));
+
+/** How much of the light that comes from a face is white, and how much there is of both that and the ink's colour. */
+function partsOf(own: SolidPaint, color: string): { light: number; white: number } {
+  const [ink, lit] = [hexToRgb01(own.color), hexToRgb01(color)];
+  const mean = ([r, g, b]: Color3) => (r + g + b) / 3;
+  const [inkMean, litMean] = [mean(ink), mean(lit)];
+  let [both, square] = [0, 0];
+  ink.forEach((value, i) => {
+    both += (value - inkMean) * (lit[i] - litMean);
+    square += (value - inkMean) ** 2;
+  });
+  const colored = square > 1e-4 ? both / square : litMean / Math.max(inkMean, 1e-4);
+  const part = Math.min(1, Math.max(0, colored));
+  const white = Math.max(0, litMean - part * inkMean);
+  return { light: part + white, white };
+}
