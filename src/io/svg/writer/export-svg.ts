@@ -38,6 +38,7 @@ export async function exportSvg(
   const madeIdPrefix = isUnique || options.hasSiblings ? prefixOf(options.fileName ?? title ?? '') : '';
   const writing = {
     ...{ madeIdPrefix, idPrefix: isUnique ? madeIdPrefix : '', onWarning, isFile: true },
+    hasSiblings: options.hasSiblings,
     ...{ rect, ids, precision, minify, responsive, zoom, symbols, title, unit, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',

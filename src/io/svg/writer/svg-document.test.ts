@@ -92,6 +92,7 @@ describe('an SVG file', () => {
     expect(svg).toContain('<title>A &amp; B</title>\n  <desc>x &lt; y</desc>\n  <metadata>');
     expect(svg).toContain('<dc:creator>Ann</dc:creator><dc:creator>Bob</dc:creator>');
     expect(svg).toContain('<rect width="100%" height="100%" fill="#ffffff"/>');
+    expect(svgDocument(doc, { rect, title: 'Fig. 2', hasSiblings: true })).toContain('<title>Fig. 2</title>');
     expect(svgDocument(doc, { rect, background: 'transparent' })).not.toContain('100%');
     const small = svgDocument(doc, { rect, minify: true, comment: 'mark' });
     expect(small).toMatch(/^<!--mark--><svg .*<title>A &amp; B<\/title>/);

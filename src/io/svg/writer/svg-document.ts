@@ -25,8 +25,9 @@ export interface SvgDocumentOptions extends SvgWriterOptions {
   symbols?: boolean;
   /** Stands at the start of the file. */
   comment?: string;
-  /** For a document that has no title itself. */
+  /** The title of a document has precedence, unless it would stand in several files. */
   title?: string;
+  hasSiblings?: boolean;
   background?: string;
   /** A piece of artwork by itself, without what belongs to the whole document. */
   isPart?: boolean;
@@ -137,7 +138,7 @@ function documentHead(writer: SvgFileWriter, options: SvgDocumentOptions): Marku
   if (options.isPart) return '';
   const { info } = writer.doc.root;
   const line = writer.nl(1);
-  const title = info?.title || options.title;
+  const title = (options.hasSiblings && options.title) || info?.title || options.title;
   let head = title ? `${line}<title>${escapeMarkup(title)}</title>` : '';
   if (info && !writer.minify) head += svgMetadata(info, title, line);
   for (const hook of svgWriterHooks.head) {
