@@ -16,6 +16,7 @@ import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import {
   changeParaAttrs,
+  getCharAttrs,
   getParaAttrs,
   setCharAttrs,
   setParaAttrs,
@@ -97,6 +98,14 @@ describe('a style', () => {
     on('a');
     applyTextStyle(app, 'para', NORMAL, { clear: true });
     expect(node('a').char.fontSize).toBeCloseTo(6, 4);
+  });
+
+  test('tells of letters that were squeezed with their object, and can undo that', () => {
+    editor.doc.transact('Scale', () => editor.doc.update('a', { transform: [0.9, 0, 0, 1, 0, 0] }));
+    on('a');
+    expect(getCharAttrs(app)).toMatchObject({ fontSize: 12, horizontalScale: 90 });
+    setCharAttrs(app, { horizontalScale: 100 });
+    expect(node('a').char.horizontalScale).toBeCloseTo(100 / 0.9);
   });
 
   test('of characters names its font, and follows neither Normal style', () => {

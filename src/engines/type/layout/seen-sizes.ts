@@ -6,6 +6,8 @@ interface TextScales {
   line: number;
   block: number;
   height: number;
+  /** How wide letters have become for their height. */
+  stretch: number;
 }
 
 type Attrs = CharAttrs & ParaAttrs;
@@ -15,6 +17,7 @@ const SIZES = {
   fontSize: 'height',
   leading: 'height',
   baselineShift: 'height',
+  horizontalScale: 'stretch',
   indentLeft: 'line',
   indentRight: 'line',
   indentFirst: 'line',
@@ -35,15 +38,16 @@ export function seenSizes<S extends object>(text: TextNode, attrs: S): S {
 
 /** Attributes with sizes as the text itself counts them, so that they are seen as asked for. */
 export function ownSizes<S extends object>(text: TextNode, seen: S): S {
-  const { line, block, height } = textScales(text);
-  return scaledSizes(seen, { line: 1 / line, block: 1 / block, height: 1 / height });
+  const { line, block, height, stretch } = textScales(text);
+  return scaledSizes(seen, { line: 1 / line, block: 1 / block, height: 1 / height, stretch: 1 / stretch });
 }
 
 /** Attributes of one text as another one counts them, so that they look the same there. */
 export function sizesFor<S extends object>(text: TextNode, from: TextNode, attrs: S): S {
   const [to, own] = [textScales(text), textScales(from)];
   const factor = (key: keyof TextScales) => oneIfNearly(own[key] / to[key]);
-  return scaledSizes(attrs, { line: factor('line'), block: factor('block'), height: factor('height') });
+  const scales = { line: factor('line'), block: factor('block'), height: factor('height') };
+  return scaledSizes(attrs, { ...scales, stretch: factor('stretch') });
 }
 
 /** Sizes that differ by less are the same to anybody who looks, as after enlarging by hand and back. */
@@ -88,7 +92,12 @@ function scaledSizes<S extends object>(attrs: S, scales: TextScales, digits = 12
 function textScales({ transform: [a, b, c, d], vertical }: TextNode): TextScales {
   const width = scaleOf(a, b);
   const height = scaleOf(c, d);
-  return vertical ? { line: height, block: width, height } : { line: width, block: height, height };
+  // Slanted letters have no width of their own.
+  const isSlanted = Math.abs(a * c + b * d) > 1e-6 * width * height;
+  const stretch = isSlanted ? 1 : oneIfNearly(width / height);
+  return vertical
+    ? { line: height, block: width, height, stretch }
+    : { line: width, block: height, height, stretch };
 }
 
 function scaleOf(x: number, y: number): number {
