@@ -1,4 +1,5 @@
 import { clamp, isFiniteNumber } from '../../../base/numbers';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { Paint } from '../../../core/document/paint-types';
 import type { StyleAttrs } from '../../../core/document/text-types';
 import { evaluateExpression, parseLength } from '../../../core/document/units';
@@ -95,13 +96,14 @@ export function familyControl(draft: StyleDraft, { label }: StyleField): StyleCo
   }));
 }
 
-/** The faces of the family that is set or inherited. */
+/** The faces of the family that is set or inherited; without one the usual four, for text of any family. */
 export function faceControl(draft: StyleDraft, { label }: StyleField): StyleControl {
   const current = () => ({ fontWeight: 400, fontStyle: 'normal', ...draft.inherited, ...draft.attrs });
   const isSet = () => draft.attrs.fontWeight !== undefined || draft.attrs.fontStyle !== undefined;
   return listControl(label, () => {
-    const family = draft.attrs.fontFamily ?? draft.inherited.fontFamily;
-    const faces = family ? familyFaces(family) : [{ weight: 400, style: 'normal' as const }];
+    const faces = familyFaces(
+      draft.attrs.fontFamily ?? draft.inherited.fontFamily ?? CHAR_DEFAULTS.fontFamily,
+    );
     const { fontWeight, fontStyle } = current();
     const isShown = ({ weight, style }: (typeof faces)[number]) =>
       weight === fontWeight && style === fontStyle;
