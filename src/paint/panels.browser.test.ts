@@ -124,6 +124,18 @@ describe('the Color panel', () => {
     expect(hex.value).toBe('00FF00');
   });
 
+  test('a typed channel holds for several paints, and for none, even where its slider stands', async () => {
+    editor.lastSolid = { fill: { color: '#00ff00' } };
+    work(['a', 'b'], 'color');
+    expect(labelled('Color G value').value).toBe('');
+    enter('Color G value', '255');
+    expect([node('a').fill, node('b').fill]).toEqual([solid('#00ff00'), solid('#00ff00')]);
+    setPaintKind(editor, 'none');
+    await vi.waitFor(() => expect(document.querySelector('.panel-color .color-sliders.idle')).not.toBeNull());
+    enter('Color G value', '255');
+    expect(node('a').fill).toEqual(solid('#00ff00'));
+  });
+
   test('Enter takes the colour that is only suggested, and leaves one that is there with its swatch', async () => {
     const linked = { ...solid('#102030'), swatchId: 'brand' };
     editor.doc.transact('Paints', () => {

@@ -129,11 +129,12 @@ export class ColorPanel extends Panel {
     controls.squares.refresh();
     const { key, paint } = focusedPaint(editor);
     const mixed = paint === MIXED;
+    const isSuggested = !selectedColor(paint);
     const shown = shownPaintColor(editor, key, paint);
     this.current = shown.color.toLowerCase();
-    controls.sliders.setColor(shown);
+    controls.sliders.setColor(shown, { isSuggested, isMixed: mixed });
     controls.sliders.el.classList.toggle('idle', !paint);
-    controls.hex.show(mixed ? null : this.current, { isSuggested: !selectedColor(paint) });
+    controls.hex.show(mixed ? null : this.current, { isSuggested });
     controls.webWarning.hidden = mixed || isWebSafe(this.current);
     const printed = this.mode === 'cmyk' || editor.doc.root.colorMode === 'CMYK';
     controls.gamutWarning.hidden =

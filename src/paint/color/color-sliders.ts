@@ -37,8 +37,11 @@ export interface ColorSliders {
   readonly values: number[];
   /** Shows the same colour in another model. */
   setMode(id: ColorModeId): void;
-  /** Shows another colour. What the colour itself can't tell, like the hue of a grey, stays as it was chosen. */
-  setColor(color: ChosenColor): void;
+  /**
+   * Shows another colour. What the colour itself can't tell, like the hue of a grey, stays as it was chosen. One that is
+   * only suggested is taken by Enter; where there are several colours, the fields say nothing.
+   */
+  setColor(color: ChosenColor, how?: { isSuggested?: boolean; isMixed?: boolean }): void;
   setDisabled(disabled: boolean): void;
 }
 
@@ -58,15 +61,19 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
   let values = channelValues(mode, color);
   let rows: ChannelRow[] = [];
   let disabled = false;
+  let isSuggested = false;
+  let isMixed = false;
 
+  const shownValue = (i: number): number => (isMixed ? Number.NaN : values[i]);
   const refresh = (): void => {
     rows.forEach(({ slider, text, dragged }, i) => {
       if (!dragged) slider.value = String(values[i]);
-      text.follow(values[i]);
+      text.follow(shownValue(i));
       showRamp(slider, sliderRamp(mode, values, i));
     });
   };
   const input = (i: number, value: number): void => {
+    isSuggested = isMixed = false;
     values = values.with(i, value);
     color = colorOfValues(mode, values);
     refresh();
@@ -97,7 +104,7 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
     });
     const text = numericText(
       field,
-      value => formatChannel(channel, value),
+      value => (Number.isFinite(value) ? formatChannel(channel, value) : ''),
       typed => parseChannel(channel, typed) ?? Number.NaN,
     );
     const el = buildElement(
@@ -125,11 +132,11 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
     slider.addEventListener('input', () => input(i, slider.valueAsNumber));
     slider.addEventListener('change', () => onCommit?.(color, [...values]));
 
-    const commit = (value: number): void => {
+    const commit = (value: number, isEntered = false): void => {
       // A field that loses the focus because another model took its place says nothing any more.
       if (rows[i] !== row) return;
-      text.show(Number.isFinite(value) ? value : values[i]);
-      if (!Number.isFinite(value) || value === values[i]) return;
+      text.show(Number.isFinite(value) ? value : shownValue(i));
+      if (!Number.isFinite(value) || (value === shownValue(i) && !(isEntered && isSuggested))) return;
       onStart?.();
       input(i, value);
       onCommit?.(color, [...values]);
@@ -140,7 +147,7 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       if (event.key !== 'Escape') event.stopPropagation();
       const steps = arrowSteps(event);
       if (event.key === 'Enter') {
-        commit(text.read());
+        commit(text.read(), true);
         field.select();
       } else if (steps) {
         event.preventDefault();
@@ -171,7 +178,8 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       values = channelValues(id, color);
       build();
     },
-    setColor(next) {
+    setColor(next, how = {}) {
+      ({ isSuggested = false, isMixed = false } = how);
       const stays = next.color.toLowerCase() === color.color.toLowerCase() && isEqual(next.cmyk, color.cmyk);
       // Another document or profile prints the same colour with other inks.
       const isConverted = mode === 'cmyk' && !next.cmyk;
