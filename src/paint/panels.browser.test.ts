@@ -282,6 +282,20 @@ describe('the Gradient panel', () => {
     expect([stops().length, steps()]).toEqual([2, ['Edit Gradient', 'Edit Gradient', 'Edit Gradient']]);
   });
 
+  test('several gradients are each changed by themselves, and keep their colours', () => {
+    const other = { ...gradient, stops: [gradient.stops[0], { offset: 1, color: '#00ff00', opacity: 1 }] };
+    editor.doc.transact('Fill', () => editor.doc.update('a', { fill: other }));
+    work(['a', 'b'], 'gradient');
+    labelled<HTMLElement>('Reverse Gradient').click();
+    labelled<HTMLElement>('Radial Gradient').click();
+    const look = (id: string) => [node(id).fill!.type, (node(id).fill as GradientPaint).stops[0].color];
+    expect([look('a'), look('b')]).toEqual([
+      ['radial', '#00ff00'],
+      ['radial', '#000000'],
+    ]);
+    expect(steps()).toEqual(['Fill', 'Reverse Gradient', 'Gradient Type']);
+  });
+
   test('Delete on a midpoint or on one of the last two stops never takes the object', () => {
     work(['b'], 'gradient');
     const deleteAt = (target: Element) =>

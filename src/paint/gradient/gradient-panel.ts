@@ -1,8 +1,10 @@
-import type { Swatch } from '../../core/document/node';
+import type { NodePatch, Swatch } from '../../core/document/node';
 import type { FreeformPaint, GradientPaint } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { applyStyleToSelection, paintTargets } from '../../editing/operations/apply-paint';
+import { changeInStep } from '../../editing/operations/held-step';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { fittingPaint } from '../../engines/paint/fitting-paint';
 import { isFreeformPaint } from '../../engines/paint/freeform';
 import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
@@ -152,6 +154,29 @@ export class GradientPanel extends Panel {
     this.update();
   }
 
+  /**
+   * Changes the gradient on show. Where the selection has several of them, each is changed by itself, lest all get the
+   * colours of one.
+   */
+  change(edit: (paint: AnyGradient) => AnyGradient, label: string, coalesce: string | null = null): void {
+    const { editor } = this;
+    if (!editor) return;
+    const key = editor.focusPaint;
+    const isElsewhere = paintStyleHooks.commonStyle?.(editor, key) !== undefined;
+    const own = new Map<string, NodePatch>();
+    if (!this.applied && !isElsewhere)
+      for (const node of paintTargets(editor)) {
+        const paint = node[key];
+        if (isGradientPaint(paint) || isFreeformPaint(paint))
+          own.set(node.id, { [key]: withoutSwatch(edit(paint)) });
+      }
+    const step = coalesce ?? (own.size ? newCoalesceKey('gradient') : null);
+    this.commit(edit(this.paint), label, step);
+    if (!own.size) return;
+    changeInStep(editor.doc, label, step, () => editor.doc.updateAll(own));
+    this.update();
+  }
+
   /** What is changed from now on is another undo step. */
   startEdit(): void {
     this.coalesce = newCoalesceKey('gradient');
@@ -160,7 +185,7 @@ export class GradientPanel extends Panel {
   setType(type: AnyGradient['type']): void {
     const { paint } = this;
     if (type === 'freeform' || paint.type === 'freeform') gradientStopState.setStop(0);
-    this.commit(convertGradientType(paint, type), 'Gradient Type');
+    this.change(each => convertGradientType(each, type), 'Gradient Type');
     if (type === 'freeform' && this.app.toolId !== 'gradient')
       this.app.notify('Use the Gradient tool to add, move and delete color points.');
   }
@@ -188,11 +213,11 @@ export class GradientPanel extends Panel {
   }
 
   private reverse(): void {
-    if (isGradientPaint(this.paint)) this.commit(reverseGradient(this.paint), 'Reverse Gradient');
+    this.change(ofPlain(reverseGradient), 'Reverse Gradient');
   }
 
   private fit(): void {
-    if (isGradientPaint(this.paint)) this.commit(dropGradientVector(this.paint), 'Reset Gradient');
+    this.change(ofPlain(dropGradientVector), 'Reset Gradient');
   }
 
   private showOptions(shown: boolean): void {
@@ -233,7 +258,7 @@ export class GradientPanel extends Panel {
       'Stroke gradient',
       STROKE_MODES,
       'within',
-      mode => this.commit(setStrokeGradientMode(this.paint, mode), 'Stroke Gradient'),
+      mode => this.change(paint => setStrokeGradientMode(paint, mode), 'Stroke Gradient'),
     );
     return {
       swatch,
@@ -268,5 +293,11 @@ export class GradientPanel extends Panel {
     };
   }
 }
+
+/** An edit that leaves freeform gradients as they are. */
+const ofPlain =
+  (edit: (paint: GradientPaint) => GradientPaint) =>
+  (paint: AnyGradient): AnyGradient =>
+    isGradientPaint(paint) ? edit(paint) : paint;
 
 type Controls = ReturnType<GradientPanel['buildControls']>;

@@ -30,10 +30,12 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     numberField({
       ...options,
       onCommit: (value, { live }) => {
-        const paint = gradient();
-        if (!paint) return;
         if (!live) panel.startEdit();
-        panel.commit(edit(paint, value, selectedStop(paint.stops)), undoText, panel.coalesce);
+        panel.change(
+          paint => (isGradientPaint(paint) ? edit(paint, value, selectedStop(paint.stops)) : paint),
+          undoText,
+          panel.coalesce,
+        );
       },
     });
   const percent = { kind: 'percent', min: 0, max: 100, width: 'var(--percent-width)' } as const;
