@@ -142,8 +142,8 @@ function pushDown(doc: DocumentView, group: Node, effects: readonly Effect[]): G
     const node = doc.get(id);
     if (!node) return null;
     const kind = liveGeneratorOf(node);
-    if (!isOutlined(node) && kind && !PLAIN_KINDS.has(kind.key) && !kind.exportSelf) {
-      // What it generates is bent, and not what that is made from.
+    if (!isOutlined(node) && kind && kind.key !== 'appearance' && !kind.exportSelf) {
+      // What it generates is bent, and not what that is made from: effects of an inner group come first.
       const bentId = newVirtualId(id);
       extra.set(bentId, {
         ...node,

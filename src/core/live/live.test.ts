@@ -304,6 +304,14 @@ describe('effects on a group', () => {
     expect(generateLive(doc, doc.get('g'))).not.toBe(before);
   });
 
+  it('come after those of a group in it', () => {
+    const inner = [createGroup([], { effects: [{ type: 'roundCorners' }] }), rectPath('a', 0, 0, 10, 10)];
+    const doc = drawing([createGroup([], { id: 'g', effects: [{ type: 'twice' }] }), inner]);
+    const { items, vdoc } = generateLive(doc, doc.get('g'));
+    const [bent] = items[0].children!.map(id => vdoc!.get(id)!);
+    expect(bent.effects!.map(({ type }) => type)).toEqual(['roundCorners', 'twice']);
+  });
+
   it('may join all of its outlines', () => {
     const doc = artwork('merge');
     const { items, vdoc } = generateLive(doc, doc.get('g'));
