@@ -1,3 +1,4 @@
+import { commonEnds } from '../../base/common-ends';
 import { deepEqual } from '../../base/equal';
 import { listDifference } from '../../base/list-difference';
 import type { NodePatch } from './node';
@@ -124,20 +125,6 @@ function placesOf(old: string, now: string, byWords: boolean): Int32Array {
   }
   return places;
 }
-
-/** How much two texts have in common at the start and at the end, without parting a character. */
-function commonEnds(a: string, b: string): [start: number, end: number] {
-  const shorter = Math.min(a.length, b.length);
-  let start = 0;
-  while (start < shorter && a[start] === b[start]) start++;
-  if (isHighHalf(a, start - 1)) start--;
-  let end = 0;
-  while (end < shorter - start && a[a.length - 1 - end] === b[b.length - 1 - end]) end++;
-  if (end && isHighHalf(a, a.length - end - 1)) end--;
-  return [start, end];
-}
-
-const isHighHalf = (text: string, index: number) => (text.charCodeAt(index) & 0xfc00) === 0xd800;
 
 /** Whether a text says something else now, as that of the next data set does: it has few of the words left. */
 export function isAnotherText(old: string, now: string): boolean {

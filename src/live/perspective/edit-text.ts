@@ -1,3 +1,4 @@
+import { commonEnds } from '../../base/common-ends';
 import type { Document } from '../../core/document/document';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { replaceText } from '../../engines/type/layout/restyle-text';
@@ -35,17 +36,7 @@ export async function editPerspectiveText(app: App, id: string): Promise<boolean
 function setTextMinimal(doc: Document, id: string, wanted: string): void {
   const node = doc.get(id);
   if (node?.type !== 'text' || node.text === wanted) return;
-  const { text } = node;
-  const shorter = Math.min(text.length, wanted.length);
-  let start = 0;
-  while (start < shorter && text[start] === wanted[start]) start++;
-  // Half a character can't be kept.
-  if (isLeadingHalf(text[start - 1])) start--;
-  let same = 0;
-  while (same < shorter - start && text.at(-1 - same) === wanted.at(-1 - same)) same++;
-  if (isLeadingHalf(text.at(-1 - same)) && same) same--;
-  const inserted = wanted.slice(start, wanted.length - same);
-  doc.update(id, replaceText(node, start, text.length - same, inserted));
+  const [start, end] = commonEnds(node.text, wanted);
+  const inserted = wanted.slice(start, wanted.length - end);
+  doc.update(id, replaceText(node, start, node.text.length - end, inserted));
 }
-
-const isLeadingHalf = (character: string | undefined): boolean => /^[\ud800-\udbff]$/.test(character ?? '');

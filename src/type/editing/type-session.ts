@@ -1,3 +1,4 @@
+import { commonEnds } from '../../base/common-ends';
 import { clamp } from '../../base/numbers';
 import { isExpectedError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
@@ -586,10 +587,6 @@ function cellStart({ cells = [], frameLayouts }: TextLayout, { cell }: TextLine)
 
 /** Where the second text differs from the first: between what both begin and what both end with. */
 function changedStretch(before: string, now: string): TextRange {
-  const shorter = Math.min(before.length, now.length);
-  let start = 0;
-  while (start < shorter && before[start] === now[start]) start++;
-  let same = 0;
-  while (same < shorter - start && before[before.length - 1 - same] === now[now.length - 1 - same]) same++;
+  const [start, same] = commonEnds(before, now);
   return { start, end: now.length - same };
 }

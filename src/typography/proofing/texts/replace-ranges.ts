@@ -1,3 +1,4 @@
+import { commonEnds } from '../../../base/common-ends';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import type { RunOverrides, TextRun } from '../../../core/document/text-types';
@@ -47,14 +48,7 @@ export function replaceWord(node: TextNode, range: TextRange, given: string): Ra
 /** The same with the very letters that are given. */
 export function replaceLetters(node: TextNode, { start, end }: TextRange, insert: string): RangeReplacement {
   const word = node.text.slice(start, end);
-  const most = Math.min(word.length, insert.length);
-  let before = 0;
-  while (before < most && word[before] === insert[before]) before++;
-  let after = 0;
-  while (after < most - before && word.at(-1 - after) === insert.at(-1 - after)) after++;
-  // Half a character is none.
-  if (isInCharacter(word, before) || isInCharacter(insert, before)) before--;
-  if (isInCharacter(word, word.length - after) || isInCharacter(insert, insert.length - after)) after--;
+  const [before, after] = commonEnds(word, insert);
   const [from, to] = [start + before, end - after];
   const { altGlyph: _, ...overrides } = runOverridesAt(node, from === to && before ? from - 1 : from);
   return { start: from, end: to, insert: insert.slice(before, insert.length - after), overrides };
@@ -73,9 +67,6 @@ export function replaceInWords(words: string, ranges: readonly TextRange[], give
 /** Whether apostrophes in the place of a word are curly: as in the word, else as in the rest of the text. */
 const typographic = (text: string, word: string): boolean =>
   word.includes('\u2019') || !(word.includes("'") || text.includes("'"));
-
-const isInCharacter = (text: string, at: number): boolean =>
-  /[\udc00-\udfff]/.test(text[at] ?? '') && /[\ud800-\udbff]/.test(text[at - 1] ?? '');
 
 /** The last one first, so that the offsets of the others hold. */
 function oneByOne(node: TextNode, replacements: readonly RangeReplacement[]): TextPatch {
