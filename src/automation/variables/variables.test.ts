@@ -10,6 +10,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { stepEndings } from '../../core/document/step-endings';
 import { changeNodePaints, keptPaints, nodePaints } from '../../engines/paint/node-paints';
 import { patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
+import { replaceText } from '../../engines/type/layout/restyle-text';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { checkRecord } from '../../files/format/check-records';
 import { decodeTableText } from '../../live/graph/delimited-text';
@@ -325,6 +326,22 @@ describe('data sets', () => {
     });
     show(doc, 5);
     expect(shown()).toMatchObject({ text: 'Summer sale', runs: undefined });
+  });
+
+  test('leave the looks of the others as they are when words are corrected by hand', () => {
+    const bold = { fontWeight: 700 };
+    const runs = [{ len: 4, ...bold }, { len: 7 }, { len: 3, ...bold }];
+    const doc = drawing({ ...createText('Anna meets Ben', 0, 50, { id: 'pair' }), runs } as TextNode);
+    edit(doc, () => {
+      bind(doc, 'pair', 'text', 'Pair');
+      importCsvDataSets(doc, 'Pair\nIda meets Luc\nLi meets Jo\n');
+    });
+    show(doc, 0);
+    edit(doc, () => doc.update('pair', replaceText(doc.get('pair') as TextNode, 3, 13)));
+    show(doc, 1);
+    expect(doc.get('pair')).toMatchObject({ runs: [{ len: 2, ...bold }, { len: 7 }, { len: 2, ...bold }] });
+    show(doc, 0);
+    expect(doc.get('pair')).toMatchObject({ text: 'Ida', runs: [{ len: 3, ...bold }] });
   });
 
   test('give letters the colors that their swatches have by then', () => {

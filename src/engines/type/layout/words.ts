@@ -79,12 +79,17 @@ function unspacedWordAt(text: string, at: number): { start: number; end: number 
 const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
 let segmenter: Intl.Segmenter | undefined;
 
+/** The words of a stretch of letters without spaces; null where it is a single one. */
+export function unspacedWords(letters: string): Intl.Segments | null {
+  if (!UNSPACED.test(letters)) return null;
+  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' });
+  return segmenter.segment(letters);
+}
+
 /** The word at `at` in a stretch [start, end) of letters. */
 function wordWithin(text: string, start: number, end: number, at: number): { start: number; end: number } {
   const letters = text.slice(start, end);
-  if (!UNSPACED.test(letters)) return { start, end };
-  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' });
-  const found = segmenter.segment(letters).containing(Math.min(at - start, letters.length - 1));
+  const found = unspacedWords(letters)?.containing(Math.min(at - start, letters.length - 1));
   return found
     ? { start: start + found.index, end: start + found.index + found.segment.length }
     : { start, end };

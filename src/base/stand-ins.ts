@@ -1,0 +1,49 @@
+/** What it is worth to go on with the next entry, and to begin with the first; to come to a special one otherwise, and to go back. */
+const WORTH = { next: 2, first: 6, special: -1, back: -12 };
+
+/** Beyond so many pairs of entries a comparison takes too long. */
+const MOST_PAIRS = 4_000_000;
+
+/**
+ * Which entry of a pattern each entry of a list stands for, by their places; -1 for those whose likeness is null. They are as alike
+ * as can be, and in the order of the pattern: back goes only what has its like there. Where a list is longer, the further ones stand
+ * for a late entry rather than for an early one, and rather not for a special one.
+ */
+export function standIns(
+  [pattern, list]: readonly [number, number],
+  likeness: (inPattern: number, inList: number) => number | null,
+  isSpecial: (inPattern: number) => boolean,
+): number[] {
+  if (pattern * list > MOST_PAIRS) return Array.from({ length: list }, (_, j) => Math.min(j, pattern - 1));
+  const origins: Int32Array[] = [];
+  let sums = new Float64Array(pattern);
+  for (let j = 0; j < list; j++) {
+    const [before, from] = [sums, new Int32Array(pattern)];
+    origins.push(from);
+    sums = new Float64Array(pattern);
+    /** The best place from each one on. */
+    const later = new Int32Array(pattern + 1).fill(-1);
+    for (let i = pattern - 1; i > 0; i--) later[i] = before[i] < before[later[i + 1]] ? later[i + 1] : i;
+    for (let i = 0, earlier = 0; i < pattern; i++) {
+      let sum = j ? Number.NEGATIVE_INFINITY : i ? 0 : WORTH.first;
+      const come = (place: number, worth: number): void => {
+        if (j && place >= 0 && before[place] + worth > sum) [sum, from[i]] = [before[place] + worth, place];
+      };
+      const special = isSpecial(i) ? WORTH.special : 0;
+      come(i, special);
+      come(i - 1, WORTH.next);
+      come(earlier, special);
+      come(later[i + 1], WORTH.back);
+      sums[i] = sum + (likeness(i, j) ?? 0);
+      if (before[i] > before[earlier]) earlier = i;
+    }
+  }
+  sums[pattern - 1] += WORTH.next;
+  let place = sums.indexOf(sums.reduce((a, b) => Math.max(a, b)));
+  const places = new Array<number>(list);
+  for (let j = list - 1; j >= 0; j--) {
+    places[j] = likeness(place, j) === null ? -1 : place;
+    place = origins[j][place];
+  }
+  return places;
+}

@@ -1,0 +1,76 @@
+import { expect, it, test } from 'vitest';
+import { createText } from '../../../core/document/create-node';
+import type { TextNode } from '../../../core/document/node';
+import { rewordText } from './reword-text';
+import { effectiveRuns } from './styled-ranges';
+
+/** What stands between `<` and `>` has a look of its own. */
+function marked(words: string): TextNode {
+  const parts = words.split(/[<>]/);
+  const runs = parts.map(({ length: len }, i) => (i % 2 ? { len, fontWeight: 700 } : { len }));
+  return { ...createText(parts.join(''), 0, 0), runs: parts.length > 1 ? runs : undefined };
+}
+
+function marksOf(node: TextNode): string {
+  let at = 0;
+  return effectiveRuns(node)
+    .map(({ len, fontWeight }) => {
+      const part = node.text.slice(at, (at += len));
+      return fontWeight ? `<${part}>` : part;
+    })
+    .join('');
+}
+
+const LABEL = 'Contains: water, <SULPHITES>. May contain traces of <CELERY>.';
+const BALLOT = '1\t<Anna Berg>\tGreens\n2\t<Ben de Vries>\tFree List\n3\t<Ida Lee>\tSPD';
+
+test.each([
+  // Ballots and other lists
+  [BALLOT, '1\t<Cleo Ott>\tThe New Free List\n3\t<Dan van der Lee>\tCDU'],
+  [BALLOT, '1\t<Eve>\tNone\n2\t<Cleo Ott>\tGreens\n3\t<Dan OTT>\tCDU\n4\t<Ida Lee>\tThe New Free List'],
+  ['<Choose one>\nAnna\nBen', '<Choose two>\nIda\nLi\nJo Ek'],
+  ['<Anna>, Guide\n<Ben>, Press\n<Ida>, Desk', '<Li Wong>, Archive'],
+  ['Anna\t<Guide, Bern>', 'Li Ben Wong\t<Archive\n>Ida\t<Desk>'],
+  ['Item\t5\nItem\t6\n<Total\t11>', 'Item\t5\nOther\t6\nThing\t7\n<Total\t18>'],
+  // Addresses, some without a line
+  ['<Anna Berg>\nGuide', '<Li Ben Wong>\nHead of Archive\nBern'],
+  ['<Anna Berg>\nMuseum\nLake Road 5\n<3000 Bern>', '<Li Wong>\nRiver Road 7\n<8000 Zürich>'],
+  ['<Tel.> 031 123\n<Fax> 031 124\n<Mail> a@b.ch', '<Tel.> 044 567\n<Mail> li@b.ch'],
+  // Prices
+  ['9,<99>', '1.299,<00>'],
+  ['9,<99>', '12'],
+  ['9,<99> €', '12,<–> €'],
+  ['£9<99>', '£14<50>'],
+  ['Small <4.50>, large <6.00>', 'Small <5.00>, medium <6.50>, large <8.00>'],
+  // Formulas
+  ['Ca<2+> falls in cells', 'Mg<2+> rises slowly in cells'],
+  ['H<2>O', 'C<6>H<12>O<6>'],
+  ['2 H<2>O', '6 CO<2>'],
+  ['120 m<2>', '1200 m<2> hall'],
+  // Names
+  ['Dear <Anna>, welcome!', 'Dear <Li Ben>, welcome!'],
+  ['<Tribolium castaneum> Herbst', '<Canis lupus familiaris> Linnaeus'],
+  ['<O>nce upon a time', '<T>here was a king'],
+  // Ingredients in other languages, and of other food
+  [LABEL, 'Enthält: Wasser, <SULFITE>.\nKann Spuren von <SELLERIE> enthalten.'],
+  [LABEL, 'Zawiera: wodę, <MLEKO>, cukier, <SIARCZYNY>. Może zawierać <SELER> i <SOJĘ>.'],
+  [LABEL, 'Съдържа: вода, <СУЛФИТИ>. Може да съдържа следи от <ЦЕЛИНА>.'],
+  [LABEL, 'Ίχνη <ΣΕΛΙΝΟΥ>.'],
+  [LABEL, 'Ingrediënten: <TARWE>bloem, suiker.'],
+  [LABEL, 'Contains: water, sugar.'],
+  [LABEL, 'מכיל: מים, <סולפיטים>. עלול להכיל <סלרי>.'],
+  [LABEL, 'يحتوي على: ماء، <كبريتيت>. قد يحتوي على آثار من <الكرفس>.'],
+  [LABEL, 'ประกอบด้วย: น้ำ, <ซัลไฟต์>. อาจมีร่องรอยของ<ขึ้นฉ่าย>.'],
+  ['Contains: <MILK>, sugar, <NUTS>.', '原材料：<牛乳>、砂糖、<ナッツ>。'],
+  ['Contains: <MILK>, sugar, <NUTS>.', '원재료: <우유>, 설탕, <견과류>.'],
+  ['מים, <חלב>, מלח, <סויה>', '<חלב>, סוכר, מלח'],
+])('%j looks like %j', (design, expected) => {
+  const node = marked(design);
+  expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
+});
+
+it('lines keep their alignment, and the last one gives it to further ones', () => {
+  const paras = [{ align: 'center' }, null] as const;
+  const node = { ...createText('Team\nAnna', 0, 0), paras: [...paras] } as TextNode;
+  expect(rewordText(node, 'Team\nBen\nIda').paras).toEqual([...paras, null]);
+});

@@ -1,0 +1,177 @@
+import { commonEnds } from '../../../base/common-ends';
+import { standIns } from '../../../base/stand-ins';
+import type { TextNode } from '../../../core/document/node';
+import type { TextRun } from '../../../core/document/text-types';
+import { normalizeParas } from './paragraphs';
+import { normalizeRuns, replaceText, type TextPatch } from './restyle-text';
+import { effectiveRuns } from './styled-ranges';
+import { type WrittenWord, writtenWords } from './written-words';
+
+/**
+ * The patch that has a text say something else in its own look. What it said is the pattern: each line looks like the one whose
+ * place it takes, in it each cell between tabs, and in a cell each word, which stands for the same one, else for one that is written
+ * alike. Further lines, cells and words look like the last ones.
+ */
+export function rewordText(node: TextNode, text: string): TextPatch {
+  const { text: old, paras } = node;
+  if (!old || !text || !(node.runs || paras)) return replaceText(node, 0, old.length, text);
+  const { lines, places } = new Pattern(node).match(text);
+  const looks = effectiveRuns(node).flatMap(run => new Array<TextRun>(run.len).fill({ ...run, len: 1 }));
+  const runs = places.map((place, i) => {
+    const { altGlyph: _, ...look } = looks[place];
+    // A glyph was chosen for one letter only.
+    return old[place] === text[i] ? looks[place] : look;
+  });
+  return {
+    text,
+    runs: node.runs && normalizeRuns(runs, node),
+    paras: normalizeParas(paras && lines.map(line => paras[line] ?? null), node, lines.length),
+  };
+}
+
+/** How alike two words are; those that stand for each other in no case have null. */
+const LIKENESS = { same: 20, kind: 9, word: 7, never: -30 };
+
+const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
+const WORDS = new Set(['capitals', 'capital', 'small', 'letters', 'currency']);
+const isNumber = ({ kind }: WrittenWord): boolean => kind === 'number' || kind === 'index';
+const lastLetter = ({ start, text }: WrittenWord): number => start + Math.max(0, text.length - 1);
+
+/** What is written like this looks the same wherever it stands: allergens in capitals, the indices of formulas. */
+const isMark = ({ kind }: WrittenWord): boolean => kind === 'capitals' || kind === 'index';
+
+class Pattern {
+  private readonly text: string;
+  /** What the run of each letter says. */
+  private readonly looks: readonly string[];
+  private readonly lines: readonly WrittenWord[][][];
+  private readonly words: readonly WrittenWord[];
+  /** The kinds of marks that it has. */
+  private readonly marks: ReadonlySet<string>;
+
+  constructor(node: TextNode) {
+    this.text = node.text;
+    this.looks = effectiveRuns(node).flatMap(({ len, ...look }) => new Array(len).fill(JSON.stringify(look)));
+    this.lines = writtenWords(node.text);
+    this.words = this.lines.flat(2);
+    this.marks = new Set(this.words.filter(isMark).map(({ kind }) => kind));
+  }
+
+  /** Which line each line of another text stands for, and which letter each of its letters looks like. */
+  match(text: string): { lines: number[]; places: number[] } {
+    const now = writtenWords(text);
+    const lines = this.matchLines(now);
+    const places = new Array<number>(text.length).fill(-1);
+    for (const [i, cells] of now.entries())
+      for (const [j, words] of cells.entries()) {
+        const line = this.lines[lines[i]];
+        const cell = line[Math.min(j, line.length - 1)];
+        // Marks may look otherwise than all that stands here.
+        const isNew = ({ kind }: WrittenWord) =>
+          this.marks.has(kind) && !cell.some(each => each.kind === kind);
+        const isMarked = words.some(isNew) && cell.some(({ start }) => this.isPlain(start));
+        this.matchWords(isMarked ? this.words : cell, words, places);
+      }
+    this.matchSpaces(text, places);
+    return { lines, places };
+  }
+
+  private isSame(a: number, b: number): boolean {
+    return this.looks[a] === this.looks[b];
+  }
+
+  private isPlain(place: number): boolean {
+    return this.looks[place] === '{}';
+  }
+
+  /** Lines are alike that begin with the same word, or both with a number. */
+  private matchLines(now: readonly WrittenWord[][][]): number[] {
+    const [before, after] = [this.lines, now].map(lines => lines.map(line => line[0][0]));
+    const likeness = (i: number, j: number) =>
+      before[i].text === after[j].text ? LIKENESS.same : Number(isNumber(before[i]) === isNumber(after[j]));
+    return standIns([before.length, after.length], likeness, i => !this.isPlain(before[i].start));
+  }
+
+  private matchWords(pattern: readonly WrittenWord[], words: readonly WrittenWord[], places: number[]): void {
+    const [{ start }] = pattern;
+    const isOneLook = pattern.every(
+      each => this.isSame(each.start, start) && this.isSame(lastLetter(each), start),
+    );
+    const size = [pattern.length, words.length] as const;
+    const standing = isOneLook
+      ? []
+      : standIns(size, this.likenessOf(pattern, words), i => !this.isPlain(pattern[i].start));
+    for (const [j, i] of standing.entries()) if (i >= 0) matchLetters(pattern[i], words[j], places);
+    const plain = pattern.find(each => this.isPlain(each.start))?.start ?? start;
+    for (const [j, word] of words.entries()) {
+      if (standing[j] >= 0) continue;
+      const same = pattern.find(({ text }) => text === word.text)?.start;
+      const place = isOneLook ? start : (same ?? this.placeBeside(words, j, places) ?? plain);
+      places.fill(place, word.start, word.start + word.text.length);
+    }
+  }
+
+  private likenessOf(pattern: readonly WrittenWord[], words: readonly WrittenWord[]) {
+    const [old, now] = [pattern, words].map(list => new Set(list.map(({ text }) => text)));
+    return (i: number, j: number): number | null => {
+      const [a, b] = [pattern[i], words[j]];
+      const areWords = isWord(a) && isWord(b);
+      if (a.kind === b.kind) {
+        if (a.text === b.text) return areWords || isNumber(a) ? LIKENESS.same : LIKENESS.kind;
+      } else {
+        if (areWords && a.text.toLowerCase() === b.text.toLowerCase()) return LIKENESS.same;
+        // Some languages have no capitals.
+        const isMarked = a.kind !== 'letters' && b.kind !== 'letters';
+        if (isMarked && this.marks.has(b.kind)) return LIKENESS.never;
+        if (!areWords || (isMarked && this.marks.has(a.kind))) return null;
+      }
+      // A word that both say stands for itself.
+      if (areWords && (now.has(a.text) || old.has(b.text))) return null;
+      return a.kind === b.kind ? LIKENESS.kind : LIKENESS.word;
+    };
+  }
+
+  /** A word that stands for none looks like what it is joined to, or like those around it where these look the same. */
+  private placeBeside(
+    words: readonly WrittenWord[],
+    index: number,
+    places: readonly number[],
+  ): number | null {
+    const { start, text } = words[index];
+    const [last, next] = [words[index - 1], words[index + 1]];
+    const isKnown = (word: WrittenWord | undefined) => word && !isMark(word) && places[word.start] >= 0;
+    const before = isKnown(last) ? places[lastLetter(last)] : null;
+    const following = words.slice(index).find(isKnown);
+    const isBetween = before !== null && following && this.isSame(before, places[following.start]);
+    if (isBetween || (last && lastLetter(last) === start - 1)) return before;
+    return isKnown(next) && next.start === start + text.length ? places[next.start] : null;
+  }
+
+  /** Spaces, tabs and line feeds look like the letters around them, else like those in their place; new lines end as they go on. */
+  private matchSpaces(text: string, places: number[]): void {
+    const isSpace = (place: number) => /\s/.test(this.text[place] ?? '');
+    for (let from = 0, to = 0; from < places.length; from = to) {
+      to = from + 1;
+      if (places[from] >= 0) continue;
+      while (places[to] < 0) to++;
+      const before = places[from - 1] ?? places[to] ?? 0;
+      const after = places[to] ?? before;
+      const between =
+        [after - 1, before + 1].find(isSpace) ??
+        (this.isPlain(after) && text[from] !== '\n' ? after : before);
+      places.fill(this.isSame(before, after) ? before : between, from, to);
+    }
+  }
+}
+
+/** Letters that stay look as before. Others look like those in their place, counted from the end in longer numbers. */
+function matchLetters(like: WrittenWord, word: WrittenWord, places: number[]): void {
+  const [old, now] = [like.text, word.text];
+  const [start, end] = commonEnds(old, now);
+  const more = now.length - old.length;
+  const shift = isNumber(word) ? Math.max(0, more) : 0;
+  for (let i = 0; i < now.length; i++) {
+    const changed = Math.max(0, Math.min(Math.max(start, i - shift), old.length - end - 1));
+    places[word.start + i] = like.start + (i < start ? i : i >= now.length - end ? i - more : changed);
+  }
+}

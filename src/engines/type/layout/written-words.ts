@@ -1,0 +1,49 @@
+import { unspacedWords } from './words';
+
+/** A word, a number or a sign of a text. */
+export interface WrittenWord {
+  text: string;
+  start: number;
+  /** How it is written; of most signs the sign itself. */
+  kind: string;
+}
+
+/** Capitals at the start of a word are parted from its rest, as allergens are, and thousands stay with their number. */
+const PARTS =
+  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|\p{N}+(?:[.,'’\u00a0\u202f]\p{N}{3}(?!\p{N}))*|\S/gu;
+
+/** The words of a text by lines, and in these by the cells between tabs. What is empty has one without letters, at its end. */
+export function writtenWords(text: string): WrittenWord[][][] {
+  let start = 0;
+  const wordsOf = (cell: string): WrittenWord[] => {
+    const words: WrittenWord[] = [];
+    for (const { 0: part, index } of cell.matchAll(PARTS))
+      for (const { segment, index: at } of unspacedWords(part) ?? [{ segment: part, index: 0 }])
+        words.push({
+          text: segment,
+          start: start + index + at,
+          kind: kindOf(segment, cell[index + at - 1] ?? ''),
+        });
+    if (!words.length) words.push({ text: '', start: Math.min(start, text.length - 1), kind: '' });
+    start += cell.length + 1;
+    return words;
+  };
+  return text.split('\n').map(line => line.split('\t').map(wordsOf));
+}
+
+function kindOf(word: string, before: string): string {
+  if (/\p{N}/u.test(word)) return /[\p{L}\p{M})\]]/u.test(before) ? 'index' : 'number';
+  // A price without cents.
+  if (/[-–—]/.test(word) && /[.,]/.test(before)) return 'number';
+  return KINDS.find(([, test]) => test.test(word))?.[0] ?? word;
+}
+
+const KINDS: readonly [string, RegExp][] = [
+  ['capitals', /^(\p{Lu}\p{M}*){2,}$/u],
+  ['capital', /^\p{Lu}/u],
+  ['small', /^\p{Ll}/u],
+  ['letters', /^[\p{L}&]/u],
+  ['currency', /^\p{Sc}/u],
+  ['comma', /^[,،、，]/u],
+  ['stop', /^[.。।]/u],
+];
