@@ -6,7 +6,7 @@ import type { Node, NodePatch } from '../../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { Rect } from '../../core/geometry/types';
 import { cleanText } from '../../engines/type/layout/characters';
-import { replaceText } from '../../engines/type/layout/restyle-text';
+import { rewordText } from '../../engines/type/layout/reword-text';
 import { soundAnchors } from '../../files/format/check-path';
 import { checkRecord } from '../../files/format/check-records';
 import { isRecord, type Raw } from '../../files/format/check-values';
@@ -54,11 +54,7 @@ export function scriptPatch(node: Node, given: unknown): NodePatch {
       if (isRecord(patch[key])) fitted[key] = { ...node[key], ...patch[key] };
     // New words look like the old ones.
     if (typeof patch.text === 'string')
-      Object.assign(
-        fitted,
-        replaceText(node, 0, node.text.length, cleanText(patch.text)),
-        without(patch, 'text'),
-      );
+      Object.assign(fitted, rewordText(node, cleanText(patch.text)), without(patch, 'text'));
   }
   sound({ ...node, ...fitted } as Node, patch);
   return fitted as NodePatch;

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog } from '../../../test/fixtures/open-app';
-import { createGroup } from '../../core/document/create-node';
-import type { PathNode } from '../../core/document/node';
+import { createGroup, createText } from '../../core/document/create-node';
+import type { PathNode, TextNode } from '../../core/document/node';
 import type { LiveShape } from '../../core/geometry/types';
 import { runScript, runScriptAndNotify } from './run-script';
 import { SAMPLE_SCRIPTS } from './sample-scripts';
@@ -68,6 +68,16 @@ test('reading what was just changed doesn’t wait for the drawing, but for what
   // Each read once took a change of its own.
   expect(changes).toBeLessThan(100);
   expect(steps()).toEqual(['Test']);
+});
+
+test('new words of a text look like those in their place', async () => {
+  const { doc } = hand.editor;
+  const runs = [{ len: 7 }, { len: 2, fontWeight: 700 }];
+  doc.transact('Type', () =>
+    doc.insert({ ...createText('Total: 12', 0, 0, { id: 'total' }), runs } as TextNode, 'layer'),
+  );
+  await run(`await tq.update('total', { text: 'Total: 1250' })`);
+  expect(doc.get('total')).toMatchObject({ runs: [{ len: 7 }, { len: 4, fontWeight: 700 }] });
 });
 
 test('what no file could hold is refused, and the rest is fitted', async () => {
