@@ -75,6 +75,7 @@ test('what overprints names only its own inks, since all others of a space are k
     box(0, 0, 20, 20, black),
     box(30, 0, 20, 20, { fill: red, overprintFill: true }),
     box(60, 0, 20, 20, { ...black, fill: INK, stroke: solid('#000000'), strokeWidth: 2 }),
+    box(0, 0, 60, 20, { ...black, fill: solid('#ffffff') }),
   ];
   const { text, art, spots } = await exported(nodes, PRESS);
   const [, space] = /\/(\w+) \[\/Separation \/Black \/DeviceCMYK \{0 0 0 4 -1 roll\}\] def/.exec(text)!;
@@ -82,6 +83,7 @@ test('what overprints names only its own inks, since all others of a space are k
   expect(text).toContain('[/DeviceN [/Magenta /Yellow] /DeviceCMYK {0 3 -1 roll 3 -1 roll 0}]');
   expect(text).toMatch(/true setoverprint 0\.5 \w+ sc fill\n[\s\S]*\nfalse setoverprint 0 0 0 1 cmyk stroke/);
   expect(spots).toHaveLength(1);
+  // White is no ink at all, and leaves everything.
   expect(art).toMatchObject([
     { fill: { cmyk: { c: 0, m: 0, y: 0, k: 100 } } },
     { fill: { cmyk: red.cmyk } },

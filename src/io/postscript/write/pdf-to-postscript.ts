@@ -466,7 +466,8 @@ const PROCESS_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
  */
 function inksAlone(inks: readonly number[], level: number): { tints: string; space: string } | null {
   const used = PROCESS_INKS.filter((_, i) => inks[i] > 0);
-  if (!used.length || used.length === 4 || (used.length > 1 && level < 3)) return null;
+  if (!used.length) return { tints: '0', space: '[/Separation /None /DeviceCMYK {pop 0 0 0 0}]' };
+  if (used.length === 4 || (used.length > 1 && level < 3)) return null;
   const tints = inks.filter(ink => ink > 0).map(ink => psNumber(ink));
   const names = used.map(name => psNameLiteral(name)).join(' ');
   const family = used.length > 1 ? `/DeviceN [${names}]` : `/Separation ${names}`;
