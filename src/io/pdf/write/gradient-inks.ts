@@ -16,12 +16,19 @@ export const PROCESS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
 /** How many steps follow a midpoint that isn't half-way. */
 const SAMPLES = 12;
 
-/** The gradient on the plates of its spot inks; null for one without any, and where the file can't say it. */
-export function inkGradient(painter: PdfFilePainter, { stops }: GradientPaint): InkGradient | null {
+/**
+ * The gradient on the plates of its spot inks; null for one without any, and where the file can't say it. One that
+ * overprints names only the inks that it has, since a gradient leaves no others beneath it.
+ */
+export function inkGradient(
+  painter: PdfFilePainter,
+  { stops }: GradientPaint,
+  isOver = false,
+): InkGradient | null {
   const { colors, options } = painter;
   const inkOf = ({ swatchId }: GradientStop) => (swatchId && options.spots?.get(swatchId)) || null;
   const inks = colors.shade ? [] : [...new Set(stops.flatMap(stop => inkOf(stop) ?? []))];
-  if (!inks.length) return null;
+  if (!inks.length && !(isOver && colors.isCmyk && !colors.shade)) return null;
   const hasOthers = stops.some(stop => !inkOf(stop) && !isPaper(stop));
   if (hasOthers && !colors.isCmyk) {
     painter.warnings.add(
@@ -29,22 +36,27 @@ export function inkGradient(painter: PdfFilePainter, { stops }: GradientPaint): 
     );
     return null;
   }
-  const process = hasOthers ? PROCESS : [];
+  const othersOf = (stop: GradientStop) =>
+    inkOf(stop) || isPaper(stop) ? PROCESS.map(() => 0) : colors.values(stop);
+  const process = PROCESS.map((_, i) => i).filter(
+    i => hasOthers && (!isOver || stops.some(stop => othersOf(stop)[i] > 0)),
+  );
   const amountsOf = (stop: GradientStop) => {
     const own = inkOf(stop);
-    const others = own || isPaper(stop) ? process.map(() => 0) : colors.values(stop);
+    const others = othersOf(stop);
     const coverage = (ink: PdfSpotInk) => (ink === own ? spotCoverage(stop.color, ink.color, stop.tint) : 0);
-    return [...(hasOthers ? others : []), ...inks.map(coverage)];
+    return [...process.map(i => others[i]), ...inks.map(coverage)];
   };
-  const alternates = inks.map(ink => colors.alternateOf(ink));
+  const names = [...process.map(i => PROCESS[i]), ...inks.map(({ name }) => name)];
+  const alternates = [
+    ...process.map(i => PROCESS.map((_, k) => (i === k ? 1 : 0))),
+    ...inks.map(ink => colors.alternateOf(ink)),
+  ];
+  if (!names.length) return null;
   const space =
-    inks.length === 1 && !hasOthers
-      ? colors.separationSpace(inks[0].name, alternates[0])
-      : mixedSpace(
-          painter,
-          [...process, ...inks.map(({ name }) => name)],
-          [...process.map((_, i) => process.map((__, k) => (i === k ? 1 : 0))), ...alternates],
-        );
+    names.length === 1
+      ? colors.separationSpace(names[0], alternates[0])
+      : mixedSpace(painter, names, alternates);
   return { space: `${space} 0 R`, stops: evenStops(sortStops(stops), amountsOf) };
 }
 

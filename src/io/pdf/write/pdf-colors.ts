@@ -44,6 +44,9 @@ const MOST_AREAS = 4000;
 /** Bytes of a picture between two looks at the clock. */
 const PIECE = 1 << 18;
 
+/** Less ink than that can't be seen. */
+const TRACE = 0.005;
+
 const OPERATORS = { DeviceGray: ['g', 'G'], DeviceRGB: ['rg', 'RG'], DeviceCMYK: ['k', 'K'] } as const;
 
 /** Turns colors of the document into those of a file. */
@@ -117,7 +120,8 @@ export class PdfColors {
     }
     const cmyk = this.namedInks(paint);
     if (cmyk) return Array.from(this.options.cmykNumbers?.convert(inks(cmyk)) ?? inks(cmyk));
-    return Array.from(this.toCmyk.convert(rgb));
+    // A trace of ink prints nothing, but would take the place of all of it beneath what overprints.
+    return Array.from(this.toCmyk.convert(rgb), value => (value < TRACE ? 0 : value));
   }
 
   /** A color's components as text. */

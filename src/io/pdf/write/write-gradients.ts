@@ -55,7 +55,8 @@ export function shadingFor(
 ): Shading {
   const bounds = sharedBounds(painter.doc, node, 'geometric') ?? UNIT_SQUARE;
   const { coordinates, frame } = placeOf(paint, bounds);
-  const inks = opacities ? null : inkGradient(painter, paint);
+  const isOver = !!(paint === node.stroke ? node.overprintStroke : node.overprintFill);
+  const inks = opacities ? null : inkGradient(painter, paint, isOver);
   const space = opacities ? '/DeviceGray' : (inks?.space ?? painter.colors.spaceRef);
   const colorOf = opacities
     ? ({ opacity }: ExpandedStop) => f(opacity)

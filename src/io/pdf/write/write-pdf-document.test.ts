@@ -142,6 +142,19 @@ test('gradients run on the plates of their inks', async () => {
   expect(mixed).toContain('[/DeviceN [/Cyan /Magenta /Yellow /Black /Gold]');
 });
 
+test('what overprints has no ink but its own, which would take the place of what lies beneath', async () => {
+  const stop = (offset: number, c: number, y: number) => ({
+    ...{ offset, color: '#808080' },
+    cmyk: { c, m: 0, y, k: 0 },
+  });
+  const fill: GradientPaint = { type: 'linear', angle: 0, stops: [stop(0, 100, 0), stop(1, 0, 100)] };
+  const options = { colorSpace: 'cmyk', cmykTransform: { convert: () => [0.004, 1, 1, 0] } } as const;
+  const { text } = await written([square({ fill, overprintFill: true })], options);
+  expect(text).toContain('[/DeviceN [/Cyan /Yellow] /DeviceCMYK');
+  expect((await written([square({ fill })], options)).text).not.toContain('/DeviceN');
+  expect((await written([square({ overprintFill: true })], options)).text).toContain('0 1 1 0 k');
+});
+
 test('no ink shares a plate with another', async () => {
   const names = ['Gold', 'Gold', 'Black', 'None'];
   const spots = new Map(names.map((name, i) => [`${i}`, { name, color: '#aa8800' }]));
