@@ -5,9 +5,11 @@ import { isEqual } from '../../../base/equal';
 import type { Node, Swatch } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { Preferences } from '../../../core/document/preferences';
+import { makeInstance, SYMBOLS_NODE_ID, type SymbolsNode } from '../../../core/document/symbol-records';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfName, PdfRef, PdfStream } from '../../../engines/pdf/objects/values';
 import { plateViews } from '../../../output/pdf/plate-views';
+import { registerSymbolKinds, symbolArtwork } from '../../../symbols/symbol-kinds';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { writePdfDocument } from './write-pdf-document';
 
@@ -79,6 +81,13 @@ test('a shadow within blurred artwork is printed with it, and leaves the inks be
 test('blurred artwork that overprints says nothing of the inks beneath it', async () => {
   const over = { ...outlined, overprintFill: true, overprintStroke: true };
   expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, over))).toEqual([{ Orange: 50 }]);
+  registerSymbolKinds();
+  await symbolArtwork();
+  const store: SymbolsNode = { id: SYMBOLS_NODE_ID, type: 'symbols', name: '', children: [], editing: [] };
+  const symbolDef = { kind: 'dynamic', reg: { x: 0, y: 0 }, slice9: null, pixelAlign: false } as const;
+  const shown = group({ id: 'sign', symbolDef }, box(20, 20, 60, 60, { ...over, effects: [] }));
+  const instance = makeInstance('sign', [1, 0, 0, 1, 0, 0], { effects: BLUR });
+  expect(await inksOf(PRESS, [0.5], group({}, [store, shown], instance))).toEqual([{ Orange: 50 }]);
 });
 
 test('converted colors multiply with the inks beneath them in flattened pictures, too', async () => {

@@ -38,7 +38,8 @@ export async function showInOwnInks(
   { canvas, rect }: Picture,
 ): Promise<boolean> {
   const { doc, pictures } = painter;
-  const overprintFill = overprints(doc, node);
+  // A symbol is known by what it shows.
+  const overprintFill = overprints(doc, doc.get(node.id) ?? node);
   const effects = activeRasterEffects(node) ?? [];
   const views = (softens(effects) || innerEffects(effects)) && platesWith(painter, node.id);
   const hasOwn = views && (views.own.some(Boolean) || views.spots.size);
