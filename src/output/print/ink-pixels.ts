@@ -34,9 +34,9 @@ export async function inkPixels(
   const transform = plateTransform(app, doc, settings);
   if (!transform) return null;
   await transform.prepare();
-  const pixelsOf = async (view: DocumentView) => {
+  const pixelsOf = async (view: DocumentView, overprint = false) => {
     const canvas = await renderRegion(view, rect, {
-      ...{ scale, ids, fits: true, addsWhite: true },
+      ...{ scale, ids, overprint, fits: true, addsWhite: true },
       background: '#ffffff',
     });
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
@@ -60,7 +60,7 @@ export async function inkPixels(
   }
   const light = lightPlate(printedView(doc, settings));
   if (light) {
-    const { data: whole } = await pixelsOf(printedView(doc, settings));
+    const { data: whole } = await pixelsOf(printedView(doc, settings), true);
     const converted = new Uint8Array(inks.length);
     for (const [channel, plate] of plates.entries()) {
       const gray = whole.slice();

@@ -163,7 +163,9 @@ export class PrintPreview {
       plateToGray(pixels.data, transform, sheet.plate, apart && read(this.pageOf(context, job, apart)).data);
       const view = printedView(asDrawn(doc), settings);
       if (lightPlate(view)) {
-        const whole = read(this.pageOf(context, job, view)).data;
+        // As the print shows it there: with inks that mix.
+        const mixing = { ...job, settings: { ...settings, overprints: 'simulate' as const } };
+        const whole = read(this.pageOf(context, mixing, view)).data;
         plateToGray(whole, transform, sheet.plate);
         mixLight(pixels.data, whole, read(this.pageOf(context, job, plateOnScreen(view, LIGHT))).data);
       }

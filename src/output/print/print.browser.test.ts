@@ -175,6 +175,18 @@ test('light on black is printed in the inks that it needs, and black beside it s
   expect(Math.min(...light)).toBeGreaterThan(50);
 });
 
+test('inks that overprint are all there beneath what is mixed as light', async () => {
+  const fill = (c: number, m: number, color: string) =>
+    ({ fill: { ...solid(color), cmyk: { c, m, y: 0, k: 0 } } }) as const;
+  const doc = drawing(
+    rectPath('cyan', 0, 0, 30, 30, fill(100, 0, '#00a0e0')),
+    rectPath('magenta', 0, 0, 30, 30, { ...fill(0, 100, '#e0007f'), overprintFill: true }),
+    rectPath('light', 0, 0, 30, 30, { fill: solid('#ffffff'), blendMode: 'darken' }),
+  );
+  const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 30, h: 30 }, { scale: 1 }))!;
+  expect(Math.min(...inks.subarray(0, 2))).toBeGreaterThan(200);
+});
+
 test('process inks overprint each other, and knock each other out without a line of them', async () => {
   const ink = (c: number, m: number, y: number) =>
     ({ ...solid('#808080'), cmyk: { c, m, y, k: 0 } }) as Paint;

@@ -141,8 +141,12 @@ export class PrintedArtwork {
     return canvas;
   }
 
-  private render(view: DocumentView, rect: Rect, scale: number): Promise<HTMLCanvasElement> {
-    const overprint = showsOverprints(this.settings);
+  private render(
+    view: DocumentView,
+    rect: Rect,
+    scale: number,
+    overprint = showsOverprints(this.settings),
+  ): Promise<HTMLCanvasElement> {
     const addsWhite = this.settings.mode === 'separations';
     return renderRegion(view, rect, { scale, overprint, addsWhite, background: '#ffffff' });
   }
@@ -158,7 +162,8 @@ export class PrintedArtwork {
     const known = this.shared.get(kind);
     if (known?.view === view && known.key === key) return known.canvas;
     this.shared.delete(kind);
-    const canvas = await this.render(view, rect, scale);
+    // The whole artwork is converted as it looks, with inks that mix; single plates know themselves what overprints.
+    const canvas = await this.render(view, rect, scale, kind === 'whole' || undefined);
     this.shared.set(kind, { key, view, canvas });
     return canvas;
   }

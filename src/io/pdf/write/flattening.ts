@@ -140,7 +140,8 @@ export class Flattening {
         return;
       }
       const background = options.background ?? '#ffffff';
-      const overprint = options.overprint === 'simulate';
+      // What is mixed before it becomes ink finds all inks beneath it.
+      const overprint = options.flatten ? options.overprint === 'simulate' : options.overprint !== 'discard';
       const canvas = await drawRegion(shown(doc), rect, { ...lookOf(doc), overprint, background });
       if (cover) keepWhere(canvas, cover);
       await pictures.show(context, canvas, rect);
