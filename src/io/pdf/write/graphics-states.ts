@@ -69,7 +69,8 @@ export class GraphicsStates {
       if (overprint === 'simulate' && pdfx !== 'x1a' && isMixed) mode ??= 'Multiply';
       inks = { fill: false, stroke: false };
     }
-    const overprints = inks.fill || inks.stroke;
+    // What blends leaves the inks that it doesn't have; overprinting, too, it would lay those beneath over themselves.
+    const overprints = !mode && (inks.fill || inks.stroke);
     if (fill === 1 && stroke === 1 && !mode && !overprints && !shownMask) return null;
     const share = (value: number) => formatPdfNumber(value, 3);
     const body =

@@ -60,6 +60,11 @@ test.each([
   expect(/\/ExtGState (\/ca.*) >>/.exec(text)?.[1]).toBe(state);
 });
 
+test('what multiplies doesn’t overprint as well, which would print the inks beneath it twice', async () => {
+  const { text } = await written([square({ overprintFill: true, blendMode: 'multiply' })]);
+  expect(text).toContain('/ca 1 /CA 1 /BM /Multiply >>');
+});
+
 test('ink that overprints does so in half transparent artwork, too, unless something blends there', async () => {
   const varnish = square({ overprintFill: true });
   const outlined = square({ opacity: 0.5, overprintFill: true, stroke: BLACK, strokeWidth: 2 });
