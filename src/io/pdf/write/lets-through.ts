@@ -15,7 +15,8 @@ type FileOfDrawing = Pick<PdfFilePainter, 'doc' | 'options'>;
 /** Whether something beneath a node, or beneath anything in it, may be seen through it. */
 export function letsThrough(painter: FileOfDrawing, node: Node): boolean {
   if (node.hidden) return false;
-  if (isTransparent(painter, node) || node.type === 'image') return true;
+  if (isTransparent(painter, node)) return true;
+  if (node.type === 'image') return !isSolidPicture(painter.doc, node.asset);
   return (
     node.type !== 'compound' && childRecords(painter.doc, node).some(child => letsThrough(painter, child))
   );

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { HEIGHT, WIDTH } from '../../../../test/documents/parts';
+import { BLACK, box, group, HEIGHT, WIDTH } from '../../../../test/documents/parts';
 import { drawing } from '../../../../test/fixtures/drawing';
 import { createImage } from '../../../core/document/create-node';
+import type { GroupNode } from '../../../core/document/node';
 import { preloadImages } from '../../../raster/preload-images';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { writePdfDocument } from './write-pdf-document';
@@ -10,12 +11,14 @@ import { writePdfDocument } from './write-pdf-document';
 async function written(
   options: PdfWriterOptions,
   draw?: (context: CanvasRenderingContext2D) => void,
+  around: Partial<GroupNode> = {},
 ): Promise<string> {
   const canvas = Object.assign(document.createElement('canvas'), { width: 7, height: 600 });
   const context = canvas.getContext('2d')!;
   context.fillRect(0, 0, 7, 600);
   draw?.(context);
-  const doc = drawing(createImage('photo', 7, 600, [10, 0, 0, 0.1, 10, 10]));
+  const photo = createImage('photo', 7, 600, [10, 0, 0, 0.1, 10, 10]);
+  const doc = drawing(group(around, photo, box(90, 10, 20, 20, { fill: BLACK })));
   doc.assets.set('photo', { data: canvas.toDataURL(), mime: 'image/png' });
   await preloadImages(doc);
   const page = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
@@ -31,6 +34,12 @@ test('only pictures with holes are drawn anew where nothing may be transparent',
   const holed = await written(options, context => context.clearRect(6, 599, 1, 1));
   expect([solid, holed].map(text => text.includes(WHOLE))).toEqual([true, false]);
   for (const text of [solid, holed]) expect(text).not.toContain('/SMask ');
+});
+
+test('black beside a photo stays black ink where light glows around both', async () => {
+  const effects = [{ type: 'outerGlow', blur: 2, color: '#ffff00', mode: 'screen' }];
+  const press = { colorSpace: 'cmyk', plainBlack: true } as const;
+  expect(await written(press, undefined, { effects })).toContain('0 0 0 1 k');
 });
 
 test('bar codes and other pictures of two colors keep their sharp edges where photos get fewer pixels', async () => {
