@@ -166,6 +166,8 @@ class PlateDocument extends DerivedDocument {
   }
 
   get(id: string): Node | undefined {
+    // Views of a plate look here for its patterns.
+    if (id === 'root') return this.ownRoot;
     if (id.endsWith(SHAPE)) return this.shapeOf(id.slice(0, -SHAPE.length));
     const source = this.base.get(id);
     if (!source) return undefined;

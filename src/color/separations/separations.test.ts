@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
 import type { Effect, Node, PathNode, Swatch } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
@@ -132,7 +133,8 @@ test('patterns on lines leave each ink of their tiles on its own plate', () => {
   };
   doc.transact('Pattern', () => putPattern(doc, { id: 'p', art }));
   const tileOn = (plate: string, id: string) => {
-    const view = plateDocument(doc, plate);
+    // Files change some objects of a plate.
+    const view = new MappedDocument(plateDocument(doc, plate), node => node);
     const tile = patternOfPaint(view, view.get(id)!.stroke as Paint)!;
     return tile.art.nodes.map(({ fill }) => fill && (fill as SolidPaint).color);
   };
