@@ -333,6 +333,7 @@ function processPlate(doc: DocumentView, inksOf: OwnInksOf, inPicture: boolean):
       return isOver ? null : plain(paint, WHITE);
     }
     if (!isGradientPaint(paint) || !paint.stops.some(isApart)) return paint;
+    if (isOver && paint.stops.every(isApart)) return null;
     return { ...paint, stops: paint.stops.map(stop => (isApart(stop) ? plain(stop, WHITE) : stop)) };
   };
   const isBlackShadow = inPicture ? () => false : blackShadowsIn(doc);

@@ -92,6 +92,13 @@ test('what overprints still casts its shadow on the plates that have none of its
   expect(plateDocument(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects: [] });
 });
 
+test('gradients in inks of their own overprint converted colours, too', () => {
+  const stops = [0, 1].map(offset => ({ offset, color: '#ff6600', ...ofInk }));
+  const fill: Paint = { type: 'linear', angle: 0, stops };
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill, overprintFill: true }));
+  expect(fillOn(doc, 'process')).toBeNull();
+});
+
 test('a black shade within what overprints is black ink alone, over all that lies beneath', () => {
   const shade = { type: 'innerGlow', color: '#000000', mode: 'multiply', blur: 3 };
   const look = { fill: solid('#ff6600', ofInk), overprintFill: true, effects: [shade] };
