@@ -74,7 +74,7 @@ function withoutShadowed(process: DocumentView, black: DocumentView): DocumentVi
   // In artwork that becomes a picture, shadows are converted with it.
   const castBy = (node: Node): Effect[] =>
     (black.get(node.id)?.effects ?? []).filter(
-      effect => liesBeneath(effect) && !node.effects?.includes(effect),
+      effect => castsMultiplied(effect) && !node.effects?.includes(effect),
     );
   let hasColors = false;
   let hasShadows = false;

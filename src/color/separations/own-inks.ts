@@ -66,8 +66,11 @@ export function becomesPicture(node: Node): boolean {
  */
 export function blackShadowsIn(doc: DocumentView): (effect: Effect) => boolean {
   if (!printsPlainBlack(doc)) return () => false;
-  return ({ type, color = '#000000', mode, shadowFrom, hidden }) =>
-    SHADING.has(type) && color === '#000000' && mode === 'multiply' && shadowFrom !== 'darkness' && !hidden;
+  return effect => {
+    const { type, color = '#000000', mode, shadowFrom, hidden } = effect;
+    const isInk = mode === 'multiply' || (mode === 'normal' && liesBeneath(effect));
+    return SHADING.has(type) && color === '#000000' && isInk && shadowFrom !== 'darkness' && !hidden;
+  };
 }
 
 const SHADING = new Set(['dropShadow', 'outerGlow', 'innerGlow']);

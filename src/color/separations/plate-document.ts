@@ -343,7 +343,7 @@ function processPlate(doc: DocumentView, inksOf: OwnInksOf, inPicture: boolean):
     const printed = patch ? onPaper({ ...node, ...patch } as Node) : node;
     return withShadows(
       node,
-      withEffects(printed, effect => !isBlackShadow(effect)),
+      withEffects(inWhite(printed, isBlackShadow), effect => castsOver(effect) || !isBlackShadow(effect)),
     );
   };
 }
@@ -400,8 +400,16 @@ function inkPlate(
       !RASTER_EFFECT_TYPES.has(effect.type),
       isPrinted(effect),
       lightens(effect),
+      castsOver(effect),
     ].some(Boolean);
-  const shaped = (node: Node) => withGlows(withEffects(node, isKept), { color: WHITE, mode: 'normal' });
+  const shaped = (node: Node) =>
+    withEffects(
+      withGlows(
+        inWhite(node, each => !isPrinted(each)),
+        { color: WHITE, mode: 'normal' },
+      ),
+      isKept,
+    );
   return node => {
     if (node.type === 'root') return node;
     if (invertsInks(node)) return { ...node, hidden: true } as Node;
@@ -461,6 +469,17 @@ function withGlows(node: Node, change: Partial<Effect>): Node {
     ...node,
     effects: node.effects.map(effect => (lightens(effect) ? { ...effect, ...change } : effect)),
   };
+}
+
+/** Whether a shadow or glow takes the place of what lies beneath it. */
+const castsOver = (effect: Effect): boolean => liesBeneath(effect) && effect.mode === 'normal';
+
+/** The node with such shadows in white, as on the plates that have none of their ink. */
+function inWhite(node: Node, isElsewhere: (effect: Effect) => boolean): Node {
+  const isWhite = (effect: Effect) => castsOver(effect) && isElsewhere(effect);
+  if (!node.effects?.some(isWhite)) return node;
+  const effects = node.effects.map(each => (isWhite(each) ? { ...each, color: WHITE } : each));
+  return { ...node, effects } as Node;
 }
 
 /** What is white here as other plates print it: as light, a glow within it would not show on that. */

@@ -92,6 +92,18 @@ test('what overprints still casts its shadow on the plates that have none of its
   expect(plateDocument(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects: [] });
 });
 
+test('shadows that cover what lies beneath take away of its inks, and black ones are black ink alone', () => {
+  const shadow = { type: 'dropShadow', color: '#000000', mode: 'normal' };
+  const look = { fill: solid('#ff6600', ofInk), effects: [shadow] };
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, look));
+  doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
+  const colorsOn = (plate: string) =>
+    plateDocument(doc, plate)
+      .get('a')!
+      .effects!.map(({ color }) => color);
+  expect(['own:k', 'ink', 'process'].map(colorsOn)).toEqual([['#000000'], ['#ffffff'], ['#ffffff']]);
+});
+
 test('gradients in inks of their own overprint converted colours, too', () => {
   const stops = [0, 1].map(offset => ({ offset, color: '#ff6600', ...ofInk }));
   const fill: Paint = { type: 'linear', angle: 0, stops };
