@@ -41,6 +41,9 @@ export function shadeName(shade: Shade): string {
 /** Areas of one color in a picture that are converted exactly, as the shapes beside it are: else a seam might show. */
 const MOST_AREAS = 4000;
 
+/** So many colors of a picture are remembered at a time: in photos few pixels have one of their own. */
+const MOST_KNOWN = 1 << 18;
+
 /** Bytes of a picture between two looks at the clock. */
 const PIECE = 1 << 18;
 
@@ -202,19 +205,24 @@ export class PdfColors {
     const areas = new Map<number, ArrayLike<number>>();
     const pause = timeSlices();
     const colorAt = (at: number) => (pixels[at] << 16) | (pixels[at + 1] << 8) | pixels[at + 2];
+    // With an odd number of places, each of the three channels counts for them.
+    const places = Math.min(MOST_KNOWN, pixels.length / 4) | 1;
+    const known = new Int32Array(places).fill(-1);
+    const knownSamples = new Uint8Array(places * channels);
     let last = -1;
-    for (let i = 0, at = 0, color = colorAt(0); i < samples.length; i += channels, at += 4) {
+    for (let i = 0, at = 0, color = colorAt(0); i < samples.length; at += 4) {
       const next = colorAt(at + 4);
-      // Neighbours are often alike.
-      if (color === last) samples.copyWithin(i, i - channels, i);
-      else {
+      const place = color % places;
+      const isNewArea = color !== last && color === next && areas.size < MOST_AREAS && !areas.has(color);
+      if (isNewArea || known[place] !== color) {
         for (let k = 0; k < 3; k++) rgb[k] = pixels[at + k] / 255;
-        let converted = areas.get(color);
-        if (!converted && color === next && areas.size < MOST_AREAS)
-          areas.set(color, (converted = conversion.convert(rgb)));
-        converted ??= quick(rgb, out);
-        for (let k = 0; k < channels; k++) samples[i + k] = Math.round(clamp(converted[k], 0, 1) * 255);
+        if (isNewArea) areas.set(color, conversion.convert(rgb));
+        const converted = areas.get(color) ?? quick(rgb, out);
+        for (let k = 0; k < channels; k++)
+          knownSamples[place * channels + k] = Math.round(clamp(converted[k], 0, 1) * 255);
+        known[place] = color;
       }
+      for (let k = 0; k < channels; k++) samples[i++] = knownSamples[place * channels + k];
       last = color;
       color = next;
       if (at % PIECE === 0) await pause();
