@@ -1,11 +1,12 @@
 import { isCancelled } from '../../../base/long-work';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import { commonRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
+import { commonRect, inflateRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
 import { MappedDocument } from '../../../core/document/derived-document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Effect, Node } from '../../../core/document/node';
 import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
+import { showsChildrenAsTheyAre } from '../../../core/render/child-table';
 import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
 import { affordableScale, picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
@@ -40,6 +41,11 @@ interface FlatArea {
   joined?: FlatArea;
 }
 
+interface PlacedObject {
+  id: string;
+  bounds: Rect | null;
+}
+
 /**
  * Replaces transparent objects by opaque pictures of what they look like on everything beneath them. What lies above
  * stays as it is.
@@ -53,6 +59,7 @@ export class Flattening {
   private order: Map<string, number> | null = null;
   private readonly areas = new Map<Node, FlatArea>();
   private readonly places = new WeakMap<DocumentView, ReadonlyMap<string, number>>();
+  private readonly objects = new WeakMap<DocumentView, readonly PlacedObject[]>();
 
   /** `isReplaced` chooses the objects; absent means all that are transparent. */
   constructor(
@@ -106,7 +113,7 @@ export class Flattening {
       const places = last === undefined ? null : this.placesIn(view, ids);
       return {
         scale,
-        ids,
+        ids: this.seenIn(view, ids, inflateRect(area, 4 / scale)),
         isPreview: true,
         leafFilter: places && ((id: string) => places.get(id)! <= last!),
       };
@@ -214,6 +221,27 @@ export class Flattening {
       const node = doc.get(id);
       if (node) visit(node, null);
     }
+  }
+
+  /**
+   * What may be seen in an area, without the layers and groups that merely hold it: else each of thousands of small pictures
+   * would look at all that a layer has.
+   */
+  private seenIn(view: DocumentView, ids: readonly string[], area: Rect): string[] {
+    let objects = this.objects.get(view);
+    if (!objects) {
+      const objectsOf = (id: string): PlacedObject[] => {
+        const node = view.get(id);
+        if (!node || node.hidden) return [];
+        const isHolder = showsChildrenAsTheyAre(node) && !(node.type === 'group' && node.clip);
+        return isHolder
+          ? node.children!.flatMap(objectsOf)
+          : [{ id, bounds: sharedBounds(view, node, 'painted') }];
+      };
+      this.objects.set(view, (objects = ids.flatMap(objectsOf)));
+    }
+    // Drawing tells what is wrong with an object without bounds.
+    return objects.flatMap(({ id, bounds }) => (!bounds || rectsIntersect(bounds, area) ? id : []));
   }
 
   /** The places of all nodes of a view of the document. What was made of one for it stands where that does. */
