@@ -6,11 +6,11 @@ const TIMES = 4;
 /** Fewer samples of one color are those of a photo or gradient, where the middle of the pixel counts. */
 const ENOUGH = 4;
 const MIDDLE = (TIMES + 1) * (TIMES / 2);
-/** The side of a piece in pixels of the picture. */
-const PIECE = 512;
+/** The side of the largest part that can be drawn at once, in pixels of the picture. */
+export const HARD_SIDE = 512;
 
-/** Draws a part of the artwork, enlarged, into a context of its own. */
-export type EnlargedDraw = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) => void;
+/** Draws artwork, so many times as large, into a context of its own. */
+export type EnlargedDraw = (context: CanvasRenderingContext2D, times: number) => void;
 
 /**
  * Draws a part of a picture without smoothing: browsers have none for shapes, so that each pixel gets the color that fills most
@@ -21,18 +21,13 @@ export function drawHardEdges(
   { x, y, w, h }: DeviceRect,
   draw: EnlargedDraw,
 ): void {
-  const large = document.createElement('canvas');
+  const large = Object.assign(document.createElement('canvas'), { width: w * TIMES, height: h * TIMES });
   const context = large.getContext('2d', { willReadFrequently: true })!;
-  for (let top = y; top < y + h; top += PIECE)
-    for (let left = x; left < x + w; left += PIECE) {
-      const part = { x: left, y: top, w: Math.min(PIECE, x + w - left), h: Math.min(PIECE, y + h - top) };
-      // A new size also empties it.
-      [large.width, large.height] = [part.w * TIMES, part.h * TIMES];
-      draw(context, part, TIMES);
-      const pixels = mostlySeen(context.getImageData(0, 0, large.width, large.height));
-      hardenEdges(pixels.data);
-      target.putImageData(pixels, left, top);
-    }
+  draw(context, TIMES);
+  const pixels = mostlySeen(context.getImageData(0, 0, large.width, large.height));
+  hardenEdges(pixels.data);
+  target.putImageData(pixels, x, y);
+  // Without a size the bitmap's memory is free at once.
   large.width = large.height = 0;
 }
 

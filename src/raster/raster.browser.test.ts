@@ -100,6 +100,14 @@ test('without smoothing each pixel is painted or not', async () => {
   expect(new Set(colors.filter((_, i) => i % 4 === 1))).toEqual(new Set([0, 255]));
 });
 
+test('drawing without smoothing, which takes long, can be cancelled', async () => {
+  const work = new AbortController();
+  const onProgress = (_: number, total: number) => total > 1 && work.abort();
+  const options = { antialias: false, signal: work.signal, onProgress };
+  const drawn = pixels(drawing(rectPath('a', 0, 0, 5, 5)), { x: 0, y: 0, w: 600, h: 5 }, options);
+  await expect(drawn).rejects.toMatchObject({ name: 'AbortError' });
+});
+
 test('shapes that share a border let no ground through, while gaps, thin lines and what is see-through stay', async () => {
   const side = 30.37;
   const fill = { type: 'solid', color: '#0000ff' } as const;

@@ -17,7 +17,7 @@ import { paperMatters } from '../core/render/paper-matters';
 import { type ColorModel, convertColorModel } from '../engines/filters/color-model';
 import { addingWhite } from './adding-white';
 import { closeJoints, partsWithJoints } from './close-joints';
-import { drawHardEdges } from './hard-edges';
+import { drawHardEdges, HARD_SIDE } from './hard-edges';
 import { ioContext } from './io-context';
 import { IMAGE_WAIT, preloadImages } from './preload-images';
 
@@ -103,7 +103,7 @@ export async function drawRegion(
   const options = paper ? { ...wanted, background: null } : wanted;
   const { width, height } = pictureSize(rect, options.scale);
   const picture = Object.assign(document.createElement('canvas'), { width, height });
-  const tiles = tilesOf(picture);
+  const tiles = tilesOf(picture, options.antialias === false ? HARD_SIDE : TILE_SIZE);
   const version = doc.nodesVersion;
   let isComplete = true;
   for (const [i, tile] of tiles.entries()) {
@@ -117,6 +117,7 @@ export async function drawRegion(
     isComplete &&= !missed.loading.length;
     options.onProgress?.(i + 1, tiles.length);
     if (tiles.length > 1) await nextTask();
+    options.signal?.throwIfAborted();
   }
   // Where somebody went on drawing meanwhile, the pieces show different states.
   if (doc.nodesVersion !== version) for (const tile of tiles) drawTile(picture, tile, doc, rect, options);
@@ -150,11 +151,11 @@ function laidLast(doc: DocumentView, options: RenderOptions): string | null {
   return paperMatters(doc) ? null : background;
 }
 
-function tilesOf({ width, height }: HTMLCanvasElement): DeviceRect[] {
+function tilesOf({ width, height }: HTMLCanvasElement, side: number): DeviceRect[] {
   const tiles: DeviceRect[] = [];
-  for (let y = 0; y < height; y += TILE_SIZE)
-    for (let x = 0; x < width; x += TILE_SIZE)
-      tiles.push({ x, y, w: Math.min(TILE_SIZE, width - x), h: Math.min(TILE_SIZE, height - y) });
+  for (let y = 0; y < height; y += side)
+    for (let x = 0; x < width; x += side)
+      tiles.push({ x, y, w: Math.min(side, width - x), h: Math.min(side, height - y) });
   return tiles;
 }
 
@@ -189,8 +190,8 @@ function drawTile(
     context.putImageData(pixels, tile.x, tile.y);
   };
   if (hardens) {
-    drawHardEdges(context, tile, (large, part, times) =>
-      drawArtwork(large, part, doc, rect, options, { x: -part.x, y: -part.y, times }),
+    drawHardEdges(context, tile, (large, times) =>
+      drawArtwork(large, tile, doc, rect, options, { x: -tile.x, y: -tile.y, times }),
     );
     context.save();
     context.resetTransform();

@@ -15,7 +15,8 @@ export async function exportTiff(
   region: ExportRegion,
   options: FormatOptions,
 ): Promise<Blob> {
-  const { ppi = 300, antialias, ...others } = options as TiffOptions & { antialias?: boolean };
+  const { signal, onProgress, ...values } = options;
+  const { ppi = 300, antialias, ...others } = values as TiffOptions & { antialias?: boolean };
   const { rect, ids } = exportRegion(editor, region);
   const isPrinted = others.mode === 'cmyk' && antialias !== false;
   const printed = isPrinted && (await app.inkPixels?.(editor.doc, rect, { scale: ppi / 72, ids }));
@@ -26,7 +27,8 @@ export async function exportTiff(
   }
   const isTransparent = (others.alpha && others.mode !== 'cmyk') || antialias === false;
   const canvas = await renderRegion(editor.doc, rect, {
-    ...{ scale: ppi / 72, fits: true, antialias, ids },
+    ...{ scale: ppi / 72, fits: true, antialias, ids, signal },
+    onProgress: (done, total) => onProgress?.(done / total),
     // Edges are hard only where nothing lies behind; the writer then lays the picture on white.
     background: isTransparent ? null : '#ffffff',
   });
