@@ -68,13 +68,14 @@ function fromAttributes(
   written: Subpath[],
   stack: Element,
 ): string | null {
-  const plain = made[specs.indexOf(null)];
-  const subpaths = written.length ? written : subpathsOf(nodes, plain);
+  const subpaths = written.length ? written : subpathsOf(nodes, made[specs.indexOf(null)]);
   if (!subpaths.length) return null;
-  let fillRule = written.length || plain?.type !== 'compound' ? undefined : plain.fillRule;
+  let fillRule: CompoundNode['fillRule'] | undefined;
   const items: ReadItem[] = [];
   for (const [i, node] of made.entries()) {
-    const name = elements[i].getAttribute('data-appearance-item') ?? '';
+    const name = elements[i].getAttribute('data-appearance-item');
+    // What holds several of them, or was added by another program, is no item.
+    if (name === null) return null;
     const type = name.includes('stroke') ? 'stroke' : 'fill';
     const spec = specs[i];
     // A stroke that no file can hold is there as the area that it covers.
@@ -82,7 +83,8 @@ function fromAttributes(
     const shown = isArea ? 'fill' : type;
     const painted = findPainted(nodes, node, shown);
     if (!painted) return null;
-    if (painted.type === 'compound') fillRule ??= painted.fillRule;
+    // Strokes have none, and the area of one has its own.
+    if (type === 'fill' && painted.type === 'compound') fillRule ??= painted.fillRule;
     items.push({
       type,
       isOwn: name.includes('base'),

@@ -156,16 +156,24 @@ function isVisible(visibility: string): boolean {
 function* convertGroup(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
   const { art } = source;
   const isStack = element.hasAttribute('data-appearance');
-  const ids = yield* convertChildren(source, element, isStack ? { ...context, isInStack: true } : context);
+  const holder = isStack ? stackHolder(element) : element;
+  const ids = yield* convertChildren(source, holder, isStack ? { ...context, isInStack: true } : context);
   if (!ids.length) return { ids };
   if (isStack && (ids.length > 1 || element.hasAttribute('data-appearance-d'))) {
-    const shown = [...element.children].filter(child => !isSkipped(child));
+    const shown = [...holder.children].filter(child => !isSkipped(child));
     const outline = (data: string) => placeOutlines(parsePathData(data), context.ctm);
     const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack: element, outline });
     if (id) return { ids: [id] };
   }
   if (ids.length === 1 && isForOneObject(element, art.nodes.get(ids[0])!)) return { ids };
   return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
+}
+
+/** The element with an object's fills and strokes: what masks them all together has one of its own around that. */
+function stackHolder(element: Element): Element {
+  const [only, ...others] = [...element.children].filter(child => !isSkipped(child));
+  const isBare = only?.localName === 'g' && !only.attributes.length && !others.length;
+  return isBare ? stackHolder(only) : element;
 }
 
 /** Whether a group only holds an object and its shadow together, or gives one object its effects or a link. */

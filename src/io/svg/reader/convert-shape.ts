@@ -25,7 +25,8 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const original = () => (inUserSpace ??= shapeOutline(element, lengths)!.subpaths);
   const bounds = () => subpathsBounds(original());
   const isLine = shape?.kind === 'line';
-  const pattern = isLine ? null : patternOf(source, style);
+  // One fill among several is the paint of an object, which no artwork can stand for.
+  const pattern = isLine || context.isInStack ? null : patternOf(source, style);
   const tiles = pattern && (yield* patternFill(source, pattern, context, bounds, mapped));
   const painted = withStatedLength(element, paintStyle(source, context, bounds, !isLine && !tiles), original);
   const area = yield* unevenStroke(source, context, painted, original);

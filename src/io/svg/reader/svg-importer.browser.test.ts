@@ -1,13 +1,13 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { drawing, rectPath } from '../../../../test/fixtures/drawing';
+import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
 import { artworkReady } from '../../../base/artwork-modules';
-import { createPath, createText } from '../../../core/document/create-node';
-import type { Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
+import { createCompound, createPath, createText } from '../../../core/document/create-node';
+import type { AppearanceItem, Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { PatternPaint, RadialPaint, SolidPaint } from '../../../core/document/paint-types';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
-import type { LiveShape } from '../../../core/geometry/types';
+import type { LiveShape, Matrix } from '../../../core/geometry/types';
 import { loadGeometryEngine } from '../../../engines/geometry/run-geometry';
 import { layoutText } from '../../../engines/type/layout/layout';
 import type { ImportTree } from '../../import-types';
@@ -450,6 +450,39 @@ test('code with several drawings brings all of them, side by side', () => {
     { cx: 14 },
   ]);
   expect([tree.artboard.w, tree.warnings]).toEqual([20, []]);
+});
+
+describe('objects with several fills and strokes come back', () => {
+  const line = { type: 'stroke', stroke: solid('#ff0000'), strokeWidth: 6 } as AppearanceItem;
+  const appearance = [line, { type: 'fill', base: true } as AppearanceItem];
+  const reopened = (...nodes: (Node | NestedNodes)[]) => {
+    const svg = svgDocument(drawing(...nodes), { rect: { x: 0, y: 0, w: 99, h: 99 } });
+    return first(new SvgImporter(svg).run());
+  };
+
+  test('with their holes, rounded corners and masks', () => {
+    const ring = createCompound([], { strokeAlign: 'outside' }, { fillRule: 'evenodd' });
+    expect(reopened([ring, rectPath('a', 0, 0, 30, 30), rectPath('b', 9, 9, 9, 9)]).fillRule).toBe('evenodd');
+    const box = rectPath('a', 10, 10, 30, 30, { appearance });
+    const round = box.anchors.map(anchor => ({ ...anchor, corner: { r: 5, type: 'round' as const } }));
+    expect(reopened({ ...box, anchors: round }).anchors).toHaveLength(8);
+    const art = { root: 'm', nodes: [rectPath('m', 0, 0, 30, 30)] };
+    const opacityMask = { art, transform: [1, 0, 0, 1, 0, 0] as Matrix };
+    expect(reopened({ ...box, opacityMask })).toMatchObject({
+      appearance: [line, {}, {}],
+      opacityMask: {},
+    });
+  });
+
+  test('with their patterns', () => {
+    const outline = 'd="M0 0H40V40H0z"';
+    const tree =
+      read(`<pattern id="p" width="8" height="8" patternUnits="userSpaceOnUse"><path d="M0 0H4V4z"/></pattern>
+      <g data-appearance="stack" data-appearance-d="M0 0H40V40H0z">
+        <path ${outline} fill="none" stroke="#ff0000" data-appearance-item="stroke"/>
+        <path ${outline} fill="url(#p)" data-appearance-item="fill base"/></g>`);
+    expect(first(tree)).toMatchObject({ type: 'path', fill: { type: 'pattern' } });
+  });
 });
 
 test('symbols know which symbol they are', () => {

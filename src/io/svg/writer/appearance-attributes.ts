@@ -19,18 +19,15 @@ export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup 
   if (source.appearanceItem) return itemAttributes(writer, source);
   if (!hasAppearance(source)) return '';
   const stack = ' data-appearance="stack"';
-  const outline = isPathOrCompound(source) ? writer.d(roundedSubpaths(writer, source)) : '';
-  if (!outline) return stack;
-  const effects = pathEffectsOf(source);
-  return `${stack} data-appearance-d="${outline}"${effects.length ? json('data-appearance-fx', effects) : ''}`;
-}
-
-/** Path data knows no live corners: they are written as they are drawn. */
-function roundedSubpaths({ doc }: SvgFileWriter, source: Node): Subpath[] {
-  return rawSubpaths(doc, source).map(({ anchors, closed }) => ({
+  // Corners are written as they look, here as everywhere.
+  const subpaths = rawSubpaths(writer.doc, source).map(({ anchors, closed }) => ({
     anchors: applyLiveCorners(anchors, closed),
     closed,
   }));
+  const outline = writer.d(subpaths);
+  if (!outline) return stack;
+  const effects = pathEffectsOf(source);
+  return `${stack} data-appearance-d="${outline}"${effects.length ? json('data-appearance-fx', effects) : ''}`;
 }
 
 /** Has the importer make one object again of a group that shows its two paints by elements of their own. */
