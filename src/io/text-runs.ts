@@ -175,8 +175,9 @@ function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord:
 }
 
 function glyphRun({ i, ch, style, size, m, extra, rtl }: PlacedGlyph): PlacedRun {
-  // Joiners only count where a string runs as its letters do.
-  const direction = rtl || isJoinedScript(ch) ? { rtl: true } : null;
+  // Joiners only count where a string runs as its letters do, and brackets don't know by themselves how they run.
+  const isAsked = rtl && (extra || /\p{Bidi_Mirrored}/u.test(ch));
+  const direction = isAsked || isJoinedScript(ch) ? { rtl: true } : null;
   return {
     i,
     run: { text: ch, style, size, m, shift: 0, tracking: 0, widening: 0, span: 0, ...direction },

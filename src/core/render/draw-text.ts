@@ -207,8 +207,8 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
   const { context, layout, options, base } = pen;
   if (SPACES_TEXT) context.letterSpacing = context.wordSpacing = '0px';
   const { levels } = layout.chars;
-  for (const { i, m, style, size, ch, glyph, w, extra, rtl } of glyphs) {
-    if (levels) context.direction = (rtl ?? levels[i] % 2) ? 'rtl' : 'ltr';
+  for (const { m, style, size, ch, glyph, w, extra, rtl } of glyphs) {
+    if (levels) context.direction = rtl ? 'rtl' : 'ltr';
     const outline = glyph === null ? null : TextEngineHooks.glyphPath?.(style, glyph, size);
     const place = outline ? m : setFont(context, style, size, m);
     context.setTransform(...multiplyMatrix(base, place));

@@ -240,7 +240,7 @@ export interface PlacedGlyph {
   glyph: number | null;
   /** A list marker, tab leader or hyphen. */
   extra?: boolean;
-  /** Its line begins at the right; only said of extras. */
+  /** It runs from right to left, which turns brackets around. */
   rtl?: boolean;
 }
 

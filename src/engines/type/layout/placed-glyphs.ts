@@ -66,7 +66,9 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
     const advance = chars.adv[i] - trackingBehind(chars, i);
     const m = turnedMatrix(layout, line, i);
     const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
-    glyphs.push({ i, ch: shownText(layout, i), style, size, adv: chars.adv[i], w: advance / h, m, glyph });
+    const ch = shownText(layout, i);
+    const rtl = ((chars.levels?.[i] ?? 0) & 1) === 1;
+    glyphs.push({ i, ch, style, size, adv: chars.adv[i], w: advance / h, m, glyph, rtl });
   }
   if (joinsLetters && isJoinedScript(line.text))
     for (const glyph of glyphs) glyph.ch = withJoiners(chars.text, glyph);

@@ -66,6 +66,12 @@ it('leaves the order of letters from right to left to the reader, and tells wher
   );
 });
 
+it('turns brackets around on paths from the right, and leaves joined letters together', () => {
+  const onPath = written('(של)', { kind: 'path', pathAnchors: ellipseAnchors(0, 0, 90, 90).slice(0, 3) });
+  expect(onPath.match(/direction="rtl"[^>]*>./g)?.map(each => each.at(-1))).toEqual(['(', ')']);
+  expect(written('مرحبا بك', {}, { tracking: 100 })).toMatch(/(?<!letter-spacing.*) word-spacing="1.2"/);
+});
+
 it('gives scaled runs and special underlines elements of their own', () => {
   expect(written('ab', {}, { horizontalScale: 80, tracking: 100 })).toBe(
     '<g xml:lang="en-US"><text transform="matrix(0.8 0 0 1 10 50)" letter-spacing="1.5">ab</text></g>',

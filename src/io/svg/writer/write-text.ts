@@ -6,6 +6,7 @@ import { subpathsBounds } from '../../../core/geometry/curves';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
+import { isJoinedScript } from '../../../engines/type/layout/letter-joining';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import { fontAttributes } from './font-attributes';
@@ -196,10 +197,13 @@ function direction({ rtl }: OutputTextRun): Markup {
 }
 
 /** Letter and word spacing, and the width to keep where another font has to stand in. */
-function spacing(writer: SvgFileWriter, { tracking, widening, span }: OutputTextRun): Markup {
+function spacing(writer: SvgFileWriter, { text, tracking, widening, span }: OutputTextRun): Markup {
+  // Letters that are written in one stroke stay together, only their words move apart.
+  const isJoined = tracking !== 0 && isJoinedScript(text);
+  const between = widening + (isJoined ? tracking : 0);
   return (
-    (tracking ? ` letter-spacing="${writer.n(tracking)}"` : '') +
-    (widening ? ` word-spacing="${writer.n(widening)}"` : '') +
+    (tracking && !isJoined ? ` letter-spacing="${writer.n(tracking)}"` : '') +
+    (between ? ` word-spacing="${writer.n(between)}"` : '') +
     (span ? ` textLength="${writer.n(span)}"` : '')
   );
 }
