@@ -147,8 +147,8 @@ describe('what pages hold', () => {
     const { stroke } = nodes.get(layers[0].ids[0]) as { stroke: unknown };
     expect(stroke).toMatchObject({ type: 'linear', stops: [{ color: '#ff0000' }, { color: '#0000ff' }] });
     const old = await converted('/F Do', options, 2);
-    expect(old.text).toContain('0.5 0 0.5 /DeviceRGB sc stroke');
-    expect(old.warnings).toEqual([expect.stringContaining('has no gradients on strokes')]);
+    expect(old.text).toContain('gsave strokepath clip newpath');
+    expect(old.warnings).toEqual([]);
   });
 
   test('has the data of its meshes and of functions that are tables', async () => {

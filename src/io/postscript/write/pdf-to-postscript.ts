@@ -67,7 +67,7 @@ interface Content {
 }
 
 const NO_TRANSPARENCY = 'PostScript has no transparency: opacity and blending modes were not kept.';
-const ONE_COLOR = 'Level 2 PostScript has no gradients on strokes and type: they were drawn in one color.';
+const ONE_COLOR = 'Level 2 PostScript has no gradients on type: it was drawn in one color.';
 const BLACK: Paint = { text: '0 gr', shading: null };
 const DEEPEST = 20;
 /** Procedures may not have much more than sixty thousand parts. */
@@ -323,7 +323,7 @@ export class PdfToPostScript {
     const { state, clip } = content;
     const parts: string[] = [];
     if (fills) parts.push(this.fillText(this.chosen(state, 'fill'), !!evenOdd));
-    if (strokes) parts.push(`${this.plainText(this.chosen(state, 'stroke'))} stroke`);
+    if (strokes) parts.push(this.strokeText(this.chosen(state, 'stroke')));
     const body = parts.length > 1 ? `gsave ${parts[0]} grestore ${parts[1]}` : (parts[0] ?? '');
     if (closes) this.emit('h');
     if (clip) this.emit(`${body ? `gsave ${body} grestore ` : ''}${clip} newpath`);
@@ -339,8 +339,16 @@ export class PdfToPostScript {
 
   private fillText({ text, shading }: Paint, evenOdd: boolean): string {
     if (!shading) return `${text} ${evenOdd ? 'eofill' : 'fill'}`;
+    return this.shadedText(shading, evenOdd ? 'eoclip' : 'clip');
+  }
+
+  private strokeText({ text, shading }: Paint): string {
+    return shading ? this.shadedText(shading, 'strokepath clip') : `${text} stroke`;
+  }
+
+  private shadedText(shading: PdfDict, clip: string): string {
     const place = places.get(shading) ?? '';
-    return `gsave ${evenOdd ? 'eoclip' : 'clip'} newpath ${place}\n${this.shading(shading)}\ngrestore newpath`;
+    return `gsave ${clip} newpath ${place}\n${this.shading(shading)}\ngrestore newpath`;
   }
 
   // Forms and pictures
