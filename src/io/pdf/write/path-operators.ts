@@ -91,7 +91,9 @@ export function strokeState(node: Node, widthFactor = 1): string {
   const pattern = dashPatternOf(unbakedLine(node));
   const lengths = pattern?.dash.some(length => length > 0) ? pattern.dash : [];
   const start = lengths.length ? dashStart(lengths, pattern!.offset) : 0;
-  return `${shape}[${lengths.map(length => f(length)).join(' ')}] ${f(start)} d\n`;
+  // Many programs draw square dots only where these have some length.
+  const least = strokeCap === 'square' ? 0.001 : 0;
+  return `${shape}[${lengths.map(length => f(Math.max(least, length))).join(' ')}] ${f(start)} d\n`;
 }
 
 /** Where a pattern begins, which PDF wants to be positive. */

@@ -38,6 +38,12 @@ test('an opaque shape is filled and stroked at once, in the colors of the file',
   expect(cmyk.text).toContain('0 1 1 0 k');
 });
 
+test('square dots have some length, without which many programs leave them out', async () => {
+  const dots = { stroke: BLACK, strokeWidth: 2, dash: [0, 7] };
+  expect((await written([square({ ...dots, strokeCap: 'square' })])).text).toContain('[0.001 7] 0 d');
+  expect((await written([square({ ...dots, strokeCap: 'round' })])).text).toContain('[0 7] 0 d');
+});
+
 test('objects share their states, and a group has one of its own', async () => {
   const { text } = await written([
     square({ opacity: 0.5 }),
