@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { describe, expect, test } from 'vitest';
+import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import type { Node } from '../../core/document/node';
 import { cmapFiles } from '../../engines/pdf/fonts/named-cmaps';
 import { textBytes } from '../../engines/pdf/objects/lexer';
@@ -59,6 +60,13 @@ describe('artwork', () => {
       [2.3, 44.4],
       [0, 50],
     ]);
+  });
+
+  test('fills the area of a line where the program asks for that', async () => {
+    loadEngineFromDisk();
+    const { art } = await drawn('4 setlinewidth 20 20 moveto 60 20 lineto strokepath fill showpage');
+    const places = corners(art[0])!.map(([x, y]) => `${Math.round(x)} ${Math.round(y)}`);
+    expect(places.sort()).toEqual(['10 38', '10 42', '50 38', '50 42']);
   });
 
   test('keeps its inks', async () => {

@@ -9,6 +9,7 @@ import type { Asset } from '../../core/document/node';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { loadCodecEngine } from '../../engines/codecs/codec-engine';
 import { iccFromEps } from '../../engines/color/profiles/reader-color-spaces';
+import { loadGeometryEngine } from '../../engines/geometry/run-geometry';
 import type { ColorDocument } from '../../engines/pdf/objects/color-spaces';
 import { byteText, findText } from '../../engines/pdf/objects/lexer';
 import { PdfDict, PdfStream } from '../../engines/pdf/objects/values';
@@ -44,6 +45,8 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
   const box = bbox ?? LETTER;
   const artboard = { x: 0, y: 0, w: box.w, h: box.h };
   if (findText(ps, 'CCITTFaxDecode', 0, Math.min(ps.length, SEARCHED)) >= 0) await loadCodecEngine();
+  // Without it, the line itself stands in for the area that it covers.
+  if (findText(ps, 'strokepath', 0, ps.length) >= 0) await loadGeometryEngine().catch(() => {});
   const base: Matrix = [1, 0, 0, -1, -box.x, box.y + box.h];
   const program = new PostScriptInterpreter(ps, {
     ...{ families: options.families, base, bbox: box },

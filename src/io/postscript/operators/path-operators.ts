@@ -1,6 +1,10 @@
 import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point } from '../../../core/geometry/types';
+import { GeomOp } from '../../../engines/geometry/geometry-codec';
+import { loadedGeometryEngine, runGeometrySync } from '../../../engines/geometry/run-geometry';
+import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
+import { strokeStyle } from '../../pdf/read/paint-styles';
 import { LoopFrame } from '../frames';
 import { ANCHOR, copySubpaths, NO_OUTLINES, rectangle } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
@@ -182,7 +186,13 @@ export const PATH_OPERATORS: PsOperators = {
   },
   flattenpath: keepPath,
   reversepath: keepPath,
-  strokepath: keepPath,
+  strokepath: ({ gs }) => {
+    const { path } = gs;
+    if (!path.subpaths.length || !loadedGeometryEngine()) return;
+    const params = strokeEngineParams(strokeStyle(gs, path.subpaths));
+    const areas = runGeometrySync(GeomOp.STROKE, [{ subpaths: path.subpaths }], params);
+    path.subpaths = areas.flatMap(({ subpaths }) => subpaths);
+  },
   clippath(ps) {
     const { gs } = ps;
     gs.path.take();
