@@ -1,6 +1,6 @@
-import { pointsBounds } from '../../../core/bounds/rects';
+import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
 import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Matrix } from '../../../core/geometry/types';
+import type { Matrix, Rect } from '../../../core/geometry/types';
 import { textBytes } from '../../../engines/pdf/objects/lexer';
 import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
 import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
@@ -40,6 +40,19 @@ export function* renderAnnotations(it: PdfContentInterpreter, page: PdfPage, bas
       context: { base },
     });
   }
+}
+
+/** The links of a page to other places, where they lie in the document. */
+export function linksOf(page: PdfPage, base: Matrix): { area: Rect; url: string }[] {
+  return (page.dict.array('Annots') ?? []).flatMap(annotation => {
+    if (!(annotation instanceof PdfDict) || annotation.name('Subtype') !== 'Link') return [];
+    const rect = annotation.numbers('Rect', 4);
+    const address = annotation.dict('A')?.get('URI');
+    const url = typeof address === 'string' ? decodeTextString(address) : '';
+    if (!rect || !/^(?:https?|mailto):/i.test(url)) return [];
+    const [x0, y0, x1, y1] = rect;
+    return [{ area: transformRectBounds({ x: x0, y: y0, w: x1 - x0, h: y1 - y0 }, base), url }];
+  });
 }
 
 /** What somebody has remarked, on one line. */

@@ -22,6 +22,12 @@ async function drawn(content: string, options?: Parameters<typeof pdfFile>[1]) {
 
 const points = (node: Node) => (node.type === 'path' ? node.anchors.map(({ x, y }) => [x, y]) : null);
 
+test('links come back to the objects that they were made for', async () => {
+  const link = '/Type /Annot /Subtype /Link /Rect [10 10 30 30] /A << /S /URI /URI (https://a.org/?b=1) >>';
+  const { nodes } = await drawn('10 10 20 20 re f 0 0 50 50 re f', { page: `/Annots [<< ${link} >>]` });
+  expect(nodes.map(node => (node as { url?: string }).url)).toEqual(['https://a.org/?b=1', undefined]);
+});
+
 describe('paths', () => {
   test('lie where the page shows them, with what is set for their lines', async () => {
     const { nodes } = await drawn(`
