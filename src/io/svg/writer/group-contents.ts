@@ -42,8 +42,12 @@ export function blendsThrough(doc: DocumentView, group: Node): boolean {
     group.isolate ||
     group.knockout ||
     isPaintedAsOne(group);
-  if (isApart) return false;
-  return children.some(id => {
+  return !isApart && holdsBlending(doc, children, clip);
+}
+
+/** Whether something among them, but for the clipping path, blends with what lies beneath. */
+export function holdsBlending(doc: DocumentView, ids: readonly string[], clip?: Node): boolean {
+  return ids.some(id => {
     const node = doc.get(id);
     if (!node || node.hidden || node === clip) return false;
     return (

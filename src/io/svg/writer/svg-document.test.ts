@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
-import { createGroup, createImage, createPath } from '../../../core/document/create-node';
+import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { Effect, LayerNode, Node, PathNode } from '../../../core/document/node';
 import type { GradientPaint } from '../../../core/document/paint-types';
@@ -274,6 +274,11 @@ describe('a group', () => {
     expect(clip(rectPath('c', 0, 0, 5, 5))).toMatch(/^<g clip-path="url\(#c1\)"><path [^>]*\/><\/g>$/);
     expect(clip(rectPath('c', 0, 0, 5, 5, { stroke: red }))).toMatch(
       /^<g><g clip-path="url\(#c1\)"><path [^>]*\/><\/g><path d="M 0 0 H 5 V 5 H 0 Z" fill="none" stroke="#ff0000"/,
+    );
+    const shade = rectPath('in', 0, 0, 9, 9, { blendMode: 'multiply' });
+    const letters = createText('A', 0, 9);
+    expect(written([[createGroup([], { clip: true }), shade, letters]])).toMatch(
+      /^<g clip-path="url\(#c1\)" style="isolation:isolate"><path /,
     );
     expect(clip(createGroup([]))).toBe('');
   });

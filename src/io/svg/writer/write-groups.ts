@@ -4,9 +4,9 @@ import type { GroupNode, LayerNode, Node, PathNode } from '../../../core/documen
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { clipPathOf } from './clip-paths';
-import { blendsThrough, clipped, groupContents } from './group-contents';
+import { blendsThrough, clipped, groupContents, holdsBlending } from './group-contents';
 import type { SvgFileWriter } from './svg-writer';
-import { composited, group } from './write-compositing';
+import { blendAttr, composited, group } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
 import { writePath } from './write-paths';
 
@@ -38,7 +38,9 @@ function writeClipGroup(writer: SvgFileWriter, node: GroupNode, depth: number): 
       return group(writer, id + attributes, content + (line ?? ''), at);
     });
   }
-  const clipping = ` clip-path="url(#${clipId})"`;
+  // Not every program keeps what is clipped from blending with what lies beneath.
+  const isOpen = !blendAttr(node) && holdsBlending(writer.doc, others);
+  const clipping = ` clip-path="url(#${clipId})"${isOpen ? ' style="isolation:isolate"' : ''}`;
   if (!border && !hasDrawnEffects(node))
     return composited(writer, node, depth, (id, attributes, at) =>
       group(writer, id + clipping + attributes, groupContents(writer, node, others, at + 1), at),
