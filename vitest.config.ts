@@ -32,6 +32,7 @@ export default defineConfig({
           name: 'node',
           environment: 'node',
           isolate: false,
+          globalSetup: ['test/fixtures/build-rooms.ts'],
           include: ['src/**/*.test.ts', 'host/**/*.test.ts', 'engine/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts', 'node_modules/**'],
           setupFiles: [

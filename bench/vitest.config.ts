@@ -13,6 +13,7 @@ export default defineConfig({
         test: {
           ...shared,
           name: 'node',
+          globalSetup: ['test/fixtures/build-rooms.ts'],
           include: ['bench/**/*.bench.ts'],
           exclude: ['**/*.browser.bench.ts'],
         },

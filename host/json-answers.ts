@@ -7,7 +7,7 @@ const MOST_UNDER_WAY = 500_000_000;
 const SHORT = 100_000;
 
 /**
- * Answers what sends results as JSON. They lie in memory until they are read, so that a few readers who never do could end
+ * Answers what sends results as JSON, which they may be already. They lie in memory until they are read, so that a few readers who never do could end
  * the host; large ones are refused while too much is under way.
  */
 export function jsonAnswers(
@@ -21,15 +21,15 @@ export function jsonAnswers(
         throw new HostError(503, 'busy', 'Too many people are fetching drawings right now. Please retry.');
     };
     // Making the text of a drawing holds up everybody else.
-    if (underWay > mostUnderWay / 2) refuseBeyond(leastLength(result));
-    const text = JSON.stringify(result);
-    refuseBeyond(text.length);
-    underWay += text.length;
-    response.on('close', () => {
-      underWay -= text.length;
-    });
+    if (underWay > mostUnderWay / 2 && !(result instanceof Uint8Array)) refuseBeyond(leastLength(result));
     // As bytes it lies there once: node keeps a text beside the bytes that it makes of it.
-    response.writeHead(200, { 'Content-Type': 'application/json' }).end(Buffer.from(text));
+    const bytes = result instanceof Uint8Array ? result : Buffer.from(JSON.stringify(result));
+    refuseBeyond(bytes.length);
+    underWay += bytes.length;
+    response.on('close', () => {
+      underWay -= bytes.length;
+    });
+    response.writeHead(200, { 'Content-Type': 'application/json' }).end(bytes);
   };
 }
 

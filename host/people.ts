@@ -111,7 +111,14 @@ export class People {
     const secret = newSecret();
     delete entry.key;
     entry.person.secrets.add(hashOf(secret));
-    await this.save();
+    try {
+      await this.save();
+    } catch (error) {
+      // The disk may be full. The browser learns no secret, and comes again with the same address.
+      entry.person.secrets.delete(hashOf(secret));
+      entry.key ??= hash;
+      throw error;
+    }
     return secret;
   }
 

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
 import { HostError } from './host-error';
 import type { Person } from './people';
@@ -22,10 +23,14 @@ export type Operation<Visitor = Person> = (call: Call<Visitor>) => Promise<unkno
 /** Refuses with a `HostError`, or tells what to do with the socket once that is open. */
 export type Admission<Visitor = Person> = (visit: Visit<Visitor>) => (socket: WebSocket) => void;
 
+/** Hands the line of a web socket on before that is open, or refuses it with a `HostError`. */
+export type Passage = (visit: Visit<Person | null>, line: Duplex, head: Buffer) => void;
+
 /** What the host answers beside the files of the page; each feature adds its own. */
 export class Routes {
   private readonly operations = new Map<string, Operation<Person | null>>();
   private readonly admissions = new Map<string, Admission<Person | null>>();
+  private readonly passages = new Map<string, Passage>();
 
   /** Adds an operation by method and path, such as `POST /host/stat`, for the people whom the host knows. */
   answer(route: string, run: Operation): void {
@@ -39,11 +44,12 @@ export class Routes {
 
   /** Takes web sockets at a path from the people whom the host knows. */
   connect(path: string, admit: Admission): void {
-    this.connectAnyone(path, visit => admit(forPerson(visit)));
+    add(this.admissions, path, visit => admit(forPerson(visit)));
   }
 
-  connectAnyone(path: string, admit: Admission<Person | null>): void {
-    add(this.admissions, path, admit);
+  /** Has another process take web sockets at a path, also those of strangers. */
+  passOn(path: string, pass: Passage): void {
+    add(this.passages, path, pass);
   }
 
   operation(method: string, path: string): Operation<Person | null> | undefined {
@@ -52,6 +58,10 @@ export class Routes {
 
   admission(path: string): Admission<Person | null> | undefined {
     return this.admissions.get(path);
+  }
+
+  passage(path: string): Passage | undefined {
+    return this.passages.get(path);
   }
 }
 

@@ -60,7 +60,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   addPicturesOfTheWeb(routes);
   addLivePages(routes);
   const service = addGenerativeOperations(routes, options.service);
-  const rooms = addRoomOperations(routes, people, currentPages(options.page));
+  const rooms = await addRoomOperations(routes, people, currentPages(options.page));
   const onEntered = async (person: Person) => {
     if (person === people.owner) options.onEntered?.(await addressFor(person));
   };
@@ -107,16 +107,26 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   });
   server.timeout = LONGEST_SILENCE;
   server.on('close', () => rooms.close());
-  const disconnect = openWebSockets(server, routes, visitOf);
+  const disconnectHere = openWebSockets(server, routes, visitOf);
+  const disconnect = (person: Person) => {
+    disconnectHere(person);
+    rooms.disconnect(person);
+  };
   addInvitations(routes, { people, addressFor, disconnect });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(options.port, listen, resolve);
   });
   const { port } = server.address() as AddressInfo;
-  await noteRunningHost(people.folder, port, listen);
   const origin = proxy ?? new URL(`http://${LOOPBACK}:${port}`).origin;
-  return { server, address: await addressFor(people.owner) };
+  try {
+    await noteRunningHost(people.folder, port, listen);
+    return { server, address: await addressFor(people.owner) };
+  } catch (error) {
+    // On a full disk, browsers that are known still get in, and can make room.
+    console.error(error);
+    return { server, address: `${origin}/` };
+  }
 }
 
 function proxyOrigin(address: string): string {

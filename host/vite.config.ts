@@ -1,8 +1,17 @@
 import { defineConfig } from 'vite';
 
-/** One plain script for Node, beside the built page. Only the store of rooms stays outside: it brings a binary. */
+/**
+ * Plain scripts for Node, beside the built page: the host's and that of the processes which keep shared drawings. Only
+ * their store stays outside: it brings a binary.
+ */
 export default defineConfig({
   publicDir: false,
   ssr: { noExternal: ['ws'] },
-  build: { ssr: 'host/start.ts', outDir: 'dist/host', target: 'node20', emptyOutDir: true },
+  build: {
+    ssr: true,
+    outDir: 'dist/host',
+    target: 'node20',
+    emptyOutDir: true,
+    rolldownOptions: { input: ['host/start.ts', 'host/rooms/keep-rooms.ts'] },
+  },
 });

@@ -16,46 +16,74 @@ const PROTOCOL = 'tessary';
 
 type VisitOf = (request: IncomingMessage, token: string) => Visit<Person | null> & { path: string };
 
-/**
- * Takes web sockets for the routes that features have added, and ends those of which nothing is heard any more. Answers
- * what ends all of one person.
- */
-export function openWebSockets(server: Server, routes: Routes, visitOf: VisitOf): (person: Person) => void {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE });
-  const people = new WeakMap<WebSocket, Person | null>();
-  const silent = new WeakSet<WebSocket>();
+/** Who opens a web socket, and what to do with it. */
+interface Admitted {
+  uuid?: string;
+  use(socket: WebSocket): void;
+}
 
-  server.on('upgrade', (request: IncomingMessage, line: Duplex, head: Buffer) => {
+/** Opens web sockets, and ends those of which nothing is heard any more. */
+export class WebSockets {
+  private readonly server = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE });
+  private readonly people = new WeakMap<WebSocket, string | undefined>();
+  private readonly silent = new WeakSet<WebSocket>();
+  private readonly listening = setInterval(() => this.listen(), SIGN_OF_LIFE).unref();
+
+  /** Takes a line unless `admit` refuses it with a `HostError`. */
+  take(
+    request: Pick<IncomingMessage, 'method' | 'url' | 'headers'>,
+    line: Duplex,
+    head: Buffer,
+    admit: () => Admitted | null,
+  ): void {
     line.on('error', () => line.destroy());
     try {
-      const [protocol, token = ''] = (request.headers['sec-websocket-protocol'] ?? '').split(/, */);
-      const { path, ...visit } = visitOf(request, token);
-      const admit = routes.admission(path);
-      if (!admit || !request.headers.origin || protocol !== PROTOCOL)
-        throw new HostError(403, 'forbidden', 'There is no such line.');
-      const take = admit(visit);
-      sockets.handleUpgrade(request, line, head, socket => {
-        people.set(socket, visit.person);
+      const admitted = admit();
+      if (!admitted) return;
+      this.server.handleUpgrade(request as IncomingMessage, line, head, socket => {
+        this.people.set(socket, admitted.uuid);
         socket.on('error', () => socket.terminate());
-        socket.on('pong', () => silent.delete(socket));
-        take(socket);
+        socket.on('pong', () => this.silent.delete(socket));
+        admitted.use(socket);
       });
     } catch (error) {
       const { status } = asHostError(error);
       line.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\n\r\n`);
     }
-  });
+  }
 
-  const listening = setInterval(() => {
-    for (const socket of sockets.clients) {
-      if (silent.has(socket)) socket.terminate();
-      silent.add(socket);
+  /** Ends all of one person. */
+  disconnect(uuid: string): void {
+    for (const socket of this.server.clients) if (this.people.get(socket) === uuid) socket.terminate();
+  }
+
+  close(): void {
+    clearInterval(this.listening);
+  }
+
+  private listen(): void {
+    for (const socket of this.server.clients) {
+      if (this.silent.has(socket)) socket.terminate();
+      this.silent.add(socket);
       socket.ping();
     }
-  }, SIGN_OF_LIFE).unref();
-  server.on('close', () => clearInterval(listening));
+  }
+}
 
-  return person => {
-    for (const socket of sockets.clients) if (people.get(socket) === person) socket.terminate();
-  };
+/** Takes web sockets for the routes that features have added. Answers what ends all of one person. */
+export function openWebSockets(server: Server, routes: Routes, visitOf: VisitOf): (person: Person) => void {
+  const sockets = new WebSockets();
+  server.on('upgrade', (request: IncomingMessage, line: Duplex, head: Buffer) =>
+    sockets.take(request, line, head, () => {
+      const [protocol, token = ''] = (request.headers['sec-websocket-protocol'] ?? '').split(/, */);
+      const { path, ...visit } = visitOf(request, token);
+      const isOfPage = request.headers.origin && protocol === PROTOCOL;
+      const [passOn, admit] = [routes.passage(path), routes.admission(path)];
+      if (!isOfPage || (!passOn && !admit)) throw new HostError(403, 'forbidden', 'There is no such line.');
+      passOn?.(visit, line, head);
+      return admit ? { uuid: visit.person?.uuid, use: admit(visit) } : null;
+    }),
+  );
+  server.on('close', () => sockets.close());
+  return ({ uuid }) => sockets.disconnect(uuid);
 }

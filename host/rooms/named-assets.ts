@@ -4,14 +4,13 @@
  */
 export function namedAssets(records: Iterable<unknown>, known: Iterable<string>): Set<string> {
   const missing = new Set(known);
-  const profiles = [...missing].filter(id => id.startsWith('icc-'));
+  const hasProfiles = [...missing].some(id => id.startsWith('icc-'));
   const named = new Set<string>();
   const note = (id: string) => missing.delete(id) && named.add(id);
   const look = (value: unknown): void => {
     if (typeof value === 'string') {
       note(value);
-      if (!profiles.length || !value.includes('icc:')) return;
-      for (const id of profiles) if (value.includes(`icc:${id.slice(4)}`)) note(id);
+      if (hasProfiles) for (const [, number] of value.matchAll(/icc:([\w-]+)/g)) note(`icc-${number}`);
     } else if (typeof value === 'object' && value)
       for (const name in value) {
         // Most of a drawing are coordinates.

@@ -3,7 +3,8 @@ import type { CollabAnswer, CollabRequest } from '../../src/engines/sharing/api'
 import { CollabError } from '../../src/engines/sharing/collab-error';
 import { type CollabUser, ROOM_ID_PATTERN } from '../../src/engines/sharing/records';
 import { INVITE_ROLES, type InviteRole, isInviteRole } from '../../src/engines/sharing/roles';
-import { hashOf, newSecret, PERSON_NAME, type People, sameName } from '../people';
+import { hashOf, newSecret, PERSON_NAME, sameName } from '../people';
+import type { Acquaintance } from './room-process';
 import {
   type ActiveMember,
   type InviteRecord,
@@ -24,10 +25,10 @@ const WITHDRAWN = 'This invitation has expired or was withdrawn.';
 
 /** Who may come into rooms, as what, and for how long: all that members and owners do about it. */
 export class RoomAccess {
-  private readonly people: People;
+  private readonly people: readonly Acquaintance[];
   private readonly sessions: RoomSessions;
 
-  constructor(people: People, sessions: RoomSessions) {
+  constructor(people: readonly Acquaintance[], sessions: RoomSessions) {
     this.people = people;
     this.sessions = sessions;
   }
@@ -78,7 +79,8 @@ export class RoomAccess {
 
   /** Whether guests get in: a link holds for as long as the owner of the drawing has access to the host. */
   isOpen(room: RoomRecords): boolean {
-    return this.people.isWelcome(room.meta!.owner.uuid);
+    const { owner } = room.meta!;
+    return this.people.some(({ uuid, isWelcome }) => uuid === owner.uuid && isWelcome);
   }
 
   private makePlace(room: RoomRecords, invite: string): void {
@@ -123,7 +125,7 @@ export class RoomAccess {
     needInviteRole(role);
     const { owner } = room.meta!;
     if (sameName(username, owner.username)) throw new CollabError('You already own this document.', 400);
-    const person = this.people.all.find(({ name }) => sameName(name, username));
+    const person = this.people.find(({ name }) => sameName(name, username));
     const member = person && room.member(person.uuid);
     if (member) this.changeRole(room, member, role);
     room.putNamed({ username, role, by: owner.uuid, created: Date.now() });

@@ -327,13 +327,13 @@ describe('access', () => {
       caller((await caller('').ask('join', room, { invite, guestName: 'Eve' })).secret!);
     const [away, present] = [await come(), await come()];
     const open = (window: number) => present.ask('presence', room, { session: `w${window}`, state: {} });
-    for (let window = 0; window < 16; window++) await open(window);
-    await expect(open(16)).rejects.toThrow('participant limit');
+    for (let window = 0; window < 4; window++) await open(window);
+    await expect(open(4)).rejects.toThrow('participant limit');
     for (let n = 2; n <= 200; n++) await come();
     expect((await away.refusal('sync', room, { since: 0 }))[0]).toBe(401);
     await present.ask('sync', room, { since: 0 });
     expect((await ann.ask('members', room, {})).invites).toMatchObject([{ guests: 200 }]);
-    expect((await ann.ask('presence', room, { session: 'a', state: {} })).roster).toHaveLength(17);
+    expect((await ann.ask('presence', room, { session: 'a', state: {} })).roster).toHaveLength(5);
   });
 
   it.each([

@@ -146,10 +146,9 @@ export class RoomRecords {
 
   /** The changes from one number to another, one by one: their pictures may be large. */
   *changes(first: number, last: number): Generator<RoomRecord> {
-    for (const { value } of this.store.range<RoomRecord>(
-      [this.id, 'log', first],
-      [this.id, 'log', last + 1],
-    )) {
+    for (let seq = first; seq <= last; seq++) {
+      const value = this.get<RoomRecord>('log', seq);
+      if (!value) continue;
       const { assets, ...batch } = value.batch as StoredBatch;
       yield { ...value, batch: assets ? { ...batch, assets: this.namedAssets(assets) } : batch };
     }
@@ -170,8 +169,18 @@ export class RoomRecords {
     if (assets) this.addAssets(Object.entries(assets));
     const stored: StoredBatch = assets ? { ...batch, assets: Object.keys(assets) } : batch;
     this.put({ ...record, batch: stored }, 'log', record.seq);
+    this.logWeight += this.store.sizeOf([this.id, 'log', record.seq]);
     this.put(record.seq, 'done', dayOf(record.time), record.batch.id);
     this.put(record.seq, 'seq');
+  }
+
+  /** Bytes of the changes since heavy ones were forgotten. */
+  get logWeight(): number {
+    return this.get<number>('log weight') ?? 0;
+  }
+
+  set logWeight(weight: number) {
+    this.put(weight, 'log weight');
   }
 
   get checkpoint(): Checkpoint | undefined {

@@ -1,4 +1,4 @@
-import type { WebSocket } from 'ws';
+import type { RawData, WebSocket } from 'ws';
 import {
   MAX_PARTICIPANTS,
   type PageMessage,
@@ -22,8 +22,16 @@ const MAX_WAITING = 1_000_000;
 /** Beyond these, the reader is hung up on: whoever still lives calls again, and asks for what happened meanwhile. */
 const MOST_WAITING = 16_000_000;
 
-/** Windows in which one person may have a drawing open. */
+/** Windows in which one person may have a drawing open, and one guest: each is told of all others. */
 const MAX_WINDOWS = 16;
+const MAX_GUEST_WINDOWS = 4;
+
+/** Pages gather for 50 ms what they say. Of whoever says more only the last counts, and the line rests meanwhile. */
+const PAUSE = 20;
+
+/** Milliseconds for pointers at a stretch, and how many times as long the host then does other things. */
+const STRETCH = 5;
+const REST = 1;
 
 interface LiveSession {
   entry: PresenceEntry;
@@ -35,6 +43,9 @@ interface LiveSession {
 /** Who is in which room right now, and what they tell each other. Nothing of it outlives the host. */
 export class RoomSessions {
   private readonly rooms = new Map<string, Map<string, LiveSession>>();
+  /** Who has moved, and isn't shown to the others there yet. */
+  private readonly moved = new Map<string, { room: string; session: string }>();
+  private isResting = false;
 
   /** Everybody in a room, by session. */
   roster(room: string): PresenceEntry[] {
@@ -53,7 +64,7 @@ export class RoomSessions {
     const entry = entryOf(session, member, state);
     sessions.set(session, { ...known, entry, heard: Date.now() });
     this.rooms.set(room, sessions);
-    this.tell(room, { kind: 'presence', entry }, session);
+    this.tellMoved(room, session);
   }
 
   /** Answers what lets a session talk to the others of its room for as long as its web socket is open. */
@@ -72,13 +83,23 @@ export class RoomSessions {
     live.socket = socket;
     for (const entry of this.roster(room))
       if (entry.session !== session) send(socket, { kind: 'presence', entry });
-    socket.on('message', data => {
-      const message = messageOf(String(data));
+    const hear = (text: string) => {
+      const message = messageOf(text);
       // Its role may have changed since it came.
       const own = this.live(room).get(session);
       if (message?.kind !== 'presence' || own?.socket !== socket) return;
       own.entry = { ...own.entry, state: soundPresence(message.state) };
-      this.tell(room, { kind: 'presence', entry: own.entry }, session);
+      this.tellMoved(room, session);
+    };
+    let last: RawData;
+    socket.on('message', data => {
+      last = data;
+      if (socket.isPaused) return;
+      socket.pause();
+      setTimeout(() => {
+        socket.resume();
+        hear(String(last));
+      }, PAUSE);
     });
     socket.on('close', () => {
       if (this.live(room).get(session)?.socket === socket) this.leave(room, session, uuid);
@@ -92,6 +113,30 @@ export class RoomSessions {
     sessions.delete(session);
     if (!sessions.size) this.rooms.delete(room);
     this.tell(room, { kind: 'left', session });
+  }
+
+  /** Shows the others where somebody is by now. A class of pointers would take all of the host's time. */
+  private tellMoved(room: string, session: string): void {
+    this.moved.set(`${room} ${session}`, { room, session });
+    if (!this.isResting) this.tellSome();
+  }
+
+  private tellSome(): void {
+    const begun = performance.now();
+    for (const [key, { room, session }] of this.moved) {
+      this.moved.delete(key);
+      const entry = this.rooms.get(room)?.get(session)?.entry;
+      if (entry) this.tell(room, { kind: 'presence', entry }, session);
+      if (performance.now() - begun > STRETCH) break;
+    }
+    this.isResting = true;
+    setTimeout(
+      () => {
+        this.isResting = false;
+        if (this.moved.size) this.tellSome();
+      },
+      REST * (performance.now() - begun),
+    ).unref();
   }
 
   /** To everybody in a room but one session. */
@@ -133,7 +178,7 @@ export class RoomSessions {
 function isCrowded(sessions: ReadonlyMap<string, LiveSession>, { uuid, guest }: ActiveMember): boolean {
   const present = Array.from(sessions.values(), ({ entry }) => entry.uuid);
   const windows = present.filter(each => each === uuid).length;
-  if (windows) return windows >= MAX_WINDOWS;
+  if (windows) return windows >= (guest ? MAX_GUEST_WINDOWS : MAX_WINDOWS);
   return !!guest && new Set(present).size >= MAX_PARTICIPANTS;
 }
 

@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
+import { checkBatch } from '../../src/engines/sharing/check-batch';
 import type { ChangeBatch } from '../../src/engines/sharing/records';
+import { namedAssets } from './named-assets';
 import { RoomRecords } from './room-records';
 import { checkOutcome, RoomStates } from './room-states';
 import { RoomStore } from './room-store';
@@ -67,4 +69,14 @@ test('pictures that are placed and deleted again and again don’t fill the disk
   expect([...new RoomStates().loadForNewcomer(room).state.assets.keys()].sort()).toEqual(['a0', 'a1']);
   await store.close();
   await rm(folder, { recursive: true });
+});
+
+test('what a guest makes up holds up nobody else', () => {
+  const many = Array.from({ length: 20_000 }, (_, index) => String(index));
+  const begun = performance.now();
+  const profiles = many.map(number => `icc-${number}`);
+  expect(namedAssets([many.map(number => `icc:${number}`)], profiles).size).toBe(many.length);
+  expect(performance.now() - begun).toBeLessThan(2000);
+  const set = Object.fromEntries(many.map(name => [`k${name}`, 1]));
+  expect(() => checkBatch({ id: 'x', nodes: [{ id: 'a', set }] })).toThrow('Invalid change.');
 });

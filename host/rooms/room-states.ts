@@ -19,6 +19,13 @@ const KEPT_ROOMS = 4;
 
 const CHECKPOINT_EVERY = 200;
 
+/** Bytes of changes on the disk, beyond which only the newest few stay there. */
+const MOST_LOGGED = 200_000_000;
+const NEWEST = 20;
+
+/** Milliseconds for making changes again, beyond which their outcome is kept: whoever opens the drawing would wait for it. */
+const MOST_EFFORT = 1000;
+
 /** Containers may stand in each other as deep as in files. */
 const MAX_DEPTH = 1000;
 
@@ -37,6 +44,8 @@ interface KeptRoom {
   state: LiveRoomState;
   /** All others that were ever shared in the room, the oldest first: not everybody has them, and some went for good. */
   hidden: Set<string>;
+  /** What the changes since the last checkpoint took, in milliseconds. */
+  effort: number;
 }
 
 /** The drawings of rooms as they are after the newest change. */
@@ -54,7 +63,9 @@ export class RoomStates {
     const old = this.kept.get(room.id);
     const kept = old && old.seq <= head ? old : fromCheckpoint(room);
     for (const { seq, batch } of kept.seq < head ? room.changes(kept.seq + 1, head) : []) {
+      const begun = performance.now();
       applyBatchToState(kept.state, batch);
+      kept.effort += performance.now() - begun;
       kept.seq = seq;
       if (!batch.assets) continue;
       for (const id of Object.keys(batch.assets)) kept.hidden.delete(id);
@@ -110,12 +121,16 @@ export class RoomStates {
 
   /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
   keepCheckpoint(room: RoomRecords, store: RoomStore): void {
-    if (room.head % CHECKPOINT_EVERY) return;
-    const { seq, state, hidden } = this.load(room);
+    const isHeavy = room.logWeight > MOST_LOGGED;
+    const kept = this.load(room);
+    if (room.head % CHECKPOINT_EVERY && !isHeavy && kept.effort < MOST_EFFORT) return;
+    const { seq, state, hidden } = kept;
+    kept.effort = 0;
     tidyUp(store, () => {
       const { nodes, comments } = state;
       room.checkpoint = { seq, nodes: [...nodes], comments, hidden: [...hidden] };
-      room.forgetBefore(seq - RESET_GAP);
+      room.forgetBefore(seq - (isHeavy ? NEWEST : RESET_GAP));
+      if (isHeavy) room.logWeight = 0;
     });
   }
 }
@@ -133,7 +148,7 @@ function fromCheckpoint(room: RoomRecords): KeptRoom {
   const { seq, nodes, comments, hidden = [] } = room.checkpoint!;
   const state = { nodes: new Map(nodes), assets: new Map<string, Asset>(), comments };
   const known = new Set(room.assetIds());
-  return { seq, state, hidden: new Set([...hidden.filter(id => known.has(id)), ...known]) };
+  return { seq, state, hidden: new Set([...hidden.filter(id => known.has(id)), ...known]), effort: 0 };
 }
 
 /** A drawing that comes from the disk takes only those pictures along that it shows. */

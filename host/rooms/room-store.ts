@@ -12,6 +12,10 @@ export class RoomStore {
     this.data = open({ path: folder, noSubdir: false, encoding: 'json' });
   }
 
+  get isEmpty(): boolean {
+    return !this.data.getKeysCount({ limit: 1 });
+  }
+
   /** Nothing else happens meanwhile, also in other programs that use the same folder. */
   transaction<T>(run: () => T): T {
     return this.data.transactionSync(run);

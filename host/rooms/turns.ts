@@ -2,10 +2,10 @@ import { setImmediate } from 'node:timers/promises';
 
 /** Has what belongs together wait for each other, and for whatever others have asked for meanwhile. */
 export class Turns {
-  private readonly last = new Map<string, Promise<unknown>>();
+  private readonly last = new Map<unknown, Promise<unknown>>();
 
   /** Runs it after all that was to run before in the same row. */
-  take<T>(row: string, run: () => T | Promise<T>): Promise<T> {
+  take<T>(row: unknown, run: () => T | Promise<T>): Promise<T> {
     const turn = (this.last.get(row) ?? Promise.resolve()).then(run);
     const over = turn.then(
       () => setImmediate(),

@@ -29,7 +29,13 @@ export async function bundleForNode(entry, folder) {
       rolldownOptions: { output },
     },
   });
-  return join(folder, entry.replace(/^.*\//, '').replace(/\.ts$/, '.mjs'));
+  return resolve(folder, entry.replace(/^.*\//, '').replace(/\.ts$/, '.mjs'));
+}
+
+/** Builds the test's own script of the host, and that of the processes which keep its shared drawings. */
+export async function bundleHost(folder) {
+  process.env.TESSARY_ROOMS = await bundleForNode('host/rooms/keep-rooms.ts', folder);
+  return bundleForNode('test/reliability/serve.ts', folder);
 }
 
 /** Builds the program's page with the test's own start, which the host or any server can serve. */

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright';
 import { findBrowser } from '../../scripts/browser.mjs';
-import { bundleForNode, bundlePage, scratchFolder } from './bundle.mjs';
+import { bundleHost, bundlePage, scratchFolder } from './bundle.mjs';
 
 /**
  * Kills the browser again and again while a document of 3,000 paths is edited, saved and autosaved, once with the
@@ -19,7 +19,7 @@ const drawings = Number(process.argv[3] || 2000);
 const svgFiles = Number(process.argv[4] || 2000);
 const folder = scratchFolder();
 const page = await bundlePage(join(folder, 'page'));
-const { startHost } = await import(pathToFileURL(await bundleForNode('test/reliability/serve.ts', folder)));
+const { startHost } = await import(pathToFileURL(await bundleHost(folder)));
 const onEntered = next => {
   host.address = next;
 };

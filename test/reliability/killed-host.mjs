@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { bundleForNode, scratchFolder } from './bundle.mjs';
+import { bundleHost, scratchFolder } from './bundle.mjs';
 
 /**
  * Kills the local host again and again while it replaces a file, and looks at what is on the disk: always one
@@ -12,7 +12,7 @@ import { bundleForNode, scratchFolder } from './bundle.mjs';
  */
 const wanted = Number(process.argv[2] || 200);
 const folder = scratchFolder();
-const host = pathToFileURL(await bundleForNode('test/reliability/serve.ts', folder));
+const host = pathToFileURL(await bundleHost(folder));
 const { enterHost } = await import(host);
 const start = `import { writeFileSync } from 'node:fs';
   import { startHost } from '${host}';

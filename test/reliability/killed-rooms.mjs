@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { pathToFileURL } from 'node:url';
-import { bundleForNode, scratchFolder } from './bundle.mjs';
+import { bundleHost, scratchFolder } from './bundle.mjs';
 
 /**
  * Kills the local host again and again while ten sessions draw in one room, and asks it for everything afterwards: no
@@ -10,7 +10,7 @@ import { bundleForNode, scratchFolder } from './bundle.mjs';
  */
 const wanted = Number(process.argv[2] || 20);
 const folder = scratchFolder();
-const host = pathToFileURL(await bundleForNode('test/reliability/serve.ts', folder));
+const host = pathToFileURL(await bundleHost(folder));
 const { enterHost, Document, applyBatchToState, parseRoomState } = await import(host);
 const start = `import { startHost } from '${host}';
   const { address } = await startHost({ page: '${folder}', folder: '${folder}/files', username: 'ann', port: 0 });

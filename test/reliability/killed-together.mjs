@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { pathToFileURL } from 'node:url';
-import { bundleForNode, scratchFolder } from './bundle.mjs';
+import { bundleForNode, bundleHost, scratchFolder } from './bundle.mjs';
 
 /**
  * Ten people draw in each of many rooms at random while the local host is killed again and again: all must end with the
@@ -11,7 +11,7 @@ const rooms = Number(process.argv[2] || 40);
 const first = Number(process.argv[3] || 0);
 const AT_ONCE = 8;
 const folder = scratchFolder();
-const host = pathToFileURL(await bundleForNode('test/reliability/serve.ts', folder));
+const host = pathToFileURL(await bundleHost(folder));
 const { enterHost } = await import(host);
 const { drawTogether } = await import(
   pathToFileURL(await bundleForNode('test/reliability/together.ts', folder))

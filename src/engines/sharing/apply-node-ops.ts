@@ -46,8 +46,9 @@ class TreeChange {
   private readonly sound = new Set<string>();
   private readonly circling = new Set<string>();
   private home: string | null | undefined;
-  /** How many texts had been changed by others, too. */
+  /** How many texts had been changed by others, too, and the letters of all their versions. */
   private merged = 0;
+  private letters = 0;
 
   constructor(nodes: NodeStore) {
     this.nodes = nodes;
@@ -130,6 +131,8 @@ class TreeChange {
 
   private write({ was, now }: TextEdit, present: TextContent): TextContent {
     if (deepEqual(was, present)) return now;
+    for (const { text } of [was, now, present]) this.letters += text.length;
+    if (this.letters > MOST_LETTERS) return now;
     return mergeText(was, now, present, { byWords: this.merged++ < MOST_BY_WORDS });
   }
 
@@ -281,6 +284,8 @@ class TreeChange {
 
 /** Two people may write in some texts at once. Thousands in one change would hold up everybody else. */
 const MOST_BY_WORDS = 20;
+/** Beyond these, which take a second, whoever wrote last is right: no two people write in books at once. */
+const MOST_LETTERS = 600_000;
 
 /** Of so many, each is looked for in a list by itself, which is faster than to know all that is in it. */
 const FEW = 20;

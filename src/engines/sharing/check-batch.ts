@@ -7,6 +7,9 @@ import { BATCH_ID_PATTERN, type ChangeBatch } from './records';
 /** More than the objects of the largest drawings, all of which may be moved at once. */
 const MAX_NODE_OPS = 500_000;
 
+/** Objects have a fraction of these, and each change of one copies them. */
+const MAX_FIELDS = 1000;
+
 /**
  * Refuses what has not the form of a change. What it makes of the document, and what its comments say, is looked at
  * where that is known.
@@ -38,6 +41,8 @@ function checkNodeOp(op: unknown): void {
   need(!losesRoot, 'The document root cannot be removed.');
   const { set = {}, unset = [], kids = [], lists = {}, within = {}, text } = op;
   need(isRecord(set) && !Object.hasOwn(set, 'children') && isTexts(unset), 'Invalid change.');
+  for (const fields of [put, set, unset, lists, within])
+    need(Object.keys(fields ?? {}).length <= MAX_FIELDS, 'Invalid change.');
   need(isEdits(kids, isText), 'Invalid change.');
   need(areListEdits(lists) && areSettingsEdits(within), 'Invalid change.');
   if (text !== undefined)

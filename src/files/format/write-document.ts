@@ -143,18 +143,30 @@ function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
  * `icc-` and a number, is named `icc:` and that number.
  */
 export function assetReferences(assets: ReadonlyMap<string, Asset>) {
-  const missing = new Map<string, string>();
-  for (const [id, asset] of assets) {
-    const isProfile = asset.mime === 'application/vnd.iccprofile' && id.startsWith('icc-');
-    missing.set(id, isProfile ? `icc:${id.slice(4)}` : JSON.stringify(id));
-  }
+  const missing = new Set<string>();
+  const mentionOf = (id: string, { mime }: Asset) =>
+    mime === 'application/vnd.iccprofile' && id.startsWith('icc-')
+      ? `icc:${id.slice(4)}`
+      : JSON.stringify(id);
+  for (const [id, asset] of assets) missing.add(mentionOf(id, asset));
+  // Each by itself is found at once, but thousands, as a stranger may have put into a shared drawing, take minutes.
+  const isUsual = (mention: string) => missing.size > FEW_ASSETS && mention.match(MENTION)?.[0] === mention;
+  const usual = new Set([...missing].filter(isUsual));
+  const others = [...missing].filter(mention => !usual.has(mention));
   return {
     look(text: string): void {
-      for (const [id, mention] of missing) if (text.includes(mention)) missing.delete(id);
+      for (const mention of others)
+        if (missing.has(mention) && text.includes(mention)) missing.delete(mention);
+      if (usual.size) for (const [mention] of text.matchAll(MENTION)) missing.delete(mention);
     },
-    found: (): [string, Asset][] => [...assets].filter(([id]) => !missing.has(id)),
+    found: (): [string, Asset][] => [...assets].filter(([id, asset]) => !missing.has(mentionOf(id, asset))),
   };
 }
+
+const FEW_ASSETS = 100;
+
+/** How nodes name nearly all assets. */
+const MENTION = /"[\w-]+"|icc:[\w-]+/g;
 
 function fileMeta({
   thumbnail = null,
