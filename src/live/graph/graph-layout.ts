@@ -112,7 +112,9 @@ function addLegend({ type, w, data, options, measure, out }: Plot): void {
     return;
   }
   const hasAxisThere = hasFarAxis && !isHorizontal(type) && type !== 'pie' && type !== 'radar';
-  const x = w + 1.5 * size + (hasAxisThere ? measure('0000', size) + 8 : 0);
+  const numbers = ['0000', ...out.texts.filter(({ x }) => x > w).map(({ text }) => text)];
+  const room = hasAxisThere ? Math.max(...numbers.map(text => measure(text, size))) + 8 : 0;
+  const x = w + 1.5 * size + room;
   for (const i of series.keys()) add(i, x, i * (swatch + gap) + swatch / 2);
 }
 

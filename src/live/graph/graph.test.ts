@@ -151,3 +151,13 @@ test('rows that stand too close to be told apart are drawn together, with the sa
     expect(labels, type).toEqual(['0 m', '1000 m', '2000 m', '3000 m', '4000 m']);
   }
 });
+
+test('the legend stands beside the numbers of an axis on the right, however long they are', () => {
+  const data = [
+    ['', 'Homes'],
+    ['May', '1250000'],
+  ];
+  const { texts, legend } = layoutGraph(graph(data, 'column', { valueAxis: 'right' }), text => 5 * text.length);
+  const ends = texts.filter(({ role }) => role === 'value').map(({ text, x }) => x + 5 * text.length);
+  expect(legend[0].rect.x).toBeGreaterThan(Math.max(...ends));
+});
