@@ -157,7 +157,10 @@ test('the legend stands beside the numbers of an axis on the right, however long
     ['', 'Homes'],
     ['May', '1250000'],
   ];
-  const { texts, legend } = layoutGraph(graph(data, 'column', { valueAxis: 'right' }), text => 5 * text.length);
+  const { texts, legend } = layoutGraph(
+    graph(data, 'column', { valueAxis: 'right' }),
+    text => 5 * text.length,
+  );
   const ends = texts.filter(({ role }) => role === 'value').map(({ text, x }) => x + 5 * text.length);
   expect(legend[0].rect.x).toBeGreaterThan(Math.max(...ends));
 });
