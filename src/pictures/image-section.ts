@@ -7,13 +7,13 @@ import {
   saveTraceSettings,
   userTracePresets,
 } from '../live/trace/trace-presets';
+import { effectivePpi, embeddedPixelSize } from '../raster/effective-resolution';
 import type { App } from '../shell/app/app';
 import type { SectionContent } from '../shell/panels/properties-section';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import { optionElements, selectField } from '../shell/ui/small-controls';
 import { heldStatus } from './links/image-links';
-import { effectivePpi, embeddedPixelSize } from './picture-resolution';
 import '../live/live-controls.css';
 
 /** What the Properties panel tells of selected pictures, and offers to do with them. */

@@ -138,6 +138,17 @@ describe('Rasterize', () => {
     expect(doc.undoStack.map(({ label }) => label)).toEqual(['Rasterize']);
   });
 
+  it('offers the resolution of a photo, which would lose pixels else', async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 60 });
+    const editor = edit({ ...createImage('photo', 90, 60, [0.48, 0, 0, 0.48, 0, 0]), id: 'p' });
+    editor.doc.assets.set('photo', { data: canvas.toDataURL() });
+    editor.select(['p']);
+    void app.commands.run('object.rasterize');
+    const fields = () => [...(topDialog()?.querySelectorAll('select') ?? [])];
+    await expect.poll(() => fields().map(({ value }) => value)).toContain('150');
+    await pressInDialog('Cancel');
+  });
+
   it('keeps a photo a photo, which lies where it did', async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 60 });
     const context = canvas.getContext('2d')!;

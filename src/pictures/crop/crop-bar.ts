@@ -2,10 +2,10 @@ import { clamp } from '../../base/numbers';
 import { pointsBounds } from '../../core/bounds/rects';
 import { formatLength } from '../../core/document/units';
 import { applyMatrix } from '../../core/geometry/matrix';
+import { embeddedPixelSize } from '../../raster/effective-resolution';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { smallButton } from '../../shell/ui/small-controls';
-import { embeddedPixelSize } from '../picture-resolution';
 import { cropSides } from './crop-sides';
 import './crop-bar.css';
 

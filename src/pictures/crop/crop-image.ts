@@ -7,9 +7,9 @@ import type { ImageNode } from '../../core/document/node';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { transactionsEnded } from '../../engines/geometry/results';
+import { effectivePpi, imagePixelSize } from '../../raster/effective-resolution';
 import { loadImagePixels, pixelsToDataUrl } from '../../raster/image-pixels';
 import { addPicture } from '../add-picture';
-import { effectivePpi, imagePixelSize } from '../picture-resolution';
 import { clampCropRect, snapCropToPixels } from './crop-box';
 
 export const CROP_FAILED = 'The image could not be cropped.';

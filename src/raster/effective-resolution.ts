@@ -2,7 +2,7 @@ import { dataUrlToBytes, imageSize, type PixelSize } from '../base/image-bytes';
 import type { DocumentView } from '../core/document/document-view';
 import type { Asset, ImageNode } from '../core/document/node';
 import { matrixScaleFactor } from '../core/geometry/matrix';
-import { naturalImageSize } from '../raster/image-pixels';
+import { naturalImageSize } from './image-pixels';
 
 const sizes = new WeakMap<Asset, PixelSize | null>();
 
