@@ -49,6 +49,13 @@ test('cells that may be thousands or fractions mean what the graph keeps, and ax
   expect([decimalSignIn('de-DE'), decimalSignIn('en-GB'), decimalSignIn('de-CH')]).toEqual([',', '.', '.']);
 });
 
+test('months in tables with decimal commas are no numbers, and a minus may stand behind one', () => {
+  const read = (...cells: string[]) => cells.map(cell => parseGraphNumber(cell, ','));
+  expect(read('1.234,5-', '\u20132', '5-7', '-', '\u2013', '01.2025', '12.5')).toEqual([
+    ...[-1234.5, -2, null, null, null, null, 12.5],
+  ]);
+});
+
 test('a small file can not ask for more cells than fit into memory', () => {
   const text = `${','.repeat(2000)}x\n${'a\n'.repeat(2000)}`;
   expect(() => parseDelimitedText(text)).toThrow('This table is too large for a graph.');

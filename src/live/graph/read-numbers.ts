@@ -15,13 +15,13 @@ export const isQuotedCell = (cell: string): boolean => cell.trim().length > 1 &&
 
 /**
  * The number that a cell says, or null. Spreadsheets copy what they show: currency and percent signs are passed over,
- * brackets and the true minus are read as minus.
+ * brackets, the true minus and one behind the number are read as minus.
  */
 export function parseGraphNumber(cell: string | undefined, decimal: DecimalSign = '.'): number | null {
   const text = cell?.trim();
   if (!text) return null;
   if (decimal === '.' && PLAIN.test(text)) return Number(text);
-  if (isQuotedCell(text)) return null;
+  if (isQuotedCell(text) || (decimal === ',' && MONTH.test(text))) return null;
   const bare = bareNumber(text);
   const read =
     decimal === '.'
@@ -72,9 +72,10 @@ function certainSign(text: string): DecimalSign | null {
 function bareNumber(text: string): string {
   const bare = text
     .replace(/[\p{Sc}%]/gu, '')
-    .replace(/\u2212/g, '-')
+    .replace(/[\u2212\u2013]/g, '-')
     .trim()
     .replace(/^([+-])\s+/, '$1')
+    .replace(/^(\d[^-]*)-$/, '-$1')
     .replace(GROUPING, '');
   return /^\([^()-]+\)$/.test(bare) ? `-${bare.slice(1, -1).trim()}` : bare;
 }
