@@ -10,6 +10,8 @@ import { isTouchScreen } from '../../shell/ui/touch-screen';
 import { DataGrid } from './data-grid';
 import { decimalSignBeside, decodeTableText, parseDelimitedText, TABLE_FILES } from './delimited-text';
 import {
+  drawsYears,
+  type GraphData,
   parseGraphData,
   sampleGraphData,
   swapGraphXY,
@@ -238,7 +240,7 @@ class GraphDataEditor {
     // A long table isn't read again with every key.
     this.counting = setTimeout(() => {
       const { table, decimal } = this.grid;
-      this.say(news, parseGraphData(table, this.shown?.type, decimalSignOf(table, decimal)).unread);
+      this.say(news, parseGraphData(table, this.shown?.type, decimalSignOf(table, decimal)));
     }, COUNT_AFTER);
   }
 
@@ -249,10 +251,15 @@ class GraphDataEditor {
     if (!this.dirty) this.say('');
   }
 
-  private say(news: string, unread = 0): void {
+  private say(news: string, data?: GraphData): void {
     clearTimeout(this.counting);
+    const unread = data?.unread;
     const missed = `${unread} ${unread === 1 ? 'cell is' : 'cells are'} left out: no number could be read there.`;
-    this.status.textContent = unread ? `${news} ${missed}` : news;
+    const years =
+      'Years are drawn like other numbers: put them in quotes, as in "2025", to make them labels.';
+    this.status.textContent = [news, unread && missed, data && drawsYears(data) && years]
+      .filter(Boolean)
+      .join(' ');
   }
 
   private write(): boolean {
@@ -267,7 +274,7 @@ class GraphDataEditor {
     shown.doc.transact('Graph Data', () => updateGraph(shown.doc, shown.id, { data, decimal }));
     this.grid.accept();
     this.dirty = false;
-    this.say('Applied.', graphLayout(this.graph()!.live).data.unread);
+    this.say('Applied.', graphLayout(this.graph()!.live).data);
     return true;
   }
 

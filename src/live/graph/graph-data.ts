@@ -106,6 +106,15 @@ export function parseGraphData(
   return { categories, series, headerRow, headerCol, unread };
 }
 
+const isYear = (value: number | null): boolean => Number.isInteger(value) && value! >= 1900 && value! < 2100;
+
+/** Whether years stand where labels belong, and are drawn like other numbers. */
+export function drawsYears({ headerRow, headerCol, series }: GraphData): boolean {
+  if (series.length < 2 || series[0].xs || headerRow === headerCol) return false;
+  const [years] = series;
+  return headerRow ? years.values.every(isYear) : series.every(({ values }) => isYear(values[0]));
+}
+
 function headersOf(
   table: string[][],
   type: GraphType,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { withSoundGraph } from './check-graph';
 import { parseDelimitedText } from './delimited-text';
-import { parseGraphData, swapGraphXY } from './graph-data';
+import { drawsYears, parseGraphData, swapGraphXY } from './graph-data';
 import { layoutGraph } from './graph-layout';
 import { type GraphRecord, type GraphType, graphOptions } from './graph-record';
 import { formatAxisValue, niceScale } from './graph-scale';
@@ -54,6 +54,15 @@ test('months in tables with decimal commas are no numbers, and a minus may stand
   expect(read('1.234,5-', '\u20132', '5-7', '-', '\u2013', '01.2025', '12.5')).toEqual([
     ...[-1234.5, -2, null, null, null, null, 12.5],
   ]);
+});
+
+test('years that are drawn like other numbers are noticed', () => {
+  const warns = (text: string) => drawsYears(parseGraphData(table(text)));
+  expect(warns('Year|Sales\n2024|5\n2025|6')).toBe(true);
+  expect(warns('Sales|2024|2025\nNorth|5|6')).toBe(true);
+  expect(['Year|Sales\n"2024"|5', 'Nr|Sales\n1|2000', '|2024|2025\nNorth|5|6'].map(warns)).toEqual(
+    Array(3).fill(false),
+  );
 });
 
 test('a small file can not ask for more cells than fit into memory', () => {
