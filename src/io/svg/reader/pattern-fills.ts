@@ -5,7 +5,19 @@ import { type ComputedStyle, fillRuleOf } from './computed-style';
 import { type PatternTile, patternTile, tileArtwork, tilePlace } from './pattern-tiles';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 
-const MAX_TILES = 2500;
+/** More areas than this share a pattern in maps and charts, where all should look alike. */
+const FEW_AREAS = 8;
+const hatchings = new WeakMap<Element, boolean>();
+
+function isHatching({ svg }: SvgSource, pattern: Element): boolean {
+  let known = hatchings.get(pattern);
+  if (known === undefined) {
+    const link = CSS.escape(`#${pattern.id})`);
+    known = svg.querySelectorAll(`[fill$=${link}], [style*=${link}]`).length > FEW_AREAS;
+    hatchings.set(pattern, known);
+  }
+  return known;
+}
 
 type Range = readonly [from: number, to: number];
 
@@ -16,7 +28,7 @@ export function patternOf(source: SvgSource, { fill }: ComputedStyle): Element |
 
 /**
  * The artwork of a pattern, repeated over a shape and clipped to its outline, as the id of one group. Null where it
- * can't be laid out.
+ * can't be laid out, or where the file would have too many tiles.
  */
 export function* patternFill(
   source: SvgSource,
@@ -28,9 +40,11 @@ export function* patternFill(
   const { art } = source;
   const bbox = bounds();
   const tile = patternTile(source, pattern, context, bbox);
-  const shown = tile && tilesIn(tile, bbox!);
-  if (!shown) return null;
-  const { columns, rows } = shown;
+  if (!tile || isHatching(source, pattern)) return null;
+  const { columns, rows } = tilesIn(tile, bbox!);
+  const count = (columns[1] - columns[0]) * (rows[1] - rows[0]);
+  if (!(count <= source.tilesLeft)) return null;
+  source.tilesLeft -= count;
   const ids: string[] = [];
   for (let row = rows[0]; row < rows[1]; row++)
     for (let column = columns[0]; column < columns[1]; column++) {
@@ -44,8 +58,8 @@ export function* patternFill(
   return art.clip([group], area, fillRuleOf(context.style));
 }
 
-/** The tiles that show in a box; null when there are too many. */
-function tilesIn(tile: PatternTile, bbox: Rect): { columns: Range; rows: Range } | null {
+/** The tiles that show in a box. */
+function tilesIn(tile: PatternTile, bbox: Rect): { columns: Range; rows: Range } {
   const back = invertMatrix(tile.matrix);
   const corners = [bbox.x, bbox.x + bbox.w].flatMap(px =>
     [bbox.y, bbox.y + bbox.h].map(py => applyMatrix(back, px, py)),
@@ -64,6 +78,5 @@ function tilesIn(tile: PatternTile, bbox: Rect): { columns: Range; rows: Range }
     tile.y,
     tile.h,
   );
-  const count = (columns[1] - columns[0]) * (rows[1] - rows[0]);
-  return count <= MAX_TILES ? { columns, rows } : null;
+  return { columns, rows };
 }

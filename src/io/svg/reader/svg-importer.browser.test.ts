@@ -404,6 +404,14 @@ describe('patterns', () => {
     }
   });
 
+  test('stay patterns once a map has them in many areas', () => {
+    const areas = '<rect width="100" height="100" fill="url(#p)"/>'.repeat(9);
+    const { nodes } = read(
+      `<pattern id="p" patternUnits="userSpaceOnUse" width="4" height="4"><path d="M0 0h4v1z"/></pattern>${areas}`,
+    );
+    expect(nodes.size).toBe(9);
+  });
+
   test('are turned about their own origin', () => {
     const tree =
       read(`<pattern id="p" width="2" height="2" patternUnits="userSpaceOnUse" patternTransform="rotate(90)"
