@@ -58,6 +58,7 @@ test.each([
   [LABEL, 'Ίχνη <ΣΕΛΙΝΟΥ>.'],
   [LABEL, 'Ingrediënten: <TARWE>bloem, suiker.'],
   [LABEL, 'Contains: water, sugar.'],
+  ['Contains: <MILK>, sugar, <NUTS>.', 'Contains: sugar, <NUTS>, <MILK>, <SOY>.'],
   [LABEL, 'מכיל: מים, <סולפיטים>. עלול להכיל <סלרי>.'],
   [LABEL, 'يحتوي على: ماء، <كبريتيت>. قد يحتوي على آثار من <الكرفس>.'],
   [LABEL, 'ประกอบด้วย: น้ำ, <ซัลไฟต์>. อาจมีร่องรอยของ<ขึ้นฉ่าย>.'],

@@ -105,8 +105,11 @@ class Pattern {
     const plain = pattern.find(each => this.isPlain(each.start))?.start ?? start;
     for (const [j, word] of words.entries()) {
       if (standing[j] >= 0) continue;
-      const same = pattern.find(({ text }) => text === word.text)?.start;
-      const place = isOneLook ? start : (same ?? this.placeBeside(words, j, places) ?? plain);
+      const same =
+        pattern.find(({ text }) => text === word.text) ??
+        // Further allergens look like the last one.
+        pattern.findLast(each => isMark(word) && each.kind === word.kind);
+      const place = isOneLook ? start : (same?.start ?? this.placeBeside(words, j, places) ?? plain);
       places.fill(place, word.start, word.start + word.text.length);
     }
   }
