@@ -255,10 +255,13 @@ export class TypeTool extends GestureTool {
     return means ? path : null;
   }
 
-  /** Whether a path is open or has room for a letter: the words of who clicks beside a dot would vanish in it. */
+  /** Whether a path has room for a letter in it, or for a word along it: words beside a dot or tick would vanish. */
   private takesType(path: PathNode): boolean {
-    const frame = { ...frameFromPath(path, this.vertical), text: 'x' };
-    return !path.closed || fitsItsFrame(this.newTextNode(frame.x, frame.y, frame));
+    const [{ x, y }] = path.anchors;
+    const place = path.closed
+      ? { ...frameFromPath(path, this.vertical), text: 'x' }
+      : { ...typeAlongPath(path), text: placeholderWords(1) };
+    return fitsItsFrame(this.newTextNode(x, y, place));
   }
 
   /** Whether an outline can't be seen at the pointer, since something is painted over it. */

@@ -133,12 +133,14 @@ describe('making type', () => {
     expect(edited().kind).toBe('area');
   });
 
-  test('a click beside a dot, which has no room for a letter, makes a text of its own', () => {
+  test.each([
+    ['dot', createPath(ellipseAnchors(300, 300, 4, 4), true)],
+    ['tick', createPath(lineAnchors(304, 300, 304, 310), false)],
+  ])('a click beside a %s, which has no room for words, makes a text of its own', (_, small) => {
     const { doc } = hand.editor;
-    const dot = createPath(ellipseAnchors(300, 300, 4, 4), true);
-    doc.transact('Draw', () => doc.insert(dot, 'layer'));
+    doc.transact('Draw', () => doc.insert(small, 'layer'));
     hand.click([307, 302]);
-    expect([edited().kind, doc.has(dot.id)]).toEqual(['point', true]);
+    expect([edited().kind, doc.has(small.id)]).toEqual(['point', true]);
   });
 
   test('a click that leaves a text leaves no placeholder behind, and a locked text gets none on top', () => {
