@@ -282,10 +282,11 @@ describe('the Gradient panel', () => {
     expect([stops().length, steps()]).toEqual([2, ['Edit Gradient', 'Edit Gradient', 'Edit Gradient']]);
   });
 
-  test('several gradients are each changed by themselves, and keep their colours', () => {
+  test('several gradients are each changed by themselves, and other fills stay', () => {
     const other = { ...gradient, stops: [gradient.stops[0], { offset: 1, color: '#00ff00', opacity: 1 }] };
     editor.doc.transact('Fill', () => editor.doc.update('a', { fill: other }));
-    work(['a', 'b'], 'gradient');
+    const plain = node('line').fill;
+    work(['a', 'b', 'line'], 'gradient');
     labelled<HTMLElement>('Reverse Gradient').click();
     labelled<HTMLElement>('Radial Gradient').click();
     const look = (id: string) => [node(id).fill!.type, (node(id).fill as GradientPaint).stops[0].color];
@@ -293,6 +294,7 @@ describe('the Gradient panel', () => {
       ['radial', '#00ff00'],
       ['radial', '#000000'],
     ]);
+    expect(node('line').fill).toEqual(plain);
     expect(steps()).toEqual(['Fill', 'Reverse Gradient', 'Gradient Type']);
   });
 

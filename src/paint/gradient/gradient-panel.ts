@@ -156,7 +156,7 @@ export class GradientPanel extends Panel {
 
   /**
    * Changes the gradient on show. Where the selection has several of them, each is changed by itself, lest all get the
-   * colours of one.
+   * colours of one, and what has none stays as it is.
    */
   change(edit: (paint: AnyGradient) => AnyGradient, label: string, coalesce: string | null = null): void {
     const { editor } = this;
@@ -170,10 +170,12 @@ export class GradientPanel extends Panel {
         if (isGradientPaint(paint) || isFreeformPaint(paint))
           own.set(node.id, { [key]: withoutSwatch(edit(paint)) });
       }
-    const step = coalesce ?? (own.size ? newCoalesceKey('gradient') : null);
-    this.commit(edit(this.paint), label, step);
-    if (!own.size) return;
-    changeInStep(editor.doc, label, step, () => editor.doc.updateAll(own));
+    if (!own.size) {
+      this.commit(edit(this.paint), label, coalesce);
+      return;
+    }
+    rememberGradient(editor, withoutSwatch(edit(this.paint)));
+    changeInStep(editor.doc, label, coalesce, () => editor.doc.updateAll(own));
     this.update();
   }
 
