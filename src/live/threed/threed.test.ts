@@ -451,12 +451,13 @@ describe('an object', () => {
     for (const { fill } of generateLive(doc, doc.get('a')!).items) expect(fill).toBe(doc.get('a')!.fill);
   });
 
-  test('is printed with its own ink and black, whatever light falls on it', () => {
+  test('is printed with its own ink and black, unless its light has a colour', () => {
     const end = wrap(colorConverter, 'isForPress', () => () => true);
     const spot = { type: 'solid', color: '#3966ad', swatchId: 'ink' } as const;
     const gray = { type: 'solid', color: '#c8c8c8', cmyk: { c: 0, m: 0, y: 0, k: 30 } } as const;
-    const [inked, black] = [spot, gray].map(fill => {
-      const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude') }));
+    const solids = [{ fill: spot }, { fill: gray }, { fill: gray, lightColor: '#ffcc66' }];
+    const [inked, black, warm] = solids.map(({ fill, ...light }) => {
+      const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', light) }));
       const swatches = [{ id: 'ink', name: 'Blue', paint: spot, spot: true, global: true }];
       doc.transact('Press', () => doc.updateRoot({ colorMode: 'CMYK', swatches } as never));
       return generateLive(doc, doc.get('a')!);
@@ -469,6 +470,7 @@ describe('an object', () => {
     const blacks = [...black.items, ...shades.children!.map(id => inked.vdoc!.get(id)!)];
     for (const { color, cmyk } of inksOf(blacks))
       expect(cmyk ?? color).toEqual(cmyk ? { c: 0, m: 0, y: 0, k: cmyk.k } : '#ffffff');
+    for (const { cmyk } of inksOf(warm.items)) expect(cmyk).toBeUndefined();
   });
 
   test('lets its far side through its near one, but nothing between two faces', () => {
