@@ -9,6 +9,7 @@ import type { SolidPaint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { scaleMatrix } from '../../core/geometry/matrix';
+import { lineAnchors } from '../../core/geometry/shapes';
 import { keptPaints } from '../../engines/paint/node-paints';
 import { swatchKind } from '../../engines/paint/swatch-definitions';
 import { addSwatch, paintFromSwatch, updateSwatch } from '../../engines/paint/swatches';
@@ -106,6 +107,10 @@ describe('a style', () => {
     expect(getCharAttrs(app)).toMatchObject({ fontSize: 12, horizontalScale: 90 });
     setCharAttrs(app, { horizontalScale: 100 });
     expect(node('a').char.horizontalScale).toBeCloseTo(100 / 0.9);
+    // Along a path each is squeezed in another direction.
+    const bent = { kind: 'path', pathAnchors: lineAnchors(0, 0, 90, 0) } as const;
+    editor.doc.transact('Bend', () => editor.doc.update('a', bent));
+    expect(getCharAttrs(app)!.horizontalScale).toBeCloseTo(100 / 0.9);
   });
 
   test('of characters names its font, and follows neither Normal style', () => {

@@ -89,11 +89,11 @@ function scaledSizes<S extends object>(attrs: S, scales: TextScales, digits = 12
   return Object.keys(changed).length ? { ...attrs, ...changed } : attrs;
 }
 
-function textScales({ transform: [a, b, c, d], vertical }: TextNode): TextScales {
+function textScales({ transform: [a, b, c, d], vertical, kind }: TextNode): TextScales {
   const width = scaleOf(a, b);
   const height = scaleOf(c, d);
-  // Slanted letters have no width of their own.
-  const isSlanted = Math.abs(a * c + b * d) > 1e-6 * width * height;
+  // Slanted letters have no width of their own, and those along a path are squeezed each in another direction.
+  const isSlanted = kind === 'path' || Math.abs(a * c + b * d) > 1e-6 * width * height;
   const stretch = isSlanted ? 1 : oneIfNearly(width / height);
   return vertical
     ? { line: height, block: width, height, stretch }
