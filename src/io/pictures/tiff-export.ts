@@ -1,6 +1,7 @@
+import { asDrawn } from '../../core/document/edited-in-place';
 import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../core/editor/export-region';
-import { exportRegion } from '../../core/editor/export-region';
+import { exportRegion, printedLayers, withoutUnprinted } from '../../core/editor/export-region';
 import { type TiffOptions, writeTiff } from '../../engines/pictures/write-tiff';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
@@ -17,16 +18,18 @@ export async function exportTiff(
 ): Promise<Blob> {
   const { signal, onProgress, ...values } = options;
   const { ppi = 300, antialias, ...others } = values as TiffOptions & { antialias?: boolean };
-  const { rect, ids } = exportRegion(editor, region);
+  // Offices and printers get the same from it as from a PDF file.
+  const doc = withoutUnprinted(asDrawn(editor.doc));
+  const { rect, ids = printedLayers(doc) } = exportRegion(editor, region);
   const isPrinted = others.mode === 'cmyk' && antialias !== false;
-  const printed = isPrinted && (await app.inkPixels?.(editor.doc, rect, { scale: ppi / 72, ids }));
+  const printed = isPrinted && (await app.inkPixels?.(doc, rect, { scale: ppi / 72, ids }));
   if (printed) {
     const { width, height, inks, profile } = printed;
     const image = { width, height, data: new Uint8ClampedArray() };
     return new Blob([await writeTiff(image, { ...others, ppi, inks, profile })], { type: 'image/tiff' });
   }
   const isTransparent = (others.alpha && others.mode !== 'cmyk') || antialias === false;
-  const canvas = await renderRegion(editor.doc, rect, {
+  const canvas = await renderRegion(doc, rect, {
     ...{ scale: ppi / 72, fits: true, antialias, ids, signal },
     onProgress: (done, total) => onProgress?.(done / total),
     // Edges are hard only where nothing lies behind; the writer then lays the picture on white.
