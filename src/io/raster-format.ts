@@ -37,10 +37,11 @@ export function rasterFormat(key: string, raster: Raster): ExportFormat {
       ...(isTransparent && { background: 'transparent' }),
     },
     options: (_, values, kit) => rasterOptions(raster, values, kit),
-    render: (app, editor, region, { ppi, scale, ...options }) =>
+    render: (app, editor, region, { ppi, scale, onProgress, ...options }) =>
       app.exporters!.raster!(editor, {
         ...region,
         ...options,
+        onProgress: (done, total) => onProgress?.(done / total),
         format: key,
         scale: Number(scale) || Number(ppi) / 72 || 1,
       }),

@@ -184,6 +184,7 @@ async function renderFiles(
   if (!artboards) {
     const rect = artworkBounds(doc);
     if (!rect) throw new UserError('There is no artwork to export.');
+    options.onProgress = onProgress;
     return [await file(name, name, { rect })];
   }
   if (hasPages) {
@@ -191,8 +192,10 @@ async function renderFiles(
     return [await file(name, name, { rects: artboards.map(i => doc.artboards[i]) })];
   }
   const files: DeliveryFile[] = [];
+  const show = (share: number) => onProgress?.((files.length + share) / artboards.length);
+  options.onProgress = show;
   for (const i of artboards) {
-    onProgress?.(files.length / artboards.length);
+    show(0);
     const title = doc.artboards[i].name || `Artboard ${i + 1}`;
     const stem = artboards.length > 1 ? `${name}-${safeFileName(title)}` : name;
     files.push(await file(stem, title, { artboard: i }));

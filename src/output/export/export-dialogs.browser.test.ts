@@ -9,7 +9,7 @@ import type { Artboard } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { exportFormats } from '../../io/exporters';
 import { installIO } from '../../io/install';
-import { tiffOptions } from '../../io/pictures/tiff-export';
+import { exportTiff, tiffOptions } from '../../io/pictures/tiff-export';
 import type { App } from '../../shell/app/app';
 import { closeOpenDialogs } from '../../shell/ui/dialogs';
 import { formKit } from '../../shell/ui/form-kit';
@@ -105,6 +105,17 @@ describe('Export As', () => {
     expect([colorMode('cmyk'), tiffMode('cmyk')]).toEqual(['rgb', 'rgb']);
     doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
     expect([colorMode('rgb'), tiffMode('rgb'), tiffMode('gray')]).toEqual(['cmyk', 'cmyk', 'gray']);
+  });
+
+  test('TIFF files show how far they are, and leave out what is not to be printed', async () => {
+    const { doc } = app.addDocument(threeBoards());
+    doc.transact('Guide', () => doc.update('layer', { print: false }));
+    const shares: number[] = [];
+    const options = { antialias: false, onProgress: (share: number) => shares.push(share) };
+    const { size } = await exportTiff(app, app.editor!, { artboard: 0 }, options);
+    expect(shares.at(-1)).toBe(1);
+    doc.transact('Hide', () => doc.update('layer', { hidden: true }));
+    expect((await exportTiff(app, app.editor!, { artboard: 0 }, { antialias: false })).size).toBe(size);
   });
 
   test('a format that has pages gets all artboards, one without options asks nothing', async () => {
