@@ -59,6 +59,7 @@ test.each([
   [LABEL, 'Ingrediënten: <TARWE>bloem, suiker.'],
   [LABEL, 'Contains: water, sugar.'],
   ['Contains: <MILK>, sugar, <NUTS>.', 'Contains: sugar, <NUTS>, <MILK>, <SOY>.'],
+  ['Contains: milk, sugar, <NUTS>.', 'Contains: sugar, <MILK>, <NUTS>.'],
   [LABEL, 'מכיל: מים, <סולפיטים>. עלול להכיל <סלרי>.'],
   [LABEL, 'يحتوي على: ماء، <كبريتيت>. قد يحتوي على آثار من <الكرفس>.'],
   [LABEL, 'ประกอบด้วย: น้ำ, <ซัลไฟต์>. อาจมีร่องรอยของ<ขึ้นฉ่าย>.'],

@@ -122,10 +122,10 @@ class Pattern {
       if (a.kind === b.kind) {
         if (a.text === b.text) return areWords || isNumber(a) ? LIKENESS.same : LIKENESS.kind;
       } else {
-        if (areWords && a.text.toLowerCase() === b.text.toLowerCase()) return LIKENESS.same;
         // Some languages have no capitals.
         const isMarked = a.kind !== 'letters' && b.kind !== 'letters';
         if (isMarked && this.marks.has(b.kind)) return LIKENESS.never;
+        if (areWords && a.text.toLowerCase() === b.text.toLowerCase()) return LIKENESS.same;
         if (!areWords || (isMarked && this.marks.has(a.kind))) return null;
       }
       // A word that both say stands for itself.
