@@ -113,6 +113,10 @@ describe('by likeness and kind', () => {
     select('a');
     selectSame(editor, 'appearance');
     expect(selected()).toEqual(['a']);
+    // Without a stroke nobody sees them.
+    for (const name of ['a', 'b', 'c']) patch(name, { fill: red, stroke: null });
+    selectSame(editor, 'appearance');
+    expect(selected()).toEqual(['a', 'b', 'c']);
   });
 
   test('text, clipping paths and stray points; nothing found clears the selection', () => {

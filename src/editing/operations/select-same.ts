@@ -81,7 +81,7 @@ function appearanceKey(node: Node): string {
   const { fill, stroke, strokeWidth, opacity = 1, blendMode, effects, appearance, widthProfile } = node;
   const list = (items: readonly unknown[] | undefined) => (items?.length ? JSON.stringify(items) : '');
   const profile = widthProfile ? JSON.stringify(widthProfile) : '';
-  const line = JSON.stringify([node.dash ?? [], node.arrowStart ?? null, node.arrowEnd ?? null]);
+  const line = stroke && JSON.stringify([node.dash ?? [], node.arrowStart, node.arrowEnd]);
   const paints = `${paintKey(fill)}|${paintKey(stroke)}|${plain(strokeWidth)}|${plain(opacity)}|${blendMode}`;
   return `${paints}|${list(effects)}|${brushKey(node)}|${profile}|${line}|${list(appearance)}`;
 }
