@@ -21,8 +21,8 @@ export function facesInInks(doc: DocumentView, faces: readonly DrawnFace[]): rea
     while (i < faces.length && faces[i].own === own && faces[i].layer === layer) i++;
     const run = faces.slice(start, i);
     if (!own || run.every(({ fill, stroke }) => (fill ?? stroke) === own)) drawn.push(...run);
-    else if (isSpot(own) && !layer && run[0].opacity === 1) {
-      const shade = { opacity: 1, blendMode: 'multiply' } as const;
+    else if (isSpot(own) && run[0].opacity === 1) {
+      const shade = { opacity: shadeOpacity(own, layer?.opacity), blendMode: 'multiply' } as const;
       drawn.push(...run.map(face => recolored(face, color => tintOf(own, color))));
       drawn.push(...run.map(face => ({ ...recolored(face, color => shadeOf(own, color)), layer: shade })));
     } else if (isBlackInk(inksOf(own))) drawn.push(...run.map(face => recolored(face, grayLike)));
@@ -51,10 +51,17 @@ const tintOf = (own: SolidPaint, color: string): ColorFields => {
 const shadeOf = (own: SolidPaint, color: string): ColorFields =>
   grayOf(255 * Math.min(1, partsOf(own, color).light));
 
+/** Shade over see-through faces darkens the paper that shines through, too: it is as faint as their ink is beside that. */
+function shadeOpacity({ color }: SolidPaint, seen = 1): number {
+  const ink = seen * Math.max(0.01, mean(hexToRgb01(color)));
+  return ink / (1 - seen + ink);
+}
+
+const mean = ([r, g, b]: Color3) => (r + g + b) / 3;
+
 /** How much of the light that comes from a face is white, and how much there is of both that and the ink's colour. */
 function partsOf(own: SolidPaint, color: string): { light: number; white: number } {
   const [ink, lit] = [hexToRgb01(own.color), hexToRgb01(color)];
-  const mean = ([r, g, b]: Color3) => (r + g + b) / 3;
   const [inkMean, litMean] = [mean(ink), mean(lit)];
   let [both, square] = [0, 0];
   ink.forEach((value, i) => {

@@ -455,9 +455,14 @@ describe('an object', () => {
     const end = wrap(colorConverter, 'isForPress', () => () => true);
     const spot = { type: 'solid', color: '#3966ad', swatchId: 'ink' } as const;
     const gray = { type: 'solid', color: '#c8c8c8', cmyk: { c: 0, m: 0, y: 0, k: 30 } } as const;
-    const solids = [{ fill: spot }, { fill: gray }, { fill: gray, lightColor: '#ffcc66' }];
-    const [inked, black, warm] = solids.map(({ fill, ...light }) => {
-      const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', light) }));
+    const solids = [
+      { fill: spot },
+      { fill: gray },
+      { fill: gray, lightColor: '#ffcc66' },
+      { fill: spot, opacity: 0.5 },
+    ];
+    const [inked, black, warm, glass] = solids.map(({ fill, ...params }) => {
+      const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', params) }));
       const swatches = [{ id: 'ink', name: 'Blue', paint: spot, spot: true, global: true }];
       doc.transact('Press', () => doc.updateRoot({ colorMode: 'CMYK', swatches } as never));
       return generateLive(doc, doc.get('a')!);
@@ -471,6 +476,9 @@ describe('an object', () => {
     for (const { color, cmyk } of inksOf(blacks))
       expect(cmyk ?? color).toEqual(cmyk ? { c: 0, m: 0, y: 0, k: cmyk.k } : '#ffffff');
     for (const { cmyk } of inksOf(warm.items)) expect(cmyk).toBeUndefined();
+    for (const { blendMode, children } of glass.items)
+      for (const { swatchId } of inksOf(children!.map(id => glass.vdoc!.get(id)!)))
+        expect(swatchId).toBe(blendMode === 'multiply' ? undefined : 'ink');
   });
 
   test('lets its far side through its near one, but nothing between two faces', () => {
