@@ -86,6 +86,7 @@ export function standInGroup(node: Node): GroupNode {
   if (node.isolate !== undefined) group.isolate = node.isolate;
   if (node.knockout !== undefined) group.knockout = node.knockout;
   if (node.opacityMask) group.opacityMask = node.opacityMask;
+  if (node.textWrap) group.textWrap = node.textWrap;
   const effects = effectsAroundArtwork(node);
   if (effects.length) group.effects = effects;
   return group;

@@ -9,7 +9,7 @@ import { lookOf } from '../../engines/geometry/results';
  */
 export function dividedLook(node: PathItem): { whole: Partial<GroupNode>; part: NodePatch } {
   const { id, children, ...whole } = standInGroup(node);
-  const { opacityMask, isolate, knockout, graphicStyle, ...own } = lookOf(node);
+  const { opacityMask, isolate, knockout, graphicStyle, textWrap, ...own } = lookOf(node);
   const part = { ...own, ...fillRuleField(node), name: '', effects: [], opacity: 1, blendMode: 'normal' };
   return { whole, part: part as NodePatch };
 }
