@@ -16,7 +16,7 @@ export type LayerLook = Pick<
 >;
 
 /** What a layer does to the look of its artwork, such as the lines around all of it; null when that is nothing. */
-export function lookOfLayer(layer: LayerNode): LayerLook | null {
+export function lookOfLayer(layer: LayerLook): LayerLook | null {
   const { appearance, blendMode, effects, isolate, knockout, knockoutShape, opacity, opacityMask } = layer;
   const look: LayerLook = {
     ...(appearance?.length && { appearance }),

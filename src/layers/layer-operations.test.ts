@@ -172,6 +172,11 @@ test('objects are released to layers one by one or building up', () => {
   expect(unnamed.children('A').map(({ name }) => name)).toContain('Group 1');
   const faded = unnamed.descendants('A').filter(({ opacity }) => opacity === 0.5);
   expect(faded).toHaveLength(6);
+  const shadowed = build(art, { group: { effects: [{ type: 'dropShadow' }] } });
+  expect(edit(shadowed, () => releaseToLayers(shadowed, 'group', 'sequence'))).toBe(
+    'A(below group(group 1(a) group 2(b) group 3(c)) above)',
+  );
+  expect(shadowed.children('A')[1].effects).toHaveLength(1);
   const clipped = build({ A: { group: { a: null, mask: null } } }, { group: { clip: true } as object });
   expect(edit(clipped, () => releaseToLayers(clipped, 'group', 'sequence'))).toBe(
     'A(group 1(group(a mask)))',

@@ -9,7 +9,7 @@ import { removeEmptyContainers } from '../editing/gestures/remove-empty-containe
 import { handDown } from '../editing/operations/grouping';
 import { moveObjects } from '../editing/operations/selected-objects';
 import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
-import { keepLayerLook } from './layer-look';
+import { keepLayerLook, lookOfLayer } from './layer-look';
 import { insertNewLayer } from './new-layer';
 
 /*
@@ -112,7 +112,7 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
   if (!node?.children || node.type === 'compound' || node.type === 'root') return [];
   const name = plainName(node);
   const isLayer = node.type === 'layer';
-  const destination = isLayer ? node : doc.layerOf(id);
+  let destination = isLayer ? node : doc.layerOf(id);
   if (!destination) return [];
   const isWhole = clippingPathId(node) !== null;
   const children = isWhole ? [node] : doc.children(id).filter(child => child.type !== 'layer');
@@ -120,7 +120,15 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
     ? 0
     : destination.children!.findIndex(child => child === id || doc.isAncestor(child, id));
   const layers: string[] = [];
-  if (!isLayer && !isWhole) handDown(doc, node, node.children);
+  if (!isLayer && !isWhole) {
+    const { effects, appearance, knockout, hidden, locked } = node;
+    if (effects?.length || appearance || knockout) {
+      // What the group did to all of it together, one layer does around the new ones.
+      const look = { ...lookOfLayer(node), hidden, locked };
+      destination = insertNewLayer(doc, destination.id, index, { name, ...look });
+      index = 0;
+    } else handDown(doc, node, node.children);
+  }
   for (const [k, child] of children.entries()) {
     const layer = insertNewLayer(doc, destination.id, index++, { name: `${name} ${k + 1}` });
     if (mode === 'build') {
