@@ -7,6 +7,7 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
 import { scaleMatrix } from '../../core/geometry/matrix';
+import { makeEffect } from '../../core/live/effect-types';
 import { type ArrangeMode, arrangeSelection, sendToCurrentLayer } from './arrange';
 import { clipGroupPart, makeClippingMask, releaseClippingMask } from './clipping-mask';
 import { makeCompoundPath, releaseCompoundPath } from './compound-path';
@@ -95,6 +96,17 @@ describe('groups', () => {
       { id: 'a', blendMode: 'multiply', opacityMask: outer },
       { id: 'b', blendMode: 'screen', opacityMask: inner },
     ]);
+  });
+
+  test('the shadow of a group goes on in what it held, unless one would fall on another', () => {
+    const shadow = { effects: [makeEffect('dropShadow', { x: 2, y: 2, blur: 1 })!] };
+    open(
+      [group('g1', shadow), rect('a'), rect('b', 40)],
+      [group('g2', shadow), rect('c', 80), rect('d', 91)],
+    );
+    editor.select(['g1', 'g2']);
+    ungroupSelection(editor);
+    expect(doc.children('layer').map(({ effects }) => effects?.length ?? 0)).toEqual([1, 1, 0, 0]);
   });
 
   test('members of a compound path are grouped with it', () => {
