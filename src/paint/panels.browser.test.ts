@@ -8,6 +8,7 @@ import type { GradientPaint, SolidPaint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { makeAnchor } from '../core/geometry/curves';
 import { setPaintKind } from '../editing/operations/apply-paint';
+import { gradientAngle } from '../engines/paint/gradient-edits';
 import { addSwatch, updateSwatch } from '../engines/paint/swatches';
 import type { App } from '../shell/app/app';
 import { gradientStopState } from './focus/gradient-stop-state';
@@ -296,6 +297,11 @@ describe('the Gradient panel', () => {
     ]);
     expect(node('line').fill).toEqual(plain);
     expect(steps()).toEqual(['Fill', 'Reverse Gradient', 'Gradient Type']);
+    editor.doc.transact('Fill', () => editor.doc.update('b', { fill: solid('#0000ff') }));
+    // The gradient on show is the one used last, with this very angle.
+    editor.lastGradient = { ...gradient, angle: 30 };
+    enter('Angle', '30');
+    expect([gradientAngle(node('a').fill as GradientPaint), node('b').fill]).toEqual([30, solid('#0000ff')]);
   });
 
   test('Delete on a midpoint or on one of the last two stops never takes the object', () => {

@@ -1,8 +1,8 @@
 import type { NodePatch, Swatch } from '../../core/document/node';
-import type { FreeformPaint, GradientPaint } from '../../core/document/paint-types';
+import type { FreeformPaint, GradientPaint, Mixed } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToSelection, paintTargets } from '../../editing/operations/apply-paint';
+import { applyStyleToSelection, commonValue, paintTargets } from '../../editing/operations/apply-paint';
 import { changeInStep } from '../../editing/operations/held-step';
 import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { fittingPaint } from '../../engines/paint/fitting-paint';
@@ -156,27 +156,42 @@ export class GradientPanel extends Panel {
 
   /**
    * Changes the gradient on show. Where the selection has several of them, each is changed by itself, lest all get the
-   * colours of one, and what has none stays as it is.
+   * colours of one; what has none keeps its colour, unless it is to get one, too.
    */
-  change(edit: (paint: AnyGradient) => AnyGradient, label: string, coalesce: string | null = null): void {
-    const { editor } = this;
+  change(
+    edit: (paint: AnyGradient) => AnyGradient,
+    label: string,
+    { coalesce = null, forAll = false }: { coalesce?: string | null; forAll?: boolean } = {},
+  ): void {
+    const { editor, several } = this;
     if (!editor) return;
-    const key = editor.focusPaint;
-    const isElsewhere = paintStyleHooks.commonStyle?.(editor, key) !== undefined;
-    const own = new Map<string, NodePatch>();
-    if (!this.applied && !isElsewhere)
-      for (const node of paintTargets(editor)) {
-        const paint = node[key];
-        if (isGradientPaint(paint) || isFreeformPaint(paint))
-          own.set(node.id, { [key]: withoutSwatch(edit(paint)) });
-      }
-    if (!own.size) {
-      this.commit(edit(this.paint), label, coalesce);
-      return;
-    }
-    rememberGradient(editor, withoutSwatch(edit(this.paint)));
-    changeInStep(editor.doc, label, coalesce, () => editor.doc.updateAll(own));
+    const step = coalesce ?? (several.size ? newCoalesceKey('gradient') : null);
+    if (!several.size || forAll) this.commit(edit(this.paint), label, step);
+    if (!several.size) return;
+    const changes = Array.from(several, ([id, paint]): [string, NodePatch] => {
+      return [id, { [editor.focusPaint]: withoutSwatch(edit(paint)) }];
+    });
+    changeInStep(editor.doc, label, step, () => editor.doc.updateAll(new Map(changes)));
     this.update();
+  }
+
+  /** What a field says of the gradient on show, or of several ones: nothing where they differ. */
+  common(read: (paint: GradientPaint) => number): number | Mixed {
+    const paints = this.several.size ? [...this.several.values()] : [this.paint];
+    return commonValue(paints.filter(isGradientPaint).map(read)) as number | Mixed;
+  }
+
+  /** The gradients of the selected objects by their ids, where these don't all have the same. */
+  private get several(): ReadonlyMap<string, AnyGradient> {
+    const { editor, applied } = this;
+    const own = new Map<string, AnyGradient>();
+    if (!editor || applied || paintStyleHooks.commonStyle?.(editor, editor.focusPaint) !== undefined)
+      return own;
+    for (const node of paintTargets(editor)) {
+      const paint = node[editor.focusPaint];
+      if (isGradientPaint(paint) || isFreeformPaint(paint)) own.set(node.id, paint);
+    }
+    return own;
   }
 
   /** What is changed from now on is another undo step. */
@@ -187,7 +202,7 @@ export class GradientPanel extends Panel {
   setType(type: AnyGradient['type']): void {
     const { paint } = this;
     if (type === 'freeform' || paint.type === 'freeform') gradientStopState.setStop(0);
-    this.change(each => convertGradientType(each, type), 'Gradient Type');
+    this.change(each => convertGradientType(each, type), 'Gradient Type', { forAll: true });
     if (type === 'freeform' && this.app.toolId !== 'gradient')
       this.app.notify('Use the Gradient tool to add, move and delete color points.');
   }

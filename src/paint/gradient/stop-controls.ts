@@ -34,7 +34,7 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
         panel.change(
           paint => (isGradientPaint(paint) ? edit(paint, value, selectedStop(paint.stops)) : paint),
           undoText,
-          panel.coalesce,
+          { coalesce: panel.coalesce },
         );
       },
     });
@@ -116,13 +116,13 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     refresh(paint) {
       const index = selectedStop(paint.stops);
       const stop = paint.stops[index];
-      angle.set(gradientAngle(paint));
-      aspect.set((paint.type === 'radial' ? (paint.aspect ?? 1) : 1) * 100);
+      angle.set(panel.common(gradientAngle));
+      aspect.set(panel.common(each => (each.type === 'radial' ? (each.aspect ?? 1) : 1) * 100));
       aspect.el.hidden = paint.type !== 'radial';
       slider.set(paint, index);
       color.show(stop?.color);
-      opacity.set((stop?.opacity ?? 1) * 100);
-      location.set((stop?.offset ?? 0) * 100);
+      opacity.set(panel.common(({ stops }) => (stops[selectedStop(stops)]?.opacity ?? 1) * 100));
+      location.set(panel.common(({ stops }) => (stops[selectedStop(stops)]?.offset ?? 0) * 100));
       remove.disabled = paint.stops.length <= 2;
     },
   };
