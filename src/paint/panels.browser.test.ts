@@ -437,7 +437,7 @@ describe('the Stroke panel', () => {
     });
   });
 
-  test('lines whose arrowheads differ keep their own, resized and swapped', () => {
+  test('lines whose arrowheads differ keep their own, resized and swapped', async () => {
     editor.doc.transact('Arrows', () =>
       editor.doc.update('line', { arrowEnd: { shape: 'circle', scale: 100, align: 'beyond' } }),
     );
@@ -449,6 +449,26 @@ describe('the Stroke panel', () => {
       arrowStart: { shape: 'circle', scale: 150, align: 'end' },
       arrowEnd: null,
     });
+    editor.doc.transact('Arrows', () =>
+      editor.doc.update('a', { arrowStart: { shape: 'triangle', scale: 80, align: 'end' } }),
+    );
+    await vi.waitFor(() => expect(labelled('Start scale').placeholder).toBe('Mixed'));
+    enter('Start scale', '100');
+    expect(['line', 'a'].map(id => node(id).arrowStart)).toMatchObject([
+      { shape: 'circle', scale: 100 },
+      { shape: 'triangle', scale: 100 },
+    ]);
+  });
+
+  test('lines become dashed beside others that keep their patterns', () => {
+    editor.doc.transact('Dashes', () => editor.doc.update('line', { dash: [3, 1] }));
+    work(['line', 'a'], 'stroke');
+    const box = document.querySelector<HTMLInputElement>('.dash-toggle input')!;
+    const dashes = () => ['line', 'a'].map(id => node(id).dash);
+    box.click();
+    expect([dashes(), box.checked]).toEqual([[[3, 1], [12]], true]);
+    enter('dash 1', '5');
+    expect(dashes()).toEqual([[5], [5]]);
   });
 });
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import {
@@ -9,7 +10,7 @@ import {
 } from '../../engines/paint/gradient-edits';
 import { withStopColor } from '../../engines/paint/swatch-link';
 import { buildElement } from '../../shell/ui/build-element';
-import { type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
+import { type NumberField, type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { iconButton } from '../../shell/ui/small-controls';
 import { paintPopover } from '../focus/color-popover';
 import { newCoalesceKey } from '../focus/focused-paint';
@@ -21,24 +22,34 @@ import { gradientSlider } from './gradient-slider';
 /** What the Gradient panel shows of linear and radial gradients: direction, shape and stops. */
 export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(paint: GradientPaint): void } {
   const gradient = (): GradientPaint | null => (isGradientPaint(panel.paint) ? panel.paint : null);
-  /** A number that changes the gradient, given with the place of the selected stop. */
+  const numbers: { control: NumberField; read(paint: GradientPaint): number }[] = [];
+  /** A number that is read from the gradient and changes it, given with the place of the selected stop. */
   const field = (
     options: NumberFieldOptions,
     undoText: string,
+    read: (paint: GradientPaint) => number,
     edit: (paint: GradientPaint, value: number, stop: number) => GradientPaint,
-  ) =>
-    numberField({
+  ): NumberField => {
+    const change = (next: (paint: GradientPaint) => number): void =>
+      panel.change(
+        paint => (isGradientPaint(paint) ? edit(paint, next(paint), selectedStop(paint.stops)) : paint),
+        undoText,
+        { coalesce: panel.coalesce },
+      );
+    const { min, max } = options;
+    const control = numberField({
       ...options,
       onCommit: (value, { live }) => {
         if (!live) panel.startEdit();
-        panel.change(
-          paint => (isGradientPaint(paint) ? edit(paint, value, selectedStop(paint.stops)) : paint),
-          undoText,
-          { coalesce: panel.coalesce },
-        );
+        change(() => value);
       },
+      onStep: amount => change(paint => clamp(read(paint) + amount, min!, max!)),
     });
+    numbers.push({ control, read });
+    return control;
+  };
   const percent = { kind: 'percent', min: 0, max: 100, width: 'var(--percent-width)' } as const;
+  const stopOf = ({ stops }: GradientPaint) => stops[selectedStop(stops)];
 
   const angle = field(
     {
@@ -50,6 +61,7 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
       digits: 1,
     },
     'Gradient Angle',
+    gradientAngle,
     setGradientAngle,
   );
   const aspect = field(
@@ -61,16 +73,25 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
       width: 'calc(var(--percent-width) + 12px)',
     },
     'Gradient Aspect Ratio',
+    paint => (paint.type === 'radial' ? (paint.aspect ?? 1) : 1) * 100,
     (paint, value) => ({ ...paint, aspect: value / 100 }) as GradientPaint,
   );
-  const opacity = field({ ...percent, label: 'Opacity' }, 'Stop Opacity', (paint, value, stop) =>
-    updateStop(paint, stop, { opacity: value / 100 }),
+  const opacity = field(
+    { ...percent, label: 'Opacity' },
+    'Stop Opacity',
+    paint => (stopOf(paint)?.opacity ?? 1) * 100,
+    (paint, value, stop) => updateStop(paint, stop, { opacity: value / 100 }),
   );
-  const location = field({ ...percent, label: 'Location' }, 'Stop Location', (paint, value, stop) => {
-    const moved = moveStop(paint, stop, value / 100);
-    gradientStopState.setStop(moved.index);
-    return moved.paint;
-  });
+  const location = field(
+    { ...percent, label: 'Location' },
+    'Stop Location',
+    paint => (stopOf(paint)?.offset ?? 0) * 100,
+    (paint, value, stop) => {
+      const moved = moveStop(paint, stop, value / 100);
+      gradientStopState.setStop(moved.index);
+      return moved.paint;
+    },
+  );
 
   const editColor = (index: number, anchor: HTMLElement): void => {
     gradientStopState.setStop(index);
@@ -115,14 +136,10 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     ),
     refresh(paint) {
       const index = selectedStop(paint.stops);
-      const stop = paint.stops[index];
-      angle.set(panel.common(gradientAngle));
-      aspect.set(panel.common(each => (each.type === 'radial' ? (each.aspect ?? 1) : 1) * 100));
+      for (const { control, read } of numbers) control.set(panel.common(read));
       aspect.el.hidden = paint.type !== 'radial';
       slider.set(paint, index);
-      color.show(stop?.color);
-      opacity.set(panel.common(({ stops }) => (stops[selectedStop(stops)]?.opacity ?? 1) * 100));
-      location.set(panel.common(({ stops }) => (stops[selectedStop(stops)]?.offset ?? 0) * 100));
+      color.show(paint.stops[index]?.color);
       remove.disabled = paint.stops.length <= 2;
     },
   };

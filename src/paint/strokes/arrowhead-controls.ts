@@ -1,6 +1,8 @@
+import { clamp } from '../../base/numbers';
 import type { Arrowhead, Node, NodePatch } from '../../core/document/node';
+import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { commonStyleValue, paintTargets } from '../../editing/operations/apply-paint';
+import { commonStyleValue, commonValue, paintTargets } from '../../editing/operations/apply-paint';
 import { changeInStep } from '../../editing/operations/held-step';
 import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { ARROWHEAD_SHAPES } from '../../engines/paint/arrowhead-shapes';
@@ -145,6 +147,16 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
           'Arrowhead Scale',
           live ? 'arrowhead-scale' : null,
         ),
+      onStep: amount =>
+        changeEach('Arrowhead Scale', 'arrowhead-scale', node =>
+          Object.fromEntries(
+            (linked ? (['start', 'end'] as const) : [end]).flatMap(each => {
+              const arrow = node[ENDS[each].key];
+              const next = arrow && { ...arrow, scale: clamp((arrow.scale ?? 100) + amount, 1, 1000) };
+              return next ? [[ENDS[each].key, next]] : [];
+            }),
+          ),
+        ),
     });
     return { end, button, scale };
   });
@@ -189,7 +201,9 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
           arrow && Object.hasOwn(ARROWHEAD_SHAPES, arrow.shape) ? ARROWHEAD_SHAPES[arrow.shape] : null;
         button.replaceChildren(arrowheadPreview(arrow?.shape, end));
         button.dataset.tip = `${ENDS[end].name}: ${shape?.label ?? 'None'}`;
-        scale.set(arrow?.scale ?? 100);
+        const own = arrow ? [arrow] : paintTargets(editor).flatMap(node => node[ENDS[end].key] ?? []);
+        const scales = own.map(each => each.scale ?? 100);
+        scale.set(scales.length ? (commonValue(scales) as number | Mixed) : 100);
       }
       alignment = current('start')?.align ?? current('end')?.align ?? alignment;
       placement.set(alignment);

@@ -1,6 +1,6 @@
 import { formatLength, parseLength } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
-import { commonStyleValue } from '../../editing/operations/apply-paint';
+import { applyStyleToNode, commonStyleValue, paintTargets } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -28,7 +28,16 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
     type: 'checkbox',
     onchange: () => {
       const patch = checkbox.checked ? { dash: [FIRST_DASH], dashAlign: 'corners' as const } : { dash: [] };
-      apply(patch, 'Dashed Line');
+      const { editor } = app;
+      const solid = editor && isMixed(editor) ? paintTargets(editor).filter(({ dash }) => !dash?.length) : [];
+      if (!editor || !checkbox.checked || !solid.length) {
+        apply(patch, 'Dashed Line');
+        return;
+      }
+      // Those that are dashed keep their patterns.
+      editor.doc.transact('Dashed Line', () => {
+        for (const node of solid) applyStyleToNode(editor.doc, node, patch);
+      });
     },
   });
   const alignment = segmentedControl<'exact' | 'corners'>('Dash alignment', ALIGNMENTS, 'exact', value =>
@@ -85,9 +94,10 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
     ),
     refresh(editor: Editor) {
       const pattern = commonPattern(editor);
-      const dashed = pattern.length > 0;
-      checkbox.checked = dashed;
-      checkbox.indeterminate = commonStyleValue(editor, 'dash') === MIXED;
+      const differs = isMixed(editor);
+      const dashed = differs || pattern.length > 0;
+      checkbox.indeterminate = differs && paintTargets(editor).some(({ dash }) => !dash?.length);
+      checkbox.checked = dashed && !checkbox.indeterminate;
       alignment.set(commonStyleValue(editor, 'dashAlign') === 'corners' ? 'corners' : 'exact');
       for (const button of alignment.el.querySelectorAll('button')) button.disabled = !dashed;
       fields.forEach(({ input, text }, i) => {
@@ -97,6 +107,8 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
     },
   };
 }
+
+const isMixed = (editor: Editor) => commonStyleValue(editor, 'dash') === MIXED;
 
 function commonPattern(editor: Editor): readonly number[] {
   const dash = commonStyleValue(editor, 'dash');
