@@ -45,6 +45,12 @@ test('the Character panel shows what texts have in common and changes all of the
   expect([shown('Font size'), field('Font size').placeholder]).toEqual(['', 'Mixed']);
   enter('Font size', '');
   expect([at('a').char.fontSize, at('b').char.fontSize]).toEqual([12, 24]);
+  field('Leading').dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp' }));
+  expect([at('a').char.leading, at('b').char.leading]).toEqual(
+    [15.4, 29.8].map(each => expect.closeTo(each)),
+  );
+  window.dispatchEvent(new KeyboardEvent('keyup', { key: 'ArrowUp' }));
+  enter('Leading', 'auto');
   enter('Font size', '0.25 in');
   expect([at('a').char.fontSize, at('b').char.fontSize]).toEqual([18, 18]);
   await expect.poll(() => shown('Leading')).toBe('(21.6 pt)');

@@ -161,7 +161,9 @@ class Field implements TypeNumberField {
 
   private stepBy(steps: number): void {
     const { step = 1, min = -Infinity, max = Infinity, onStep } = this.options;
-    if (this.input.placeholder && !this.edited) {
+    // "Auto" comes to several values where the sizes differ.
+    const differs = this.input.placeholder || (this.value === null && this.autoValue === undefined);
+    if (differs && !this.edited) {
       onStep?.(steps * step);
       return;
     }
