@@ -152,16 +152,24 @@ export function applyPathEffects(
         },
         claim,
       });
-      if (Array.isArray(next) && next !== upright)
-        current = turned(
-          next.filter(subpath => subpath.anchors.length > 0),
-          angle,
-        );
+      if (Array.isArray(next) && next !== upright) {
+        const made = next.filter(subpath => subpath.anchors.length > 0);
+        current = withOwnBounds(turned(made, angle), frame, current);
+      }
     } catch (error) {
       leaveEffectOut(node, effect, error);
     }
   }
   return { subpaths: current, pending };
+}
+
+/** Gradients lie on the outlines that were moved, not on the frame that effects go by, which may be turned or a group's. */
+function withOwnBounds(made: PaintedSubpath[], frame: Rect, from: PaintedSubpath[]): PaintedSubpath[] {
+  if (!made.some(({ moved }) => moved?.bounds === frame)) return made;
+  const bounds = subpathsBounds(from) ?? frame;
+  return made.map(subpath =>
+    subpath.moved?.bounds === frame ? { ...subpath, moved: { ...subpath.moved, bounds } } : subpath,
+  );
 }
 
 /** Outlines turned about the document's origin. */
