@@ -33,11 +33,18 @@ export function changeShape(editor: Editor, id: string, patch: ShapePatch, live 
   changeShapes(editor, [id], patch, live);
 }
 
-/** The same for several shapes that have what is changed. */
-export function changeShapes({ doc }: Editor, ids: readonly string[], patch: ShapePatch, live = false): void {
+/** The same for several shapes that have what is changed, each by a patch of its own where one is made for it. */
+export function changeShapes(
+  { doc }: Editor,
+  ids: readonly string[],
+  patch: ShapePatch | ((shape: LiveShape) => ShapePatch),
+  live = false,
+): void {
   const changes = new Map<string, NodePatch>();
   for (const id of ids) {
-    const change = reshaped(doc.get(id), patch);
+    const node = doc.get(id);
+    const shape = node?.type === 'path' && node.shape;
+    const change = shape && reshaped(node, typeof patch === 'function' ? patch(shape) : patch);
     if (change) changes.set(id, change);
   }
   if (!changes.size) return;

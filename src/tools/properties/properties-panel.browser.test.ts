@@ -234,6 +234,10 @@ test('several rectangles get one radius, whichever they had', async () => {
   await show(rect('a', { radii: [4, 4, 4, 8] }), rect('b'));
   select('a', 'b');
   expect([titles().includes('Rectangle Properties'), value('Corner radius')]).toEqual([true, '']);
+  control('Corner radius').dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp' }));
+  window.dispatchEvent(new KeyboardEvent('keyup', { key: 'ArrowUp' }));
+  expect([shape('a'), shape('b')]).toMatchObject([{ radii: [5, 5, 5, 9] }, { radii: [1, 1, 1, 1] }]);
+  hand.editor.doc.undo();
   await enter('Corner radius', '6');
   expect([shape('a'), shape('b')]).toMatchObject([{ radii: [6, 6, 6, 6] }, { radii: [6, 6, 6, 6] }]);
   hand.editor.doc.undo();

@@ -26,6 +26,16 @@ export function severalRectanglesSection(app: App): SectionContent {
     icon: 'tool-rounded-rectangle',
     min: 0,
     onCommit: (r, { live }) => app.editor && changeShapes(app.editor, ids(), { radii: [r, r, r, r] }, live),
+    onStep: amount =>
+      app.editor &&
+      changeShapes(
+        app.editor,
+        ids(),
+        shape => ({
+          radii: cutRadii(shape as RectShape).map(r => Math.max(0, r + amount)) as RectShape['radii'],
+        }),
+        true,
+      ),
   });
   const type = selectField('Corner type', CORNER_TYPE_OPTIONS, 'round', value => {
     const option = CORNER_TYPE_OPTIONS.find(each => each.value === value)!.value;
