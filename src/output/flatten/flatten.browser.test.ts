@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createGroup, createPath, createText } from '../../core/document/create-node';
+import { createGroup, createLayer, createPath, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
@@ -63,6 +63,15 @@ describe('Flatten Transparency', () => {
     expect(await flatten(drawing())).toBe('Select the artwork to flatten.');
     const opaque = drawing(square('a', 0, { fill: solid('#ff0000') }));
     expect(await flatten(opaque)).toBe('The selection has no transparency to flatten.');
+    const layers = drawing(square('a', 0, half), [
+      { ...createLayer('Faded', '#ff0000'), ...half },
+      square('b', 0, {}),
+    ]);
+    const editor = new Editor(layers, new Preferences(null));
+    editor.select(['a', 'b']);
+    expect(await flattenTransparency(editor)).toEqual({
+      error: expect.stringContaining('Merge the layers first'),
+    });
   });
 
   it('takes a picture where shapes cannot show the colors', async () => {
