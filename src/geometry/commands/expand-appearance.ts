@@ -173,6 +173,19 @@ function framesFromTheEnd(doc: Document, ids: readonly string[]): string[] {
   return frames.sort((a, b) => b.place - a.place).map(({ id }) => id);
 }
 
+/** Expands objects, those first whose text comes from others, and answers what each has become in the given order. */
+export function expandFromTheEnd<T>(doc: Document, ids: readonly string[], expand: (id: string) => T): T[] {
+  const frames = framesFromTheEnd(doc, ids);
+  const placeOf = (id: string): number => {
+    const place = frames.findIndex(frame => frame === id || doc.isAncestor(id, frame));
+    return place < 0 ? frames.length : place;
+  };
+  const places = new Map(ids.map(id => [id, placeOf(id)]));
+  const sorted = ids.toSorted((a, b) => places.get(a)! - places.get(b)!);
+  const made = new Map(sorted.map(id => [id, expand(id)]));
+  return ids.map(id => made.get(id)!);
+}
+
 /** Threads of damaged documents may run in circles. */
 const MOST_FRAMES = 10_000;
 
@@ -221,8 +234,9 @@ export async function expandLooks(
   let expanded: string[] = [];
   addToStep(doc, step, () => {
     const before = chosen.top;
-    const after = new Map(generated().map(id => [id, expandAppearanceOf(doc, id)]));
-    expanded = [...after.values()];
+    const ids = generated();
+    expanded = expandFromTheEnd(doc, ids, id => expandAppearanceOf(doc, id));
+    const after = new Set(ids);
     chosen.become([...before.filter(id => !after.has(id)), ...expanded]);
   });
   return expanded;

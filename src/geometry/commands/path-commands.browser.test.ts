@@ -341,6 +341,23 @@ test('Expand does all that it was asked for in one step', async () => {
   expect(look()).toEqual([4, 'text']);
 });
 
+test('each frame of a bent story expands to the words that it has shown', async () => {
+  const frame = (id: string, text: string, links: object) =>
+    createText(text, 0, 0, {
+      ...{ id, kind: 'area', width: 70, height: 40, effects: [makeEffect('warp')!] },
+      ...links,
+    });
+  const first = frame('first', 'A story that goes on in another frame', { threadNext: 'second' });
+  const { doc, run } = await open(first, frame('second', '', { threadPrev: 'first' }));
+  const pieces = () => ['first', 'second'].map(id => doc.descendants(id).length);
+  await run('object.expandAppearance', 'first', 'second');
+  const expected = pieces();
+  expect(expected[0]).not.toBe(expected[1]);
+  doc.undo();
+  await run('object.expand', 'first', 'second');
+  expect(pieces()).toEqual(expected);
+});
+
 test('Expand turns a pattern into the tiles that show, in one step', async () => {
   const { doc, editor, run, look } = await open(rect('wall', 0, { fill: patternPaint('p'), ...stroked }));
   installPatternPaints(app);
