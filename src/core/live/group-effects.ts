@@ -57,6 +57,9 @@ bentKinds.of = (node, kind) => {
       ...(kept as Pick<RegisteredLiveKind, (typeof KEPT)[number]>),
       deps: (doc, group) => [pathEffectState(), ...(kind.deps?.(doc, group) ?? [])],
       generate: (doc, group) => bendArtwork(doc, group, kind.generate(doc, group)),
+      ...(kind.expandArtwork && {
+        expandArtwork: (doc, group) => bendArtwork(doc, group, kind.expandArtwork!(doc, group)),
+      }),
     };
     bent.set(kind, bending);
   }

@@ -17,6 +17,7 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
+import { makeEffect } from '../../core/live/effect-types';
 import { expandLiveToNodes } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { isMesh } from '../../engines/mesh/mesh-node';
@@ -25,6 +26,7 @@ import { checkNode } from '../../files/format/check-nodes';
 import { registerNodeCheck } from '../../files/format/node-checks';
 import { storyFrames } from '../../type/stories/story-frames';
 import { textWrapsFor } from '../../type/wrap/text-wraps';
+import '../../effects/distort-effects';
 import { withSoundEnvelope } from './check-envelope';
 import { envelopeContentsBounds } from './envelope-artwork';
 import { registerEnvelopes } from './envelope-kind';
@@ -241,6 +243,14 @@ test('what shows nothing, or has nothing usable on top, stays where it is', () =
     expect(doc.undoStack).toHaveLength(0);
     expect(doc.get('a')!.parent).toBe('layer');
   }
+});
+
+test('pictures in an envelope with an effect expand to pictures', () => {
+  const { doc, id } = made([createImage('photo', 200, 100, [1, 0, 0, 1, 0, 0], { id: 'image' })]);
+  change(doc, () => doc.update(id, { effects: [makeEffect('warp')!] }));
+  const types = expandLiveToNodes(doc, doc.get(id)!).nodes.map(({ type }) => type);
+  expect(types).toContain('image');
+  expect(types).not.toContain('warpedImage');
 });
 
 test('a released envelope leaves its contents and above them its shape', () => {
