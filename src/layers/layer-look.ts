@@ -1,34 +1,7 @@
 import { createGroup, createLayer } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
+import { type LayerLook, lookOfLayer } from '../core/document/layer-look';
 import type { LayerNode, NodePatch } from '../core/document/node';
-
-/** What a layer can do to all of its artwork together. */
-export type LayerLook = Pick<
-  LayerNode,
-  | 'appearance'
-  | 'blendMode'
-  | 'effects'
-  | 'isolate'
-  | 'knockout'
-  | 'knockoutShape'
-  | 'opacity'
-  | 'opacityMask'
->;
-
-/** What a layer does to the look of its artwork, such as the lines around all of it; null when that is nothing. */
-export function lookOfLayer(layer: LayerLook): LayerLook | null {
-  const { appearance, blendMode, effects, isolate, knockout, knockoutShape, opacity, opacityMask } = layer;
-  const look: LayerLook = {
-    ...(appearance?.length && { appearance }),
-    ...(effects?.length && { effects }),
-    ...(blendMode && blendMode !== 'normal' && { blendMode }),
-    ...(opacity !== undefined && opacity !== 1 && { opacity }),
-    ...(isolate && { isolate }),
-    ...(knockout && { knockout, knockoutShape }),
-    ...(opacityMask && { opacityMask }),
-  };
-  return Object.keys(look).length ? look : null;
-}
 
 /** What a layer and those around it do to the look of its artwork. Where several say the same, the innermost counts. */
 export function lookWithin(doc: Document, layer: LayerNode): LayerLook | null {

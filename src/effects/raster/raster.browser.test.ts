@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { createGroup, createImage } from '../../core/document/create-node';
+import { createGroup, createImage, createLayer } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Effect, GroupNode, ImageNode, Node, PathNode } from '../../core/document/node';
 import { reverseAnchors, subpathsBounds } from '../../core/geometry/curves';
@@ -147,6 +147,14 @@ describe('Rasterize', () => {
     const fields = () => [...(topDialog()?.querySelectorAll('select') ?? [])];
     await expect.poll(() => fields().map(({ value }) => value)).toContain('150');
     await pressInDialog('Cancel');
+  });
+
+  it('says so where the look of a layer would be lost', async () => {
+    const faded = { ...createLayer('Faded', '#ff0000'), opacity: 0.5 };
+    const editor = edit(rectPath('a', 0, 0, 9, 9), [faded, rectPath('b', 0, 0, 9, 9)]);
+    const done = rasterizeNodes(editor, ['a', 'b'], DEFAULT_RASTER_OPTIONS);
+    await expect(done).rejects.toThrow('Merge the layers first');
+    expect(await rasterizeNodes(editor, ['b'], DEFAULT_RASTER_OPTIONS)).toBe('b');
   });
 
   it('keeps a photo a photo, which lies where it did', async () => {

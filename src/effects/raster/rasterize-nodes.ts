@@ -3,6 +3,7 @@ import { localBounds } from '../../core/bounds/node-bounds';
 import { inflateRect, transformedRectCorners } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
+import { partedByLayers } from '../../core/document/layer-look';
 import type { ImageNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -35,6 +36,8 @@ export async function rasterizeNodes(
   const { resolution: ppi, padding, clip } = options;
   const sorted = doc.sortByPaintOrder(ids);
   const nodes = sorted.flatMap(id => doc.get(id) ?? []);
+  const parted = partedByLayers(doc, sorted);
+  if (parted) throw new UserError(parted);
   const snapshot = snapshotRecords(doc, nodes);
   await artworkComplete(doc, sorted);
   const shown = shownBounds(doc, sorted, ppi);

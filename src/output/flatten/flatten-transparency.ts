@@ -4,6 +4,7 @@ import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
+import { partedByLayers } from '../../core/document/layer-look';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
@@ -33,7 +34,6 @@ import { runGeometry } from '../../engines/geometry/run-geometry';
 import { colorKey } from '../../engines/paint/chosen-color';
 import { rgbToHex } from '../../engines/paint/color';
 import type { TextOutlines } from '../../io/text-outlines';
-import { lookOfLayer } from '../../layers/layer-look';
 import { buildBlendTree, type FlatShape, regionColor, regionInks, visibleCover } from './blend-tree';
 import type { Rgb } from './composite-color';
 import { strokeAreas, strokedPaths } from './flat-strokes';
@@ -87,10 +87,8 @@ export async function flattenTransparency(
   const ids = doc.sortByPaintOrder(editor.topSelection().filter(id => doc.get(id)?.type !== 'layer'));
   const nodes = ids.flatMap(id => doc.get(id) ?? []);
   if (!nodes.length) return { error: 'Select the artwork to flatten.' };
-  // All of it goes into one layer, where the look of another one would be lost.
-  const layers = new Set(ids.flatMap(id => doc.ancestors(id).filter(({ type }) => type === 'layer')));
-  const isAroundAll = (layer: Node) => ids.every(id => doc.isAncestor(layer.id, id));
-  if ([...layers].some(layer => lookOfLayer(layer) && !isAroundAll(layer))) return { error: LOOK_OF_LAYER };
+  const parted = partedByLayers(doc, ids);
+  if (parted) return { error: parted };
   const snapshot = snapshotRecords(doc, nodes);
   await artworkComplete(doc, ids);
   if (!nodes.some(node => hasTransparency(doc, node)))
@@ -143,9 +141,6 @@ export async function flattenTransparency(
   });
   return (await flattened) ?? { error: 'Flatten Transparency was canceled because the artwork changed.' };
 }
-
-const LOOK_OF_LAYER =
-  'A layer fades or changes part of the selected artwork. Merge the layers first, or flatten each of them by itself.';
 
 /** What the artwork is cut into. */
 interface Pieces {
