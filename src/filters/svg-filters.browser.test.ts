@@ -71,6 +71,11 @@ describe('an SVG filter', () => {
     expect(pixelAt(box('not a filter'), 40, 35)).toEqual([208, 64, 32, 255]);
   });
 
+  it('finds edges with decimals as with whole numbers', () => {
+    const edges = '<filter><feConvolveMatrix kernelMatrix=".1 .1 .1 .1 .1 .1 .1 .1 -.8"/></filter>';
+    expect(pixelAt(box(edges), 40, 35)[3]).toBe(0);
+  });
+
   it('goes with its object, whatever place its numbers name', () => {
     const markup = `<filter filterUnits="userSpaceOnUse" x="10" y="10" width="60" height="50">
       <feFlood x="20" y="20" width="20" height="30" flood-color="navy"/></filter>`;
@@ -254,6 +259,7 @@ describe('SVG files', () => {
       channels('A', 'slope=".5"'),
       `<feGaussianBlur stdDeviation="5" result="b"/><feOffset in="SourceAlpha" dx="50" result="s"/>
         <feMerge><feMergeNode in="s"/><feMergeNode in="b"/></feMerge>`,
+      '<feDiffuseLighting color="teal" lighting-color="currentColor"><feDistantLight elevation="60"/></feDiffuseLighting>',
     ];
     for (const filter of filters) {
       const text = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"><filter id="f" x="-1" width="3"

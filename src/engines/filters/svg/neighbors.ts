@@ -60,7 +60,9 @@ export function convolve({ attrs }: FilterStep, image: FilterImage, space: Filte
     numberIn(attrs.targetY, Math.floor(rows / 2)),
   ];
   const isInside = left >= 0 && left < columns && top >= 0 && top < rows;
-  const divisor = numberIn(attrs.divisor, kernel.reduce((sum, value) => sum + value, 0) || 1);
+  const total = kernel.reduce((sum, value) => sum + value, 0);
+  // Decimals that make up for each other leave a trace of rounding.
+  const divisor = numberIn(attrs.divisor, Math.abs(total) < 1e-9 ? 1 : total);
   // Browsers show nothing then.
   if (!isInside || !divisor) return emptyImage(w, h);
   const [stepX, stepY] = pairIn(attrs.kernelUnitLength, 1).map(unit => (unit > 0 ? unit : 1) * space.k);

@@ -57,6 +57,7 @@ const OWN = {
   'stop-opacity': '',
   'flood-color': '',
   'flood-opacity': '',
+  'lighting-color': '',
   overflow: '',
   transform: '',
   translate: '',

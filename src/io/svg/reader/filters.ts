@@ -34,7 +34,7 @@ export function effectsOf(
     return [];
   }
   if (!referenced.children.length) return [];
-  const filter = withPlainFloods(source, referenced);
+  const filter = withPlainColors(source, referenced);
   const { layers, isWhole } = filterLayers([...filter.children]);
   const units = boxUnits(source, ctm, made);
   const box = units && { x: units[4], y: units[5], w: units[0], h: units[3] };
@@ -88,25 +88,25 @@ function isCut(filter: Element, layers: readonly FilterLayer[], box: Rect): bool
   });
 }
 
-/** The filter with the colours of its floods as attributes, also those that a style or the text colour says. */
-function withPlainFloods(source: SvgSource, filter: Element): Element {
+/** The filter with the colours of its floods and lights as attributes, also those that a style or the text colour says. */
+function withPlainColors(source: SvgSource, filter: Element): Element {
   const steps = [...filter.children];
-  if (!steps.some(isFlood)) return filter;
+  if (!steps.some(isColored)) return filter;
   const around = styleWhereDefined(source, filter);
   const copy = filter.cloneNode(true) as Element;
   for (const [i, step] of steps.entries()) {
-    if (!isFlood(step)) continue;
+    if (!isColored(step)) continue;
     const style = source.styleOf(step, around);
-    const { 'flood-color': color, 'flood-opacity': opacity } = style;
-    const isText = color.toLowerCase() === 'currentcolor';
-    if (color) copy.children[i].setAttribute('flood-color', isText ? style.color : color);
-    if (opacity) copy.children[i].setAttribute('flood-opacity', opacity);
+    for (const name of ['flood-color', 'flood-opacity', 'lighting-color'] as const) {
+      const value = style[name].toLowerCase() === 'currentcolor' ? style.color : style[name];
+      if (value) copy.children[i].setAttribute(name, value);
+    }
   }
   return copy;
 }
 
-function isFlood({ localName }: Element): boolean {
-  return localName === 'feFlood' || localName === 'feDropShadow';
+function isColored({ localName }: Element): boolean {
+  return /^fe(?:Flood|DropShadow|DiffuseLighting|SpecularLighting)$/.test(localName);
 }
 
 /** A copy whose places are plain numbers: nobody else knows how large the drawing is that shares are meant of. */
