@@ -277,11 +277,20 @@ export class SvgFileWriter implements SvgWriter {
     this.writing.push({ node });
     let markup = this.hooked(node, depth) ?? this.element(node, depth);
     this.writing.pop();
-    if (markup && node.spoken) markup = withSpokenTexts(markup, node.spoken, this.nl(depth + 1));
+    const own = this.withoutRepeats(node);
+    if (markup && own.spoken) markup = withSpokenTexts(markup, own.spoken, this.nl(depth + 1));
     if (!markup || !svgPostProcessors.length) return markup;
     const layout = { nl: this.nl(depth), depth, minify: this.minify };
-    for (const process of svgPostProcessors) markup = process(node, markup, layout) ?? markup;
+    for (const process of svgPostProcessors) markup = process(own, markup, layout) ?? markup;
     return markup;
+  }
+
+  /** What shows an object in parts has copies of its record: its title, notes and link stand once, around them all. */
+  private withoutRepeats(node: Node): Node {
+    const whole = node.source && this.writing.find(outer => outer.node.id === node.source)?.node;
+    const repeated = whole ? TOLD_ONCE.filter(name => node[name] && whole[name] === node[name]) : [];
+    if (!repeated.length) return node;
+    return { ...node, ...Object.fromEntries(repeated.map(name => [name, undefined])) };
   }
 
   element(node: Node, depth: number): Markup {
@@ -319,6 +328,8 @@ export class SvgFileWriter implements SvgWriter {
     return null;
   }
 }
+
+const TOLD_ONCE = ['spoken', 'notes', 'url'] as const;
 
 const SHARES = [false, true].map(minify => [3, 4].map(decimals => new NumberFormat(decimals, minify)));
 
