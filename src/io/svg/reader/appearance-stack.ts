@@ -1,8 +1,10 @@
+import { isEqual } from '../../../base/equal';
 import { isPathOrCompound, normalizeAppearance } from '../../../core/document/appearance';
 import { createCompound, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { areSameAnchors, areSameLoops } from '../../../core/geometry/curves';
+import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Anchor, LiveShape, Subpath } from '../../../core/geometry/types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { parsedData, soundEffects } from './filters';
@@ -48,6 +50,8 @@ export function rebuildAppearanceStack(
   if (!ids.length || ids.length !== elements.length) return null;
   const made = ids.flatMap(id => nodes.get(id) ?? []);
   if (made.length !== ids.length) return null;
+  const text = fromTexts(nodes, elements, made);
+  if (text) return text;
   const specs = elements.map(specOf);
   const written = outline(stack.getAttribute('data-appearance-d') ?? '').filter(
     ({ anchors }) => anchors.length > 1,
@@ -57,6 +61,32 @@ export function rebuildAppearanceStack(
     (isWritten && fromAttributes(nodes, elements, made, specs, written, stack)) ||
     fromCopies(nodes, elements, made)
   );
+}
+
+/** Makes one text of those that show its further fills and strokes, and of the one with its own paints. */
+function fromTexts(nodes: Nodes, elements: readonly Element[], made: readonly Node[]): string | null {
+  const own = made.filter((_, i) => !elements[i].hasAttribute('data-appearance-item'));
+  const [text] = own;
+  if (own.length !== 1 || text.type !== 'text' || made.length < 2) return null;
+  const isSame = (each: Node) =>
+    each.type === 'text' && each.text === text.text && isEqual(each.transform, text.transform);
+  if (!made.every(isSame)) return null;
+  const items = made.map((node, i): AppearanceItem => {
+    if (node === text) return { type: 'contents' };
+    const type = elements[i].getAttribute('data-appearance-item')!.includes('stroke') ? 'stroke' : 'fill';
+    const scale = type === 'stroke' ? matrixScaleFactor(text.transform) : 1;
+    const { strokeWidth = 1, dash = [], dashOffset = 0 } = node;
+    const lengths = {
+      strokeWidth: strokeWidth * scale,
+      dash: dash.map(length => length * scale),
+      dashOffset: dashOffset * scale,
+    };
+    const strokeValues = type === 'stroke' ? soundStrokeValues({ ...node, ...lengths }) : {};
+    return { type, [type]: node[type], ...strokeValues, ...extrasOf(node, node.effects ?? []) };
+  });
+  for (const { id } of made) if (id !== text.id) nodes.delete(id);
+  nodes.set(text.id, { ...text, ...normalizeAppearance(text, items) } as Node);
+  return text.id;
 }
 
 /** Uses the outline and the settings that the writer noted down. */
