@@ -1,6 +1,7 @@
 import type { Node } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { parsePathData } from '../../../engines/svg/path-data';
+import { notedText } from '../noted-texts';
 import { spokenIn } from '../spoken-texts';
 import { rebuildAppearanceStack } from './appearance-stack';
 import type { ComputedStyle } from './computed-style';
@@ -11,6 +12,7 @@ import { convertText } from './convert-text';
 import { convertUse, convertViewport } from './convert-use';
 import { decorate, isDecorated, isIsolated } from './decorate';
 import { isLayer, isMeant, nameOf } from './element-names';
+import { parsedData } from './filters';
 import { isPlain } from './imported-artwork';
 import { shownTransform } from './own-box';
 import { placeOutlines, SHAPE_NAMES } from './shape-outlines';
@@ -127,8 +129,12 @@ function* convertByName(source: SvgSource, element: Element, context: WalkContex
     case 'polyline':
     case 'polygon':
       return { ids: isVisible(visibility) ? yield* convertShape(source, element, context) : [] };
-    case 'text':
-      return { ids: visibility === 'hidden' ? [] : yield* convertText(source, element, context) };
+    case 'text': {
+      if (visibility === 'hidden') return { ids: [] };
+      const ids = yield* convertText(source, element, context);
+      const whole = wholeText(source, element, context, ids);
+      return { ids: whole ? [whole] : ids };
+    }
     case 'flowRoot':
       return { ids: convertFlowText(source, element, context) };
     case 'image':
@@ -155,26 +161,55 @@ function isVisible(visibility: string): boolean {
 
 function* convertGroup(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
   const { art } = source;
-  const isStack = element.hasAttribute('data-appearance');
-  const holder = isStack ? stackHolder(element) : element;
+  const stack = element.hasAttribute('data-appearance') ? element : stacksAround.get(element);
+  const holder = stack ? stackHolder(element) : element;
+  const inner = stack && onlyGroup(holder);
+  const isAround = inner && !inner.hasAttribute('data-appearance-item');
+  if (isAround) stacksAround.set(inner, stack);
+  const isStack = !!stack && !isAround;
   const ids = yield* convertChildren(source, holder, isStack ? { ...context, isInStack: true } : context);
   if (!ids.length) return { ids };
-  if (isStack && (ids.length > 1 || element.hasAttribute('data-appearance-d'))) {
+  if (isStack && (ids.length > 1 || stack.hasAttribute('data-appearance-d'))) {
     const shown = [...holder.children].filter(child => !isSkipped(child));
     const outline = (data: string) => placeOutlines(parsePathData(data), context.ctm);
-    const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack: element, outline });
+    const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack, outline });
     if (id) return { ids: [id] };
   }
+  const text = wholeText(source, element, context, ids);
+  if (text) return { ids: [text] };
   if (ids.length === 1 && isForOneObject(element, art.nodes.get(ids[0])!)) return { ids };
   return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
 }
 
+/** The text that an element stands for by its own account, in place of the pieces in which it shows it. */
+function wholeText({ art }: SvgSource, element: Element, { ctm }: WalkContext, ids: string[]): string | null {
+  const note = element.getAttribute('data-text');
+  const text = note && notedText(parsedData(note), leavesOf(art.nodes, ids), ctm);
+  if (!text) return null;
+  art.take(ids);
+  return art.add(text);
+}
+
+function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Node[] {
+  return ids.flatMap(id => {
+    const node = nodes.get(id)!;
+    return node.type === 'group' ? leavesOf(nodes, node.children) : node;
+  });
+}
+
 /** The element with an object's fills and strokes: what masks them all together has one of its own around that. */
 function stackHolder(element: Element): Element {
-  const [only, ...others] = [...element.children].filter(child => !isSkipped(child));
-  const isBare = only?.localName === 'g' && !only.attributes.length && !others.length;
-  return isBare ? stackHolder(only) : element;
+  const only = onlyGroup(element);
+  return only && !only.attributes.length ? stackHolder(only) : element;
 }
+
+function onlyGroup(element: Element): Element | null {
+  const [only, ...others] = [...element.children].filter(child => !isSkipped(child));
+  return only?.localName === 'g' && !others.length ? only : null;
+}
+
+/** By the group that holds an object's fills and strokes: the one that tells of them, where it shows a shadow, too. */
+const stacksAround = new WeakMap<Element, Element>();
 
 /** Whether a group only holds an object and its shadow together, or gives one object its effects or a link. */
 function isForOneObject(element: Element, only: Node): boolean {

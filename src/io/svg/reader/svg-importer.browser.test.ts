@@ -5,6 +5,7 @@ import { createCompound, createPath, createText } from '../../../core/document/c
 import type { AppearanceItem, Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { PatternPaint, RadialPaint, SolidPaint } from '../../../core/document/paint-types';
+import { makeAnchor } from '../../../core/geometry/curves';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix } from '../../../core/geometry/types';
@@ -794,6 +795,42 @@ describe('text', () => {
       `<text x="30" dx="5" y="20"><textPath path="M0 50h100" startOffset="10">four</textPath></text>`,
     );
     expect(four.pathOptions!.start).toBe(45);
+  });
+  describe('that files show in pieces comes back whole', () => {
+    const opened = (text: TextNode, change = (svg: string) => svg) =>
+      texts(change(svgDocument(drawing(text), { rect: { x: 0, y: 0, w: 99, h: 99 } })));
+    const anchors = [makeAnchor(0, 50), makeAnchor(90, 20)];
+
+    test.each<[string, Partial<TextNode>]>([
+      ['along a path', { kind: 'path', pathAnchors: anchors, pathOptions: { effect: 'skew' } }],
+      ['in columns', { vertical: true }],
+      ['in a frame', { kind: 'area', width: 50, height: 80 }],
+      ['with wide letters', { char: { ...CHAR_DEFAULTS, horizontalScale: 140, tracking: 50 } }],
+    ])('%s', (_, fields) => {
+      const runs = [{ len: 3 }, { len: 5, fill: solid('#ff0000') as SolidPaint }];
+      const back = opened(createText('Low tide', 10, 10, { runs, ...fields }));
+      expect(back).toMatchObject([{ text: 'Low tide', runs, ...fields }]);
+    });
+
+    test('unless somebody has changed the pieces since', () => {
+      const text = createText('Tide', 0, 0, { kind: 'path', pathAnchors: anchors });
+      expect(opened(text, svg => svg.replace('>T<', '>R<'))).toHaveLength(4);
+      expect(opened(text, svg => svg.replace('fill="#000000">d<', 'fill="#ff0000">d<'))).toHaveLength(4);
+      expect(opened(text, svg => svg.replace(/ transform="[^"]*"/, ''))).toHaveLength(4);
+    });
+
+    test('with a second stroke, and says its title once', () => {
+      const stroke = { type: 'stroke', stroke: solid('#0000ff') as SolidPaint, strokeWidth: 3 } as const;
+      const appearance: AppearanceItem[] = [stroke, { type: 'contents' }];
+      const effects = [{ type: 'dropShadow', x: 2, y: 2, blur: 1, mode: 'multiply' }];
+      const text = createText('Tide', 10, 20, { appearance, effects, spoken: { title: 'Sea' } });
+      const [back, ...others] = opened(text, svg => {
+        expect(svg.match(/<title>Sea/g)).toHaveLength(1);
+        return svg;
+      });
+      expect(others).toEqual([]);
+      expect(back).toMatchObject({ text: 'Tide', spoken: { title: 'Sea' }, appearance });
+    });
   });
 });
 

@@ -20,7 +20,7 @@ function written(text: string, extra: Partial<TextNode> = {}, char: Partial<Char
     .replace(/\n\s*/g, '')
     .replaceAll(' font-family="Inter, sans-serif" font-size="12"', '')
     .replaceAll(' fill="#000000"', '')
-    .replace(/ textLength="[^"]*"/g, '');
+    .replace(/ (textLength|data-text)="[^"]*"/g, '');
 }
 
 it('writes a text as simply as its layout allows', () => {

@@ -9,6 +9,7 @@ import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines
 import { isJoinedScript } from '../../../engines/type/layout/letter-joining';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
+import { textNote } from '../noted-texts';
 import { fontAttributes } from './font-attributes';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
@@ -106,8 +107,11 @@ class TextMarkup {
     const place = writer.matrixAttr(node.transform);
     const language = this.language === 'none' ? '' : ` xml:lang="${escapeMarkup(this.language)}"`;
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
-      const whole = `${id}${place}${attributes}${language}`;
-      if (!apart.length && !drawn.length) return this.lines(inLine, whole, at);
+      const isPlain = !apart.length && !drawn.length;
+      const note =
+        writer.minify || (isPlain && node.kind === 'point' && !node.vertical) ? '' : textNote(node);
+      const whole = `${id}${place}${attributes}${language}${note}`;
+      if (isPlain) return this.lines(inLine, whole, at);
       const inner = writer.nl(at + 1);
       const parts = [
         ...(inLine.length ? [this.lines(inLine, '', at + 1)] : []),
