@@ -161,7 +161,8 @@ it('reads lengths, numbers and opacities', () => {
 it('reads style sheets', () => {
   const css = `@import url("a;b.css"); rect, a:is(b, c) { fill : red !important ; fill: blue; x } #a #b {}
     @font-face { font-family: x } @media screen, print { g > rect { stroke: url("a;b}") } }
-    @media (prefers-color-scheme: dark) { g { fill: white } } <!-- /* { */ .open { r: 1`;
+    @media (prefers-color-scheme: dark) { g { fill: white } }
+    @media screen and (max-width: 30em) { g { display: none } } <!-- /* { */ .open { r: 1`;
   const rules = parseStyleSheet(css);
   expect(rules.map(({ selector, order }) => [selector, order])).toEqual([
     ['rect', 0],

@@ -16,8 +16,9 @@ export interface StyleRule {
 }
 
 const GROUPING_RULE = /^@(media|supports|layer|container)\b/i;
-/** What holds for dark windows or on paper alone isn't how the drawing looks. */
-const ELSEWHERE = /^(?!.*\bnot\b).*(?:\bprint\b|prefers-color-scheme\s*:\s*dark)/i;
+/** What holds for dark or small windows or on paper alone isn't how the drawing looks. */
+const ELSEWHERE =
+  /^(?!.*\bnot\b).*(?:\bprint\b|prefers-color-scheme\s*:\s*dark|\bmax-(?:width|height)\s*:|\b(?:width|height)\s*<)/i;
 const COMMENT = /\/\*[\s\S]*?\*\//g;
 /** Selectors for states and parts that a still picture doesn't have. */
 const NEVER_MATCHES = /::|:(hover|active|focus|visited|link|target)/;
