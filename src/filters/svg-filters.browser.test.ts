@@ -259,6 +259,7 @@ describe('SVG files', () => {
       channels('A', 'slope=".5"'),
       `<feGaussianBlur stdDeviation="5" result="b"/><feOffset in="SourceAlpha" dx="50" result="s"/>
         <feMerge><feMergeNode in="s"/><feMergeNode in="b"/></feMerge>`,
+      '<feGaussianBlur stdDeviation="5"/><feColorMatrix values="1 0 0 0 0 0 1 0 0 0 0 0 1 0 0 0 0 0 19 -9"/>',
       '<feDiffuseLighting color="teal" lighting-color="currentColor"><feDistantLight elevation="60"/></feDiffuseLighting>',
     ];
     for (const filter of filters) {

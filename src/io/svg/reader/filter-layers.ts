@@ -175,6 +175,8 @@ function tintOf({ color, opacity }: Tint): Tint {
 function recoloured(step: Element, result: Result): Result {
   const values = parseNumberList(step.getAttribute('values'));
   if ((step.getAttribute('type') ?? 'matrix') !== 'matrix' || values.length !== 20) return null;
+  // What gives soft shapes a new edge, or sees through by colour, is neither.
+  if ((values[18] && values[19]) || values[15] || values[16] || values[17]) return null;
   const rows = [0, 5, 10].map(start => values.slice(start, start + 5));
   const opacity = Math.min(1, Math.max(0, values[18] || values[19]));
   const keeps = rows.every((row, i) => row.every((value, k) => value === (i === k ? 1 : 0)));
