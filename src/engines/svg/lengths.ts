@@ -13,6 +13,7 @@ export const LENGTH_UNITS: Readonly<Record<string, number>> = {
 
 const LENGTH =
   /^\s*([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?)(?:\s*(px|pt|pc|in|mm|cm|q|em|ex|ch|rem|%))?\s*$/i;
+const SUM = /^\s*calc\(([^()]*)\)\s*$/i;
 const NUMBERS = /[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?/gi;
 
 /** A length in user units; `ref` is what 100% stands for. Anything that is no length gives `fallback`. */
@@ -22,7 +23,14 @@ export function svgLength(
 ): number {
   const [, digits, unit = 'px'] = LENGTH.exec(String(value ?? '')) ?? [];
   const number = Number(digits ?? Number.NaN);
-  if (!Number.isFinite(number)) return fallback;
+  if (!Number.isFinite(number)) {
+    // Signs between the parts of a sum have blanks around them.
+    const sum = SUM.exec(String(value ?? ''))?.[1].replace(/([+-])\s+/g, '$1');
+    const parts = sum?.trim().split(/\s+/) ?? [];
+    const lengths = parts.map(part => svgLength(part, { ref, fontSize, fallback: Number.NaN }));
+    const total = lengths.reduce((all, length) => all + length, 0);
+    return lengths.length && Number.isFinite(total) ? total : fallback;
+  }
   switch (unit.toLowerCase()) {
     case '%':
       return (number / 100) * ref;

@@ -149,6 +149,7 @@ it('reads lengths, numbers and opacities', () => {
   expect(['1e2%', '2em', '1ex', '12 px', '12abc', '1in', '-.5', '', '1 2'].map(length)).toEqual([
     50, 24, 6, 12, -1, 96, -0.5, -1, -1,
   ]);
+  expect(['calc(50% - 1em + 2px)', 'calc(5px * x)'].map(length)).toEqual([15, -1]);
   expect(svgLength(null, { fallback: 7 })).toBe(7);
   const before = performance.now();
   expect([`${'1'.repeat(60_000)}x`, `1${' '.repeat(60_000)}x`].map(length)).toEqual([-1, -1]);
