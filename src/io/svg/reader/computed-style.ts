@@ -58,6 +58,8 @@ const OWN = {
   'flood-color': '',
   'flood-opacity': '',
   'lighting-color': '',
+  background: '',
+  'background-color': '',
   overflow: '',
   transform: '',
   translate: '',
@@ -76,7 +78,7 @@ const PROPERTIES: ReadonlySet<string> = new Set(Object.keys(SVG_STYLE_DEFAULTS))
 
 const ONLY_IN_STYLES = new Set([
   ...['transform', 'translate', 'rotate', 'scale', 'transform-box'],
-  ...['mix-blend-mode', 'isolation'],
+  ...['mix-blend-mode', 'isolation', 'background', 'background-color'],
 ]);
 /** What an attribute may say, too. */
 const ATTRIBUTES = new Set([...PROPERTIES].filter(name => !ONLY_IN_STYLES.has(name)));

@@ -55,6 +55,14 @@ describe('the page', () => {
     expect(first(tree).shape).toMatchObject({ w: 72, h: 72 });
   });
 
+  test('has the colour that web pages show behind the drawing', () => {
+    const size = 'width="30" height="20"';
+    const tree = read('<path d="M0 0H9V9z" fill="#fff"/>', `${size} style="background: #123456"`);
+    expect(first(tree)).toMatchObject({ name: 'Background', fill: solid('#123456') });
+    expect(tree.layers[0].ids).toHaveLength(2);
+    expect(shape(read('<path d="M0 0H9V9z"/>', `${size} style="background-color: white"`))).toEqual(['path']);
+  });
+
   test('a file without anything gets a common one', () =>
     expect(read('', '')).toMatchObject({
       artboard: { w: 612, h: 792 },

@@ -1,7 +1,9 @@
 import { nextTask } from '../../../base/time-slices';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
+import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
 import { parseSvgText } from '../../../engines/svg/parse-svg';
+import { resolveSvgColor } from '../../../engines/svg/svg-color';
 import type { ImportLayer, ImportTree } from '../../import-types';
 import { spokenIn } from '../spoken-texts';
 import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
@@ -59,6 +61,7 @@ export class SvgImporter {
     const root = openRoot(source);
     const layers = yield* this.convertLayers(root.context);
     const isEmpty = !layers.some(({ ids }) => ids.length);
+    if (!isEmpty) layers[0].ids.unshift(...this.paper(root));
     if (!layers.length) layers.push({ name: 'Layer 1', ids: [] });
     const symbols = yield* looseSymbols(source, root.context, isEmpty);
     layers.at(-1)!.ids.push(...symbols.ids);
@@ -72,6 +75,18 @@ export class SvgImporter {
       ...(patterns.size && { patterns: [...patterns.values()] }),
       ...(sublayers.size && { sublayers }),
     };
+  }
+
+  /** Web pages give drawings a colour behind them, on which white artwork shows. */
+  private paper({ context, size }: RootView): string[] {
+    const { background, 'background-color': plain } = context.style;
+    const color = size && resolveSvgColor(plain || background);
+    if (!color?.alpha || color.hex === '#ffffff') return [];
+    const anchors = roundedRectAnchors(0, 0, size!.width, size!.height);
+    const fill = { type: 'solid', color: color.hex } as const;
+    const id = this.art.path([{ anchors, closed: true }], 'nonzero', { fill, stroke: null });
+    this.art.update(id, { name: 'Background', opacity: color.alpha });
+    return [id];
   }
 
   private *convertLayers(context: WalkContext): Steps<ImportLayer[]> {
