@@ -75,11 +75,6 @@ export function blackShadowsIn(doc: DocumentView): (effect: Effect) => boolean {
 
 const SHADING = new Set(['dropShadow', 'outerGlow', 'innerGlow']);
 
-/** Whether an effect is a shadow or glow that multiplies with what lies beneath. */
-export function castsMultiplied(effect: Effect): boolean {
-  return liesBeneath(effect) && effect.mode === 'multiply';
-}
-
 /** These blend modes take white, which is no ink, for the opposite of what lies beneath. */
 export function invertsInks({ blendMode }: Node): boolean {
   return blendMode === 'difference' || blendMode === 'exclusion';
@@ -144,8 +139,6 @@ export interface OwnInkUse {
   inPictures: ReadonlySet<string>;
   /** Whether anything is mixed as light, which inks of its own can't show. */
   hasLight: boolean;
-  /** Whether converted colours multiply, which may be over inks of its own. */
-  multiplies: boolean;
   /** Whether anything is mixed with these inks, which gives other colours in ink than on the canvas. */
   mixes: boolean;
 }
@@ -186,18 +179,9 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   };
   let hasLight = false;
   let mixes = false;
-  let multiplies = false;
-  const isConverted = (node: Node): boolean => {
-    const colors = paintsOf(node).flatMap(colorsOf);
-    return !colors.length || colors.some(color => !apart.has(color.swatchId ?? '') && !inksOf(color));
-  };
   const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
     hasLight ||= !inTile && needsPaper(node);
     mixes ||= mixesColors(node);
-    multiplies ||=
-      !inTile &&
-      ((node.blendMode === 'multiply' && (inPicture || isConverted(node))) ||
-        !!activeRasterEffects(node)?.some(effect => castsMultiplied(effect) && !isBlackShadow(effect)));
     if (inPicture) {
       if (!inTile) inPictures.add(node.id);
     } else if (plates.size <= PROCESS_INKS.length) {
@@ -207,5 +191,5 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     }
   };
   walkPrinted(doc, visit, get);
-  return { plates, inPictures, hasLight, multiplies, mixes };
+  return { plates, inPictures, hasLight, mixes };
 }

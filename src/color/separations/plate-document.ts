@@ -2,7 +2,7 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord, Swatch } from '../../core/document/node';
-import type { ColorFields, Paint } from '../../core/document/paint-types';
+import type { ColorFields, GradientStop, Paint } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { isOverprinted, partsByOverprint } from '../../core/render/overprint';
 import { castsAsLight, isLightMode } from '../../core/render/paper-matters';
@@ -14,9 +14,10 @@ import {
   RASTER_EFFECT_TYPES,
   registerRasterEffect,
 } from '../../core/render/raster-effects';
-import { PROCESS_INKS } from '../../engines/color/icc/press-models';
-import { rgbToHex } from '../../engines/paint/color';
-import { isGradientPaint } from '../../engines/paint/gradient';
+import { type Press, showInk } from '../../engines/color/icc/press';
+import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import { hexToRgb, rgbToHex } from '../../engines/paint/color';
+import { gradientColorAt, isGradientPaint, sortStops } from '../../engines/paint/gradient';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
@@ -53,6 +54,19 @@ export function plateDocument(doc: DocumentView, plate: string): DocumentView {
   return view;
 }
 
+/**
+ * A document as a press prints one of the process inks: each colour by how much of the ink it has, the darker the more.
+ * What blends and overprints does so on each plate by itself, as in the devices that read files.
+ */
+export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): DocumentView {
+  const plates = platesOf(doc);
+  const views = plates.byPress.get(press) ?? new Map<ProcessInk, DocumentView>();
+  plates.byPress.set(press, views);
+  let view = views.get(ink);
+  if (!view) views.set(ink, (view = new PlateDocument(plates, `own:${ink}`, press)));
+  return view;
+}
+
 /** The plates of own ink values on which something is printed; what they show is added to the converted colours. */
 export function ownInkPlates(doc: DocumentView): ReadonlySet<OwnInkPlate> {
   return platesOf(doc).own.plates;
@@ -62,12 +76,6 @@ export function ownInkPlates(doc: DocumentView): ReadonlySet<OwnInkPlate> {
 export function mixesOwnInks(doc: DocumentView): boolean {
   const { plates, mixes } = platesOf(doc).own;
   return mixes && plates.size > 0;
-}
-
-/** Whether converted colours may multiply with ink values, which are on other plates. */
-export function multipliesOwnInks(doc: DocumentView): boolean {
-  const { plates, multiplies } = platesOf(doc).own;
-  return multiplies && plates.size > 0;
 }
 
 /**
@@ -82,9 +90,12 @@ export function lightPlate(doc: DocumentView): DocumentView | null {
 /** The name of that plate. */
 export const LIGHT = 'light';
 
-/** The same for the screen, where artwork that can't be generated is left out instead of failing. */
-export function plateOnScreen(doc: DocumentView, plate: string): DocumentView {
-  const view = plateDocument(doc, plate);
+/** The same for the screen. */
+export const plateOnScreen = (doc: DocumentView, plate: string): DocumentView =>
+  shownOnScreen(plateDocument(doc, plate));
+
+/** A view in which artwork that can't be generated is left out instead of failing. */
+export function shownOnScreen(view: DocumentView): DocumentView {
   let shown = onScreen.get(view);
   if (!shown) {
     const get = (id: string): Node | undefined => {
@@ -107,6 +118,7 @@ interface Plates {
   baked: DocumentView;
   own: OwnInkUse;
   byPlate: Map<string, DocumentView>;
+  byPress: WeakMap<Press, Map<ProcessInk, DocumentView>>;
 }
 
 let views = new WeakMap<DocumentView, Plates>();
@@ -121,7 +133,7 @@ function platesOf(doc: DocumentView): Plates {
   if (version === undefined || plates?.version !== version || plates.root !== root) {
     const baked = bakeDocument(doc, { drawn: true });
     const own = findOwnInks(baked);
-    plates = { version, root, baked, own, byPlate: new Map() };
+    plates = { version, root, baked, own, byPlate: new Map(), byPress: new WeakMap() };
     views.set(doc, plates);
   }
   return plates;
@@ -132,6 +144,8 @@ const mappedNodes = new WeakMap<readonly Swatch[], Map<string, WeakMap<Node, Nod
 
 class PlateDocument extends DerivedDocument {
   private readonly inPictures: ReadonlySet<string>;
+  /** Converts what is a picture as a whole; null where that has a plate of its own. */
+  private readonly toInk: Effect | null;
   private readonly plain: MappedNodes;
   private readonly pictured: MappedNodes;
   private readonly ownRoot: RootRecord;
@@ -139,12 +153,16 @@ class PlateDocument extends DerivedDocument {
   /** Groups with shadows, by their ids. */
   private readonly casting = new Map<string, Node>();
   private readonly shapes = new WeakMap<Node, Node>();
+  private readonly whole = new WeakMap<Node, Node>();
 
-  constructor({ baked, own }: Plates, plate: string) {
+  constructor({ baked, own }: Plates, plate: string, press?: Press) {
     super(baked);
     this.inPictures = own.inPictures;
-    this.plain = nodesOf(baked, plate, false);
-    this.pictured = nodesOf(baked, plate, true);
+    this.toInk = press
+      ? { type: IN_INK, press, ink: PROCESS_INKS.findIndex(ink => plate === `own:${ink}`) }
+      : null;
+    this.plain = press ? nodesInInk(baked, press, this.toInk!) : nodesOf(baked, plate, false);
+    this.pictured = nodesOf(baked, press ? 'process' : plate, true);
     this.pictures = plate === 'own:k' ? new PicturesInBlack(baked) : baked.assets;
     const { root } = baked;
     const { patterns = [] } = root;
@@ -179,12 +197,26 @@ class PlateDocument extends DerivedDocument {
   }
 
   private printed(source: Node): Node {
-    const { known, map } = this.inPictures.has(source.id) ? this.pictured : this.plain;
+    const isPart = this.inPictures.has(source.id);
+    if (isPart && this.toInk && !this.inPictures.has(source.parent!)) return this.converted(source);
+    const { known, map } = isPart ? this.pictured : this.plain;
     let node = known.get(source);
     if (node) return node;
     node = map(source);
     // Which inks a picture takes is only known once it can be drawn.
     if (isGrayPicture(this.base, source) !== null) known.set(source, node);
+    return node;
+  }
+
+  /** A picture, mixed as colours and then converted; its shadows are printed as those of others. */
+  private converted(source: Node): Node {
+    let node = this.whole.get(source);
+    if (node) return node;
+    const { effects: cast = [] } = this.plain.map(source);
+    const colored = this.pictured.map(source);
+    const effects = (colored.effects ?? []).filter(effect => !liesBeneath(effect));
+    node = { ...colored, effects: [...effects, this.toInk!, ...cast.filter(liesBeneath)] } as Node;
+    this.whole.set(source, node);
     return node;
   }
 
@@ -244,7 +276,8 @@ class PlateDocument extends DerivedDocument {
         const node = tile.get(id);
         if (!node) continue;
         const isPart = inPicture || becomesPicture(node);
-        nodes.push((isPart ? this.pictured : this.plain).map(node));
+        if (isPart && !inPicture && this.toInk) nodes.push(this.converted(node));
+        else nodes.push((isPart ? this.pictured : this.plain).map(node));
         take(node.children, isPart);
       }
     };
@@ -297,6 +330,111 @@ function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNo
   const overprinted = plate === THREE_INKS ? mixing : replacing;
   return { known, map: node => overprinted(onPlate(node)) };
 }
+
+/** Less of an ink prints nothing, and would take the place of all that lies beneath what overprints. */
+const TRACE = 0.005;
+const NO_INK: readonly number[] = [0, 0, 0, 0];
+const convertedBy = new WeakMap<Press, Map<string, ArrayLike<number>>>();
+
+/** Tells the process inks of a colour; spot inks have none. */
+function inksOn(doc: DocumentView, press: Press): (color: ColorFields) => ArrayLike<number> {
+  const isSpot = isSpotIn(doc);
+  const inksOf = ownInksIn(doc);
+  const converted = convertedBy.get(press) ?? new Map<string, ArrayLike<number>>();
+  convertedBy.set(press, converted);
+  return color => {
+    if (isSpot(color)) return NO_INK;
+    const named = inksOf(color);
+    if (named) return press.numbers?.convert(named) ?? named;
+    let inks = converted.get(color.color);
+    if (!inks) {
+      const { r, g, b } = hexToRgb(color.color);
+      converted.set(color.color, (inks = press.convert([r / 255, g / 255, b / 255])));
+    }
+    return inks;
+  };
+}
+
+/** So many steps follow the way between two colours that are converted. */
+const STEPS = 16;
+
+/** Each colour by how much of an ink it has. Pictures are converted by `toInk`. */
+function nodesInInk(doc: DocumentView, press: Press, toInk: Effect): MappedNodes {
+  const ink = toInk.ink as number;
+  const isNamed = ownInksIn(doc);
+  const isSpot = isSpotIn(doc);
+  const inksOf = inksOn(doc, press);
+  const amountOf = (color: ColorFields) => {
+    const amount = inksOf(color)[ink];
+    return amount < TRACE ? 0 : amount;
+  };
+  const inGray = <C extends ColorFields>(color: C): C => plain(color, grayOf(1 - amountOf(color)));
+  // What is converted is mixed before, as everywhere.
+  const stopsOf = (stops: readonly GradientStop[]): GradientStop[] => {
+    const isConverted = (stop: GradientStop) => !isSpot(stop) && !isNamed(stop);
+    if (stops.some(isSpot)) return stops.map(inGray);
+    return sortStops(stops).flatMap((stop, i, sorted): GradientStop[] => {
+      const next = sorted[i + 1];
+      if (!next || next.color === stop.color || !isConverted(stop) || !isConverted(next))
+        return [inGray(stop)];
+      return Array.from({ length: STEPS }, (_, step) => {
+        const offset = stop.offset + ((next.offset - stop.offset) * step) / STEPS;
+        return { offset, ...inGray(gradientColorAt([stop, next], offset)) };
+      });
+    });
+  };
+  const map = (paint: Paint, isOver: boolean): Paint | null => {
+    if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture: false, isOver }) };
+    if (isOver && colorsOf(paint).every(color => !amountOf(color))) return null;
+    if (isGradientPaint(paint))
+      return { ...paint, stops: isOver ? paint.stops.map(inGray) : stopsOf(paint.stops) };
+    return paint.type === 'solid' ? inGray(paint) : paint;
+  };
+  const cast = (effect: Effect): Effect | [] => {
+    const color = typeof effect.color === 'string' ? effect.color : COLORS[effect.type];
+    if (!color) return effect;
+    const amount = amountOf({ color });
+    const isNothing = effect.mode === 'multiply' && !amount && effect.shadowFrom !== 'darkness';
+    return isNothing || castsAsLight(effect) ? [] : { ...effect, color: grayOf(1 - amount) };
+  };
+  const isBlack = PROCESS_INKS[ink] === 'k';
+  const isPicture = (node: Node) =>
+    !PAINTED.has(node.type) || [node.fill, node.stroke].some(paint => paint?.type === 'freeform');
+  const mapped = (node: Node): Node => {
+    if (node.type === 'root') return node;
+    if (invertsInks(node)) return { ...node, hidden: true } as Node;
+    const effects = node.effects?.flatMap(cast);
+    const shaded = effects ? ({ ...node, effects } as Node) : node;
+    if (node.type === 'layer' || node.type === 'group') return shaded;
+    if (isGrayPicture(doc, node)) return isBlack ? shaded : knockout(shaded, () => true);
+    if (isPicture(node)) return { ...shaded, effects: [toInk, ...(effects ?? [])] } as Node;
+    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
+    const printed = replacing({ ...shaded, ...patch } as Node);
+    // A shade within what overprints and has none of the ink darkens what lies beneath.
+    const isShade = !paintsOf(printed).length && effects?.some(isShadeWithin);
+    return withShadows(node, isShade ? shadeOf(shaded) : printed);
+  };
+  return { known: new WeakMap(), map: mapped };
+}
+
+const PAINTED = new Set<string>(['path', 'compound', 'text']);
+/** The colours of shadows and glows that name none. */
+const COLORS: Readonly<Record<string, string>> = {
+  dropShadow: BLACK,
+  outerGlow: '#ffff00',
+  innerGlow: WHITE,
+};
+
+/** An effect that shows how much of one ink the pixels of an object have. */
+const IN_INK = 'inInk';
+
+registerRasterEffect(IN_INK, ({ canvas, context }, effect) => {
+  const { press, ink } = effect as unknown as { press: Press; ink: number };
+  const pixels = context.getImageData(0, 0, canvas.width, canvas.height);
+  showInk(pixels.data, press, ink);
+  context.putImageData(pixels, 0, 0);
+  return null;
+});
 
 const isOwn = (plate: string): plate is OwnInkPlate => plate.startsWith('own:');
 

@@ -2,14 +2,13 @@ import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
-import type { Effect, Node, PathNode, Swatch } from '../../core/document/node';
+import type { Node, Swatch } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
 import { patternOfPaint, patternPaint, putPattern } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { addSwatch, swatchById } from '../../engines/paint/swatches';
-import { multipliedPlates, shadowedColors } from './multiplied-plates';
-import { ownInkPlates, plateDocument } from './plate-document';
+import { inkDocument, ownInkPlates, plateDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
@@ -220,35 +219,20 @@ test('plain black is black ink alone where the document is made for a press', ()
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
 });
 
-test('only converted colours that multiply in a document with ink values need more plates than these', () => {
-  const shadow = { type: 'dropShadow', color: '#000000', mode: 'multiply' };
-  const needsMore = (extra: Partial<PathNode>) => {
-    const over = rectPath('b', 0, 0, 10, 10, { fill: solid('#0000ff'), ...extra });
-    const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: BLACK }), over);
-    doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
-    return !!multipliedPlates(doc);
-  };
-  const plain: Partial<PathNode>[] = [
-    {},
-    { effects: [shadow] },
-    { fill: BLACK, blendMode: 'multiply' },
-    { fill: solid('#ff6600', ofInk), blendMode: 'multiply' },
-  ];
-  expect(plain.map(needsMore)).toEqual([false, false, false, false]);
-  expect(
-    [{ blendMode: 'multiply' } as const, { effects: [{ ...shadow, color: '#000080' }] }].map(needsMore),
-  ).toEqual([true, true]);
-});
-
-test('black shadows need another plate only where a document has converted colours', () => {
-  const needsMore = (fill: Paint, effects: Effect[]) => {
-    const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill, effects }));
-    doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
-    return !!shadowedColors(doc);
-  };
-  const shadow = { type: 'dropShadow', color: '#000000', mode: 'multiply' };
-  const cases = [BLACK, solid('#ffffff'), solid('#0000ff')].map(fill => needsMore(fill, [shadow]));
-  expect([...cases, needsMore(solid('#0000ff'), [])]).toEqual([false, false, true, false]);
+test('ink values that overprint take the place of their inks in converted colours, too, and leave the others', () => {
+  const pale = solid('#d0f0ff', { cmyk: { c: 20, m: 0, y: 0, k: 0 } });
+  const doc = printed(
+    ORANGE,
+    rectPath('a', 0, 0, 10, 10, { fill: solid('#0000ff') }),
+    rectPath('b', 0, 0, 10, 10, { fill: pale, overprintFill: true }),
+  );
+  const press = { convert: () => [0.8, 0.6, 0, 0] };
+  const fillsOf = (ink: 'c' | 'm') =>
+    ['a', 'b'].map(id => (inkDocument(doc, ink, press).get(id) as { fill: SolidPaint | null }).fill?.color);
+  expect([fillsOf('c'), fillsOf('m')]).toEqual([
+    ['#333333', '#cccccc'],
+    ['#666666', undefined],
+  ]);
 });
 
 test('a plate is used when something visible leaves ink on it', () => {

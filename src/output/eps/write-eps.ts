@@ -75,7 +75,7 @@ export async function writeEps(
     ...{
       spots: colors.spots,
       spotEquivalents: colors.spotEquivalents,
-      plates: isOld ? view => plateViews(app, view, false) : colors.plates,
+      plates: isOld ? (view, press) => plateViews(app, view, press, false) : colors.plates,
     },
     ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
     textOutlines: options.textOutlines,

@@ -43,8 +43,8 @@ export function pdfWriterOptions(
     spots: preset.spotsToProcess ? undefined : new Map(spotInks(doc).map(ink => [ink.id, ink])),
     spotEquivalents: spotCmykDefinitions(doc),
     flatten: preset.flatten ? flattening(app, preset.flattener) : null,
-    plates: view =>
-      plateViews(app, overprint === 'discard' ? knockingOutView(view) : view, !preset.spotsToProcess),
+    plates: (view, press) =>
+      plateViews(app, overprint === 'discard' ? knockingOutView(view) : view, press, !preset.spotsToProcess),
     security: pdfSecurityOn(preset) ? securityOf(preset) : undefined,
   };
 }

@@ -8,16 +8,9 @@ import { PROCESS_INK_NAMES, PROCESS_INKS } from '../../engines/color/icc/press-m
 import { profileBytes } from '../../engines/color/profiles/profile-registry';
 import type { InkPicture } from '../../io/exporters';
 import { normalizePrintSettings } from '../../io/print/print-settings';
-import { renderRegion } from '../../raster/render-region';
+import { pictureSize, renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
-import {
-  ownInkPixels,
-  type PlatePicture,
-  plateToGray,
-  plateTransform,
-  plateView,
-  printedView,
-} from './print-plates';
+import { plateToGray, plateTransform, plateView, printedView } from './print-plates';
 
 /**
  * A part of a document as the four process inks of its press print it: plain black and whatever names its inks with
@@ -40,34 +33,26 @@ export async function inkPixels(
       background: '#ffffff',
     });
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
-    const { width, height } = canvas;
     canvas.width = canvas.height = 0;
-    return { width, height, data };
+    return data;
   };
   const plates = PROCESS_INKS.map(id => ({ id, name: PROCESS_INK_NAMES[id], spot: false, used: true }));
-  const { data: colors, ...size } = await pixelsOf(plateView(doc, settings, plates[0]));
-  const inks = new Uint8Array(colors.length);
-  const shared = new Map<PlatePicture, Uint8ClampedArray>([['colors', colors]]);
+  const size = pictureSize(rect, scale);
+  const inks = new Uint8Array(4 * size.width * size.height);
   for (const [channel, plate] of plates.entries()) {
-    const own = await ownInkPixels(doc, { settings, plate, transform }, async (view, kind) => {
-      const data = (kind && shared.get(kind)) ?? (await pixelsOf(view)).data;
-      if (kind) shared.set(kind, data);
-      return data;
-    });
-    const gray = colors.slice();
-    plateToGray(gray, transform, plate, own);
-    for (let i = 0; i < inks.length; i += 4) inks[i + channel] = 255 - gray[i];
+    const data = await pixelsOf(plateView(app, doc, settings, plate));
+    for (let i = 0; i < inks.length; i += 4) inks[i + channel] = 255 - data[i];
   }
   const light = lightPlate(printedView(doc, settings));
   if (light) {
-    const { data: whole } = await pixelsOf(printedView(doc, settings), true);
+    const whole = await pixelsOf(printedView(doc, settings), true);
     const converted = new Uint8Array(inks.length);
     for (const [channel, plate] of plates.entries()) {
       const gray = whole.slice();
       plateToGray(gray, transform, plate);
       for (let i = 0; i < inks.length; i += 4) converted[i + channel] = 255 - gray[i];
     }
-    mixLight(inks, converted, (await pixelsOf(light)).data);
+    mixLight(inks, converted, await pixelsOf(light));
   }
   return { ...size, inks, profile: profileBytes(documentCmykProfile(app, doc)) };
 }

@@ -146,12 +146,8 @@ test('separations print the inks that pages use, those that were chosen, and spo
 });
 
 test('a plate is the darker the more of its ink there is', () => {
-  const pixels = new Uint8ClampedArray([255, 0, 0, 255, 255, 0, 0, 255, 0, 0, 0, 0]);
+  const pixels = new Uint8ClampedArray([255, 0, 0, 255, 255, 0, 0, 255, 0, 0, 0, 255]);
   const fast = (rgb: ArrayLike<number>) => [rgb[0] / 2, 0, 0, 0];
   plateToGray(pixels, { fast } as never, { id: 'c' });
   expect([...pixels]).toEqual([128, 128, 128, 255, 128, 128, 128, 255, 255, 255, 255, 255]);
-  const own = new Uint8ClampedArray([255, 0, 0, 255, 155, 0, 0, 255, 0, 0, 0, 255]);
-  pixels.set([255, 0, 0, 255, 255, 0, 0, 255, 0, 0, 0, 255]);
-  plateToGray(pixels, { fast } as never, { id: 'c' }, own);
-  expect([pixels[0], pixels[4], pixels[8]]).toEqual([128, 28, 0]);
 });

@@ -5,13 +5,12 @@ import {
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
-import { multipliedPlates, shadowedColors } from '../../color/separations/multiplied-plates';
-import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
+import { inkDocument, plateDocument } from '../../color/separations/plate-document';
 import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
-import { multiplyInks, multiplyShadows } from '../../engines/color/icc/multiply-inks';
+import { showInk } from '../../engines/color/icc/press';
 import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
 import { colorTransform } from '../../engines/color/profiles/profile-transforms';
@@ -179,61 +178,21 @@ export function proofPixels(pixels: Uint8ClampedArray, transform: ColorTransform
   }
 }
 
-/** The document as a plate shows it; what process plates show still has to become ink, by `plateToGray`. */
+/**
+ * The document as a plate shows it, the darker the more ink. Where colours can't be converted, process plates show them as
+ * they are.
+ */
 export function plateView(
+  app: App,
   doc: DocumentView,
   settings: PrintSettings,
   plate: PrintPlate,
-  platesOf: typeof plateDocument = plateDocument,
 ): DocumentView {
   const view = printedView(doc, settings);
-  return settings.mode === 'separations' ? platesOf(view, plate.spot ? plate.id : 'process') : view;
-}
-
-/** What a process plate prints by ink values that the artwork names itself; null where there is nothing of it. */
-export function ownInkView(
-  doc: DocumentView,
-  settings: PrintSettings,
-  plate: PrintPlate,
-  platesOf: typeof plateDocument = plateDocument,
-): DocumentView | null {
-  if (!isProcessPlate(plate)) return null;
-  const view = printedView(doc, settings);
-  const own = `own:${plate.id as ProcessInk}` as const;
-  return ownInkPlates(view).has(own) ? platesOf(view, own) : null;
-}
-
-/** Pictures that all process plates of a sheet need: the converted colours, and those of them that multiply. */
-export type PlatePicture = 'colors' | 'multiplied' | 'cover';
-
-/**
- * The pixels of `ownInkView`, to be added by `plateToGray`: without what converted colours that multiply over them print
- * already. `draw` answers the pixels of a view; those of a `kind` may be drawn once for all plates, and are left as they are.
- */
-export async function ownInkPixels(
-  doc: DocumentView,
-  { settings, plate, transform }: { settings: PrintSettings; plate: PrintPlate; transform: ColorTransform },
-  draw: (view: DocumentView, kind?: PlatePicture) => Promise<Uint8ClampedArray>,
-): Promise<Uint8ClampedArray | null> {
-  const view = ownInkView(doc, settings, plate);
-  if (!view) return null;
-  const pixels = await draw(view);
-  const inkOf = async (colors: DocumentView, kind?: PlatePicture) => {
-    const gray = (await draw(colors, kind)).slice();
-    plateToGray(gray, transform, plate);
-    return (at: number) => 255 - gray[at];
-  };
-  const printed = printedView(doc, settings);
-  const multiplied = multipliedPlates(printed);
-  if (multiplied) {
-    const cover = await draw(multiplied.cover, 'cover');
-    const bare = await draw(multiplied.bare(`own:${plate.id as ProcessInk}`));
-    multiplyInks(pixels, { bare, cover }, await inkOf(multiplied.colors, 'multiplied'));
-  }
-  const shadowed = plate.id === 'k' ? shadowedColors(printed) : null;
-  if (shadowed)
-    multiplyShadows(pixels, await inkOf(plateView(doc, settings, plate), 'colors'), await inkOf(shadowed));
-  return pixels;
+  if (settings.mode !== 'separations') return view;
+  const press = isProcessPlate(plate) ? plateTransform(app, doc, settings) : null;
+  if (press) return inkDocument(view, plate.id as ProcessInk, press);
+  return plateDocument(view, plate.spot ? plate.id : 'process');
 }
 
 /** The artwork that a job takes apart into plates. */
@@ -251,30 +210,11 @@ export function isProcessPlate({ id, spot }: PrintPlate): boolean {
   return !spot && id !== COMPOSITE.id;
 }
 
-/**
- * Turns colours into the ink of one process plate: the more of it, the darker. What `ownInkView` shows of the same
- * place is added.
- */
+/** Turns colours into the ink of one process plate: the more of it, the darker. */
 export function plateToGray(
   pixels: Uint8ClampedArray,
   transform: ColorTransform,
   { id }: Pick<PrintPlate, 'id'>,
-  own: Uint8ClampedArray | null = null,
 ): void {
-  const channel = PROCESS_INKS.indexOf(id as ProcessInk);
-  const rgb = [0, 0, 0];
-  const inks = [0, 0, 0, 0];
-  let [last, gray] = [-1, 0];
-  for (let i = 0; i < pixels.length; i += 4) {
-    const color = (pixels[i] << 16) | (pixels[i + 1] << 8) | pixels[i + 2];
-    // Most pixels are as their neighbours are.
-    if (color !== last) {
-      for (let k = 0; k < 3; k++) rgb[k] = pixels[i + k] / 255;
-      gray = Math.round((1 - transform.fast(rgb, inks)[channel]) * 255);
-      last = color;
-    }
-    const added = own ? 255 - own[i] : 0;
-    pixels[i] = pixels[i + 1] = pixels[i + 2] = gray - added;
-    pixels[i + 3] = 255;
-  }
+  showInk(pixels, transform, PROCESS_INKS.indexOf(id as ProcessInk));
 }

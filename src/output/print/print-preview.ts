@@ -1,5 +1,5 @@
 import { isPrepared, proofEvents } from '../../color/proof/prepared-transforms';
-import { LIGHT, lightPlate, plateOnScreen } from '../../color/separations/plate-document';
+import { LIGHT, lightPlate, plateOnScreen, shownOnScreen } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
@@ -14,7 +14,6 @@ import { followPointer } from '../../shell/ui/follow-pointer';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import {
   isProcessPlate,
-  ownInkView,
   type PrintSheet,
   plateToGray,
   plateTransform,
@@ -109,7 +108,7 @@ export class PrintPreview {
     context.rect(0, 0, page.w, page.h);
     context.clip();
     const { settings, doc, sheet } = job;
-    this.drawTiles(context, job, plateView(asDrawn(doc), settings, sheet.plate, plateOnScreen));
+    this.drawTiles(context, job, shownOnScreen(plateView(this.app, asDrawn(doc), settings, sheet.plate)));
     this.showPrinted(context, job);
     const transform = isProcessPlate(sheet.plate) ? plateTransform(this.app, doc, settings) : null;
     for (const mark of page.marks)
@@ -140,12 +139,13 @@ export class PrintPreview {
     }
   }
 
-  /** Turns what was drawn into the ink of a process plate, or into the colours of a press that is simulated. */
+  /** Lays over a process plate what is mixed as light, or shows all in the colours of a press that is simulated. */
   private showPrinted(context: CanvasRenderingContext2D, job: PreviewedJob): void {
     const { doc, settings, sheet } = job;
     const isPlate = isProcessPlate(sheet.plate);
+    const view = printedView(asDrawn(doc), settings);
     const transform = (isPlate ? plateTransform : pressProof)(this.app, doc, settings);
-    if (!transform) return;
+    if (!transform || (isPlate && !lightPlate(view))) return;
     if (!isPlate && !isPrepared(transform)) {
       const stop = proofEvents.on('ready', () => {
         stop();
@@ -159,16 +159,11 @@ export class PrintPreview {
     const read = (from: CanvasRenderingContext2D) => from.getImageData(left, top, width, height);
     const pixels = read(context);
     if (isPlate) {
-      const apart = ownInkView(asDrawn(doc), settings, sheet.plate, plateOnScreen);
-      plateToGray(pixels.data, transform, sheet.plate, apart && read(this.pageOf(context, job, apart)).data);
-      const view = printedView(asDrawn(doc), settings);
-      if (lightPlate(view)) {
-        // As the print shows it there: with inks that mix.
-        const mixing = { ...job, settings: { ...settings, overprints: 'simulate' as const } };
-        const whole = read(this.pageOf(context, mixing, view)).data;
-        plateToGray(whole, transform, sheet.plate);
-        mixLight(pixels.data, whole, read(this.pageOf(context, job, plateOnScreen(view, LIGHT))).data);
-      }
+      // As the print shows it there: with inks that mix.
+      const mixing = { ...job, settings: { ...settings, overprints: 'simulate' as const } };
+      const whole = read(this.pageOf(context, mixing, view)).data;
+      plateToGray(whole, transform, sheet.plate);
+      mixLight(pixels.data, whole, read(this.pageOf(context, job, plateOnScreen(view, LIGHT))).data);
     } else proofPixels(pixels.data, transform);
     const ink = new OffscreenCanvas(pixels.width, pixels.height);
     ink.getContext('2d')!.putImageData(pixels, 0, 0);

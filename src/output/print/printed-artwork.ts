@@ -17,9 +17,6 @@ import type { App } from '../../shell/app/app';
 import { svgElement } from '../../shell/ui/svg-element';
 import { printLayersView } from './document-views';
 import {
-  isProcessPlate,
-  ownInkPixels,
-  type PlatePicture,
   type PrintPlate,
   plateToGray,
   plateTransform,
@@ -114,9 +111,7 @@ export class PrintedArtwork {
     plate: PrintPlate,
     pixels: number,
   ): Promise<SVGElement | null> {
-    const canvas = isProcessPlate(plate)
-      ? await this.inkOf(rect, pixels, plate)
-      : await this.composite(plateView(this.doc, this.settings, plate), rect, pixels);
+    const canvas = await this.composite(plateView(this.app, this.doc, this.settings, plate), rect, pixels);
     if (this.settings.mode === 'separations') await this.addLight(canvas, rect, pixels, plate);
     const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
     if (!blob) return null;
@@ -163,7 +158,7 @@ export class PrintedArtwork {
     if (known?.view === view && known.key === key) return known.canvas;
     this.shared.delete(kind);
     // The whole artwork is converted as it looks, with inks that mix; single plates know themselves what overprints.
-    const canvas = await this.render(view, rect, scale, kind === 'whole' || undefined);
+    const canvas = await this.render(view, rect, scale, kind === 'whole');
     this.shared.set(kind, { key, view, canvas });
     return canvas;
   }
@@ -191,25 +186,6 @@ export class PrintedArtwork {
     mixLight(pixels.data, converted, where);
     canvas.getContext('2d')!.putImageData(pixels, 0, 0);
   }
-
-  /** How much of a process ink is printed; where that can't be told, the colours. */
-  private async inkOf(rect: Rect, scale: number, plate: PrintPlate): Promise<HTMLCanvasElement> {
-    const { app, doc, settings } = this;
-    const colors = await this.sharedPicture('colors', plateView(doc, settings, plate), rect, scale);
-    const transform = plateTransform(app, doc, settings);
-    if (!transform) return colors;
-    const { width, height } = colors;
-    const read = (picture: HTMLCanvasElement) => picture.getContext('2d')!.getImageData(0, 0, width, height);
-    const own = await ownInkPixels(doc, { settings, plate, transform }, async (view, kind) => {
-      const picture = kind ? this.sharedPicture(kind, view, rect, scale) : this.render(view, rect, scale);
-      return read(await picture).data;
-    });
-    const pixels = read(colors);
-    plateToGray(pixels.data, transform, plate, own);
-    const canvas = Object.assign(document.createElement('canvas'), { width, height });
-    canvas.getContext('2d')!.putImageData(pixels, 0, 0);
-    return canvas;
-  }
 }
 
 /** Chromium prints what is painted with a pattern in coarse blocks, unless a filter has it drawn for the printer. */
@@ -226,7 +202,7 @@ function sharpenPatterns(drawing: SVGSVGElement): void {
 }
 
 /** `whole` is the artwork as it is, and `light` says where that counts. */
-type PictureKind = 'whole' | 'light' | PlatePicture;
+type PictureKind = 'whole' | 'light';
 
 interface SharedPicture {
   key: string;

@@ -192,7 +192,9 @@ export class Flattening {
   /** The plates of what is to become a picture; null where its colors are converted as a whole. */
   private plates(): PlateViews | null {
     const { doc, options, colors } = this.painter;
-    return options.plates && options.flatten && colors.isCmyk && !colors.shade ? options.plates(doc) : null;
+    return options.plates && options.flatten && colors.isCmyk && !colors.shade
+      ? options.plates(doc, colors.press)
+      : null;
   }
 
   /** Finds what has to be flattened on a page. Overlapping objects are drawn together, which saves most of the time. */

@@ -2,6 +2,7 @@ import { clamp } from '../../../base/numbers';
 import { timeSlices } from '../../../base/time-slices';
 import type { Cmyk, Paint } from '../../../core/document/paint-types';
 import { blackForGray } from '../../../engines/color/icc/black-for-gray';
+import type { Press } from '../../../engines/color/icc/press';
 import { colorTransform } from '../../../engines/color/profiles/profile-transforms';
 import { colorConverter, hexToRgb, type PixelConverter } from '../../../engines/paint/color';
 import { namedInks } from '../../../engines/paint/named-inks';
@@ -61,6 +62,8 @@ export class PdfColors {
   shade: Shade | null = null;
   private readonly file: PdfFile;
   private readonly options: PdfWriterOptions;
+  /** What plates are made with. */
+  readonly press: Press;
   private readonly toCmyk: ColorConversion;
   /** The object of the output's color space, if it has a profile. */
   private readonly icc: number | null;
@@ -78,6 +81,8 @@ export class PdfColors {
     const { profile = 'basic', cmykTransform } = options;
     const standard = () => colorTransform('srgb', profile, { intent: 'relative', bpc: true });
     this.toCmyk = cmykTransform ?? (isCmyk ? standard() : null) ?? PLAIN_CMYK;
+    const { convert, fast } = this.toCmyk;
+    this.press = { convert, fast, numbers: options.cmykNumbers };
     const { iccCMYK, iccRGB } = options;
     const described = (profile: { bytes: Uint8Array } | null | undefined, n: number) =>
       profile ? file.add(`[/ICCBased ${this.iccStream(profile.bytes, n)} 0 R]`) : null;
@@ -244,27 +249,6 @@ export class PdfColors {
       const [r, g, b] = look.convert(inks(ink));
       return { r: 255 * r, g: 255 * g, b: 255 * b };
     };
-  }
-
-  /** Samples of process inks that the document names, as the output has them. */
-  inkSamples(inks: Uint8Array): Uint8Array {
-    const { cmykNumbers } = this.options;
-    if (!cmykNumbers) return inks;
-    const converted = new Uint8Array(inks.length);
-    const quick = cmykNumbers.fast?.bind(cmykNumbers) ?? cmykNumbers.convert.bind(cmykNumbers);
-    const values = [0, 0, 0, 0];
-    const out = new Float64Array(4);
-    const isSame = (at: number) => [0, 1, 2, 3].every(k => inks[at + k] === inks[at - 4 + k]);
-    for (let i = 0; i < inks.length; i += 4) {
-      // Neighbours are often alike.
-      if (i && isSame(i)) converted.copyWithin(i, i - 4, i);
-      else if (inks[i] || inks[i + 1] || inks[i + 2] || inks[i + 3]) {
-        for (let k = 0; k < 4; k++) values[k] = inks[i + k] / 255;
-        const result = quick(values, out);
-        for (let k = 0; k < 4; k++) converted[i + k] = Math.round(clamp(result[k], 0, 1) * 255);
-      }
-    }
-    return converted;
   }
 
   /** Writes with the colors that something has in a mask. */

@@ -3,6 +3,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Sides } from '../../../core/document/node';
 import type { Cmyk } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
+import type { Press } from '../../../engines/color/icc/press';
 import type { PdfSecurity } from '../../../engines/pdf/objects/encryption';
 import type { PrinterMarks } from '../../print/print-settings';
 import type { TextShapes } from '../../text-outlines';
@@ -28,25 +29,12 @@ export interface PdfSpotInk {
 
 /** A document as single plates print it, each on white: the darker something is, the more ink. */
 export interface PlateViews {
-  /** What has no inks of its own and is to be converted, in its colors. */
-  process: DocumentView;
-  /** What names its process inks: cyan, magenta, yellow and black, each in gray. Null for nothing. */
-  own: readonly (DocumentView | null)[];
+  /** Cyan, magenta, yellow and black. */
+  process: readonly DocumentView[];
   /** By the ids of their swatches. */
   spots: ReadonlyMap<string, DocumentView>;
   /** Where colors are mixed as light, for which the whole artwork is to be converted; null for nowhere. */
   light?: DocumentView | null;
-  /** Converted colors that multiply, which may be over inks of `own`; null for none. */
-  multiplied?: {
-    /** They alone. */
-    colors: DocumentView;
-    /** How much they cover, in black. */
-    cover: DocumentView;
-    /** `own` without what lies beneath them. */
-    bare: readonly (DocumentView | null)[];
-  } | null;
-  /** `process` with white where black shadows lie on it; null where none do. */
-  shadowed?: DocumentView | null;
 }
 
 export interface PdfImageOptions {
@@ -95,7 +83,7 @@ export interface PdfWriterOptions extends WorkControls {
   /** Where such pictures are found again for the next file. */
   keptPictures?: KeptPictures;
   /** Takes a document apart for such pictures; without it their colors are converted as a whole. */
-  plates?(doc: DocumentView): PlateViews;
+  plates?(doc: DocumentView, press: Press): PlateViews;
   /** Points of artwork around each page. */
   bleed?: number | Partial<Sides>;
   marks?: Partial<PrinterMarks>;

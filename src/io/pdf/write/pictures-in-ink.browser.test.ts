@@ -21,7 +21,7 @@ const GRAY = PdfName.get('DeviceGray');
 const PRESS: PdfWriterOptions = {
   ...{ colorSpace: 'cmyk', plainBlack: true, compress: false },
   spots: new Map([['ink', { name: 'Orange', color: '#ff6600' }]]),
-  plates: view => plateViews({ prefs: new Preferences(null) }, view, true),
+  plates: (view, press) => plateViews({ prefs: new Preferences(null) }, view, press, true),
 };
 const FLAT: PdfWriterOptions = { ...PRESS, pdfx: 'x1a', flatten: { balance: 75, ppi: 72 } };
 

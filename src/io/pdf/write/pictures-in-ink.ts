@@ -42,8 +42,7 @@ export async function showInOwnInks(
   const overprintFill = overprints(doc, doc.get(node.id) ?? node);
   const effects = activeRasterEffects(node) ?? [];
   const views = (softens(effects) || innerEffects(effects)) && platesWith(painter, node.id);
-  const hasOwn = views && (views.own.some(Boolean) || views.spots.size);
-  if (!views || !(hasOwn || overprintFill)) return false;
+  if (!views) return false;
   const shown = pixelsOf(canvas);
   const inks = await inksOf(painter, views, async view => {
     const plate = view.get(node.id)!;
@@ -106,14 +105,9 @@ async function withoutShadows(
 /** The plates on which a node has inks of its own, beside that of what is converted; null where the file has none. */
 function platesWith({ doc, colors, options }: PdfFilePainter, id: string): PlateViews | null {
   if (!options.plates || !colors.isCmyk || colors.shade || options.pdfx === 'x1a') return null;
-  const { process, own, spots } = options.plates(doc);
-  const shows = (view: DocumentView | null) => !!view && holdsInk(view, id);
-  if (!process.has(id)) return null;
-  return {
-    process,
-    own: own.map(view => (shows(view) ? view : null)),
-    spots: new Map([...spots].filter(([, view]) => shows(view))),
-  };
+  const { process, spots } = options.plates(doc, colors.press);
+  if (!process[0].has(id)) return null;
+  return { process, spots: new Map([...spots].filter(([, view]) => holdsInk(view, id))) };
 }
 
 /** Whether anything but the white of the paper is in a node on a plate. */

@@ -1,13 +1,11 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Rect } from '../../../core/geometry/types';
 import { mixLight } from '../../../engines/color/icc/mix-light';
-import { multiplyInks, multiplyShadows } from '../../../engines/color/icc/multiply-inks';
+import { rgbToHex } from '../../../engines/paint/color';
 import { mixedSpace, PROCESS } from './gradient-inks';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfSpotInk, PlateViews } from './pdf-writer-options';
-
-const BLACK = PROCESS.indexOf('Black');
 
 /** Draws a part of a document on a colour. */
 type Draw = (doc: DocumentView, background: string) => Promise<ImageData>;
@@ -41,36 +39,16 @@ export async function showInks(
 export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: Draw): Promise<Inks> {
   const { colors, options } = painter;
   const background = options.background ?? '#ffffff';
-  const converted = await draw(views.process, background);
-  const { width, height } = converted;
-  const process = await colors.samples(converted.data);
-  const own = new Uint8Array(process.length);
-  const { multiplied } = views;
-  const over = multiplied && {
-    inks: await colors.samples((await draw(multiplied.colors, '#ffffff')).data),
-    cover: (await draw(multiplied.cover, '#ffffff')).data,
-  };
-  for (const [ink, view] of views.own.entries()) {
-    if (!view) continue;
-    const { data } = await draw(view, '#ffffff');
-    const bare = multiplied?.bare[ink];
-    if (over && bare)
-      multiplyInks(
-        data,
-        { bare: (await draw(bare, '#ffffff')).data, cover: over.cover },
-        at => over.inks[at + ink],
-      );
-    if (ink === BLACK && views.shadowed) {
-      const bare = await colors.samples((await draw(views.shadowed, background)).data);
-      multiplyShadows(
-        data,
-        at => process[at + BLACK],
-        at => bare[at + BLACK],
-      );
-    }
-    for (let i = 0; i < own.length; i += 4) own[i + ink] = 255 - data[i];
+  const paper = colors.values(background);
+  let size = { width: 0, height: 0 };
+  let process = new Uint8Array();
+  for (const [ink, view] of views.process.entries()) {
+    const level = 255 * (1 - paper[ink]);
+    const { data, width, height } = await draw(view, rgbToHex({ r: level, g: level, b: level }));
+    if (!ink) [size, process] = [{ width, height }, new Uint8Array(data.length)];
+    for (let i = 0; i < data.length; i += 4) process[i + ink] = 255 - data[i];
   }
-  addInks(process, colors.inkSamples(own));
+  const { width, height } = size;
   const light = views.light && (await draw(views.light, '#ffffff')).data;
   if (light) {
     const whole = await draw(painter.doc, background);
@@ -96,10 +74,6 @@ export function pixelsOf(canvas: HTMLCanvasElement): ImageData {
   // Without a size the bitmap's memory is free at once.
   canvas.width = canvas.height = 0;
   return pixels;
-}
-
-function addInks(process: Uint8Array, own: Uint8Array): void {
-  for (let i = 0; i < process.length; i++) process[i] = Math.min(255, process[i] + own[i]);
 }
 
 /**
