@@ -53,7 +53,7 @@ interface PlacedObject {
 export class Flattening {
   private readonly painter: PdfFilePainter;
   private readonly ppi: number;
-  private readonly isReplaced: (node: Node) => boolean;
+  private readonly isReplaced: (node: Node, liesOnOthers: () => boolean) => boolean;
   /** True when whole pages become pictures. */
   readonly flattensPages: boolean;
   private order: Map<string, number> | null = null;
@@ -61,11 +61,11 @@ export class Flattening {
   private readonly places = new WeakMap<DocumentView, ReadonlyMap<string, number>>();
   private readonly objects = new WeakMap<DocumentView, readonly PlacedObject[]>();
 
-  /** `isReplaced` chooses the objects; absent means all that are transparent. */
+  /** `isReplaced` chooses the objects, and may ask whether others lie beneath; absent means all that are transparent. */
   constructor(
     painter: PdfFilePainter,
     { balance, ppi }: { balance: number; ppi: number },
-    isReplaced = (node: Node) => isTransparent(painter, node),
+    isReplaced: Flattening['isReplaced'] = node => isTransparent(painter, node),
   ) {
     this.painter = painter;
     this.isReplaced = isReplaced;
@@ -143,7 +143,7 @@ export class Flattening {
             }),
           );
         const inks = await keep(`inks ${rect.x} ${rect.y}`, () => inksOf(this.painter, plates, draw));
-        await showInks(this.painter, context, rect, inks);
+        await showInks(this.painter, context, rect, inks, cover && pixelsOf(strengthen(cover)));
         return;
       }
       const background = options.background ?? '#ffffff';
@@ -192,9 +192,7 @@ export class Flattening {
   /** The plates of what is to become a picture; null where its colors are converted as a whole. */
   private plates(): PlateViews | null {
     const { doc, options, colors } = this.painter;
-    return options.plates && options.flatten && colors.isCmyk && !colors.shade
-      ? options.plates(doc, colors.press)
-      : null;
+    return options.plates && colors.isCmyk && !colors.shade ? options.plates(doc, colors.press) : null;
   }
 
   /** Finds what has to be flattened on a page. Overlapping objects are drawn together, which saves most of the time. */
@@ -203,10 +201,12 @@ export class Flattening {
     this.areas.clear();
     if (this.flattensPages) return;
     const found: FlatArea[] = [];
+    const seen: Rect[] = [];
     const visit = (node: Node, within: Node | null): void => {
       const rect = node.hidden ? null : sharedBounds(doc, node, 'painted');
       if (!rect || !rectsIntersect(rect, page)) return;
-      if (this.isReplaced(node)) {
+      const isLeaf = node.type === 'compound' || !node.children;
+      if (this.isReplaced(node, () => seen.some(other => rectsIntersect(other, rect)))) {
         const object = objectOnShadow(this.painter, node);
         const area: FlatArea = { rect, last: this.lastIn(node), top: node, nodes: [node], within, object };
         this.areas.set(node, area);
@@ -217,7 +217,9 @@ export class Flattening {
         const members = childRecords(doc, node);
         // What clips the others isn't drawn itself.
         for (const child of clips ? members.slice(0, -1) : members) visit(child, clips ? node : within);
+        if (!isLeaf) return;
       }
+      seen.push(rect);
     };
     for (const id of options.ids ?? printedLayers(doc)) {
       const node = doc.get(id);
@@ -329,13 +331,19 @@ const DOUBLINGS = 5;
 
 /** Keeps of a picture what lies where another one, which is used up, shows anything. */
 function keepWhere(picture: HTMLCanvasElement, shown: HTMLCanvasElement): void {
-  const cover = shown.getContext('2d')!;
-  cover.resetTransform();
-  for (let i = 0; i < DOUBLINGS; i++) cover.drawImage(shown, 0, 0);
+  strengthen(shown);
   const context = picture.getContext('2d')!;
   context.resetTransform();
   context.globalCompositeOperation = 'destination-in';
   context.drawImage(shown, 0, 0);
   // Without a size the bitmap's memory is free at once.
   shown.width = shown.height = 0;
+}
+
+/** Lets even the faintest parts of a picture cover. */
+function strengthen(shown: HTMLCanvasElement): HTMLCanvasElement {
+  const cover = shown.getContext('2d')!;
+  cover.resetTransform();
+  for (let i = 0; i < DOUBLINGS; i++) cover.drawImage(shown, 0, 0);
+  return shown;
 }

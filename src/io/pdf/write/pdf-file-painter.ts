@@ -24,7 +24,7 @@ import { showPicture } from './pictures-of-nodes';
 import { withPlatesOfTheirOwn } from './plate-names';
 import { ShapeFonts } from './shape-fonts';
 import { TextFonts } from './text-fonts';
-import { blendsAsLight, isLaidApart, writeApart } from './write-apart';
+import { blendsAsLight, cutsOut, isLaidApart, writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
 import { PdfPictures, writeImage } from './write-images';
 import { writePath } from './write-paths';
@@ -60,7 +60,7 @@ export class PdfFilePainter implements PdfPainter {
   readonly fonts: TextFonts;
   /** Leaves no transparency in the file. */
   readonly flattening: Flattening | null;
-  /** Mixes what blends as light does before it becomes ink, since mixed inks would look otherwise. */
+  /** Writes pictures of what a file can't say: colors that blend as light does, and groups that cut out what they overprint. */
   readonly composing: Flattening | null;
   private readonly objects = new Map<string, number>();
   private readonly pause = timeSlices();
@@ -78,10 +78,14 @@ export class PdfFilePainter implements PdfPainter {
     this.shapes = new ShapeFonts(file);
     this.fonts = new TextFonts(file, this.shapes, options.embeddedFonts ?? 'all', this.warnings);
     this.flattening = options.flatten ? new Flattening(this, options.flatten) : null;
+    const preserves = (options.overprint ?? 'preserve') === 'preserve';
     const composes = this.colors.isCmyk && !options.flatten && options.pdfx !== 'x1a';
     this.composing = composes
-      ? new Flattening(this, { balance: 1, ppi: options.images?.ppi ?? 300 }, node =>
-          blendsAsLight(this.doc, node),
+      ? new Flattening(
+          this,
+          { balance: 1, ppi: options.images?.ppi ?? 300 },
+          (node, liesOnOthers) =>
+            blendsAsLight(this.doc, node) || (preserves && cutsOut(this.doc, node) && liesOnOthers()),
         )
       : null;
   }

@@ -90,6 +90,28 @@ test('blurred artwork that overprints says nothing of the inks beneath it', asyn
   expect(await inksOf(PRESS, [0.5], group({}, [store, shown], instance))).toEqual([{ Orange: 50 }]);
 });
 
+test('what glows around and within keeps the inks of its paints', async () => {
+  const effects = [
+    { type: 'outerGlow', blur: 2, mode: 'screen' },
+    { type: 'innerGlow', blur: 2, mode: 'screen' },
+  ];
+  const glowing = box(20, 20, 60, 60, { fill: INK, effects });
+  expect(await inksOf(PRESS, [0.5], glowing)).toEqual([{ ...NO_INK, Orange: 100 }]);
+});
+
+test('a group with effects of its own leaves the inks beneath what overprints in it', async () => {
+  const ground = box(0, 0, 100, 100, { fill: BLACK });
+  const parts = [
+    box(20, 20, 30, 60, { fill: INK, overprintFill: true }),
+    box(50, 20, 30, 60, { fill: TINT }),
+  ];
+  const faded = group({ effects: [{ type: 'feather', radius: 1 }] }, ...parts);
+  expect(await inksOf(PRESS, [0.25, 0.75], group({}, ground, faded))).toEqual([
+    { ...NO_INK, Black: 100, Orange: 100 },
+    { ...NO_INK, Orange: 50 },
+  ]);
+});
+
 test('converted colors multiply with the inks beneath them in flattened pictures, too', async () => {
   const cyan: SolidPaint = { type: 'solid', color: '#33ffff', cmyk: { c: 80, m: 0, y: 0, k: 0 } };
   const over = { fill: { type: 'solid', color: '#40ffff' }, blendMode: 'multiply' } as const;

@@ -21,14 +21,18 @@ export interface Inks {
   mixed?: Uint8Array<ArrayBuffer>;
 }
 
-/** Writes a picture of flattened artwork. */
+/** Writes a picture of flattened artwork; with `cover`, only where that is opaque. */
 export async function showInks(
   painter: PdfFilePainter,
   context: PaintContext,
   rect: Rect,
   inks: Inks,
+  cover?: ImageData,
 ): Promise<void> {
-  const object = await inkPicture(painter, inks);
+  const mask = cover
+    ? ` /SMask ${painter.pictures.grays(cover, pixel => cover.data[4 * pixel + 3])} 0 R`
+    : '';
+  const object = await inkPicture(painter, inks, { mask });
   painter.pictures.draw(context, object, { frame: rect, opacity: 1, blendMode: 'normal' });
 }
 

@@ -38,6 +38,16 @@ export function blendsAsLight(doc: DocumentView, node: Node): boolean {
   return needsPaper(node) || (isLaidApart(node) && holdsLight(doc, node));
 }
 
+/**
+ * Whether what overprints in a group would cut out the inks beneath it: with effects of its own, or where its members blend,
+ * a group is put together apart from the page.
+ */
+export function cutsOut(doc: DocumentView, node: Node): boolean {
+  if ((node.type !== 'group' && node.type !== 'layer') || blends(node) || !isLaidApart(node)) return false;
+  const isChanged = !!activeRasterEffects(node)?.some(effect => !liesBeneath(effect));
+  return (isChanged || blendsWithin(doc, node)) && holdsOverprints(doc, node);
+}
+
 function holdsLight(doc: DocumentView, node: Node): boolean {
   return childRecords(doc, node).some(
     child => !child.hidden && (needsPaper(child) || holdsLight(doc, child)),
