@@ -4,10 +4,12 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord, Swatch } from '../../core/document/node';
 import type { ColorFields, GradientStop, Paint } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { drawNode } from '../../core/render/draw-node';
 import { isOverprinted, partsByOverprint } from '../../core/render/overprint';
 import { castsAsLight, isLightMode } from '../../core/render/paper-matters';
 import {
   activeRasterEffects,
+  type DrawRest,
   KNOCKOUT,
   liesBeneath,
   ONLY_BENEATH,
@@ -150,8 +152,6 @@ class PlateDocument extends DerivedDocument {
   private readonly pictured: MappedNodes;
   private readonly ownRoot: RootRecord;
   private readonly pictures: ReadonlyMap<string, Asset>;
-  /** Groups with shadows, by their ids. */
-  private readonly casting = new Map<string, Node>();
   private readonly shapes = new WeakMap<Node, Node>();
   private readonly whole = new WeakMap<Node, Node>();
 
@@ -190,10 +190,7 @@ class PlateDocument extends DerivedDocument {
     const source = this.base.get(id);
     if (!source) return undefined;
     const printed = this.printed(source);
-    const casts = source.type === 'group' || source.type === 'layer';
-    return casts && activeRasterEffects(printed)?.some(liesBeneath)
-      ? this.withItsShadow(source, printed)
-      : printed;
+    return printed.effects?.some(goesByShape) ? this.byItsWhole(source, printed) : printed;
   }
 
   private printed(source: Node): Node {
@@ -220,26 +217,24 @@ class PlateDocument extends DerivedDocument {
     return node;
   }
 
-  /** The shadow that a group casts as a whole is printed, too, where what it holds overprints and leaves nothing. */
-  private withItsShadow(source: Node, printed: Node): Node {
-    let node = this.casting.get(source.id);
+  /** What overprints leaves nothing on other plates. Yet an object casts its shadow, and fades, as a whole on each. */
+  private byItsWhole(source: Node, printed: Node): Node {
+    let node = this.whole.get(printed);
     if (!node) {
-      node = this.leavesNothing(source)
-        ? ({ ...withShapes(source), effects: shadowsAlone(printed) } as Node)
-        : printed;
-      this.casting.set(source.id, node);
+      node = this.isPartOf(source, printed) ? asPart(withShapes(source), printed) : printed;
+      this.whole.set(printed, node);
     }
     return node;
   }
 
-  private leavesNothing(group: Node): boolean {
-    const clipping = clippingPathId(group);
-    return (group.children ?? []).every(id => {
-      const source = this.base.get(id);
-      if (!source || source.hidden || id === clipping) return true;
-      if (source.type === 'group' || source.type === 'layer') return this.leavesNothing(source);
-      const isPainted = source.type === 'path' || source.type === 'compound' || source.type === 'text';
-      return isPainted && !paintsOf(this.printed(source)).length;
+  /** Whether the plate shows less of a node than there is. */
+  private isPartOf(source: Node, printed: Node): boolean {
+    if (source.type !== 'group' && source.type !== 'layer')
+      return paintsOf(printed).length < paintsOf(source).length;
+    const clipping = clippingPathId(source);
+    return source.children.some(id => {
+      const child = this.base.get(id);
+      return !!child && !child.hidden && id !== clipping && this.isPartOf(child, this.printed(child));
     });
   }
 
@@ -285,6 +280,49 @@ class PlateDocument extends DerivedDocument {
     return { roots: tile.root.children, nodes };
   }
 }
+
+/** Whether an effect depends on the outline of all that its object is painted with. */
+const goesByShape = (effect: Effect): boolean =>
+  !effect.hidden && (liesBeneath(effect) || effect.type === 'feather');
+
+/** What is printed of an object, with the shadows and the soft edges of the whole. */
+function asPart(whole: Node, printed: Node): Node {
+  const [byShape, others] = [
+    printed.effects!.filter(goesByShape),
+    printed.effects!.filter(each => !goesByShape(each)),
+  ];
+  const fades = byShape.some(({ type }) => type === 'feather');
+  const rest = { ...printed, opacity: 1, blendMode: 'normal', effects: others } as Node;
+  const drawRest: DrawRest = ({ canvas }, scale, pool, { doc, transform: [a, b, c, d, e, f], x, y }) => {
+    const layer = pool.acquire(canvas.width, canvas.height);
+    const { context } = layer;
+    context.setTransform(a, b, c, d, e - x, f - y);
+    drawNode(context, doc, rest, { scale, hairline: 1 / scale });
+    if (!fades) return layer;
+    context.resetTransform();
+    context.globalCompositeOperation = 'destination-in';
+    context.drawImage(canvas, 0, 0);
+    return layer;
+  };
+  const effects = [
+    ...(fades ? [{ type: SOLID }] : []),
+    ...byShape,
+    { type: ONLY_BENEATH, around: true, drawRest },
+  ];
+  return { ...whole, opacity: printed.opacity, blendMode: printed.blendMode, effects } as Node;
+}
+
+/** An effect that makes an object opaque wherever anything of it is seen. */
+const SOLID = 'solidShape';
+
+registerRasterEffect(SOLID, ({ canvas, context }) => {
+  context.save();
+  context.resetTransform();
+  context.globalCompositeOperation = 'lighter';
+  for (let i = 0; i < 5; i++) context.drawImage(canvas, 0, 0);
+  context.restore();
+  return null;
+});
 
 /** The ids of nodes that only lend their shape end so, by which a drag knows them as copies. */
 const SHAPE = '~shape';
@@ -412,7 +450,7 @@ function nodesInInk(doc: DocumentView, press: Press, toInk: Effect): MappedNodes
     const printed = replacing({ ...shaded, ...patch } as Node);
     // A shade within what overprints and has none of the ink darkens what lies beneath.
     const isShade = !paintsOf(printed).length && effects?.some(isShadeWithin);
-    return withShadows(node, isShade ? shadeOf(shaded) : printed);
+    return isShade ? shadeOf(shaded) : printed;
   };
   return { known: new WeakMap(), map: mapped };
 }
@@ -479,9 +517,9 @@ function processPlate(doc: DocumentView, inksOf: OwnInksOf, inPicture: boolean):
     if (!inPicture && isGrayPicture(doc, node)) return knockout(node, effect => !isBlackShadow(effect));
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     const printed = patch ? onPaper({ ...node, ...patch } as Node) : node;
-    return withShadows(
-      node,
-      withEffects(inWhite(printed, isBlackShadow), effect => castsOver(effect) || !isBlackShadow(effect)),
+    return withEffects(
+      inWhite(printed, isBlackShadow),
+      effect => castsOver(effect) || !isBlackShadow(effect),
     );
   };
 }
@@ -559,19 +597,9 @@ function inkPlate(
     // A shade within what overprints and has none of the ink darkens what lies beneath.
     const isShade =
       !paintsOf(printed).length && node.effects?.some(each => isShadeWithin(each) && isPrinted(each));
-    return withShadows(node, shaped(isShade ? shadeOf(node) : printed));
+    return shaped(isShade ? shadeOf(node) : printed);
   };
 }
-
-/** What overprints and has none of a plate's ink leaves all as it is there, but still casts its shadows around it. */
-export function withShadows(source: Node, printed: Node): Node {
-  if (!activeRasterEffects(printed)?.some(liesBeneath)) return printed;
-  if (paintsOf(printed).length || !paintsOf(source).length) return printed;
-  return { ...source, effects: shadowsAlone(printed) } as Node;
-}
-
-/** The effects of a node of which only the shadows are printed, around it. */
-const shadowsAlone = ({ effects = [] }: Node): Effect[] => [...effects, { type: ONLY_BENEATH, around: true }];
 
 /** A node as the plate of light shows it: in black what is mixed so, in white what covers that. */
 function withLightInBlack(node: Node): Node {

@@ -29,6 +29,14 @@ export type RasterEffectRenderer = (
   context: RasterEffectContext,
 ) => OffscreenLayer | null | undefined;
 
+/** Draws what is left of an object on a new layer; the one given shows the whole with its effects. */
+export type DrawRest = (
+  whole: OffscreenLayer,
+  scale: number,
+  pool: LayerPool,
+  context: RasterEffectContext,
+) => OffscreenLayer;
+
 interface RegisteredEffect {
   draw: RasterEffectRenderer;
   margin?: (effect: Effect) => number;
@@ -37,6 +45,7 @@ interface RegisteredEffect {
 /**
  * An effect that leaves nothing of its object but the shadows and glows beneath it, and with `around` only as far as the
  * object doesn't cover them. Nobody can choose it: views of a document have it where the object is printed apart from these.
+ * With `drawRest`, some of the object is drawn all the same.
  */
 export const ONLY_BENEATH = 'onlyBeneath';
 
@@ -138,7 +147,9 @@ export function applyRasterEffects(
     const drawBeneath = bare?.around ? drawEffectAround : drawEffectBeneath;
     for (const effect of effects ?? [])
       attempt(() => drawBeneath(target, current, effect, scale, pool, context));
-    if (!bare) target.drawImage(current.canvas, x, y);
+    const { drawRest } = (bare ?? {}) as { drawRest?: DrawRest };
+    if (drawRest) made.push((current = drawRest(current, scale, pool, context)));
+    if (!bare || drawRest) target.drawImage(current.canvas, x, y);
   } finally {
     for (const each of made) pool.release(each);
   }
