@@ -4,10 +4,18 @@ import type { Cmyk } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { drawLayers } from '../../core/render/draw-node';
 import { shareOfLight } from '../../engines/color/icc/mix-light';
+import type { ProcessInk } from '../../engines/color/icc/press-models';
 import type { App } from '../../shell/app/app';
-import { documentRgbToCmyk } from '../management/document-profiles';
-import type { OwnInkPlate } from './own-inks';
-import { LIGHT, lightPlate, ownInkPlates, plateOnScreen } from './plate-document';
+import { documentRgbToCmyk, documentRgbToCmykTransform } from '../management/document-profiles';
+import {
+  inkDocument,
+  LIGHT,
+  lightPlate,
+  ownInkPlates,
+  plateDocument,
+  plateOnScreen,
+  shownOnScreen,
+} from './plate-document';
 import { spotInks } from './spot-inks';
 
 /** The ink at one place, in percent. */
@@ -18,30 +26,26 @@ export interface InkReadout extends Cmyk {
 /** Tells how much of each ink is printed at a point of the document. */
 export function inkReadout(app: App, editor: Editor, x: number, y: number): InkReadout {
   const { doc } = editor;
-  const inks = spotInks(doc);
-  const own = ownInkPlates(doc);
-  const rgb = sample(editor, inks.length || own.size ? plateOnScreen(doc, 'process') : doc, x, y);
-  const converted = documentRgbToCmyk(app, doc, rgb);
-  const paper = (plate: OwnInkPlate) =>
-    own.has(plate) ? sample(editor, plateOnScreen(doc, plate), x, y) : [1, 1, 1];
-  const [red, green, blue] = paper('own:cmy');
-  const [gray] = paper('own:k');
+  const spots = spotInks(doc);
+  const isMixed = spots.length > 0 || ownInkPlates(doc).size > 0;
+  const press = isMixed ? documentRgbToCmykTransform(app, doc) : null;
   // Where something is mixed as light, all colours are converted together.
   const light = lightPlate(doc) ? shareOfLight(255 * sample(editor, plateOnScreen(doc, LIGHT), x, y)[0]) : 0;
-  const whole = light ? documentRgbToCmyk(app, doc, sample(editor, doc, x, y)) : converted;
-  const sum = (ink: keyof Cmyk, left: number) => {
-    const apart = Math.min(100, converted[ink] + 100 * (1 - left));
-    return roundTo(apart * (1 - light) + whole[ink] * light, 1);
+  const whole = press && !light ? null : documentRgbToCmyk(app, doc, sample(editor, doc, x, y));
+  const inkOn = (plate: DocumentView) => 100 * (1 - sample(editor, shownOnScreen(plate), x, y)[0]);
+  const amountOf = (ink: ProcessInk) => {
+    const apart = press ? inkOn(inkDocument(doc, ink, press)) : whole![ink];
+    return roundTo(whole ? apart * (1 - light) + whole[ink] * light : apart, 1);
   };
   return {
-    c: sum('c', red),
-    m: sum('m', green),
-    y: sum('y', blue),
-    k: sum('k', gray),
-    spots: inks.map(({ id, name }) => {
-      const [red] = sample(editor, plateOnScreen(doc, id), x, y);
-      return { id, name, value: roundTo((1 - red) * (1 - light) * 100, 1) };
-    }),
+    c: amountOf('c'),
+    m: amountOf('m'),
+    y: amountOf('y'),
+    k: amountOf('k'),
+    spots: spots.map(({ id, name }) => ({
+      ...{ id, name },
+      value: roundTo(inkOn(plateDocument(doc, id)) * (1 - light), 1),
+    })),
   };
 }
 
