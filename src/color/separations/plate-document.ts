@@ -442,12 +442,12 @@ function nodesInInk(doc: DocumentView, press: Press, toInk: Effect): MappedNodes
     if (node.type === 'root') return node;
     if (invertsInks(node)) return { ...node, hidden: true } as Node;
     const effects = node.effects?.flatMap(cast);
-    const shaded = effects ? ({ ...node, effects } as Node) : node;
+    const shaded = replacing(effects ? ({ ...node, effects } as Node) : node);
     if (node.type === 'layer' || node.type === 'group') return shaded;
     if (isGrayPicture(doc, node)) return isBlack ? shaded : knockout(shaded, () => true);
     if (isPicture(node)) return { ...shaded, effects: [toInk, ...(effects ?? [])] } as Node;
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    const printed = replacing({ ...shaded, ...patch } as Node);
+    const printed = { ...shaded, ...patch } as Node;
     // A shade within what overprints and has none of the ink darkens what lies beneath.
     const isShade = !paintsOf(printed).length && effects?.some(isShadeWithin);
     return isShade ? shadeOf(shaded) : printed;
