@@ -283,19 +283,20 @@ describe('the Gradient panel', () => {
     expect([stops().length, steps()]).toEqual([2, ['Edit Gradient', 'Edit Gradient', 'Edit Gradient']]);
   });
 
-  test('several gradients are each changed by themselves, and other fills stay', () => {
+  test('several gradients are each changed by themselves, and other fills stay until all get one', () => {
     const other = { ...gradient, stops: [gradient.stops[0], { offset: 1, color: '#00ff00', opacity: 1 }] };
     editor.doc.transact('Fill', () => editor.doc.update('a', { fill: other }));
     const plain = node('line').fill;
     work(['a', 'b', 'line'], 'gradient');
     labelled<HTMLElement>('Reverse Gradient').click();
+    expect(node('line').fill).toEqual(plain);
     labelled<HTMLElement>('Radial Gradient').click();
     const look = (id: string) => [node(id).fill!.type, (node(id).fill as GradientPaint).stops[0].color];
-    expect([look('a'), look('b')]).toEqual([
+    expect([look('a'), look('b'), node('line').fill!.type]).toEqual([
       ['radial', '#00ff00'],
       ['radial', '#000000'],
+      'radial',
     ]);
-    expect(node('line').fill).toEqual(plain);
     expect(steps()).toEqual(['Fill', 'Reverse Gradient', 'Gradient Type']);
     editor.doc.transact('Fill', () => editor.doc.update('b', { fill: solid('#0000ff') }));
     // The gradient on show is the one used last, with this very angle.
