@@ -1,6 +1,7 @@
 import { plug, wrap } from '../base/plug';
 import { copyHooks } from '../core/document/copy-subtrees';
 import { deletionHooks } from '../core/document/deletion-hooks';
+import { expansionHooks } from '../core/live/expand-live';
 import { installShapingHooks } from '../engines/type/fonts/shape-run';
 import { TextEngineHooks } from '../engines/type/layout/hooks';
 import type { App } from '../shell/app/app';
@@ -11,7 +12,7 @@ import { doubleClickHandlers } from '../tools/selection/double-click-handlers';
 import { installTypeMetrics } from './attributes/type-metrics';
 import { docOfNode } from './attributes/type-targets';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
-import { healThreads, threadCopies } from './stories/edit-threads';
+import { cutOutOfThreads, healThreads, threadCopies } from './stories/edit-threads';
 import { portPlugin, portWidget } from './stories/press-ports';
 import { setStoriesAhead } from './stories/set-ahead';
 import { installStoryHook } from './stories/story-hook';
@@ -34,6 +35,7 @@ export function installWithText(app: App): void {
     }),
     plug(deletionHooks, healThreads),
     plug(copyHooks, threadCopies),
+    plug(expansionHooks, cutOutOfThreads),
     plug(canvasWidgets, portWidget(app)),
     plug(directSelectionPlugins, portPlugin(app)),
     plug(objectKinds, textObjects(app)),

@@ -153,42 +153,6 @@ function groupOfPaints(
 
 const plainOutline = ({ anchors, closed }: Subpath): Subpath => ({ anchors, closed });
 
-/**
- * The frames among and below nodes whose text comes from another one, the last of each thread first: once a frame has
- * become outlines, the next one would show what it has shown.
- */
-function framesFromTheEnd(doc: Document, ids: readonly string[]): string[] {
-  const frames: { id: string; place: number }[] = [];
-  for (const id of ids)
-    doc.walk(node => {
-      let place = 0;
-      for (
-        let at: Node | undefined = node;
-        at?.type === 'text' && at.threadPrev && place < MOST_FRAMES;
-        place++
-      )
-        at = doc.get(at.threadPrev);
-      if (place) frames.push({ id: node.id, place });
-    }, id);
-  return frames.sort((a, b) => b.place - a.place).map(({ id }) => id);
-}
-
-/** Expands objects, those first whose text comes from others, and answers what each has become in the given order. */
-export function expandFromTheEnd<T>(doc: Document, ids: readonly string[], expand: (id: string) => T): T[] {
-  const frames = framesFromTheEnd(doc, ids);
-  const placeOf = (id: string): number => {
-    const place = frames.findIndex(frame => frame === id || doc.isAncestor(id, frame));
-    return place < 0 ? frames.length : place;
-  };
-  const places = new Map(ids.map(id => [id, placeOf(id)]));
-  const sorted = ids.toSorted((a, b) => places.get(a)! - places.get(b)!);
-  const made = new Map(sorted.map(id => [id, expand(id)]));
-  return ids.map(id => made.get(id)!);
-}
-
-/** Threads of damaged documents may run in circles. */
-const MOST_FRAMES = 10_000;
-
 /** Expands all selected objects that have something to expand, and selects what they have become unless something else is by then. */
 export async function expandAppearance(editor: Editor, label = 'Expand Appearance'): Promise<boolean> {
   const { doc, selectionChanges } = editor;
@@ -198,7 +162,6 @@ export async function expandAppearance(editor: Editor, label = 'Expand Appearanc
   if (!ids.length) return false;
   doc.transact(label, () => {
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
-    for (const id of framesFromTheEnd(doc, ids)) expandAppearanceOf(doc, id);
     const expanded = ids.map(id => expandAppearanceOf(doc, id));
     if (!hasGoneOn) editor.select(expanded);
   });
@@ -235,7 +198,7 @@ export async function expandLooks(
   addToStep(doc, step, () => {
     const before = chosen.top;
     const ids = generated();
-    expanded = expandFromTheEnd(doc, ids, id => expandAppearanceOf(doc, id));
+    expanded = ids.map(id => expandAppearanceOf(doc, id));
     const after = new Set(ids);
     chosen.become([...before.filter(id => !after.has(id)), ...expanded]);
   });

@@ -6,7 +6,7 @@ import { isLiveNode } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import { addToStep, hasStroke, selectedPathItems, type UndoStep, undoStep } from './edit-paths';
-import { expandFromTheEnd, expandLive, readyToExpand } from './expand-appearance';
+import { expandLive, readyToExpand } from './expand-appearance';
 import { expandGradients, type GradientTarget, hasGradientFill } from './expand-gradients';
 import { expandPatterns, hasPatternFill } from './expand-patterns';
 import { gradientMeshHook } from './gradient-mesh-hook';
@@ -51,7 +51,7 @@ async function expandLiveObjectsIn(app: App, editor: Editor, step: UndoStep): Pr
   if (!liveObjectsIn(editor).length) return;
   await withGeometryBusy(app, step.label, () => readyToExpand(doc, liveObjectsIn(editor)));
   addToStep(doc, step, () => {
-    expandFromTheEnd(doc, liveObjectsIn(editor), id => expandLive(doc, id));
+    for (const id of liveObjectsIn(editor)) expandLive(doc, id);
   });
 }
 
@@ -59,10 +59,7 @@ async function expandLiveObjects(app: App, editor: Editor): Promise<boolean> {
   const { doc } = editor;
   const live = () => editor.selectedNodes().flatMap(node => (isLiveNode(node) ? node.id : []));
   await withGeometryBusy(app, 'Expand', () => readyToExpand(doc, live()));
-  doc.transact('Expand', () => {
-    const made = expandFromTheEnd(doc, live(), id => expandLive(doc, id));
-    editor.select(made.flatMap(node => node?.id ?? []));
-  });
+  doc.transact('Expand', () => editor.select(live().flatMap(id => expandLive(doc, id)?.id ?? [])));
   return true;
 }
 

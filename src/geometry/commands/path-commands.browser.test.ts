@@ -341,7 +341,7 @@ test('Expand does all that it was asked for in one step', async () => {
   expect(look()).toEqual([4, 'text']);
 });
 
-test('each frame of a bent story expands to the words that it has shown', async () => {
+test('each frame of a story expands to the words that it has shown, and leaves the others theirs', async () => {
   const frame = (id: string, text: string, links: object) =>
     createText(text, 0, 0, {
       ...{ id, kind: 'area', width: 70, height: 40, effects: [makeEffect('warp')!] },
@@ -355,6 +355,11 @@ test('each frame of a bent story expands to the words that it has shown', async 
   expect(expected[0]).not.toBe(expected[1]);
   doc.undo();
   await run('object.expand', 'first', 'second');
+  expect(pieces()).toEqual(expected);
+  doc.undo();
+  await run('object.expandAppearance', 'first');
+  expect(pieces()).toEqual([expected[0], 0]);
+  await run('object.expandAppearance', 'second');
   expect(pieces()).toEqual(expected);
 });
 

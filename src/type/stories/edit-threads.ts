@@ -94,6 +94,15 @@ export function breakThread(doc: Document, id: string, index: number): void {
   relink(doc, idsOf(frames.slice(index)), second);
 }
 
+/** To be called before nodes become plain artwork: their frames hold what they show, and so do those that stay texts. */
+export function cutOutOfThreads(doc: Document, id: string): void {
+  for (const frame of withDescendants(doc, [id])) {
+    const place = idsOf(framesOf(doc, frame)).indexOf(frame);
+    breakThread(doc, frame, place + 1);
+    breakThread(doc, frame, place);
+  }
+}
+
 /** To be called before nodes are deleted: the frames that stay are linked again and keep the story. */
 export function healThreads(doc: Document, ids: readonly string[]): void {
   const leaving = withDescendants(doc, ids);
