@@ -10,13 +10,12 @@ import {
 } from '../../files/format/check-values';
 import { readArt } from '../../files/format/read-pattern';
 import { MOST_CELLS } from './graph-data';
-import { GRAPH_TYPES, MINUS_SIGNS } from './graph-record';
+import { GRAPH_TYPES } from './graph-record';
 
 /** Numbers out of range stay: `graphOptions` limits them where they are read. */
 const FIELDS: readonly Field[] = [
   ['type', value => (GRAPH_TYPES as unknown[]).includes(value), undefined],
   ['decimal', value => value === '.' || value === ',', undefined],
-  ['minus', value => MINUS_SIGNS.includes(value as string), undefined],
   ['options', areOptions, undefined],
   ['frame', value => hasNumbers(value, ['w', 'h']), undefined],
   ['matrix', isMatrix, undefined],

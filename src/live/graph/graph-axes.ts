@@ -23,14 +23,10 @@ export function valuePosition({ type, w, h }: Plot, { min, max }: GraphScale): (
 }
 
 /** How a value is written beside the value axis. */
-export function valueLabel(plot: Plot, { step }: GraphScale, value: number): string {
-  const { prefix, suffix } = plot.options.value;
-  return `${prefix}${axisNumber(plot, value, step)}${suffix}`;
+export function valueLabel({ options, decimal }: Plot, { step }: GraphScale, value: number): string {
+  const { prefix, suffix } = options.value;
+  return `${prefix}${formatAxisValue(value, step, decimal)}${suffix}`;
 }
-
-/** A number with the signs that the axes of a graph have. */
-export const axisNumber = ({ decimal, minus }: Plot, value: number, step: number): string =>
-  formatAxisValue(value, step, decimal).replace('-', minus);
 
 /** Adds the value axis with its ticks, grid lines and numbers. */
 export function addValueAxis(plot: Plot, scale: GraphScale): void {

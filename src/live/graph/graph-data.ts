@@ -65,12 +65,13 @@ export function trimGraphTable(rows: GraphTable): string[][] {
   return rows.slice(0, height).map(row => (row.length === width ? row.slice() : full(row)));
 }
 
-function graphCellLabel(cell: string): string {
+/** What a label says, without the quotes that make one of a number. */
+export function graphCellLabel(cell: string): string {
   const text = cell.trim();
   return isQuotedCell(text) ? text.slice(1, -1) : text;
 }
 
-function isGraphLabelCell(cell: string, decimal?: DecimalSign): boolean {
+export function isGraphLabelCell(cell: string, decimal?: DecimalSign): boolean {
   return cell.trim() !== '' && parseGraphNumber(cell, decimal) === null;
 }
 

@@ -75,7 +75,5 @@ export interface Plot {
   measure: MeasureLabel;
   /** The sign before decimals on the axes. */
   decimal: DecimalSign;
-  /** The sign before negative numbers there. */
-  minus: string;
   out: GraphLayout;
 }

@@ -65,7 +65,6 @@ export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimated
     ...{ type, w, h, data, options: graphOptions(live.options), measure, out },
     // Graphs from before keep the axes that they had.
     decimal: live.decimal ? decimal : '.',
-    minus: live.minus ?? '-',
   };
   LAYOUTS[type](plot);
   addLegend(plot);

@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
-import { addCategoryAxis, addValueAxis, axisNumber, valuePosition } from './graph-axes';
+import { addCategoryAxis, addValueAxis, valuePosition } from './graph-axes';
 import { allValues } from './graph-columns';
 import type { Plot } from './graph-layout-types';
-import { extentOf, niceScale, valueAxisScale } from './graph-scale';
+import { extentOf, formatAxisValue, niceScale, valueAxisScale } from './graph-scale';
 import { addLine, addMarker, anchorsAt, emissionOrder, lineFrom } from './graph-shapes';
 
 /** Lays out lines from category to category; a gap is bridged by the next point. */
@@ -87,7 +87,7 @@ export function layoutScatter(plot: Plot): void {
       if (k > 0 && k < across.divisions) out.lines.push({ role: 'grid', anchors: lineFrom(p, 0, p, h) });
     } else if (axis.tickLength !== 'none')
       out.lines.push({ role: 'tick', anchors: lineFrom(p, h, p, h + 4) });
-    const text = axisNumber(plot, value, across.step);
+    const text = formatAxisValue(value, across.step, plot.decimal);
     out.texts.push({ role: 'category', text, x: p, y: h + 7 + 0.8 * fontSize, align: 'center' });
   }
   const alongY = valuePosition(plot, scale);

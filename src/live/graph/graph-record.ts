@@ -122,8 +122,6 @@ export interface GraphRecord extends LiveObject {
   data?: GraphTable;
   /** What parts whole numbers from fractions where no cell of the table tells: it reads the same for everybody. */
   decimal?: DecimalSign;
-  /** What stands before negative numbers on the axes, in place of a hyphen. */
-  minus?: string;
   options?: StoredGraphOptions;
   /** The size of the plot area in points, without labels and legend. */
   frame?: { w: number; h: number };
@@ -136,9 +134,6 @@ export type GraphNode = GroupNode & { live: GraphRecord };
 
 export const isGraph = (node: Node | null | undefined): node is GraphNode =>
   node?.type === 'group' && node.live?.kind === 'graph';
-
-/** Signs that are read as minus before a number. */
-export const MINUS_SIGNS = ['-', '\u2212', '\u2013'];
 
 export const isHorizontal = (type: GraphType): boolean => type === 'bar' || type === 'stacked-bar';
 

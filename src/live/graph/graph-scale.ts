@@ -59,14 +59,14 @@ export function valueAxisScale(
   return extent ? niceScale(...extent, 5, includeZero) : { min: 0, max: 1, step: 1, divisions: 1 };
 }
 
-/** A number on an axis, with as many decimals as its steps need to differ, and at least two where it has them. */
+/** A number on an axis, with a true minus and as many decimals as its steps need to differ, at least two where it has them. */
 export function formatAxisValue(value: number, step = 1, decimal: DecimalSign = '.'): string {
   const digits = Math.min(100, Math.max(2, decimalsOf(step)));
   const factor = 10 ** digits;
   const rounded = Math.round(value * factor) / factor;
   const text = (Number.isFinite(rounded) ? rounded : value).toFixed(digits);
   const short = text.includes('.') && !text.includes('e') ? text.replace(/\.?0+$/, '') : text;
-  return short === '-0' ? '0' : short.replace('.', decimal);
+  return short === '-0' ? '0' : short.replace('.', decimal).replace(/^-/, '\u2212');
 }
 
 /** The decimals of a number, of endless ones those of its first three digits. */

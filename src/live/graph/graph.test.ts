@@ -110,11 +110,11 @@ test('scales are round and never empty, and their numbers differ', () => {
   expect(niceScale(0, 4e-13)).toEqual({ min: 0, max: 4e-13, step: 1e-13, divisions: 4 });
   const { step } = niceScale(0, 0.02);
   expect([1, 2, 3, 4].map(k => formatAxisValue(k * step, step))).toEqual(['0.005', '0.01', '0.015', '0.02']);
-  expect([0.125, -0.001, 1000, 33.3333].map(value => formatAxisValue(value))).toEqual([
+  expect([0.125, -0.001, 1000, -33.3333].map(value => formatAxisValue(value))).toEqual([
     '0.13',
     '0',
     '1000',
-    '33.33',
+    '\u221233.33',
   ]);
 });
 

@@ -74,7 +74,7 @@ function allKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
  * Gives each series of a graph its legend key in the right place, and hides the others: the next table may have more
  * series again. The style of a key is never touched.
  */
-function syncGraphKeys(doc: Document, id: string): void {
+export function syncGraphKeys(doc: Document, id: string): void {
   const graph = doc.get(id);
   if (!isGraph(graph)) return;
   const { data, keys: rects } = graphLayout(graph.live);

@@ -10,10 +10,10 @@ import type { TextRange } from '../../../type/editing/type-session';
 import { wordContext } from '../spelling/word-context';
 import {
   type DocumentText,
-  documentTexts,
+  documentWords,
   findText,
   rewriteText,
-  rewriteTexts,
+  rewriteWords,
 } from '../texts/document-texts';
 import { rewriteKeptWords } from '../texts/kept-words';
 import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
@@ -49,7 +49,7 @@ export const lastFind: FindSettings & { current: TextMatch | null } = {
 
 function searchableTexts(doc: DocumentView): DocumentText[] {
   const { includeLocked, includeHidden } = lastFind;
-  return documentTexts(doc).filter(
+  return documentWords(doc).filter(
     ({ node, isLocked, isHidden }) =>
       node.text && (includeLocked || !isLocked) && (includeHidden || !isHidden),
   );
@@ -149,11 +149,11 @@ export function replaceAll(app: App): { count: number; overfull: number } {
   endEditing(app, { select: false });
   const insert = replacement();
   const meant = new Set(searchableTexts(doc).map(({ id }) => id));
-  const locked = new Set(documentTexts(doc).flatMap(({ id, isLocked }) => (isLocked ? id : [])));
+  const locked = new Set(documentWords(doc).flatMap(({ id, isLocked }) => (isLocked ? id : [])));
   let count = 0;
   const before: DocumentText[] = [];
   doc.transact('Replace All', () => {
-    rewriteTexts(doc, text => {
+    rewriteWords(doc, text => {
       const matches = meant.has(text.id) ? matchesIn(text) : [];
       count += matches.length;
       if (matches.length) before.push(text);

@@ -1,9 +1,13 @@
+import { createText } from '../../../core/document/create-node';
 import type { Document } from '../../../core/document/document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import { leftOut } from '../../../core/document/edited-in-place';
 import type { Node, NodePatch, TextNode } from '../../../core/document/node';
 import { type PatternSwatch, patternsOf } from '../../../engines/paint/pattern-definitions';
 import type { TextPatch } from '../../../engines/type/layout/restyle-text';
+import { type GraphNode, isGraph } from '../../../live/graph/graph-record';
+import { rewordGraph } from '../../../live/graph/graph-words';
+import { syncGraphKeys } from '../../../live/graph/legend-keys';
 
 /**
  * The texts of a document wherever they stand: on its layers, in symbols, in the tiles of patterns, and in opacity masks
@@ -18,37 +22,55 @@ export interface DocumentText {
   /** By itself or by what it stands in. */
   isLocked: boolean;
   isHidden: boolean;
+  /** It belongs to a graph, which draws it in its own look: only its words can be changed. */
+  isLabel?: boolean;
 }
 
 /** The new values for a text, or null to leave it as it is. */
 export type RewriteText = (text: DocumentText) => TextPatch | null;
 
-type Site = Omit<DocumentText, 'id' | 'node'> & { prefix: string };
+type Site = Omit<DocumentText, 'id' | 'node' | 'isLabel'> & { prefix: string };
 
 const LAYERS: Site = { prefix: '', inside: null, isLocked: false, isHidden: false };
 
-const listed = new WeakMap<DocumentView, { version: number; texts: DocumentText[] }>();
+interface ListedTexts {
+  version: number | undefined;
+  words: readonly DocumentText[];
+  texts: readonly DocumentText[];
+}
+
+const listed = new WeakMap<DocumentView, ListedTexts>();
 
 /** All texts from bottom to top, those outside of the layers last. */
-export function documentTexts(doc: DocumentView): readonly DocumentText[] {
+export const documentTexts = (doc: DocumentView): readonly DocumentText[] => allTexts(doc).texts;
+
+/** The same with what graphs say, for whoever looks at words alone. */
+export const documentWords = (doc: DocumentView): readonly DocumentText[] => allTexts(doc).words;
+
+function allTexts(doc: DocumentView): ListedTexts {
   const version = doc.nodesVersion;
   const known = listed.get(doc);
-  if (known && known.version === version) return known.texts;
-  const texts: DocumentText[] = [];
+  if (known && known.version === version) return known;
+  const words: DocumentText[] = [];
   rewritten(doc, text => {
-    texts.push(text);
+    words.push(text);
     return null;
   });
-  if (version !== undefined) listed.set(doc, { version, texts });
-  return texts;
+  const all = { version, words, texts: words.filter(({ isLabel }) => !isLabel) };
+  if (version !== undefined) listed.set(doc, all);
+  return all;
 }
 
 export function findText(doc: DocumentView, id: string | undefined): DocumentText | undefined {
-  return documentTexts(doc).find(text => text.id === id);
+  return documentWords(doc).find(text => text.id === id);
 }
 
 /** Changes the texts for which `rewrite` answers something, inside a transaction of the caller. Answers their number. */
-export function rewriteTexts(doc: Document, rewrite: RewriteText): number {
+export const rewriteTexts = (doc: Document, rewrite: RewriteText): number =>
+  rewriteWords(doc, text => (text.isLabel ? null : rewrite(text)));
+
+/** The same with what graphs say. */
+export function rewriteWords(doc: Document, rewrite: RewriteText): number {
   let count = 0;
   const { patches, patterns } = rewritten(doc, text => {
     const patch = rewrite(text);
@@ -56,13 +78,14 @@ export function rewriteTexts(doc: Document, rewrite: RewriteText): number {
     return patch;
   });
   if (patches.size) doc.updateAll(patches);
+  for (const id of patches.keys()) syncGraphKeys(doc, id);
   if (patterns) doc.updateRoot({ patterns });
   return count;
 }
 
 /** Changes one text, inside a transaction of the caller. */
 export function rewriteText(doc: Document, id: string, rewrite: (node: TextNode) => TextPatch | null): void {
-  rewriteTexts(doc, text => (text.id === id ? rewrite(text.node) : null));
+  rewriteWords(doc, text => (text.id === id ? rewrite(text.node) : null));
 }
 
 function rewritten(doc: DocumentView, rewrite: RewriteText) {
@@ -131,13 +154,27 @@ function rewriteNode(node: Node, site: Site, rewrite: RewriteText): NodePatch | 
   const { prefix, ...place } = site;
   // Further frames of a thread hold no text of their own.
   const isText = node.type === 'text' && (!!node.text || !node.threadPrev);
-  const text = isText ? rewrite({ id: prefix + node.id, node, ...place }) : null;
+  const text: NodePatch | null = isText
+    ? rewrite({ id: prefix + node.id, node, ...place })
+    : isGraph(node)
+      ? rewriteGraph(node, site, rewrite)
+      : null;
   const { opacityMask } = node;
   if (!opacityMask) return text;
   const { art } = opacityMask;
   const mask = { ...site, prefix: `${prefix}${node.id}/`, inside: site.inside ?? 'an opacity mask' };
   const nodes = rewriteArt(art.nodes, [art.root], mask, rewrite);
   return nodes === art.nodes ? text : { ...text, opacityMask: { ...opacityMask, art: { ...art, nodes } } };
+}
+
+function rewriteGraph(graph: GraphNode, { prefix, ...site }: Site, rewrite: RewriteText): NodePatch | null {
+  const inside = site.inside ?? (graph.name ? `the graph “${graph.name}”` : 'a graph');
+  const live = rewordGraph(graph.live, (words, place) => {
+    const id = `${prefix}${graph.id}/${place}`;
+    const label = { id, node: createText(words, 0, 0, { id }), ...site, inside, isLabel: true };
+    return rewrite(label)?.text ?? words;
+  });
+  return live && { live };
 }
 
 /** Artwork that a record holds; the same list when nothing in it changes. */
