@@ -91,11 +91,11 @@ export class RoomProcess {
       const timer = setTimeout(() => child.kill('SIGKILL'), longest);
       const end = (given: FromRooms | null) => {
         clearTimeout(timer);
-        child.off('message', end).off('exit', fail);
+        child.off('message', end).off('exit', fail).off('error', fail);
         resolve(given);
       };
       const fail = () => end(null);
-      child.on('message', end).on('exit', fail);
+      child.on('message', end).on('exit', fail).on('error', fail);
       void this.send(child, question);
     });
     if (!answer) {

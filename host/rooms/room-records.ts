@@ -7,7 +7,7 @@ import type {
   RoomRecord,
 } from '../../src/engines/sharing/records';
 import type { InviteRole, Role } from '../../src/engines/sharing/roles';
-import type { RoomStore } from './room-store';
+import type { RoomKey, RoomStore } from './room-store';
 
 export interface RoomMeta {
   owner: CollabUser;
@@ -169,18 +169,19 @@ export class RoomRecords {
     if (assets) this.addAssets(Object.entries(assets));
     const stored: StoredBatch = assets ? { ...batch, assets: Object.keys(assets) } : batch;
     this.put({ ...record, batch: stored }, 'log', record.seq);
-    this.logWeight += this.store.sizeOf([this.id, 'log', record.seq]);
+    this.put(this.logWeight + this.store.sizeOf([this.id, 'log', record.seq]), 'log weight');
     this.put(record.seq, 'done', dayOf(record.time), record.batch.id);
     this.put(record.seq, 'seq');
   }
 
-  /** Bytes of the changes since heavy ones were forgotten. */
+  /** What all changes that are still there take on the disk, without their pictures. */
   get logWeight(): number {
-    return this.get<number>('log weight') ?? 0;
+    const weight = () => this.logged().reduce((sum, key) => sum + this.store.sizeOf(key), 0);
+    return this.get<number>('log weight') ?? weight();
   }
 
-  set logWeight(weight: number) {
-    this.put(weight, 'log weight');
+  private logged(): RoomKey[] {
+    return this.store.keys([this.id, 'log', 0], [this.id, 'log', Number.MAX_SAFE_INTEGER]);
   }
 
   get checkpoint(): Checkpoint | undefined {
@@ -191,9 +192,18 @@ export class RoomRecords {
     this.put(checkpoint, 'cp');
   }
 
-  /** Drops what nobody will ask for: changes before this number, and what is remembered of those of last week. */
-  forgetBefore(seq: number): void {
-    this.store.removeRange([this.id, 'log', 0], [this.id, 'log', seq]);
+  /**
+   * Drops changes before this number, for which nobody will ask, and the oldest of all others until these take no more than
+   * so many bytes: who lacks one joins again. What is remembered of those of last week goes, too.
+   */
+  forgetBefore(seq: number, mostBytes: number): void {
+    let weight = this.logWeight;
+    for (const key of this.logged()) {
+      if (Number(key.at(-1)) >= seq && weight <= mostBytes) break;
+      weight -= this.store.sizeOf(key);
+      this.store.remove(key);
+    }
+    this.put(weight, 'log weight');
     this.store.removeRange([this.id, 'done', 0], [this.id, 'done', dayOf(Date.now()) - REMEMBERED_DAYS]);
   }
 

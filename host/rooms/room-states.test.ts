@@ -71,6 +71,33 @@ test('pictures that are placed and deleted again and again don’t fill the disk
   await rm(folder, { recursive: true });
 });
 
+test('changes that weigh much go, the oldest first, and only what is left counts', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
+  const store = new RoomStore(folder);
+  const room = new RoomRecords(store, 'r');
+  const by = { uuid: 'u', username: 'u' };
+  const change = (seq: number) => {
+    const batch = { id: `b${seq}`, nodes: [{ id: 'a', set: { name: 'x'.repeat(1000) } }] };
+    store.transaction(() => room.append({ seq, by, session: null, time: Date.now(), batch }));
+  };
+  const left = () => Array.from(room.changes(1, room.head), ({ seq }) => seq);
+  for (let seq = 1; seq <= 10; seq++) change(seq);
+  const all = room.logWeight;
+  store.transaction(() => room.forgetBefore(6, all));
+  expect([left(), room.logWeight / all]).toEqual([[6, 7, 8, 9, 10], expect.closeTo(0.5, 1)]);
+  store.transaction(() => room.forgetBefore(0, all / 4));
+  expect(left()).toEqual([9, 10]);
+  expect(() =>
+    store.transaction(() => {
+      room.forgetBefore(11, 0);
+      throw new Error('No.');
+    }),
+  ).toThrow('No.');
+  expect(left()).toEqual([9, 10]);
+  await store.close();
+  await rm(folder, { recursive: true });
+});
+
 test('what a guest makes up holds up nobody else', () => {
   const many = Array.from({ length: 20_000 }, (_, index) => String(index));
   const begun = performance.now();

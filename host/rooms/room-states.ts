@@ -19,9 +19,8 @@ const KEPT_ROOMS = 4;
 
 const CHECKPOINT_EVERY = 200;
 
-/** Bytes of changes on the disk, beyond which only the newest few stay there. */
+/** Bytes of changes on the disk, beyond which the oldest go until half of that is left. */
 const MOST_LOGGED = 200_000_000;
-const NEWEST = 20;
 
 /** Milliseconds for making changes again, beyond which their outcome is kept: whoever opens the drawing would wait for it. */
 const MOST_EFFORT = 1000;
@@ -121,16 +120,16 @@ export class RoomStates {
 
   /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
   keepCheckpoint(room: RoomRecords, store: RoomStore): void {
-    const isHeavy = room.logWeight > MOST_LOGGED;
     const kept = this.load(room);
-    if (room.head % CHECKPOINT_EVERY && !isHeavy && kept.effort < MOST_EFFORT) return;
+    const isDue =
+      !(room.head % CHECKPOINT_EVERY) || kept.effort > MOST_EFFORT || room.logWeight > MOST_LOGGED;
+    if (!isDue) return;
     const { seq, state, hidden } = kept;
     kept.effort = 0;
     tidyUp(store, () => {
       const { nodes, comments } = state;
       room.checkpoint = { seq, nodes: [...nodes], comments, hidden: [...hidden] };
-      room.forgetBefore(seq - (isHeavy ? NEWEST : RESET_GAP));
-      if (isHeavy) room.logWeight = 0;
+      room.forgetBefore(seq - RESET_GAP, MOST_LOGGED / 2);
     });
   }
 }

@@ -1,11 +1,13 @@
 import { mkdirSync } from 'node:fs';
-import { open, type RootDatabase } from 'lmdb';
+import { asBinary, open, type RootDatabase } from 'lmdb';
 
 export type RoomKey = (string | number)[];
 
 /** Where rooms are kept. A transaction is on the disk, whole, when it returns, and not at all when it throws. */
 export class RoomStore {
   private readonly data: RootDatabase<unknown, RoomKey>;
+  /** What a transaction is going to write, as bytes; nothing for what it removes. */
+  private changes: Map<string, { key: RoomKey; bytes: Buffer | null }> | null = null;
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -16,21 +18,41 @@ export class RoomStore {
     return !this.data.getKeysCount({ limit: 1 });
   }
 
-  /** Nothing else happens meanwhile, also in other programs that use the same folder. */
+  /**
+   * Writes what `run` puts and removes. All processes take turns at writing, so it happens at the end, when it is known to
+   * the last byte: however long somebody thinks about a drawing, the others wait for the disk alone.
+   */
   transaction<T>(run: () => T): T {
-    return this.data.transactionSync(run);
+    const changes: typeof this.changes = new Map();
+    this.changes = changes;
+    let result: T;
+    try {
+      result = run();
+    } finally {
+      this.changes = null;
+    }
+    if (changes.size)
+      this.data.transactionSync(() => {
+        for (const { key, bytes } of changes.values())
+          if (bytes) this.data.put(key, asBinary(bytes));
+          else this.data.remove(key);
+      });
+    return result;
   }
 
   get<T>(key: RoomKey): T | undefined {
-    return this.data.get(key) as T | undefined;
+    const change = this.changes?.get(nameOf(key));
+    if (!change) return this.data.get(key) as T | undefined;
+    return change.bytes ? JSON.parse(change.bytes.toString()) : undefined;
   }
 
   /** How many bytes a value takes, which is known without reading it. */
   sizeOf(key: RoomKey): number {
-    return this.data.getBinary(key)?.length ?? 0;
+    const change = this.changes?.get(nameOf(key));
+    return (change ? change.bytes : this.data.getBinary(key))?.length ?? 0;
   }
 
-  /** From one key up to another, without that. */
+  /** From one key up to another, without that; in a transaction, as it was before. */
   range<T>(start: RoomKey, end: RoomKey): { key: RoomKey; value: T }[] {
     return [...this.data.getRange({ start, end })] as { key: RoomKey; value: T }[];
   }
@@ -40,18 +62,20 @@ export class RoomStore {
   }
 
   put(key: RoomKey, value: unknown): void {
-    this.data.put(key, value);
+    this.changes!.set(nameOf(key), { key, bytes: Buffer.from(JSON.stringify(value)) });
   }
 
   remove(key: RoomKey): void {
-    this.data.remove(key);
+    this.changes!.set(nameOf(key), { key, bytes: null });
   }
 
   removeRange(start: RoomKey, end: RoomKey): void {
-    for (const key of this.keys(start, end)) this.data.remove(key);
+    for (const key of this.keys(start, end)) this.remove(key);
   }
 
   async close(): Promise<void> {
     await this.data.close();
   }
 }
+
+const nameOf = (key: RoomKey) => JSON.stringify(key);
