@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { describe, expect, test } from 'vitest';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
-import type { Node } from '../../core/document/node';
+import type { Node, PathNode } from '../../core/document/node';
 import { cmapFiles } from '../../engines/pdf/fonts/named-cmaps';
 import { textBytes } from '../../engines/pdf/objects/lexer';
 import { dosEpsSections, epsDscInfo, isPostScript } from './eps-file';
@@ -39,14 +39,21 @@ describe('artwork', () => {
     ]);
   });
 
-  test('is closed by a fill, while a stroke leaves open what is', async () => {
-    const { art } = await drawn(
-      '10 10 moveto 30 10 lineto 30 30 lineto gsave fill grestore gsave 1 0 0 setrgbcolor stroke grestore fill',
-    );
+  test('is closed by a fill, unless a stroke of the same path leaves it open', async () => {
+    const line = '10 10 moveto 30 10 lineto 30 30 lineto 10 10 lineto';
+    const both = 'gsave fill grestore stroke';
+    const { art, nodes } = await drawn(`${line} fill ${line} ${both} ${line} 50 50 moveto 60 50 lineto ${both}`);
     expect(art).toMatchObject([
       { closed: true, stroke: null },
-      { closed: false, fill: null },
-      { closed: true },
+      { closed: false, fill: {}, stroke: {} },
+      { type: 'compound', fill: {}, stroke: {} },
+    ]);
+    const lines = [...art.slice(0, 2), ...art[2].children!.map(id => nodes.get(id)!)];
+    expect(lines.map(node => [(node as PathNode).closed, corners(node)!.length])).toEqual([
+      [true, 3],
+      [false, 4],
+      [false, 4],
+      [false, 2],
     ]);
   });
 

@@ -57,15 +57,20 @@ function closed({ anchors, closed: isClosed }: Subpath): Subpath {
   return subpath;
 }
 
-/** Gives the stroke to the fill of the same closed path, if nothing was drawn in between. */
+/** Gives the stroke to the fill of the same path, if nothing was drawn in between. */
 function joinFill(ps: PostScriptInterpreter, last: LastFill, subpaths: readonly Subpath[]): boolean {
   const { it, gs } = ps;
-  const node = it.out.nodes.get(last.id);
+  const { nodes } = it.out;
+  const node = nodes.get(last.id);
   if (!node || last.wraps !== gs.wraps || !areAlike(last.subpaths, subpaths)) return false;
-  if (subpaths.some(subpath => !subpath.closed)) return false;
   const stroke = paintOf(it, gs.stroke, 1, gs);
+  if (!stroke) return true;
   const inks = gs.overprintStroke && { overprintStroke: true };
-  if (stroke) it.out.add({ ...node, stroke, ...strokeStyle(gs, subpaths), ...inks } as Node);
+  it.out.add({ ...node, stroke, ...strokeStyle(gs, subpaths), ...inks } as Node);
+  // The fill has closed what the stroke leaves open.
+  const lines = subpaths.filter(({ anchors }) => anchors.length > 1);
+  for (const [i, id] of (node.children ?? [node.id]).entries())
+    it.out.add({ ...nodes.get(id)!, ...lines[i] } as Node);
   return true;
 }
 
