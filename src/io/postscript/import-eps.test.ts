@@ -42,7 +42,9 @@ describe('artwork', () => {
   test('is closed by a fill, unless a stroke of the same path leaves it open', async () => {
     const line = '10 10 moveto 30 10 lineto 30 30 lineto 10 10 lineto';
     const both = 'gsave fill grestore stroke';
-    const { art, nodes } = await drawn(`${line} fill ${line} ${both} ${line} 50 50 moveto 60 50 lineto ${both}`);
+    const { art, nodes } = await drawn(
+      `${line} fill ${line} ${both} ${line} 50 50 moveto 60 50 lineto ${both}`,
+    );
     expect(art).toMatchObject([
       { closed: true, stroke: null },
       { closed: false, fill: {}, stroke: {} },

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { runAtOnce } from '../../base/time-slices';
 import { textBytes } from '../../engines/pdf/objects/lexer';
 import { PostScriptInterpreter, type PostScriptOptions } from './interpreter';
@@ -80,6 +81,9 @@ describe('the language', () => {
     expect(failure('1 dict 100000 string known')).toBe('limitcheck in name');
     expect(failure('{gsave} loop')).toBe('limitcheck in gsave');
     expect(failure('0 0 moveto {gsave 1 1 lineto} bind loop')).toBe('limitcheck in too much data');
+    loadEngineFromDisk();
+    const scribble = '0 0 moveto 5000 {rand 500 mod rand 500 mod lineto} repeat';
+    expect(failure(`${scribble} strokepath`)).toBe('limitcheck in too much work');
     expect(failure('foo')).toBe('undefined in foo');
     expect(left('1 2 quit foo')).toEqual([1, 2]);
   });

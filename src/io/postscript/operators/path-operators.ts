@@ -1,13 +1,10 @@
 import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point } from '../../../core/geometry/types';
-import { GeomOp } from '../../../engines/geometry/geometry-codec';
-import { loadedGeometryEngine, runGeometrySync } from '../../../engines/geometry/run-geometry';
-import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
-import { strokeStyle } from '../../pdf/read/paint-styles';
 import { LoopFrame } from '../frames';
 import { ANCHOR, copySubpaths, NO_OUTLINES, rectangle } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
+import { strokePath } from '../line-areas';
 import { type PsAction, PsError, type PsObject, type PsOperators } from '../objects';
 
 /** Where the pen is in user space. */
@@ -186,13 +183,7 @@ export const PATH_OPERATORS: PsOperators = {
   },
   flattenpath: keepPath,
   reversepath: keepPath,
-  strokepath: ({ gs }) => {
-    const { path } = gs;
-    if (!path.subpaths.length || !loadedGeometryEngine()) return;
-    const params = strokeEngineParams(strokeStyle(gs, path.subpaths));
-    const areas = runGeometrySync(GeomOp.STROKE, [{ subpaths: path.subpaths }], params);
-    path.subpaths = areas.flatMap(({ subpaths }) => subpaths);
-  },
+  strokepath: strokePath,
   clippath(ps) {
     const { gs } = ps;
     gs.path.take();
