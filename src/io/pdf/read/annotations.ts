@@ -1,11 +1,12 @@
 import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
 import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Matrix, Rect } from '../../../core/geometry/types';
+import type { Matrix } from '../../../core/geometry/types';
 import { textBytes } from '../../../engines/pdf/objects/lexer';
 import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
 import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
 import { decodeTextString } from '../../../engines/pdf/objects/text-strings';
 import { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
+import type { PlacedLink } from '../../import-tree/link-objects';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { fieldAppearance } from './form-fields';
 import { drawForm } from './forms';
@@ -43,7 +44,7 @@ export function* renderAnnotations(it: PdfContentInterpreter, page: PdfPage, bas
 }
 
 /** The links of a page to other places, where they lie in the document. */
-export function linksOf(page: PdfPage, base: Matrix): { area: Rect; url: string }[] {
+export function linksOf(page: PdfPage, base: Matrix): PlacedLink[] {
   return (page.dict.array('Annots') ?? []).flatMap(annotation => {
     if (!(annotation instanceof PdfDict) || annotation.name('Subtype') !== 'Link') return [];
     const rect = annotation.numbers('Rect', 4);

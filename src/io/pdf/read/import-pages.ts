@@ -1,7 +1,7 @@
 import type { OnProgress } from '../../../base/long-work';
 import { nextTask, timeSlices } from '../../../base/time-slices';
 import { withBleed } from '../../../core/bounds/bleed';
-import { geometricBounds, visualBounds } from '../../../core/bounds/node-bounds';
+import { visualBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { createGroup, createPath } from '../../../core/document/create-node';
 import type { Asset, Node, Sides } from '../../../core/document/node';
@@ -151,7 +151,6 @@ class PageReading {
   private readonly doc: PdfDocument;
   private readonly builder = new ImportTreeBuilder({ keepsOrder: true });
   private readonly assets = new Map<string, Asset>();
-  private readonly links: { area: Rect; url: string }[] = [];
   private readonly pause = timeSlices(SLICE);
   private readonly signal?: AbortSignal;
 
@@ -167,7 +166,7 @@ class PageReading {
     const base = pageMatrix(page, page.box(box), dx);
     try {
       await runWork(it.renderPage(page, base), this.pause, signal);
-      this.links.push(...linksOf(page, base));
+      builder.links.push(...linksOf(page, base));
     } finally {
       // Decoded pictures of a whole book would take all memory.
       if (!signal?.aborted) await pdfImageAssets(it.images, this.assets);
@@ -179,31 +178,12 @@ class PageReading {
     }
   }
 
-  /** Gives links to the objects that lie within their areas; those on some words of a text are left out. */
-  private link(nodes: Map<string, Node>, ids: readonly string[]): void {
-    const { view } = this.builder;
-    for (const id of ids) {
-      const node = nodes.get(id)!;
-      const bounds = geometricBounds(view, node);
-      const near = bounds ? this.links.filter(({ area }) => rectsIntersect(bounds, area)) : [];
-      const own = near.find(({ area }) => isWithin(bounds!, area, 1));
-      if (own) nodes.set(id, { ...node, url: own.url } as Node);
-      else if (near.length && node.type === 'group') this.link(nodes, node.children);
-    }
-  }
-
   finish(): ImportTree {
     const { it, builder, doc, assets } = this;
     const isForPress = it.colors.usesInks || outputIntentSpace(doc)?.n === 4;
     if (isForPress) it.colors.grayIsBlackInk();
-    const tree = builder.finish();
-    if (this.links.length)
-      this.link(
-        tree.nodes,
-        tree.layers.flatMap(({ ids }) => ids),
-      );
     return {
-      ...tree,
+      ...builder.finish(),
       ...{ assets, patterns: it.patterns, spots: [...it.colors.spots.values()] },
       artboard: { x: 0, y: 0, w: 612, h: 792 },
       warnings: [...collectImportWarnings(it, doc), ...this.sizeWarning()],
