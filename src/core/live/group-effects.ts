@@ -81,12 +81,17 @@ function bendArtwork(doc: DocumentView, group: Node, artwork: GeneratedArtwork):
   return { items: shown, extra: all };
 }
 
-function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork {
+/** What the effects of a group measure by; null when it shows nothing. */
+export function groupFrame(doc: DocumentView, group: Node): Effect['frame'] | null {
   const visible = (group.children ?? []).filter(id => !doc.get(id)?.hidden);
   const angle = frameAngleOf(group);
   let bounds: Rect | null = null;
   for (const id of visible) bounds = unionRect(bounds, rotatedFrameBounds(doc, doc.get(id), angle));
-  const frame = bounds && { ...bounds, angle };
+  return bounds && { ...bounds, angle };
+}
+
+function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork {
+  const frame = groupFrame(doc, group);
   if (!frame) return { items: [] };
   const effects = (activePathEffects(group) ?? []).map(effect => ({
     ...effect,

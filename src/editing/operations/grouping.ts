@@ -1,12 +1,10 @@
 import { roundTo } from '../../base/numbers';
-import { sharedBounds } from '../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { contentsKindOf, isPlainGroup } from '../../core/live/live-kinds';
-import { hasPathEffectType } from '../../core/live/path-effect-registry';
+import { handDownEffects } from './hand-down-effects';
 import { gatherInto, selectedObjects, stopClipping } from './selected-objects';
 
 /** Makes a group of the selected objects, at the place of the topmost one. */
@@ -100,24 +98,4 @@ export function handDown(doc: Document, group: Node, contents: readonly string[]
       ...(opacityMask && !own.opacityMask && { opacityMask }),
     });
   }
-}
-
-/** More shadows and the like would take long to draw. */
-const MOST_WITH_EFFECTS = 200;
-
-/**
- * Gives the effects of a group to what it holds where that looks the same: to a single object, and to several as long as
- * the shadow of one doesn't fall on another.
- */
-function handDownEffects(doc: Document, { effects = [] }: Node, contents: readonly string[]): void {
-  const isBent = effects.some(({ type }) => hasPathEffectType(type));
-  if (contents.length > (isBent ? 1 : MOST_WITH_EFFECTS)) return;
-  const nodes = contents.map(id => {
-    const node = doc.get(id)!;
-    return { ...node, effects: [...(node.effects ?? []), ...effects] } as Node;
-  });
-  const boxes = nodes.map(node => sharedBounds(doc, node, 'visual'));
-  if (boxes.some((box, i) => boxes.slice(0, i).some(other => box && other && rectsIntersect(box, other))))
-    return;
-  for (const { id, effects } of nodes) doc.update(id, { effects });
 }
