@@ -46,7 +46,16 @@ test.each([
   ['Ca<2+> falls in cells', 'Mg<2+> rises slowly in cells'],
   ['H<2>O', 'C<6>H<12>O<6>'],
   ['2 H<2>O', '6 CO<2>'],
+  ['H<2>O', '2 H<2>O'],
   ['120 m<2>', '1200 m<2> hall'],
+  ['Na<+> enters the cell', 'Ca<2+> leaves the cell slowly'],
+  ['Na<+> and K<+>', 'Cl<-> and Mg<2+>'],
+  // What takes the place of other words, or is written otherwise
+  ['Blood group <A+>', 'Blood group <0−>'],
+  ['Network: <Guest>', 'Network: <Visitors 2>'],
+  ['<3B> Cardiology', '<12> Children and young people'],
+  ['Version <2.1> of 3 May', 'Version <10.0.3> of 12 June'],
+  ['<a)> Read the text.', '<a)> Draw a lake.'],
   // Names
   ['Dear <Anna>, welcome!', 'Dear <Li Ben>, welcome!'],
   ['<Tribolium castaneum> Herbst', '<Canis lupus familiaris> Linnaeus'],

@@ -1,9 +1,9 @@
 import { commonEnds } from '../../../base/common-ends';
-import { standIns } from '../../../base/stand-ins';
 import type { TextNode } from '../../../core/document/node';
 import type { TextRun } from '../../../core/document/text-types';
 import { normalizeParas } from './paragraphs';
 import { normalizeRuns, replaceText, type TextPatch } from './restyle-text';
+import { standIns } from './stand-ins';
 import { effectiveRuns } from './styled-ranges';
 import { type WrittenWord, writtenWords } from './written-words';
 
@@ -29,16 +29,18 @@ export function rewordText(node: TextNode, text: string): TextPatch {
   };
 }
 
-/** How alike two words are; those that stand for each other in no case have null. */
-const LIKENESS = { same: 20, kind: 9, word: 7, never: -30 };
+/** How alike two words are that can stand for each other. */
+const LIKENESS = { same: 13, kind: 9, word: 7 };
 
-const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
 const WORDS = new Set(['capitals', 'capital', 'small', 'letters', 'currency']);
+const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
 const isNumber = ({ kind }: WrittenWord): boolean => kind === 'number' || kind === 'index';
-const lastLetter = ({ start, text }: WrittenWord): number => start + Math.max(0, text.length - 1);
 
 /** What is written like this looks the same wherever it stands: allergens in capitals, the indices of formulas. */
 const isMark = ({ kind }: WrittenWord): boolean => kind === 'capitals' || kind === 'index';
+
+const endOf = ({ start, text }: WrittenWord): number => start + text.length;
+const lastLetter = (word: WrittenWord): number => Math.max(word.start, endOf(word) - 1);
 
 class Pattern {
   private readonly text: string;
@@ -93,24 +95,22 @@ class Pattern {
   }
 
   private matchWords(pattern: readonly WrittenWord[], words: readonly WrittenWord[], places: number[]): void {
+    const fill = (word: WrittenWord, place: number) => places.fill(place, word.start, endOf(word));
     const [{ start }] = pattern;
-    const isOneLook = pattern.every(
-      each => this.isSame(each.start, start) && this.isSame(lastLetter(each), start),
-    );
+    if (pattern.every(each => this.isSame(each.start, start) && this.isSame(lastLetter(each), start))) {
+      for (const word of words) fill(word, start);
+      return;
+    }
     const size = [pattern.length, words.length] as const;
-    const standing = isOneLook
-      ? []
-      : standIns(size, this.likenessOf(pattern, words), i => !this.isPlain(pattern[i].start));
+    const standing = standIns(size, this.likenessOf(pattern, words), i => !this.isPlain(pattern[i].start));
     for (const [j, i] of standing.entries()) if (i >= 0) matchLetters(pattern[i], words[j], places);
     const plain = pattern.find(each => this.isPlain(each.start))?.start ?? start;
     for (const [j, word] of words.entries()) {
       if (standing[j] >= 0) continue;
-      const same =
-        pattern.find(({ text }) => text === word.text) ??
-        // Further allergens look like the last one.
-        pattern.findLast(each => isMark(word) && each.kind === word.kind);
-      const place = isOneLook ? start : (same?.start ?? this.placeBeside(words, j, places) ?? plain);
-      places.fill(place, word.start, word.start + word.text.length);
+      const between = isMark(word) ? null : this.placeBetween(pattern, standing, j);
+      // Further allergens and commas look like the last one.
+      const like = pattern.findLast(each => each.kind === word.kind && (isMark(word) || !isWord(word)));
+      fill(word, between ?? like?.start ?? placeBeside(words, j, places) ?? plain);
     }
   }
 
@@ -119,35 +119,35 @@ class Pattern {
     return (i: number, j: number): number | null => {
       const [a, b] = [pattern[i], words[j]];
       const areWords = isWord(a) && isWord(b);
-      if (a.kind === b.kind) {
-        if (a.text === b.text) return areWords || isNumber(a) ? LIKENESS.same : LIKENESS.kind;
-      } else {
-        // Some languages have no capitals.
-        const isMarked = a.kind !== 'letters' && b.kind !== 'letters';
-        if (isMarked && this.marks.has(b.kind)) return LIKENESS.never;
-        if (areWords && a.text.toLowerCase() === b.text.toLowerCase()) return LIKENESS.same;
-        if (!areWords || (isMarked && this.marks.has(a.kind))) return null;
-      }
+      const isAlike = a.kind === b.kind;
+      // Marks stand for marks, but in languages that have no capitals.
+      const isMarked = ({ kind }: WrittenWord) =>
+        !isAlike && this.marks.has(kind) && a.kind !== 'letters' && b.kind !== 'letters';
+      if (isMarked(b)) return null;
+      if (areWords && a.text.toLowerCase() === b.text.toLowerCase()) return LIKENESS.same;
+      if (isMarked(a) || !(areWords || isAlike)) return null;
       // A word that both say stands for itself.
       if (areWords && (now.has(a.text) || old.has(b.text))) return null;
-      return a.kind === b.kind ? LIKENESS.kind : LIKENESS.word;
+      return isAlike ? LIKENESS.kind : LIKENESS.word;
     };
   }
 
-  /** A word that stands for none looks like what it is joined to, or like those around it where these look the same. */
-  private placeBeside(
-    words: readonly WrittenWord[],
+  /**
+   * What stands for no word looks like those whose place it takes, between the words around it that stand for one; like these where
+   * it takes no place. Null where they look different.
+   */
+  private placeBetween(
+    pattern: readonly WrittenWord[],
+    standing: readonly number[],
     index: number,
-    places: readonly number[],
   ): number | null {
-    const { start, text } = words[index];
-    const [last, next] = [words[index - 1], words[index + 1]];
-    const isKnown = (word: WrittenWord | undefined) => word && !isMark(word) && places[word.start] >= 0;
-    const before = isKnown(last) ? places[lastLetter(last)] : null;
-    const following = words.slice(index).find(isKnown);
-    const isBetween = before !== null && following && this.isSame(before, places[following.start]);
-    if (isBetween || (last && lastLetter(last) === start - 1)) return before;
-    return isKnown(next) && next.start === start + text.length ? places[next.start] : null;
+    const isKnown = (i: number) => i >= 0;
+    const last = standing.slice(0, index).findLast(isKnown) ?? -1;
+    const next = standing.slice(index).find(isKnown) ?? pattern.length;
+    const replaced = pattern.slice(last + 1, next);
+    const around = replaced.length ? replaced : [pattern[last], pattern[next]];
+    const [first, ...others] = around.filter(each => each && !isMark(each));
+    return first && others.every(({ start }) => this.isSame(start, first.start)) ? first.start : null;
   }
 
   /** Spaces, tabs and line feeds look like the letters around them, else like those in their place; new lines end as they go on. */
@@ -165,6 +165,14 @@ class Pattern {
       places.fill(this.isSame(before, after) ? before : between, from, to);
     }
   }
+}
+
+/** A word that stands for none looks like what it is joined to. */
+function placeBeside(words: readonly WrittenWord[], index: number, places: readonly number[]): number | null {
+  const isKnown = (word: WrittenWord | undefined) => word && !isMark(word) && places[word.start] >= 0;
+  const [last, word, next] = [words[index - 1], words[index], words[index + 1]];
+  if (last && endOf(last) === word.start) return isKnown(last) ? places[lastLetter(last)] : null;
+  return isKnown(next) && next.start === endOf(word) ? places[next.start] : null;
 }
 
 /** Letters that stay look as before. Others look like those in their place, counted from the end in longer numbers. */

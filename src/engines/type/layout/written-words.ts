@@ -8,9 +8,12 @@ export interface WrittenWord {
   kind: string;
 }
 
-/** Capitals at the start of a word are parted from its rest, as allergens are, and thousands stay with their number. */
+/**
+ * Capitals at the start of a word are parted from its rest, as allergens are; thousands stay with their number, and so does the
+ * sign behind it, as that of a charge.
+ */
 const PARTS =
-  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|\p{N}+(?:[.,'’\u00a0\u202f]\p{N}{3}(?!\p{N}))*|\S/gu;
+  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|\p{N}+(?:[.,'’\u00a0\u202f]\p{N}{3}(?!\p{N}))*(?:[-+−–](?![\p{L}\p{N}]))?|\S/gu;
 
 /** The words of a text by lines, and in these by the cells between tabs. What is empty has one without letters, at its end. */
 export function writtenWords(text: string): WrittenWord[][][] {
@@ -18,12 +21,11 @@ export function writtenWords(text: string): WrittenWord[][][] {
   const wordsOf = (cell: string): WrittenWord[] => {
     const words: WrittenWord[] = [];
     for (const { 0: part, index } of cell.matchAll(PARTS))
-      for (const { segment, index: at } of unspacedWords(part) ?? [{ segment: part, index: 0 }])
-        words.push({
-          text: segment,
-          start: start + index + at,
-          kind: kindOf(segment, cell[index + at - 1] ?? ''),
-        });
+      for (const { segment, index: at } of unspacedWords(part) ?? [{ segment: part, index: 0 }]) {
+        const from = index + at;
+        const around = [cell[from - 1] ?? '', cell[from + segment.length] ?? ''] as const;
+        words.push({ text: segment, start: start + from, kind: kindOf(segment, around, words.at(-1)) });
+      }
     if (!words.length) words.push({ text: '', start: Math.min(start, text.length - 1), kind: '' });
     start += cell.length + 1;
     return words;
@@ -31,10 +33,15 @@ export function writtenWords(text: string): WrittenWord[][][] {
   return text.split('\n').map(line => line.split('\t').map(wordsOf));
 }
 
-function kindOf(word: string, before: string): string {
-  if (/\p{N}/u.test(word)) return /[\p{L}\p{M})\]]/u.test(before) ? 'index' : 'number';
+function kindOf(word: string, [before, after]: readonly [string, string], last?: WrittenWord): string {
+  const isBehindLetters = /[\p{L}\p{M})\]]/u.test(before);
+  if (/\p{N}/u.test(word)) return isBehindLetters ? 'index' : 'number';
+  // The charge of an ion.
+  if (isBehindLetters && /[-+−–]/.test(word) && !/[\p{L}\p{N}]/u.test(after)) return 'index';
+  // Room 3B.
+  if (last?.kind === 'number' && /\p{N}/u.test(before) && /\p{L}/u.test(word)) return 'suffix';
   // A price without cents.
-  if (/[-–—]/.test(word) && /[.,]/.test(before)) return 'number';
+  if (/[.,]/.test(before) && /[-–—]/.test(word)) return 'number';
   return KINDS.find(([, test]) => test.test(word))?.[0] ?? word;
 }
 

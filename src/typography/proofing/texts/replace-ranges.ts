@@ -39,15 +39,9 @@ export function replaceRanges(node: TextNode, replacements: readonly RangeReplac
  * Puts a text in the place of another that means the same: letters that stay keep their looks, such as a large initial,
  * and new ones look like those whose place they take.
  */
-export function replaceWord(node: TextNode, range: TextRange, given: string): RangeReplacement {
-  const word = node.text.slice(range.start, range.end);
-  const insert = typographic(node.text, word) ? given.replace(/(?<=\p{L})'(?=\p{L})/gu, '\u2019') : given;
-  return replaceLetters(node, range, insert);
-}
-
-/** The same with the very letters that are given. */
-export function replaceLetters(node: TextNode, { start, end }: TextRange, insert: string): RangeReplacement {
+export function replaceWord(node: TextNode, { start, end }: TextRange, given: string): RangeReplacement {
   const word = node.text.slice(start, end);
+  const insert = typographic(node.text, word) ? given.replace(/(?<=\p{L})'(?=\p{L})/gu, '\u2019') : given;
   const [before, after] = commonEnds(word, insert);
   const [from, to] = [start + before, end - after];
   const { altGlyph: _, ...overrides } = runOverridesAt(node, from === to && before ? from - 1 : from);
