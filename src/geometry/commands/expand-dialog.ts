@@ -10,6 +10,7 @@ import { expandLive, readyToExpand } from './expand-appearance';
 import { expandGradients, type GradientTarget, hasGradientFill } from './expand-gradients';
 import { expandPatterns, hasPatternFill } from './expand-patterns';
 import { gradientMeshHook } from './gradient-mesh-hook';
+import { keepWraps } from './keep-wraps';
 import { expandShape } from './live-shape-commands';
 import { outlineStroke } from './outline-stroke';
 import { selectedTexts } from './selected-texts';
@@ -51,7 +52,8 @@ async function expandLiveObjectsIn(app: App, editor: Editor, step: UndoStep): Pr
   if (!liveObjectsIn(editor).length) return;
   await withGeometryBusy(app, step.label, () => readyToExpand(doc, liveObjectsIn(editor)));
   addToStep(doc, step, () => {
-    for (const id of liveObjectsIn(editor)) expandLive(doc, id);
+    const ids = liveObjectsIn(editor);
+    keepWraps(doc, ids, () => ids.map(id => expandLive(doc, id)));
   });
 }
 
@@ -59,7 +61,10 @@ async function expandLiveObjects(app: App, editor: Editor): Promise<boolean> {
   const { doc } = editor;
   const live = () => editor.selectedNodes().flatMap(node => (isLiveNode(node) ? node.id : []));
   await withGeometryBusy(app, 'Expand', () => readyToExpand(doc, live()));
-  doc.transact('Expand', () => editor.select(live().flatMap(id => expandLive(doc, id)?.id ?? [])));
+  doc.transact('Expand', () => {
+    const made = keepWraps(doc, live(), () => live().flatMap(id => expandLive(doc, id)?.id ?? []));
+    editor.select(made);
+  });
   return true;
 }
 

@@ -1,5 +1,4 @@
 import { mapInSlices } from '../../base/time-slices';
-import { sharedBounds } from '../../core/bounds/node-bounds';
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { hasAppearanceStroke } from '../../core/document/appearance';
 import { clipsItsGroup } from '../../core/document/clipping-path';
@@ -17,6 +16,7 @@ import { ChosenObjects } from './chosen-objects';
 import { dividedLook } from './divided-look';
 import { editPaths, hasStroke, placeEach, placementAbove, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
+import { keepWraps } from './keep-wraps';
 
 const TOLERANCE = 0.01;
 /** Thin lines show less. */
@@ -52,7 +52,10 @@ export async function outlineStroke(app: App, step = undoStep('Outline Stroke'))
     sources,
     compute: () => mapInSlices(sources, node => outlineOf(app, doc, node)),
     // What has no stroke stays selected beside the others, for the next command.
-    apply: strokes => [...keepingWraps(doc, strokes, () => replaceStrokes(doc, strokes)), ...chosen.top],
+    apply: strokes => {
+      const ids = strokes.map(({ node }) => node.id);
+      return [...keepWraps(doc, ids, () => replaceStrokes(doc, strokes)), ...chosen.top];
+    },
   });
   return !!ids;
 }
@@ -75,22 +78,6 @@ async function outlineOf(app: App, doc: Document, node: PathItem): Promise<Outli
     tol: Math.min(TOLERANCE, TOLERANCE_OF_WIDTH * (node.strokeWidth || 1)),
   });
   return { node, outline: result?.subpaths ?? [], arrowheads };
-}
-
-/** Text flows around paths, not their strokes: where these become paths as well, it comes nearer by what they add. */
-function keepingWraps(doc: Document, strokes: readonly OutlinedStroke[], replace: () => string[]): string[] {
-  const width = (id: string) => sharedBounds(doc, doc.get(id), 'geometric')?.w ?? 0;
-  const around = strokes.flatMap(({ node }) =>
-    [node, ...doc.ancestors(node.id)].filter(each => each.textWrap),
-  );
-  const before = [...new Set(around)].map(({ id, textWrap }) => ({ id, textWrap, width: width(id) }));
-  const made = replace();
-  for (const { id, textWrap, width: old } of before) {
-    const added = (width(id) - old) / 2;
-    const offset = textWrap!.offset + (textWrap!.invert ? added : -added);
-    if (added > TOLERANCE) doc.update(id, { textWrap: { ...textWrap!, offset } });
-  }
-  return made;
 }
 
 /** Puts the outlines in the place of their paths, inside an open transaction. Answers their ids. */

@@ -123,12 +123,14 @@ test('text keeps flowing where it did around objects whose strokes become shapes
     rect('filled', 0, { ...stroked, textWrap }),
     rect('bare', 50, { ...stroked, fill: null, textWrap }),
     [createGroup([], { id: 'logo', textWrap }), rect('part', 100, stroked)],
+    line('rule', { textWrap }),
   );
-  await run('path.outlineStroke', 'filled', 'bare', 'logo');
-  const wraps = () => ['filled', 'bare', 'logo'].map(id => doc.get(id)!.textWrap!.offset);
-  expect(wraps()).toEqual([4, 4, 4].map(offset => expect.closeTo(offset, 1)));
+  const ids = ['filled', 'bare', 'logo', 'rule'];
+  await run('path.outlineStroke', ...ids);
+  const wraps = () => ids.map(id => doc.get(id)!.textWrap!.offset);
+  expect(wraps()).toEqual([4, 4, 4, 4].map(offset => expect.closeTo(offset, 1)));
   doc.undo();
-  expect(wraps()).toEqual([6, 6, 6]);
+  expect(wraps()).toEqual([6, 6, 6, 6]);
 });
 
 test('what was selected when Outline Stroke was chosen is outlined, whatever somebody selects meanwhile', async () => {

@@ -1,25 +1,30 @@
 import type { Document } from '../../core/document/document';
-import { type GridLayout, gridLayout } from './repeat-geometry';
+import type { Rect } from '../../core/geometry/types';
+import { gridLayout } from './repeat-geometry';
 import { isRepeat } from './repeat-options';
 
 /**
  * Changes nodes that look the same afterwards but measure otherwise, as texts do that become outlines. Cells of grid
- * repeats are as large as what they hold: their copies stay in place by other gaps.
+ * repeats are as large as what they hold: they keep their box, so that the copies stay in place.
  */
 export function keepCells(doc: Document, ids: readonly string[], change: () => void): void {
-  const grids = new Map<string, GridLayout>();
+  const cells = new Map<string, Rect>();
   for (const id of ids)
     for (let node = doc.parentOf(id); node; node = doc.parentOf(node.id)) {
       const layout = isRepeat(node) && node.live.mode === 'grid' && gridLayout(doc, node);
-      if (layout) grids.set(node.id, layout);
+      if (layout) cells.set(node.id, layout.tile);
     }
   change();
-  for (const [id, { cellW, cellH }] of grids) {
+  for (const [id, { x, y, w, h }] of cells) {
     const node = doc.get(id);
-    const layout = isRepeat(node) && gridLayout(doc, node);
-    if (!layout) continue;
-    const hSpacing = layout.options.hSpacing + cellW - layout.cellW;
-    const vSpacing = layout.options.vSpacing + cellH - layout.cellH;
-    doc.update(id, { live: { ...node.live, hSpacing, vSpacing } });
+    if (!isRepeat(node)) continue;
+    const held = gridLayout(doc, { ...node, live: { ...node.live, cellMargins: undefined } })?.tile;
+    if (!held) continue;
+    const cellMargins = [held.x - x, held.y - y, x + w - held.x - held.w, y + h - held.y - held.h];
+    if (cellMargins.some(margin => Math.abs(margin) > UNSEEN))
+      doc.update(id, { live: { ...node.live, cellMargins } });
   }
 }
+
+/** In points. */
+const UNSEEN = 1e-6;

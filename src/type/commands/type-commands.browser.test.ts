@@ -180,7 +180,7 @@ describe('selected texts', () => {
   test('become outlines in a grid repeat without moving its copies', async () => {
     await select({ text: 'one' });
     const { doc } = hand.editor;
-    const live = { kind: 'repeat', mode: 'grid', cols: 2, rows: 2, hSpacing: 5, vSpacing: 5 };
+    const live = { kind: 'repeat', mode: 'grid', cols: 2, rows: 2, hSpacing: 5, vSpacing: 5, flipRowV: true };
     doc.transact('Repeat', () => {
       doc.insert(createGroup([], { id: 'grid', live }), 'layer');
       doc.move('a', 'grid');
