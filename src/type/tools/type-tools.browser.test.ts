@@ -143,6 +143,12 @@ describe('making type', () => {
     expect([edited().kind, doc.has(small.id)]).toEqual(['point', true]);
   });
 
+  test('large letters run along a line that has room for two of them', () => {
+    ensureTypeDefaults(hand.app).char.fontSize = 72;
+    hand.click([400, 100]);
+    expect(edited().kind).toBe('path');
+  });
+
   test('a click that leaves a text leaves no placeholder behind, and a locked text gets none on top', () => {
     const notify = vi.spyOn(hand.app, 'notify');
     hand.click([300, 300]);
