@@ -131,16 +131,16 @@ export class ThreadTextTool extends GestureTool {
       void this.app.commands.attempt(() => splitThread(doc, source.id, index));
   }
 
-  /** The topmost frame or closed path at the pointer that the story doesn't flow through yet. */
+  /** The topmost frame or closed path at the pointer, unless it is one of the story: what lies beneath that isn't meant. */
   private targetAt(event: ToolEvent): TextNode | PathNode | null {
     const { editor, source } = this;
     if (!editor || !source) return null;
     const { doc } = editor;
     const own = new Set(storyFrames(doc, source).map(({ id }) => id));
-    const fits = (node: Node) =>
-      (isAreaText(node) || isClosedShape(node)) && !own.has(node.id) && editor.inIsolation(node.id);
+    const fits = (node: Node) => (isAreaText(node) || isClosedShape(node)) && editor.inIsolation(node.id);
     const tolerance = hitTolerance(editor, reachOf(event, 3));
-    return hitTestDocument(doc, event.x, event.y, tolerance, { filter: fits }) as TextNode | PathNode | null;
+    const hit = hitTestDocument(doc, event.x, event.y, tolerance, { filter: fits });
+    return hit && !own.has(hit.id) ? (hit as TextNode | PathNode) : null;
   }
 
   /** Follows a press: a click links what it hits or makes a frame as large as the source, a drag makes one to measure. */
