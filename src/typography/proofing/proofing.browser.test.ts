@@ -129,13 +129,15 @@ test('missing fonts are named and replaced, and the new one is remembered', asyn
   await expect
     .poll(() => app.toastHost.textContent)
     .toContain('Fonts not loaded yet: Lost Mono. They may be installed on this computer.');
+  const newType = ensureTypeDefaults(app).char;
+  newType.fontFamily = 'Lost Mono';
   void app.commands.run('type.resolveFonts');
   expect((await field('Replacement for Lost Mono Regular')).value).toBe('Roboto Mono');
   await pressInDialog('Replace Fonts');
   await expect.poll(() => at('a').char.fontFamily).toBe('Roboto Mono');
   expect(hand.steps()).toEqual(['Resolve Missing Fonts']);
   await expect.poll(() => at('a').height > 40 && at('a').height === fitAreaHeight(at('a'))).toBe(true);
-  expect(app.prefs.get('recentFonts')).toEqual(['Roboto Mono']);
+  expect([newType.fontFamily, app.prefs.get('recentFonts')]).toEqual(['Roboto Mono', ['Roboto Mono']]);
 });
 
 test('a frame is as high as its text in a font that comes late, as part of the same step', async () => {

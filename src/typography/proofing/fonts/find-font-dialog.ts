@@ -5,7 +5,7 @@ import type { App } from '../../../shell/app/app';
 import { buildElement, type ElementChild } from '../../../shell/ui/build-element';
 import { formKit } from '../../../shell/ui/form-kit';
 import { optionElements, type SelectOption, selectField } from '../../../shell/ui/small-controls';
-import { activeTypeSession, ensureTypeDefaults } from '../../../type/attributes/type-targets';
+import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import { ownFace } from '../../fonts/own-face';
 import { rewriteText } from '../texts/document-texts';
@@ -18,11 +18,10 @@ import {
   type FontUse,
   fontAttrsFor,
   fontDisplayName,
-  fontKey,
   fontUsage,
 } from './font-usage';
 import { recentFontList } from './recent-fonts';
-import { replaceFontInText, replaceFontsEverywhere } from './replace-fonts';
+import { replaceFontInText, replaceFontsInUse } from './replace-fonts';
 import './font-dialogs.css';
 
 const SOURCES = [
@@ -196,12 +195,7 @@ class FindFontDialog {
   private changeAll(): void {
     const { key, wanted, chosen } = this;
     if (!wanted || !key) return;
-    endEditing(this.app, { select: false });
-    const count = replaceFontsEverywhere(this.doc, [{ key, attrs: wanted }]);
-    // New type gets the font that the other type now has.
-    const { char } = ensureTypeDefaults(this.app);
-    if (fontKey(char) === key) Object.assign(char, wanted);
-    this.app.emit('font-applied', wanted.fontFamily);
+    const count = replaceFontsInUse(this.app, [{ key, attrs: wanted }]);
     this.status.textContent = `Changed ${chosen ? fontDisplayName(chosen) : 'the font'} in ${objects(count)}.`;
     this.match = null;
     this.refresh();

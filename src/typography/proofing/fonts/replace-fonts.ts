@@ -3,6 +3,9 @@ import type { TextNode } from '../../../core/document/node';
 import type { TextStyle } from '../../../core/document/text-types';
 import { normalizeRuns, type TextPatch } from '../../../engines/type/layout/restyle-text';
 import { baseStyle, styledRanges } from '../../../engines/type/layout/styled-ranges';
+import type { App } from '../../../shell/app/app';
+import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
+import { endEditing } from '../../../type/editing/end-editing';
 import {
   documentStyles,
   NORMAL,
@@ -63,6 +66,17 @@ export function replaceFontsEverywhere(
       return char === node.char && runs === node.runs ? null : { char, runs };
     });
   });
+}
+
+/** The same in the active document of the program, whose new type follows. */
+export function replaceFontsInUse(app: App, changes: readonly FontChange[], label?: string): number {
+  endEditing(app, { select: false });
+  const count = replaceFontsEverywhere(app.editor!.doc, changes, label);
+  const { char } = ensureTypeDefaults(app);
+  for (const { key, attrs } of changes) if (fontKey(char) === key) Object.assign(char, attrs);
+  for (const family of new Set(changes.map(({ attrs }) => attrs.fontFamily)))
+    app.emit('font-applied', family);
+  return count;
 }
 
 const FONT_KEYS = ['fontFamily', 'fontWeight', 'fontStyle'] as const;

@@ -2,9 +2,8 @@ import { fontList } from '../../../engines/type/fonts/catalog';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { selectField } from '../../../shell/ui/small-controls';
-import { endEditing } from '../../../type/editing/end-editing';
 import { closestFamily, fontAttrsFor, fontDisplayName, missingFonts } from './font-usage';
-import { replaceFontsEverywhere } from './replace-fonts';
+import { replaceFontsInUse } from './replace-fonts';
 import './font-dialogs.css';
 
 /** Offers a replacement for each font that the program doesn't have. */
@@ -58,12 +57,10 @@ export async function resolveMissingFontsDialog(app: App): Promise<void> {
     buttons: [{ label: 'Cancel' }, { label: 'Replace Fonts', value: chosenFamilies, primary: true }],
   })) as ReturnType<typeof chosenFamilies> | undefined;
   if (!answer) return;
-  endEditing(app, { select: false });
   const replacements = new Map(answer.filter(([, family]) => family));
   const changes = missing.flatMap(({ key, weight, style }) => {
     const next = replacements.get(key);
     return next ? [{ key, attrs: fontAttrsFor(next, weight, style) }] : [];
   });
-  replaceFontsEverywhere(editor.doc, changes, title);
-  for (const family of new Set(replacements.values())) app.emit('font-applied', family);
+  replaceFontsInUse(app, changes, title);
 }
