@@ -305,6 +305,23 @@ describe('the Gradient panel', () => {
     expect([gradientAngle(node('a').fill as GradientPaint), node('b').fill]).toEqual([30, solid('#0000ff')]);
   });
 
+  test('a number typed for several gradients changes the same stop in each, and only where they have it', () => {
+    const radial = { ...gradient, type: 'radial', stops: gradient.stops.toSpliced(1, 1) } as GradientPaint;
+    editor.doc.transact('Fill', () => editor.doc.update('a', { fill: radial }));
+    work(['a', 'b'], 'gradient');
+    const look = (id: string) =>
+      (node(id).fill as GradientPaint).stops.map(({ color, offset }) => `${color} ${offset}`);
+    enter('Aspect ratio', '50');
+    expect([node('a').fill, node('b').fill]).toEqual([{ ...radial, aspect: 0.5 }, gradient]);
+    enter('Location', '75');
+    expect([look('a'), look('b')]).toEqual([
+      ['#ffffff 0.75', '#000000 1'],
+      ['#ff0000 0.5', '#ffffff 0.75', '#000000 1'],
+    ]);
+    labelled<HTMLElement>('Delete Stop').click();
+    expect(look('b')).toHaveLength(2);
+  });
+
   test('Delete on a midpoint or on one of the last two stops never takes the object', () => {
     work(['b'], 'gradient');
     const deleteAt = (target: Element) =>

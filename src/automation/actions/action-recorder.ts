@@ -1,10 +1,12 @@
 import { isEqual } from '../../base/equal';
+import { isFiniteNumber } from '../../base/numbers';
 import { wrap } from '../../base/plug';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import type { HistoryEntry } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
 import type { LastTransform } from '../../core/editor/editor-types';
 import type { Rect } from '../../core/geometry/types';
+import { type EachEdits, eachEdits } from '../../editing/operations/change-each';
 import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
 import { panelEdits } from '../../editing/operations/panel-edits';
 import { stackInfo, targetedAppearanceItem } from '../../effects/appearance/appearance-target';
@@ -103,8 +105,9 @@ export class ActionRecorder {
       }),
       wrap(panelEdits, 'made', earlier => (editor, of, patch, label) => {
         earlier?.(editor, of, patch, label);
-        if (this.hears(editor) && isPlainJson(patch))
-          this.addStyle(editor, label, { patch: { ...patch }, of });
+        if (!this.hears(editor) || !isPlainJson(patch)) return;
+        const item = of === 'each' ? chosenItem(editor, changedBy(patch)) : undefined;
+        this.addStyle(editor, label, { patch: { ...patch }, of, ...(item && { item }) });
       }),
     );
     app.on('closed', editor => {
@@ -238,15 +241,17 @@ export class ActionRecorder {
   private addStyle(editor: Editor, label: string, what: Pick<StyleStep, 'patch' | 'item' | 'of'>): void {
     const { last } = this.recorded!;
     const fields = structuredClone({ ...what, ...neededBy(editor.doc, what.patch), time: Date.now() });
+    const joined = last?.kind === 'style' ? joinedPatches(last, what) : null;
     const continues =
       last?.kind === 'style' &&
+      joined &&
       isEqual(Object.keys(last.patch).sort(), Object.keys(what.patch).sort()) &&
       isEqual(last.item, what.item) &&
       Date.now() - (last.time ?? 0) < ONE_CHANGE;
     if (continues) {
       const { awaited } = this;
       const { needs: _, of: __, ...kept } = last;
-      const step: StyleStep = { ...kept, ...fields };
+      const step: StyleStep = { ...kept, ...fields, patch: structuredClone(joined) };
       this.recorded!.replaceLast(step);
       this.awaited = { editor, label, step, was: awaited?.step === last ? awaited.was : last };
     } else {
@@ -315,6 +320,25 @@ function chosenItem(editor: Editor, patch: StylePatch): StyleStep['item'] {
   if (!Object.keys(patch).some(key => appearanceItemKeys(type).includes(key))) return undefined;
   const below = stackInfo(editor)!.items.slice(0, target.index);
   return { type, index: below.filter(item => item.type === type).length };
+}
+
+/** The style fields that edits of objects by their own values change. */
+const changedBy = (edits: object): StylePatch =>
+  Object.assign({}, ...Object.entries(edits).map(([name, how]) => eachEdits[name as keyof EachEdits]!(how)));
+
+/** What two changes come to, of which the later one is made on top; null where they are no single change. */
+function joinedPatches(
+  first: Pick<StyleStep, 'patch' | 'of'>,
+  second: Pick<StyleStep, 'patch' | 'of'>,
+): StyleStep['patch'] | null {
+  if (first.of !== 'each' && second.of !== 'each') return second.patch;
+  const [[name, how]] = Object.entries(second.patch) as [string, Record<string, unknown>][];
+  const { by: before, to: old, ...former } = (first.patch[name] ?? {}) as Record<string, unknown>;
+  const { by, to, ...now } = how;
+  if (!isEqual(former, now)) return null;
+  // Each press of an arrow key adds to what is there, and a typed number replaces it.
+  if (isFiniteNumber(by) && isFiniteNumber(before)) return { [name]: { ...how, by: before + by } };
+  return isFiniteNumber(to) && isFiniteNumber(old) ? second.patch : null;
 }
 
 function relativeStep({ matrix, copy, opts, typed }: LastTransform, box: Rect): TransformStep {

@@ -5,11 +5,13 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { installFeatures } from '../../../test/fixtures/whole-program';
 import { createText } from '../../core/document/create-node';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { changeEach } from '../../editing/operations/change-each';
 import { moveSelectionBy } from '../../editing/operations/move-selection';
 import { setAppearanceTarget, stackInfo } from '../../effects/appearance/appearance-target';
 import { addAppearanceItem } from '../../effects/appearance/edit-appearance';
 import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import { graphicStylesOf, setGraphicStyles } from '../../effects/styles/graphic-styles';
+import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
 import { symbolDefinitions } from '../../symbols/model/symbol-store';
 import { setPanelSymbols } from '../../symbols/symbol-selection';
 import { typeTransform } from '../../tools/properties/transform-section';
@@ -185,6 +187,30 @@ test('colours, words and opacities of panels are steps; what else leaves an undo
     fill: { color: '#00aa00' },
     char: { fontSize: 14, fontWeight: 700 },
   });
+});
+
+test('what changes objects that differ each by itself does so again on others', async () => {
+  const { editor } = hand;
+  const stroke = fillOf('#000000');
+  const weights = (...ids: string[]) => ids.map(id => editor.doc.get(id)!.strokeWidth);
+  editor.doc.transact('Strokes', () => {
+    editor.doc.update('a', { stroke, strokeWidth: 1, fill: { ...DEFAULT_GRADIENT, angle: 30 } });
+    editor.doc.update('b', { stroke, strokeWidth: 5, fill: DEFAULT_GRADIENT });
+  });
+  const heavier = () => changeEach(editor, 'strokeWeight', { by: 1 }, 'Stroke Weight');
+  const reverse = () =>
+    changeEach(editor, 'gradient', { of: 'fill', edit: 'reverse' }, 'Reverse Gradient', 'reverse');
+  const steps = await record(['a', 'b'], heavier, heavier, reverse, reverse, reverse);
+  expect(steps.map(({ label }) => label)).toEqual(['Stroke Weight', ...Array(3).fill('Reverse Gradient')]);
+  const [set] = parseActionsFile(structuredClone(actionsFile(engine.sets)));
+  expect(set.actions[0].steps).toMatchObject(steps.map(({ id, ...step }) => step));
+  await play(['a']);
+  expect([weights('a', 'b'), editor.doc.get('a')!.fill]).toMatchObject([
+    [5, 7],
+    { angle: 30, stops: [{ color: '#ffffff' }, { color: '#000000' }] },
+  ]);
+  action.steps = [actionStep('style', { patch: { strokeWeight: { by: 'x' }, toString: {} }, of: 'each' })];
+  expect(parseActionsFile(actionsFile(engine.sets))[0].actions[0].steps).toMatchObject([{ patch: {} }]);
 });
 
 test('a command that repeats the last one is played as what it did, and by a name that fits other objects', async () => {

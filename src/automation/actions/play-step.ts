@@ -5,6 +5,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { applyTransparency } from '../../editing/operations/apply-transparency';
+import { changeEach, type EachEdits } from '../../editing/operations/change-each';
 import { applySelectionTransform } from '../../editing/operations/transform-selection';
 import { stackInfo } from '../../effects/appearance/appearance-target';
 import { reapplyGraphicStyle } from '../../effects/styles/apply-graphic-style';
@@ -76,6 +77,9 @@ function applyStyle(app: App, editor: Editor, step: StyleStep): void {
       else if (step.of === 'paragraphs') setParaAttrs(app, patch, { label });
       else if (step.of === 'font') applyFontFamily(app, String(patch.family));
       else if (step.of === 'graphicStyle') reapplyGraphicStyle(editor, patch);
+      else if (step.of === 'each')
+        for (const [name, how] of Object.entries(patch))
+          changeEach(editor, name as keyof EachEdits, how as never, label);
       else applyStyleToSelection(editor, patch, label);
     } finally {
       editor.appearanceTarget = chosen;

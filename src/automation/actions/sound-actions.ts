@@ -1,9 +1,13 @@
+import { isEqual } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
 import type { Needs } from '../../core/document/definitions';
 import { newId } from '../../core/document/ids';
 import type { Subtree } from '../../core/document/node';
 import type { Preferences } from '../../core/document/preferences';
+import { type EachEdits, eachEdits } from '../../editing/operations/change-each';
+import { changedLook, type Look } from '../../editing/operations/paint-style-hooks';
+import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
 import { checkRecords } from '../../files/format/check-records';
 import { soundLook } from '../../files/format/check-styles';
 import { soundTextStyle } from '../../files/format/check-text';
@@ -154,7 +158,30 @@ const PATCHES: Record<NonNullable<StyleStep['of']>, (patch: Raw) => Raw> = {
   paragraphs: soundAttributes,
   graphicStyle: ({ graphicStyle, ...look }) => (isText(graphicStyle) ? { graphicStyle } : soundLook(look)),
   font: ({ family }) => ({ family: isText(family) ? family : '' }),
+  each: patch =>
+    Object.fromEntries(
+      Object.entries(patch).filter(([name, how]) => Object.hasOwn(eachEdits, name) && isSoundEdit(name, how)),
+    ),
 };
+
+/** Looks on which every edit has something to change. */
+const EDITED_LOOKS: readonly Look[] = [DEFAULT_GRADIENT, { type: 'solid', color: '#808080' } as const].map(
+  paint => ({
+    ...{ fill: paint, stroke: paint, strokeWidth: 1, opacity: 1, dash: [] },
+    ...{ arrowStart: { shape: 'triangle' }, arrowEnd: { shape: 'triangle' } },
+  }),
+);
+
+/** Only an edit itself knows what it can be told, so that it is tried. */
+function isSoundEdit(name: string, how: unknown): boolean {
+  try {
+    const change = eachEdits[name as keyof EachEdits]!(how as never);
+    const looks = EDITED_LOOKS.map(look => changedLook(look, change) as Raw);
+    return looks.every(look => isEqual(soundLook(look), look));
+  } catch {
+    return false;
+  }
+}
 
 function soundPatch(patch: Raw, of: StyleStep['of']): Raw {
   if (of && Object.hasOwn(PATCHES, of)) return PATCHES[of](patch);

@@ -4,7 +4,7 @@ import { newId } from '../../core/document/ids';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import type { ColorFields, GradientPaint, Mixed, Paint, SolidPaint } from '../../core/document/paint-types';
 import { paintedMembers } from '../../core/document/painted-members';
-import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
+import type { ResolvedStyle, TextPaints, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { type LinkedColor, linkedColor } from '../../engines/paint/chosen-color';
 import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
@@ -13,9 +13,10 @@ import { followColor } from '../../engines/paint/swatch-link';
 import { swatchById } from '../../engines/paint/swatches';
 import { dropRunKeys, normalizeRuns } from '../../engines/type/layout/restyle-text';
 import { ownSizes } from '../../engines/type/layout/seen-sizes';
+import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
 import { heldPaint, showHeldPaint } from './held-paint';
 import { changeInStep } from './held-step';
-import { groupPaints, paintStyleHooks, type StylePatch } from './paint-style-hooks';
+import { groupPaints, paintStyleHooks, type StylePatch, sharedPaints } from './paint-style-hooks';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
@@ -127,14 +128,17 @@ export function applyStyleToSelection(
   });
 }
 
-/** Runs may say something else than their text, so that only applying the patch tells. */
+/** Runs may say something else than their text, and frames than their story, so that only applying the patch tells. */
 function needsChange(node: Node, patch: StylePatch): boolean {
-  if (node.type === 'text' && node.runs) return true;
+  if (node.type === 'text' && (node.runs || node.threadPrev || node.threadNext)) return true;
   const values = node as unknown as Record<string, unknown>;
   return Object.entries(patch).some(([key, value]) => !isEqual(values[key] ?? null, value ?? null));
 }
 
-/** Restyles one node, or all that a group or layer holds, inside an open transaction. */
+/**
+ * Restyles one node, or all that a group or layer holds, inside an open transaction. A story is seen in the paints of its
+ * first frame, and the controls go by those of any other, so that all have the same.
+ */
 export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): void {
   if (node.type === 'group' || node.type === 'layer') {
     for (const id of node.children) {
@@ -143,11 +147,18 @@ export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): 
     }
   } else if (node.type === 'text') {
     doc.update(node.id, textPatch(node, patch));
+    const ofLetters = Object.fromEntries(Object.entries(patch).filter(([key]) => isOfLetters(key)));
+    if (!Object.keys(ofLetters).length) return;
+    for (const frame of sharedPaints.sharing?.(doc, node) ?? [])
+      doc.update(frame.id, textPatch(frame, ofLetters));
   } else if (node.type !== 'image') {
     const { char: _onlyForText, ...style } = patch;
     doc.update(node.id, style);
   }
 }
+
+const isOfLetters = (key: string): boolean =>
+  key === 'char' || NODE_STYLE_KEYS.includes(key as keyof TextPaints);
 
 /** A change of the whole text wins over what its runs said about the same values. Its sizes are those to be seen. */
 function textPatch(node: TextNode, patch: StylePatch): NodePatch {

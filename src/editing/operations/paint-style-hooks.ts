@@ -1,7 +1,8 @@
+import { isEqual } from '../../base/equal';
 import { wrap } from '../../base/plug';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node, NodePatch } from '../../core/document/node';
+import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { CharAttrs } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
@@ -9,15 +10,39 @@ import type { Editor } from '../../core/editor/editor';
 /** Style fields to change; `char` is for text. A key with null clears the field. */
 export type StylePatch = Omit<NodePatch, 'char'> & { char?: Partial<CharAttrs> };
 
+/** How an object, a stretch of text or one of several fills and strokes looks. */
+export type Look = Readonly<NodePatch>;
+
+/** Style fields to change, each by the value that is there. */
+export type LookChange = { [K in keyof NodePatch]?: (value: NodePatch[K], look: Look) => NodePatch[K] };
+
+/** The values that a change makes anew, without those that stay as they are. */
+export function changedLook(look: Look, change: LookChange): NodePatch {
+  const edits = Object.entries(change) as [keyof NodePatch, (value: unknown, look: Look) => unknown][];
+  return Object.fromEntries(
+    edits.flatMap(([key, edit]) => {
+      const value = edit(look[key] ?? undefined, look);
+      return isEqual(value ?? null, look[key] ?? null) ? [] : [[key, value]];
+    }),
+  );
+}
+
 /** Where paint doesn't live on the selected nodes, a feature takes over here and calls the handler that it found. */
 export interface PaintStyleHooks {
   /** Answers true when it has applied the patch itself. */
   applyStyle?(editor: Editor, patch: StylePatch, label: string, coalesce?: string | null): boolean;
   /** `undefined` leaves the answer to the selected nodes. */
   commonStyle?(editor: Editor, key: string): unknown;
+  /** Answers true when it has changed each of several looks by itself. */
+  changeEach?(editor: Editor, change: LookChange, label: string, coalesce: string | null): boolean;
+  /** The single values, where these aren't those of the selected nodes. */
+  eachValue?(editor: Editor, key: string): readonly unknown[] | undefined;
 }
 
 export const paintStyleHooks: PaintStyleHooks = {};
+
+/** Texts whose letters are seen in one paint: the frames of a story answer each other. */
+export const sharedPaints: { sharing?(doc: DocumentView, text: TextNode): readonly TextNode[] } = {};
 
 /** The paints that are edited where they are seen: one of each object. */
 export interface EditedPaints {
@@ -50,7 +75,10 @@ export const groupPaints: {
  * Has a feature show and change the paint that it keeps elsewhere. The `first` are asked before all that took over
  * earlier, the others after them. Answers how to take it out again.
  */
-export function takeOverPaintStyle(feature: Required<PaintStyleHooks>, { first = false } = {}): () => void {
+export function takeOverPaintStyle(
+  feature: Required<Pick<PaintStyleHooks, 'applyStyle' | 'commonStyle'>>,
+  { first = false } = {},
+): () => void {
   const inTurn = <F>(earlier: F | undefined, own: F): (F | undefined)[] =>
     first ? [own, earlier] : [earlier, own];
   const undo = [
@@ -63,6 +91,15 @@ export function takeOverPaintStyle(feature: Required<PaintStyleHooks>, { first =
       const answer = before?.(...asked);
       return answer === undefined ? after?.(...asked) : answer;
     }),
+    // Such a feature knows no single values: where they differ, they stay.
+    wrap(
+      paintStyleHooks,
+      'changeEach',
+      earlier =>
+        (editor, change, ...step) =>
+          Object.keys(change).some(key => feature.commonStyle(editor, key) !== undefined) ||
+          !!earlier?.(editor, change, ...step),
+    ),
   ];
   return () => {
     for (const take of undo) take();

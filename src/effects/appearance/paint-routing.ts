@@ -7,6 +7,7 @@ import { changeInStep } from '../../editing/operations/held-step';
 import {
   type EditedPaints,
   furtherPaints,
+  type Look,
   paintStyleHooks,
   type StylePatch,
 } from '../../editing/operations/paint-style-hooks';
@@ -37,9 +38,29 @@ export function installAppearanceStyleRouting(app: App): void {
     const target = targetedAppearanceItem(editor);
     return target && itemKeys(target).includes(key) ? commonItemValue(editor, target.index, key) : undefined;
   });
+  const changeEach = wrap(paintStyleHooks, 'changeEach', earlier => (editor, change, label, coalesce) => {
+    if (earlier?.(editor, change, label, coalesce)) return true;
+    const target = targetedAppearanceItem(editor);
+    const ofItem = target ? Object.entries(change).filter(([key]) => itemKeys(target).includes(key)) : [];
+    if (!target || !ofItem.length) return false;
+    const edits = ofItem.map(([key, edit]) => [
+      key,
+      (value: unknown, item: Look) => edit(value as never, item),
+    ]);
+    changeAppearanceItem(editor, target.index, Object.fromEntries(edits), label, coalesce);
+    return true;
+  });
+  const eachValue = wrap(paintStyleHooks, 'eachValue', earlier => (editor, key) => {
+    const values = earlier?.(editor, key);
+    const target = values ? null : targetedAppearanceItem(editor);
+    if (!target || !itemKeys(target).includes(key)) return values;
+    return appearanceOwners(editor).map(node => itemValue(node, target.index, key) ?? null);
+  });
   app.own(
     applyStyle,
     commonStyle,
+    changeEach,
+    eachValue,
     wrap(furtherPaints, 'edited', () => chosenPaints),
   );
 }

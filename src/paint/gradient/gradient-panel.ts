@@ -1,25 +1,15 @@
-import type { NodePatch, Swatch } from '../../core/document/node';
-import type { FreeformPaint, GradientPaint, Mixed } from '../../core/document/paint-types';
+import type { Swatch } from '../../core/document/node';
+import type { GradientPaint } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToSelection, commonValue, paintTargets } from '../../editing/operations/apply-paint';
-import { changeInStep } from '../../editing/operations/held-step';
-import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
+import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { changeEach, eachValue } from '../../editing/operations/change-each';
 import { fittingPaint } from '../../engines/paint/fitting-paint';
 import { isFreeformPaint } from '../../engines/paint/freeform';
 import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
-import {
-  convertGradientType,
-  DEFAULT_GRADIENT,
-  dropGradientVector,
-  reverseGradient,
-} from '../../engines/paint/gradient-edits';
-import {
-  laidLike,
-  type StrokeGradientMode,
-  setStrokeGradientMode,
-  strokeGradientMode,
-} from '../../engines/paint/stroke-gradient';
+import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
+import { MIXED } from '../../engines/paint/paint';
+import { laidLike, type StrokeGradientMode, strokeGradientMode } from '../../engines/paint/stroke-gradient';
 import { withoutSwatch } from '../../engines/paint/swatch-link';
 import { paintFromSwatch, swatchesOf } from '../../engines/paint/swatches';
 import type { MenuSpec } from '../../shell/commands/menu-types';
@@ -32,6 +22,7 @@ import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { focusedPaint, newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
 import { newSwatchDialog } from '../swatches/new-swatch';
+import { type AnyGradient, editedGradient, type GradientEdit, isAnyGradient } from './each-gradient';
 import { freeformControls } from './freeform-controls';
 import { stopControls } from './stop-controls';
 import '../focus/paint-panel.css';
@@ -43,8 +34,6 @@ declare module '../../core/document/preferences' {
   }
 }
 declarePreferences({ gradientOptions: true });
-
-export type AnyGradient = GradientPaint | FreeformPaint;
 
 const TYPES = [
   { value: 'linear', label: 'Linear Gradient', icon: 'gradient-linear' },
@@ -102,11 +91,12 @@ export class GradientPanel extends Panel {
     this.applied = applied;
     this.el.classList.toggle('not-applied', !applied);
     updatePaintSwatch(controls.swatch, paint);
-    controls.types.set(paint.type);
+    const isOneType = this.several.every(({ type }) => type === paint.type);
+    controls.types.set(isOneType ? paint.type : null);
 
     const plain = isGradientPaint(paint) ? paint : null;
     controls.reverse.disabled = !plain;
-    controls.fit.disabled = !plain || !hasGradientVector(plain);
+    controls.fit.disabled = !this.edited().some(hasGradientVector);
     controls.strokeRow.hidden = !plain || editor.focusPaint !== 'stroke';
     controls.strokeModes.set(strokeGradientMode(plain));
     controls.stops.el.hidden = !plain;
@@ -117,7 +107,6 @@ export class GradientPanel extends Panel {
 
   override menu(): MenuSpec[] {
     const { editor, paint } = this;
-    const plain = !!editor && isGradientPaint(paint);
     return [
       {
         label: this.optionsShown ? 'Hide Options' : 'Show Options',
@@ -132,10 +121,10 @@ export class GradientPanel extends Panel {
         run: () => this.setType(value),
       })),
       '-',
-      { label: 'Reverse Gradient', enabled: plain, run: () => this.reverse() },
+      { label: 'Reverse Gradient', enabled: !!editor && isGradientPaint(paint), run: () => this.reverse() },
       {
         label: 'Fit Gradient to Object',
-        enabled: plain && hasGradientVector(paint),
+        enabled: !!editor && this.edited().some(hasGradientVector),
         run: () => this.fit(),
       },
       { label: 'Edit Gradient', enabled: !!editor, run: () => this.app.setTool('gradient') },
@@ -154,44 +143,22 @@ export class GradientPanel extends Panel {
     this.update();
   }
 
-  /**
-   * Changes the gradient on show. Where the selection has several of them, each is changed by itself, lest all get the
-   * colours of one; what has none keeps its colour, unless it is to get one, too.
-   */
-  change(
-    edit: (paint: AnyGradient) => AnyGradient,
-    label: string,
-    { coalesce = null, forAll = false }: { coalesce?: string | null; forAll?: boolean } = {},
-  ): void {
-    const { editor, several } = this;
+  /** Changes the gradient on show. Where the selection has several, each is changed by itself. */
+  edit(how: GradientEdit, label: string, coalesce: string | null = null): void {
+    const { editor, paint } = this;
     if (!editor) return;
-    const step = coalesce ?? (several.size ? newCoalesceKey('gradient') : null);
-    if (!several.size || forAll) this.commit(edit(this.paint), label, step);
-    if (!several.size) return;
-    const changes = Array.from(several, ([id, paint]): [string, NodePatch] => {
-      return [id, { [editor.focusPaint]: withoutSwatch(edit(paint)) }];
-    });
-    changeInStep(editor.doc, label, step, () => editor.doc.updateAll(new Map(changes)));
+    if (!this.several.length) {
+      this.commit(editedGradient(paint, how), label, coalesce);
+      return;
+    }
+    changeEach(editor, 'gradient', { ...how, of: editor.focusPaint }, label, coalesce);
     this.update();
   }
 
-  /** What a field says of the gradient on show, or of several ones: nothing where they differ. */
-  common(read: (paint: GradientPaint) => number): number | Mixed {
-    const paints = this.several.size ? [...this.several.values()] : [this.paint];
-    return commonValue(paints.filter(isGradientPaint).map(read)) as number | Mixed;
-  }
-
-  /** The gradients of the selected objects by their ids, where these don't all have the same. */
-  private get several(): ReadonlyMap<string, AnyGradient> {
-    const { editor, applied } = this;
-    const own = new Map<string, AnyGradient>();
-    if (!editor || applied || paintStyleHooks.commonStyle?.(editor, editor.focusPaint) !== undefined)
-      return own;
-    for (const node of paintTargets(editor)) {
-      const paint = node[editor.focusPaint];
-      if (isGradientPaint(paint) || isFreeformPaint(paint)) own.set(node.id, paint);
-    }
-    return own;
+  /** The linear and radial gradients that are edited: that on show, or the several ones of the selection. */
+  edited(): readonly GradientPaint[] {
+    const { several, paint } = this;
+    return (several.length ? several : [paint]).filter(isGradientPaint);
   }
 
   /** What is changed from now on is another undo step. */
@@ -202,7 +169,7 @@ export class GradientPanel extends Panel {
   setType(type: AnyGradient['type']): void {
     const { paint } = this;
     if (type === 'freeform' || paint.type === 'freeform') gradientStopState.setStop(0);
-    this.change(each => convertGradientType(each, type), 'Gradient Type', { forAll: true });
+    this.edit({ edit: 'type', type, paint }, 'Gradient Type');
     if (type === 'freeform' && this.app.toolId !== 'gradient')
       this.app.notify('Use the Gradient tool to add, move and delete color points.');
   }
@@ -220,21 +187,31 @@ export class GradientPanel extends Panel {
       this.app.notify('Added the gradient to Swatches.', { polite: true });
   }
 
-  /** The gradient of the selection, else the one used last. */
+  /** The gradient of the selection, the first of several, else the one used last. */
   private current(editor: Editor): { paint: AnyGradient; applied: boolean } {
     const { paint } = focusedPaint(editor);
-    if (isGradientPaint(paint) || isFreeformPaint(paint)) return { paint, applied: true };
-    const last = gradientStopState.lastGradient ?? editor.lastGradient ?? DEFAULT_GRADIENT;
-    // Where it lay on its own object, this one would see no more than one of its colours.
-    return { paint: fittingPaint(last), applied: false };
+    if (isAnyGradient(paint)) return { paint, applied: true };
+    const offered =
+      this.several[0] ?? gradientStopState.lastGradient ?? editor.lastGradient ?? DEFAULT_GRADIENT;
+    // Where it lay on its own object, another one would see no more than one of its colours.
+    return { paint: fittingPaint(offered), applied: false };
+  }
+
+  /** The gradients of the selection where its paints differ. */
+  private get several(): readonly AnyGradient[] {
+    const { editor } = this;
+    if (!editor || focusedPaint(editor).paint !== MIXED) return [];
+    return editor.memo(`gradients:${editor.focusPaint}`, () =>
+      eachValue(editor, editor.focusPaint).filter(isAnyGradient),
+    );
   }
 
   private reverse(): void {
-    this.change(ofPlain(reverseGradient), 'Reverse Gradient');
+    this.edit({ edit: 'reverse' }, 'Reverse Gradient');
   }
 
   private fit(): void {
-    this.change(ofPlain(dropGradientVector), 'Reset Gradient');
+    this.edit({ edit: 'fit' }, 'Reset Gradient');
   }
 
   private showOptions(shown: boolean): void {
@@ -275,7 +252,7 @@ export class GradientPanel extends Panel {
       'Stroke gradient',
       STROKE_MODES,
       'within',
-      mode => this.change(paint => setStrokeGradientMode(paint, mode), 'Stroke Gradient'),
+      mode => this.edit({ edit: 'strokeMode', mode }, 'Stroke Gradient'),
     );
     return {
       swatch,
@@ -310,11 +287,5 @@ export class GradientPanel extends Panel {
     };
   }
 }
-
-/** An edit that leaves freeform gradients as they are. */
-const ofPlain =
-  (edit: (paint: GradientPaint) => GradientPaint) =>
-  (paint: AnyGradient): AnyGradient =>
-    isGradientPaint(paint) ? edit(paint) : paint;
 
 type Controls = ReturnType<GradientPanel['buildControls']>;

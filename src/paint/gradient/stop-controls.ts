@@ -1,14 +1,8 @@
-import { clamp } from '../../base/numbers';
-import type { GradientPaint } from '../../core/document/paint-types';
+import { isFiniteNumber } from '../../base/numbers';
+import type { GradientPaint, Mixed } from '../../core/document/paint-types';
+import { commonValue } from '../../editing/operations/apply-paint';
+import { chosenColor } from '../../engines/paint/chosen-color';
 import { isGradientPaint } from '../../engines/paint/gradient';
-import {
-  gradientAngle,
-  moveStop,
-  removeStop,
-  setGradientAngle,
-  updateStop,
-} from '../../engines/paint/gradient-edits';
-import { withStopColor } from '../../engines/paint/swatch-link';
 import { buildElement } from '../../shell/ui/build-element';
 import { type NumberField, type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { iconButton } from '../../shell/ui/small-controls';
@@ -16,82 +10,52 @@ import { paintPopover } from '../focus/color-popover';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { colorButton } from './color-button';
+import { GRADIENT_NUMBERS, type GradientNumberName, gradientNumber, placeAfter } from './each-gradient';
 import type { GradientPanel } from './gradient-panel';
 import { gradientSlider } from './gradient-slider';
 
 /** What the Gradient panel shows of linear and radial gradients: direction, shape and stops. */
 export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(paint: GradientPaint): void } {
   const gradient = (): GradientPaint | null => (isGradientPaint(panel.paint) ? panel.paint : null);
-  const numbers: { control: NumberField; read(paint: GradientPaint): number }[] = [];
-  /** A number that is read from the gradient and changes it, given with the place of the selected stop. */
-  const field = (
-    options: NumberFieldOptions,
-    undoText: string,
-    read: (paint: GradientPaint) => number,
-    edit: (paint: GradientPaint, value: number, stop: number) => GradientPaint,
-  ): NumberField => {
-    const change = (next: (paint: GradientPaint) => number): void =>
-      panel.change(
-        paint => (isGradientPaint(paint) ? edit(paint, next(paint), selectedStop(paint.stops)) : paint),
-        undoText,
-        { coalesce: panel.coalesce },
-      );
-    const { min, max } = options;
+  const numbers: { control: NumberField; name: GradientNumberName }[] = [];
+  const stop = (): number => selectedStop(gradient()?.stops ?? []);
+  const field = (name: GradientNumberName, undoText: string, options: NumberFieldOptions): NumberField => {
+    const change = (how: { to: number } | { by: number }): void => {
+      const edit = { edit: name, stop: stop(), ...how };
+      const paint = gradient();
+      // A stop that passes its neighbours stays selected.
+      const place = paint && name === 'location' ? placeAfter(paint, edit) : edit.stop;
+      panel.edit(edit, undoText, panel.coalesce);
+      gradientStopState.setStop(place);
+    };
+    const { min, max } = GRADIENT_NUMBERS[name];
     const control = numberField({
       ...options,
+      ...{ min, max },
       onCommit: (value, { live }) => {
         if (!live) panel.startEdit();
-        change(() => value);
+        change({ to: value });
       },
-      onStep: amount => change(paint => clamp(read(paint) + amount, min!, max!)),
+      onStep: by => change({ by }),
     });
-    numbers.push({ control, read });
+    numbers.push({ control, name });
     return control;
   };
-  const percent = { kind: 'percent', min: 0, max: 100, width: 'var(--percent-width)' } as const;
-  const stopOf = ({ stops }: GradientPaint) => stops[selectedStop(stops)];
+  const percent = { kind: 'percent', width: 'var(--percent-width)' } as const;
 
-  const angle = field(
-    {
-      label: 'Angle',
-      kind: 'angle',
-      min: -360,
-      max: 360,
-      width: 'calc(var(--percent-width) + 14px)',
-      digits: 1,
-    },
-    'Gradient Angle',
-    gradientAngle,
-    setGradientAngle,
-  );
-  const aspect = field(
-    {
-      label: 'Aspect ratio',
-      kind: 'percent',
-      min: 0.5,
-      max: 32767,
-      width: 'calc(var(--percent-width) + 12px)',
-    },
-    'Gradient Aspect Ratio',
-    paint => (paint.type === 'radial' ? (paint.aspect ?? 1) : 1) * 100,
-    (paint, value) => ({ ...paint, aspect: value / 100 }) as GradientPaint,
-  );
-  const opacity = field(
-    { ...percent, label: 'Opacity' },
-    'Stop Opacity',
-    paint => (stopOf(paint)?.opacity ?? 1) * 100,
-    (paint, value, stop) => updateStop(paint, stop, { opacity: value / 100 }),
-  );
-  const location = field(
-    { ...percent, label: 'Location' },
-    'Stop Location',
-    paint => (stopOf(paint)?.offset ?? 0) * 100,
-    (paint, value, stop) => {
-      const moved = moveStop(paint, stop, value / 100);
-      gradientStopState.setStop(moved.index);
-      return moved.paint;
-    },
-  );
+  const angle = field('angle', 'Gradient Angle', {
+    label: 'Angle',
+    kind: 'angle',
+    width: 'calc(var(--percent-width) + 14px)',
+    digits: 1,
+  });
+  const aspect = field('aspect', 'Gradient Aspect Ratio', {
+    label: 'Aspect ratio',
+    kind: 'percent',
+    width: 'calc(var(--percent-width) + 12px)',
+  });
+  const opacity = field('opacity', 'Stop Opacity', { ...percent, label: 'Opacity' });
+  const location = field('location', 'Stop Location', { ...percent, label: 'Location' });
 
   const editColor = (index: number, anchor: HTMLElement): void => {
     gradientStopState.setStop(index);
@@ -103,8 +67,8 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
         return gradient()?.stops[index]?.color;
       },
       onInput: (color, { swatchId }) => {
-        const paint = gradient();
-        if (paint) panel.commit(withStopColor(paint, index, color, swatchId), 'Stop Color', coalesce);
+        const paint = { type: 'solid', ...chosenColor(color), ...(swatchId && { swatchId }) } as const;
+        panel.edit({ edit: 'stopColor', stop: index, paint }, 'Stop Color', coalesce);
       },
     });
   };
@@ -118,13 +82,11 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     onGestureStart: () => panel.startEdit(),
   });
 
-  const color = colorButton('Stop color', button => editColor(selectedStop(gradient()?.stops ?? []), button));
+  const color = colorButton('Stop color', button => editColor(stop(), button));
   const remove = iconButton('trash', 'Delete Stop', () => {
-    const paint = gradient();
-    if (!paint) return;
-    const index = selectedStop(paint.stops);
+    const index = stop();
     gradientStopState.setStop(Math.max(0, index - 1));
-    panel.commit(removeStop(paint, index), 'Delete Stop');
+    panel.edit({ edit: 'removeStop', stop: index }, 'Delete Stop');
   });
 
   return {
@@ -136,11 +98,15 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     ),
     refresh(paint) {
       const index = selectedStop(paint.stops);
-      for (const { control, read } of numbers) control.set(panel.common(read));
+      const edited = panel.edited();
+      for (const { control, name } of numbers) {
+        const values = edited.map(each => gradientNumber(each, name, index)).filter(isFiniteNumber);
+        control.set(commonValue(values) as number | Mixed);
+      }
       aspect.el.hidden = paint.type !== 'radial';
       slider.set(paint, index);
       color.show(paint.stops[index]?.color);
-      remove.disabled = paint.stops.length <= 2;
+      remove.disabled = edited.every(({ stops }) => stops.length <= 2);
     },
   };
 }

@@ -1,10 +1,8 @@
-import { clamp } from '../../base/numbers';
-import type { Arrowhead, Node, NodePatch } from '../../core/document/node';
+import type { Arrowhead } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { commonStyleValue, commonValue, paintTargets } from '../../editing/operations/apply-paint';
-import { changeInStep } from '../../editing/operations/held-step';
-import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
+import { changeEach, type EachEdits, eachValue } from '../../editing/operations/change-each';
 import { ARROWHEAD_SHAPES } from '../../engines/paint/arrowhead-shapes';
 import type { PathEnd } from '../../engines/paint/arrowheads';
 import { MIXED } from '../../engines/paint/paint';
@@ -16,6 +14,7 @@ import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { arrowheadPreview } from './arrowhead-preview';
+import { ARROWHEAD_SCALES } from './each-stroke';
 import type { ApplyStroke, StrokeControls } from './stroke-panel';
 
 type Alignment = NonNullable<Arrowhead['align']>;
@@ -41,40 +40,8 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
     const value = app.editor && commonStyleValue(app.editor, ENDS[end].key);
     return value && value !== MIXED ? value : null;
   };
-  /** Objects that differ keep their own arrowheads, changed. False where there are none such. */
-  const changeEach = (
-    undoText: string,
-    coalesce: string | null,
-    patchOf: (node: Node) => NodePatch,
-  ): boolean => {
-    const { editor } = app;
-    const differ = (key: string): boolean =>
-      paintStyleHooks.commonStyle?.(editor!, key) === undefined && commonStyleValue(editor!, key) === MIXED;
-    if (!editor || !(differ('arrowStart') || differ('arrowEnd'))) return false;
-    const patches = new Map(paintTargets(editor).map(node => [node.id, patchOf(node)]));
-    changeInStep(editor.doc, undoText, coalesce, () => editor.doc.updateAll(patches));
-    return true;
-  };
-  /** Changes those of some ends that have an arrowhead. */
-  const change = (
-    ends: readonly PathEnd[],
-    patch: Partial<Arrowhead>,
-    undoText: string,
-    coalesce: string | null = null,
-  ): void => {
-    const changedEnds = (node: Node): NodePatch =>
-      Object.fromEntries(
-        ends.flatMap(end => {
-          const arrow = node[ENDS[end].key];
-          return arrow ? [[ENDS[end].key, { ...arrow, ...patch }]] : [];
-        }),
-      );
-    if (changeEach(undoText, coalesce, changedEnds)) return;
-    const changed = ends.flatMap(end => {
-      const arrow = current(end);
-      return arrow ? [[ENDS[end].key, { ...arrow, ...patch }] as const] : [];
-    });
-    if (changed.length) apply(Object.fromEntries(changed), undoText, coalesce);
+  const change = (how: EachEdits['arrowheads'], undoText: string, coalesce: string | null = null): void => {
+    if (app.editor) changeEach(app.editor, 'arrowheads', how, undoText, coalesce);
   };
 
   const choose = (end: PathEnd, shape: string | null): void => {
@@ -135,39 +102,22 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       'aria-haspopup': 'listbox',
       onclick: () => openList(end, button),
     });
+    const resize = (how: { to: number } | { by: number }, live: boolean) =>
+      change({ ...(!linked && { end }), ...how }, 'Arrowhead Scale', live ? 'arrowhead-scale' : null);
     const scale = numberField({
       ariaLabel: `${ENDS[end].name} scale`,
       kind: 'percent',
-      min: 1,
-      max: 1000,
-      onCommit: (value, { live }) =>
-        change(
-          linked ? ['start', 'end'] : [end],
-          { scale: value },
-          'Arrowhead Scale',
-          live ? 'arrowhead-scale' : null,
-        ),
-      onStep: amount =>
-        changeEach('Arrowhead Scale', 'arrowhead-scale', node =>
-          Object.fromEntries(
-            (linked ? (['start', 'end'] as const) : [end]).flatMap(each => {
-              const arrow = node[ENDS[each].key];
-              const next = arrow && { ...arrow, scale: clamp((arrow.scale ?? 100) + amount, 1, 1000) };
-              return next ? [[ENDS[each].key, next]] : [];
-            }),
-          ),
-        ),
+      ...ARROWHEAD_SCALES,
+      onCommit: (to, { live }) => resize({ to }, live),
+      onStep: by => resize({ by }, true),
     });
     return { end, button, scale };
   });
-  const swap = iconButton('arrow-left-right', 'Swap start and end arrowheads', () => {
-    const swapped = ({ arrowStart = null, arrowEnd = null }: Node): NodePatch => ({
-      arrowStart: arrowEnd,
-      arrowEnd: arrowStart,
-    });
-    if (!changeEach('Swap Arrowheads', null, swapped))
-      apply({ arrowStart: current('end'), arrowEnd: current('start') }, 'Swap Arrowheads');
-  });
+  const swap = iconButton(
+    'arrow-left-right',
+    'Swap start and end arrowheads',
+    () => app.editor && changeEach(app.editor, 'swapArrowheads', { swapped: true }, 'Swap Arrowheads'),
+  );
   const link = iconButton(
     'link',
     'Link start and end arrowhead scales',
@@ -180,7 +130,7 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
   const placement = segmentedControl<Alignment>('Arrowhead alignment', ALIGNMENTS, alignment, align => {
     alignment = align;
     placement.set(align);
-    change(['start', 'end'], { align }, 'Arrowhead Alignment');
+    change({ align }, 'Arrowhead Alignment');
   });
 
   const note = buildElement('p.panel-note', { hidden: true }, 'Arrowheads show on open paths only.');
@@ -201,8 +151,8 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
           arrow && Object.hasOwn(ARROWHEAD_SHAPES, arrow.shape) ? ARROWHEAD_SHAPES[arrow.shape] : null;
         button.replaceChildren(arrowheadPreview(arrow?.shape, end));
         button.dataset.tip = `${ENDS[end].name}: ${shape?.label ?? 'None'}`;
-        const own = arrow ? [arrow] : paintTargets(editor).flatMap(node => node[ENDS[end].key] ?? []);
-        const scales = own.map(each => each.scale ?? 100);
+        const own = arrow ? [arrow] : eachValue(editor, ENDS[end].key);
+        const scales = own.flatMap(each => (each ? (each.scale ?? 100) : []));
         scale.set(scales.length ? (commonValue(scales) as number | Mixed) : 100);
       }
       alignment = current('start')?.align ?? current('end')?.align ?? alignment;

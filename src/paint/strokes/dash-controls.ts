@@ -1,6 +1,7 @@
 import { formatLength, parseLength } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToNode, commonStyleValue, paintTargets } from '../../editing/operations/apply-paint';
+import { commonStyleValue } from '../../editing/operations/apply-paint';
+import { changeEach, eachValue } from '../../editing/operations/change-each';
 import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -16,8 +17,6 @@ const ALIGNMENTS = [
     icon: 'dash-corners',
   },
 ] as const;
-/** What a dashed line starts with, in points. */
-const FIRST_DASH = 12;
 const FIELDS = ['dash', 'gap', 'dash', 'gap', 'dash', 'gap'];
 
 /** Makes strokes dashed, in a pattern of up to three dashes and gaps. */
@@ -27,17 +26,8 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
   const checkbox: HTMLInputElement = buildElement('input', {
     type: 'checkbox',
     onchange: () => {
-      const patch = checkbox.checked ? { dash: [FIRST_DASH], dashAlign: 'corners' as const } : { dash: [] };
-      const { editor } = app;
-      const solid = editor && isMixed(editor) ? paintTargets(editor).filter(({ dash }) => !dash?.length) : [];
-      if (!editor || !checkbox.checked || !solid.length) {
-        apply(patch, 'Dashed Line');
-        return;
-      }
-      // Those that are dashed keep their patterns.
-      editor.doc.transact('Dashed Line', () => {
-        for (const node of solid) applyStyleToNode(editor.doc, node, patch);
-      });
+      if (!checkbox.checked) apply({ dash: [] }, 'Dashed Line');
+      else if (app.editor) changeEach(app.editor, 'dashedLine', { dashed: true }, 'Dashed Line');
     },
   });
   const alignment = segmentedControl<'exact' | 'corners'>('Dash alignment', ALIGNMENTS, 'exact', value =>
@@ -96,7 +86,7 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
       const pattern = commonPattern(editor);
       const differs = isMixed(editor);
       const dashed = differs || pattern.length > 0;
-      checkbox.indeterminate = differs && paintTargets(editor).some(({ dash }) => !dash?.length);
+      checkbox.indeterminate = differs && eachValue(editor, 'dash').some(dash => !dash?.length);
       checkbox.checked = dashed && !checkbox.indeterminate;
       alignment.set(commonStyleValue(editor, 'dashAlign') === 'corners' ? 'corners' : 'exact');
       for (const button of alignment.el.querySelectorAll('button')) button.disabled = !dashed;

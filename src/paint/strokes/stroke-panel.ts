@@ -7,8 +7,8 @@ import {
   commonStyleValue,
   strokeWeightPatch,
 } from '../../editing/operations/apply-paint';
+import { changeEach } from '../../editing/operations/change-each';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
-import { stepStrokeWeights } from '../../editing/operations/step-mixed-values';
 import { MIXED } from '../../engines/paint/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -151,9 +151,9 @@ export class StrokePanel extends Panel {
           key === 'strokeWidth' && this.editor ? strokeWeightPatch(this.editor, value) : { [key]: value };
         this.apply(patch, undoText, live ? drag : null);
       },
-      ...(key === 'strokeWidth' && {
-        onStep: (points: number) => this.editor && stepStrokeWeights(this.editor, points),
-      }),
+      onStep: by =>
+        this.editor &&
+        changeEach(this.editor, key === 'strokeWidth' ? 'strokeWeight' : key, { by }, undoText),
     });
     const begin = (): void => {
       drag = newCoalesceKey('stroke');

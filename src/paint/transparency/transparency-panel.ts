@@ -9,8 +9,8 @@ import {
   type TransparencyPatch,
   transparencyTargets,
 } from '../../editing/operations/apply-transparency';
+import { changeEach } from '../../editing/operations/change-each';
 import { holdStep } from '../../editing/operations/held-step';
-import { stepOpacities } from '../../editing/operations/step-mixed-values';
 import { MIXED } from '../../engines/paint/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -53,7 +53,7 @@ export class TransparencyPanel extends Panel {
       if (!live) this.beginEdit();
       this.applyOpacity(value);
     },
-    onStep: percent => this.editor && stepOpacities(this.editor, percent),
+    onStep: by => this.editor && changeEach(this.editor, 'opacity', { by }, 'Opacity'),
   });
   private readonly slider: HTMLInputElement = buildElement('input', {
     type: 'range',

@@ -13,8 +13,8 @@ import {
   commonTransparencyValue,
   type TransparencyPatch,
 } from '../../editing/operations/apply-transparency';
+import { changeEach } from '../../editing/operations/change-each';
 import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
-import { stepOpacities, stepStrokeWeights } from '../../editing/operations/step-mixed-values';
 import { MIXED } from '../../engines/paint/paint';
 import { paintName } from '../../engines/paint/paint-description';
 import type { App } from '../../shell/app/app';
@@ -65,7 +65,7 @@ export function strokeWeightField(app: App, options: NumberFieldOptions = {}): N
       const patch = strokeWeightPatch(editor, weight);
       applyStyleToSelection(editor, patch, 'Stroke Weight', live ? 'stroke-weight' : null);
     },
-    onStep: points => app.editor && stepStrokeWeights(app.editor, points),
+    onStep: by => app.editor && changeEach(app.editor, 'strokeWeight', { by }, 'Stroke Weight'),
   });
 }
 
@@ -77,7 +77,7 @@ export function opacityField(app: App, options: NumberFieldOptions = {}): Number
     max: 100,
     ...options,
     onCommit: (value, { live }) => blend(app, { opacity: value / 100 }, 'Opacity', live && 'opacity'),
-    onStep: percent => app.editor && stepOpacities(app.editor, percent),
+    onStep: by => app.editor && changeEach(app.editor, 'opacity', { by }, 'Opacity'),
   });
 }
 

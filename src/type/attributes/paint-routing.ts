@@ -1,17 +1,21 @@
-import { plug, wrap } from '../../base/plug';
-import type { Document } from '../../core/document/document';
-import type { StyleFields, TextNode } from '../../core/document/node';
+import { wrap } from '../../base/plug';
+import type { StyleFields } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToNode, commonOfTargets } from '../../editing/operations/apply-paint';
-import { changeInStep } from '../../editing/operations/held-step';
-import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
+import { commonOfTargets } from '../../editing/operations/apply-paint';
+import { lettersOf } from '../../editing/operations/change-each';
+import {
+  changedLook,
+  type Look,
+  paintStyleHooks,
+  type StylePatch,
+  sharedPaints,
+} from '../../editing/operations/paint-style-hooks';
 import { MIXED, NODE_STYLE_KEYS, styleOverRange } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { eyedropperHooks } from '../../tools/eyedropper/eyedropper-hooks';
 import { isThreaded, storyFrames } from '../stories/story-frames';
-import { getCharAttrs, setCharAttrs } from './type-attributes';
-import { activeTypeSession, selectedTextNodes } from './type-targets';
+import { changeCharAttrs, getCharAttrs, getCharStyles, setCharAttrs } from './type-attributes';
+import { activeTypeSession } from './type-targets';
 
 type PaintKey = keyof TextPaints;
 const isPaintKey = (key: string): key is PaintKey => NODE_STYLE_KEYS.includes(key as PaintKey);
@@ -23,11 +27,7 @@ export function installPaintRouting(app: App): void {
   const applyStyle = wrap(paintStyleHooks, 'applyStyle', earlier => (editor, patch, label, coalesce) => {
     const paints = Object.entries(patch).filter(([key]) => isPaintKey(key));
     const session = paints.length && editor === app.editor && activeTypeSession(app);
-    if (!session) {
-      if (earlier?.(editor, patch, label, coalesce)) return true;
-      if (paints.length) paintOtherFrames(editor, Object.fromEntries(paints), label, coalesce ?? null);
-      return false;
-    }
+    if (!session) return !!earlier?.(editor, patch, label, coalesce);
     const change = () => {
       editor.setStyle(patch as StylePatch & Partial<StyleFields>);
       setCharAttrs(app, Object.fromEntries(paints), { label, coalesce });
@@ -41,50 +41,27 @@ export function installPaintRouting(app: App): void {
     const answer = earlier?.(editor, key);
     return answer === undefined && hasStyledText(editor) ? commonPaint(editor, key) : answer;
   });
-  const eyedropper = plug(eyedropperHooks, {
-    // The frames that are selected or clicked get it from the tool.
-    apply(editor, style, from) {
-      const isOwn = (frame: TextNode) => storyFrames(editor.doc, frame).some(({ id }) => id === from.id);
-      const others = otherFrames(editor.doc, selectedTextNodes(editor));
-      giveLetters(
-        editor.doc,
-        others.filter(frame => !isOwn(frame)),
-        style,
-      );
-      return false;
-    },
-    give({ doc }, style, hit) {
-      if (hit.type === 'text') giveLetters(doc, otherFrames(doc, [hit]), style);
-      return false;
-    },
+  const changeEach = wrap(paintStyleHooks, 'changeEach', earlier => (editor, change, label, coalesce) => {
+    const ofLetters = lettersOf(change);
+    if (!Object.keys(ofLetters).length || !isEdited(editor))
+      return !!earlier?.(editor, change, label, coalesce);
+    changeCharAttrs(app, style => changedLook(style as Look, ofLetters) as TextPaints, { label, coalesce });
+    return true;
   });
-  app.own(applyStyle, commonStyle, eyedropper);
-}
-
-/**
- * Paints the frames that show the same stories as the selected ones. A story is seen in the paints of its first frame, and
- * the controls go by those of any other, so that all have the same.
- */
-function paintOtherFrames(editor: Editor, paints: StylePatch, label: string, step: string | null): void {
-  const { doc } = editor;
-  const others = otherFrames(doc, selectedTextNodes(editor));
-  if (!others.length) return;
-  changeInStep(doc, label, step, () => {
-    for (const frame of others) applyStyleToNode(doc, frame, paints);
-  });
-}
-
-/** Gives frames what a style says about their letters. */
-function giveLetters(doc: Document, frames: readonly TextNode[], style: StylePatch): void {
-  const ofLetters = Object.entries(style).filter(([key]) => key === 'char' || isPaintKey(key));
-  for (const frame of frames) applyStyleToNode(doc, frame, Object.fromEntries(ofLetters));
-}
-
-/** The further frames that show the stories of some. */
-function otherFrames(doc: Document, frames: readonly TextNode[]): TextNode[] {
-  const known = new Set(frames.map(({ id }) => id));
-  const all = new Set(frames.filter(isThreaded).flatMap(frame => storyFrames(doc, frame)));
-  return [...all].filter(({ id }) => !known.has(id));
+  const eachValue = wrap(
+    paintStyleHooks,
+    'eachValue',
+    earlier => (editor, key) =>
+      isPaintKey(key) && isEdited(editor)
+        ? getCharStyles(app).map(style => style[key] ?? null)
+        : earlier?.(editor, key),
+  );
+  const sharing = wrap(
+    sharedPaints,
+    'sharing',
+    () => (doc, text) => (isThreaded(text) ? storyFrames(doc, text).filter(({ id }) => id !== text.id) : []),
+  );
+  app.own(applyStyle, commonStyle, changeEach, eachValue, sharing);
 }
 
 /** Whether a target's characters may be painted differently from the target itself. */

@@ -6,6 +6,8 @@ import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { applyStyleToSelection, swapFillStroke } from '../../editing/operations/apply-paint';
+import { changeEach } from '../../editing/operations/change-each';
+import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import { installType } from '../install';
 import { LOOK_IS_GONE } from '../tools/new-type';
 import { storyFrames } from './story-frames';
@@ -85,6 +87,12 @@ test('a color given to any frame is that of the whole story, in one step', () =>
   expect(fills()).toEqual(['#00cc00', '#00cc00']);
   hand.editor.doc.undo();
   expect(fills()).toEqual(['#000000', '#000000']);
+
+  hand.editor.select([thread()[1]]);
+  applyGraphicStyle(hand.editor, { fill: { type: 'solid', color: '#0000cc' }, stroke: fill, strokeWidth: 2 });
+  expect(fills()).toEqual(['#0000cc', '#0000cc']);
+  changeEach(hand.editor, 'strokeWeight', { by: 1 }, 'Stroke Weight');
+  expect(thread().map(id => text(id).strokeWidth)).toEqual([3, 3]);
 });
 
 test('a click on a frame or closed path threads it, before the text where the in port was pressed', () => {
