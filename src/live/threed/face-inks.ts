@@ -8,10 +8,15 @@ import type { DrawnFace } from './render-threed';
 
 /**
  * Light gives faces colours that a press would mix of all its inks. What is painted with black or a spot ink keeps to
- * that: highlights are tints of it, and shades are black ink over it.
+ * that: highlights are tints of it, and shades are black ink over it. Only coloured light takes all inks.
  */
-export function facesInInks(doc: DocumentView, faces: readonly DrawnFace[]): readonly DrawnFace[] {
-  if (doc.root.colorMode !== 'CMYK') return faces;
+export function facesInInks(
+  doc: DocumentView,
+  faces: readonly DrawnFace[],
+  lightColor: string,
+): readonly DrawnFace[] {
+  const isWhite = new Set(hexToRgb01(lightColor)).size === 1;
+  if (doc.root.colorMode !== 'CMYK' || !isWhite) return faces;
   const isSpot = ({ swatchId }: SolidPaint) =>
     !!swatchId && !!doc.root.swatches?.find(({ id }) => id === swatchId)?.spot;
   const drawn: DrawnFace[] = [];

@@ -7,7 +7,6 @@ import { soundParameters } from '../../core/live/effect-types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { facesInInks } from './face-inks';
 import { flatCopyOf } from './flat-copy';
-import { hexToRgb01 } from './lighting';
 import { renderRotateFlat } from './render-flat';
 import { type DrawnLayer, type RenderedThreeD, renderThreeD } from './render-threed';
 import type { Ring } from './rings';
@@ -33,9 +32,7 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
   const add = (rings: readonly Ring[], style: Partial<StyleFields>, from: string, fillRule?: 'evenodd') =>
     ringsToNode(rings, { ...PLAIN, ...style }, from, extra, fillRule);
   const { shadow } = rendered;
-  // Coloured light takes all inks.
-  const isInOwnInks = !draft && new Set(hexToRgb01(effect.lightColor)).size === 1;
-  const faces = isInOwnInks ? facesInInks(doc, rendered.faces) : rendered.faces;
+  const faces = draft ? rendered.faces : facesInInks(doc, rendered.faces, effect.lightColor);
   const ids: string[] = [];
   let layer: DrawnLayer | undefined;
   let members: string[] = [];

@@ -463,6 +463,8 @@ describe('an object', () => {
     ];
     const [inked, black, warm, glass] = solids.map(({ fill, ...params }) => {
       const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', params) }));
+      // It has been on screen before.
+      generateLive(doc, doc.get('a')!);
       const swatches = [{ id: 'ink', name: 'Blue', paint: spot, spot: true, global: true }];
       doc.transact('Press', () => doc.updateRoot({ colorMode: 'CMYK', swatches } as never));
       return generateLive(doc, doc.get('a')!);
