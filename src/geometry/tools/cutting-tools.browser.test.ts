@@ -228,6 +228,28 @@ describe('Eraser', () => {
     ]);
   });
 
+  test('takes pieces out of the lines of an unfilled compound path, which stays one object', async () => {
+    const rings = [
+      rectPath('a', 0, 0, 100, 100),
+      rectPath('b', 20, 20, 60, 60),
+      line('c', [0, 200], [100, 200]),
+    ];
+    const frame = { fill: null, stroke: red, strokeWidth: 2 };
+    await begin('eraser', [createCompound([], frame, { id: 'rings' }), ...rings]);
+    hand.drag([
+      [50, 70],
+      [50, 90],
+    ]);
+    await stepsAre('Erase');
+    const [{ id }] = layer();
+    const lines = hand.editor.doc.children(id) as PathNode[];
+    expect(lines.map(({ closed, anchors }) => [closed, anchors.length])).toEqual([
+      [true, 4],
+      [false, 6],
+      [false, 2],
+    ]);
+  });
+
   test('leaves the widths of lines in live groups as they were drawn', async () => {
     const widthProfile = [
       { t: 0, l: 1, r: 1 },

@@ -1,44 +1,87 @@
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
 import type { Point, Subpath } from '../../core/geometry/types';
-import type { GeomResult } from '../../engines/geometry/geometry-codec';
+import { isOpenUnfilledPath } from '../../engines/geometry/engine-shapes';
+import type { GeomResult, GeomShape } from '../../engines/geometry/geometry-codec';
 import { hasStroke } from '../commands/edit-paths';
+import type { Operand } from '../commands/operands';
 
 /** As near as the engine gives back the ends of a line, in points. */
 const SAME_PLACE = 0.01;
 
+/** One shape for the engine: an object, or a single line of it. */
+interface Part {
+  owner: number;
+  shape: GeomShape;
+  line?: Subpath;
+}
+
+/** What the engine is to erase in, and how its answers are read for the objects that this came from. */
+interface Erasable {
+  shapes: GeomShape[];
+  resultsOf(answers: readonly GeomResult[]): GeomResult[];
+}
+
 /**
- * Whether a closed path is a line around nothing. As an area it would get a hole, and with it more lines, where somebody
- * erases in it.
+ * Has the engine erase in lines around nothing as in lines, one by one: as an area they would get a hole, and with it more
+ * lines, where somebody erases in them.
  */
-export function isFrame(doc: Document, source: Node, node: Node): boolean {
-  if (node.type !== 'path' || !node.closed || node.fill || !hasStroke(node)) return false;
+export function erasable(doc: Document, operands: readonly Operand[]): Erasable {
+  const frames = operands.map(operand => isFrame(doc, operand));
+  const parts = operands.flatMap(({ node, shape }, owner): Part | Part[] => {
+    if (!frames[owner]) return { owner, shape: { ...shape, string: isOpenUnfilledPath(node) } };
+    return shape.subpaths.map(line => {
+      const subpaths = [line.closed ? opened(line) : line];
+      return { owner, shape: { ...shape, subpaths, string: true }, line };
+    });
+  });
+  return {
+    shapes: parts.map(({ shape }) => shape),
+    resultsOf(answers) {
+      const answered = parts.map((): GeomResult[] => []);
+      for (const answer of answers)
+        answered[answer.owner].push({ ...answer, owner: parts[answer.owner].owner });
+      const left = operands.map((): GeomResult[] => []);
+      for (const [i, { owner, line }] of parts.entries())
+        left[owner].push(...(line?.closed ? rejoined(answered[i], line) : answered[i]));
+      return left.flatMap((results, owner) =>
+        frames[owner] && operands[owner].node.type === 'compound' ? together(results) : results,
+      );
+    },
+  };
+}
+
+function isFrame(doc: Document, { source, node }: Operand): boolean {
+  if (node.fill || !hasStroke(node) || isOpenUnfilledPath(node)) return false;
   return !node.appearance?.some(({ type }) => type === 'fill') && !clipsItsGroup(doc, source.id);
 }
 
 /** The same line with two ends, which lie where it began. */
-export function openedFrame({ anchors: [first, ...others] }: Subpath): Subpath {
+function opened({ anchors: [first, ...others] }: Subpath): Subpath {
   const { x, y } = first;
   const anchors = [{ ...first, ix: x, iy: y }, ...others, { ...first, ox: x, oy: y }];
   return { anchors, closed: false };
 }
 
-/** Makes one piece of the two that meet where a frame was opened. `starts` are these places, by the index of the shape. */
-export function joinFrames(results: readonly GeomResult[], starts: ReadonlyMap<number, Point>): GeomResult[] {
-  const pieces = [...results];
-  for (const [frame, start] of starts) {
-    const isHere = (anchor: Point | undefined) =>
-      !!anchor && Math.hypot(anchor.x - start.x, anchor.y - start.y) < SAME_PLACE;
-    const own = pieces.filter(({ owner, unchanged }) => owner === frame && !unchanged);
-    const ending = own.find(({ subpaths }) => isHere(subpaths[0]?.anchors.at(-1)));
-    const beginning = own.find(piece => piece !== ending && isHere(piece.subpaths[0]?.anchors[0]));
-    if (!ending || !beginning) continue;
-    const before = ending.subpaths[0].anchors;
-    const [{ ox, oy }, ...after] = beginning.subpaths[0].anchors;
-    const anchors = [...before.slice(0, -1), { ...before[before.length - 1], ox, oy }, ...after];
-    pieces.splice(pieces.indexOf(ending), 1, { ...ending, subpaths: [{ anchors, closed: false }] });
-    pieces.splice(pieces.indexOf(beginning), 1);
-  }
-  return pieces;
+/** Makes one piece of the two that meet where a line was opened, and leaves one closed that nothing was taken from. */
+function rejoined(pieces: GeomResult[], line: Subpath): GeomResult[] {
+  const [start] = line.anchors;
+  const isHere = (anchor: Point | undefined) =>
+    !!anchor && Math.hypot(anchor.x - start.x, anchor.y - start.y) < SAME_PLACE;
+  if (pieces.some(({ unchanged }) => unchanged)) return [{ ...pieces[0], subpaths: [line] }];
+  const ending = pieces.find(({ subpaths }) => isHere(subpaths[0]?.anchors.at(-1)));
+  const beginning = pieces.find(piece => piece !== ending && isHere(piece.subpaths[0]?.anchors[0]));
+  if (!ending || !beginning) return pieces;
+  const before = ending.subpaths[0].anchors;
+  const [{ ox, oy }, ...after] = beginning.subpaths[0].anchors;
+  const anchors = [...before.slice(0, -1), { ...before[before.length - 1], ox, oy }, ...after];
+  const joined = { ...ending, subpaths: [{ anchors, closed: false }] };
+  return pieces.flatMap(piece => (piece === ending ? joined : piece === beginning ? [] : piece));
+}
+
+/** The lines of a compound path stay one object. */
+function together(results: GeomResult[]): GeomResult[] {
+  if (!results.length) return [];
+  const unchanged = results.every(each => each.unchanged);
+  return [{ ...results[0], unchanged, subpaths: results.flatMap(({ subpaths }) => subpaths) }];
 }

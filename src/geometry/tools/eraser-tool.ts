@@ -5,7 +5,6 @@ import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Point, Rect, Subpath } from '../../core/geometry/types';
 import { tracedPath } from '../../core/render/trace-path';
-import { isOpenUnfilledPath } from '../../engines/geometry/engine-shapes';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { editPaths } from '../commands/edit-paths';
@@ -14,7 +13,7 @@ import { piecesOf, replaceByPieces } from '../commands/pieces';
 import { drawDocPath } from '../tool-support';
 import { BrushSizeTool } from './brush-size-tool';
 import type { HandStroke } from './engine-stroke-tool';
-import { isFrame, joinFrames, openedFrame } from './erase-frames';
+import { erasable } from './erase-frames';
 import { operandsInRect } from './targets';
 
 const RED = '#e5484d';
@@ -52,14 +51,9 @@ export class EraserTool extends BrushSizeTool {
       sources: operands.map(({ source }) => source),
       compute: async () => {
         const subpaths = stroke.isStraight ? [rectangleOf(area)] : await this.brushOutline(editor, stroke);
-        const starts = new Map<number, Point>();
-        const shapes = operands.map(({ source, node, shape }, i) => {
-          if (!isFrame(doc, source, node)) return { ...shape, string: isOpenUnfilledPath(node) };
-          starts.set(i, shape.subpaths[0].anchors[0]);
-          return { ...shape, subpaths: shape.subpaths.map(openedFrame), string: true };
-        });
-        const results = await runGeometry(GeomOp.SUBTRACT_EACH, [...shapes, { subpaths, filled: true }]);
-        return joinFrames(results, starts);
+        const { shapes, resultsOf } = erasable(doc, operands);
+        const answers = await runGeometry(GeomOp.SUBTRACT_EACH, [...shapes, { subpaths, filled: true }]);
+        return resultsOf(answers);
       },
       isWanted: () => this.queue.has(stroke),
       apply(results) {
