@@ -1,5 +1,5 @@
-import type { StyleFields } from '../../core/document/node';
-import { GeomOp, type GeomShape } from './geometry-codec';
+import type { Node, StyleFields } from '../../core/document/node';
+import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
 import { solidFillKey } from './results';
 
 /** The engine's operations behind the Pathfinder commands and the live Pathfinder, by the names of their kinds. */
@@ -31,20 +31,30 @@ export function lookOwner<T>(operands: readonly T[], named: number, isPainted: (
   return [operands[named], ...operands.toReversed()].find(isPainted) ?? operands[named];
 }
 
+type PieceStyle = Partial<StyleFields> & Pick<Node, 'appearance'>;
+
+/** Which operand's fill is seen on a piece: one without a fill lets those beneath it through. */
+export function seenFill({ owner, cover }: GeomResult, isFilled: (operand: number) => unknown): number {
+  return isFilled(owner) ? owner : (cover.findLast(isFilled) ?? owner);
+}
+
 /**
  * What the engine gets to see. Shapes are combined as one where they stand in the same `member`, as the letters of a word.
- * Where shapes are cut, mere lines only cut, and Merge joins what has one colour.
+ * Where shapes are cut, mere lines only cut, and Merge joins what has one colour. Trim and Merge take away what is hidden,
+ * and nothing is by a shape without a fill.
  */
 export function pathfinderShapes(
   kind: PathfinderKind,
-  operands: readonly { style: Partial<StyleFields>; shape: GeomShape; member?: string }[],
+  operands: readonly { style: PieceStyle; shape: GeomShape; member?: string }[],
 ): GeomShape[] {
   const cuts = !isCombining(kind);
   const keys = new Map<string, number>();
   return operands.map(({ style, shape, member }) => {
     const together = cuts ? kind === 'merge' && solidFillKey(style) : member;
     if (together && !keys.has(together)) keys.set(together, keys.size);
-    const string = cuts && !style.fill && shape.subpaths.every(({ closed }) => !closed);
+    const isFilled = style.fill || style.appearance?.some(({ type, base }) => type === 'fill' && !base);
+    const hidesNothing = kind === 'trim' || kind === 'merge';
+    const string = cuts && !isFilled && (hidesNothing || shape.subpaths.every(({ closed }) => !closed));
     return { ...shape, string, key: together ? keys.get(together)! : -1 };
   });
 }

@@ -12,6 +12,8 @@ export interface UnmaskedOperands {
   operands: Operand[];
   /** The objects that go for it. A clipping path stays where it has something else to clip, such as a photo. */
   sources: Node[];
+  /** The clipping paths among them, whose lines were seen above what they clipped. */
+  masks: Node[];
   /** The records that this was found out from. */
   snapshot: RecordsSnapshot;
   /** The clip group that stays around the uppermost of them. What is put into it would be clipped once more. */
@@ -30,7 +32,7 @@ export async function unmaskedOperands(
   const groups = new Set([...clipGroups.values()].flat());
   if (!groups.size) {
     const sources = [...clipGroups.keys()];
-    return { operands: [...operands], sources, snapshot: snapshotRecords(doc, sources) };
+    return { operands: [...operands], sources, masks: [], snapshot: snapshotRecords(doc, sources) };
   }
 
   const masks = new Set(Array.from(groups, group => clippingPathId(group)!));
@@ -62,7 +64,7 @@ export async function unmaskedOperands(
     const shape = await cutToMasks(operand.shape, around);
     return shape.subpaths.length ? { ...operand, shape } : [];
   });
-  return { operands: (await Promise.all(seen)).flat(), sources, snapshot, staying };
+  return { operands: (await Promise.all(seen)).flat(), sources, masks: gone, snapshot, staying };
 }
 
 /** The clip groups around an object that are selected with it, the innermost first. */

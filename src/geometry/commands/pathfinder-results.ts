@@ -4,7 +4,12 @@ import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { PathItem } from '../../engines/geometry/engine-shapes';
 import type { GeomResult } from '../../engines/geometry/geometry-codec';
-import { isCombining, lookOwner, type PathfinderKind } from '../../engines/geometry/pathfinder-operations';
+import {
+  isCombining,
+  lookOwner,
+  type PathfinderKind,
+  seenFill,
+} from '../../engines/geometry/pathfinder-operations';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import type { PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
@@ -32,9 +37,11 @@ export function buildPathfinderResult(
     return [build(combined, resultLook(lookOwner(operands, combined.owner, isSeen).node))].flat();
   }
   const looks = operands.map(({ node }) => pieceLook(kind, node, options));
+  const fills = operands.map(({ node }) => shownPaint(node, 'fill'));
   const pieces = results.flatMap(result => {
-    const look = looks[result.owner];
-    return look ? build(result, look) : [];
+    const filled = kind === 'divide' ? seenFill(result, i => fills[i]) : result.owner;
+    const look = looks[result.owner] ?? looks[filled];
+    return look ? build(result, filled === result.owner ? look : { ...look, fill: fills[filled] }) : [];
   });
   return pieces.length ? [groupItems(pieces)] : [];
 }

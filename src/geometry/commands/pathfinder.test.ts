@@ -71,6 +71,22 @@ test('results have the anchors that a careful person would set', async () => {
     expect([kind, ...(await run(kind, nodes)).map(count)]).toEqual([kind, ...expected]);
 });
 
+test('a shape without a fill hides nothing of those beneath it', async () => {
+  const ring = { ...circle('b', 40, 20, 15), fill: null, stroke: blue };
+  const pieces = async (kind: PathfinderKind) =>
+    (await run(kind, [rect('a', 0, 0), ring])).slice(1).map(({ fill, stroke }) => [fill, stroke]);
+  expect(await pieces('divide')).toEqual([
+    [red, null],
+    [red, blue],
+    [null, blue],
+  ]);
+  for (const kind of ['trim', 'merge'] as const)
+    expect(await pieces(kind)).toEqual([
+      [red, null],
+      [red, null],
+    ]);
+});
+
 test('what stands in one selected group is one operand', async () => {
   const word = ['r', 'o', 'g'].map((id, i) => rect(id, 50 * i, 0));
   const bar = rectPath('bar', 0, 10, 140, 10);
@@ -107,6 +123,23 @@ test('of what is clipped, only the part that is seen takes part', async () => {
   expect(await merged()).toEqual([]);
   // What else is clipped stays so.
   expect(await merged(rect('photo', 0, 0, { locked: true }))).toEqual([['photo', 'mask']]);
+});
+
+test('Divide leaves the line of a clipping path above what it clipped', async () => {
+  const mask = rectPath('mask', 20, 0, 40, 40, { fill: red, stroke: blue, strokeWidth: 3 });
+  const clip = [
+    createGroup([], { id: 'clip', clip: true }),
+    rect('a', 0, 0),
+    rect('b', 30, 0),
+    mask,
+  ] as const;
+  const doc = drawing([...clip]);
+  const editor = new Editor(doc, new Preferences(null));
+  editor.select(['clip']);
+  const combined = await combineSelection(editor, 'divide', PATHFINDER_DEFAULTS);
+  const [, line] = doc.transact('Divide', () => placeCombined(doc, combined));
+  expect(doc.get(line)).toMatchObject({ fill: null, stroke: blue, strokeWidth: 3 });
+  expect(geometricBounds(doc, doc.get(line)!)).toMatchObject({ x: 20, w: 40 });
 });
 
 test('letters that clip do so also where their outlines have yet to come', async () => {
@@ -189,7 +222,7 @@ describe('looks', () => {
   test('what has no paint goes when the options say so', async () => {
     const bare = rect('b', 20, 20, { fill: null });
     expect(await run('divide', [rect('a', 0, 0), bare])).toHaveLength(4);
-    expect(await run('divide', [rect('a', 0, 0), bare], { removeUnpainted: true })).toHaveLength(2);
+    expect(await run('divide', [rect('a', 0, 0), bare], { removeUnpainted: true })).toHaveLength(3);
   });
 
   test('Merge joins what has one colour', async () => {

@@ -3,19 +3,25 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { bringTogether } from '../../engines/geometry/bring-together';
-import type { PathItem } from '../../engines/geometry/engine-shapes';
+import { isPathItem, nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
 import {
   isCombining,
   PATHFINDER_OPS,
   type PathfinderKind,
   pathfinderShapes,
 } from '../../engines/geometry/pathfinder-operations';
-import { applyToUnchanged, type BuiltItem, replaceNodes } from '../../engines/geometry/results';
+import {
+  applyToUnchanged,
+  type BuiltItem,
+  lookOf,
+  nodesFromSubpaths,
+  replaceNodes,
+} from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import { endSingleCompoundShape } from './edit-compound-shapes';
-import { placementAbove, selectedPathItems } from './edit-paths';
+import { hasStroke, placementAbove, selectedPathItems } from './edit-paths';
 import { type UnmaskedOperands, unmaskedOperands } from './masked-operands';
 import { operandOf, seenOperands } from './operands';
 import {
@@ -59,7 +65,7 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
 }
 
 /** What selected shapes become together, and what it replaces. */
-interface Combined extends Omit<UnmaskedOperands, 'operands'> {
+interface Combined extends Omit<UnmaskedOperands, 'operands' | 'masks'> {
   items: BuiltItem[];
 }
 
@@ -85,7 +91,7 @@ export async function combineSelection(
   // A live group that is selected alone is taken apart into its members.
   const isOne = new Set(seen.map(({ source }) => source)).size < 2;
   const taken = isOne ? chosen.map(item => operandOf(doc, item)) : seen;
-  const { operands, ...replaced } = await unmaskedOperands(doc, selected, taken);
+  const { operands, masks, ...replaced } = await unmaskedOperands(doc, selected, taken);
   const shapes = pathfinderShapes(
     kind,
     operands.map(({ source, node, shape }) => ({ style: node, shape, member: memberOf(source) })),
@@ -97,7 +103,17 @@ export async function combineSelection(
   const painted = isCombining(kind)
     ? operands
     : operands.map(({ node }) => ({ node: { ...node, ...paintsInPlace(doc, node) } as PathItem }));
-  return { ...replaced, items: buildPathfinderResult(kind, painted, results, options) };
+  const items = buildPathfinderResult(kind, painted, results, options);
+  // Only Divide leaves lines as they are.
+  const lines = kind === 'divide' && items.length ? masks.flatMap(mask => lineOf(doc, mask)) : [];
+  return { ...replaced, items: [...items, ...lines] };
+}
+
+/** What is seen of a clipping path itself: its stroke, but never its fill. */
+function lineOf(doc: Document, mask: Node): BuiltItem | [] {
+  if (!isPathItem(mask) || !hasStroke(mask)) return [];
+  const { appearance, graphicStyle, ...look } = lookOf(mask);
+  return nodesFromSubpaths(nodeSubpaths(doc, mask), {}, { ...look, fill: null }) ?? [];
 }
 
 /** Tells which selected object something stands in; of a group that is selected alone, which of its members. */

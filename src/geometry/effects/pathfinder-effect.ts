@@ -9,6 +9,7 @@ import {
   PATHFINDER_OPS,
   type PathfinderKind,
   pathfinderShapes,
+  seenFill,
 } from '../../engines/geometry/pathfinder-operations';
 import { geometryForEffect } from './cached-geometry';
 import { ownerOf, resultSubpaths } from './path-effects';
@@ -61,8 +62,10 @@ export function pathfinderGroupEffect(
     return [{ ...owner, fillRule: 'nonzero', subpaths: combined.subpaths, source: group.id }];
   }
   const looks = operands.map(operand => pieceStyle(kind, styleInPlace(operand)));
-  return results.flatMap(({ owner, subpaths }) => {
-    const style = looks[owner];
+  return results.flatMap(result => {
+    const { owner, subpaths } = result;
+    const filled = kind === 'divide' ? looks[seenFill(result, i => looks[i]?.fill)] : looks[owner];
+    const style = filled === looks[owner] ? filled : { ...looks[owner], fill: filled?.fill };
     return style ? { style, fillRule: 'nonzero', subpaths, source: operands[owner].source } : [];
   });
 }
