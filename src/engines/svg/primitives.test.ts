@@ -3,6 +3,7 @@ import { applyMatrix } from '../../core/geometry/matrix';
 import { parsePsNumber } from '../../io/postscript/scanner';
 import { arcToCubics } from './arc-to-cubics';
 import { parseNumberList, parseOpacity, svgLength } from './lengths';
+import { holdsOnScreen } from './media-queries';
 import { numberFormatter } from './number-format';
 import { decodeSvg } from './parse-svg';
 import { parsePathData } from './path-data';
@@ -162,8 +163,7 @@ it('reads lengths, numbers and opacities', () => {
 it('reads style sheets', () => {
   const css = `@import url("a;b.css"); rect, a:is(b, c) { fill : red !important ; fill: blue; x } #a #b {}
     @font-face { font-family: x } @media screen, print { g > rect { stroke: url("a;b}") } }
-    @media (prefers-color-scheme: dark) { g { fill: white } }
-    @media screen and (max-width: 30em) { g { display: none } } <!-- /* { */ .open { r: 1`;
+    @media (prefers-color-scheme: dark) { g { fill: white } } <!-- /* { */ .open { r: 1`;
   const rules = parseStyleSheet(css);
   expect(rules.map(({ selector, order }) => [selector, order])).toEqual([
     ['rect', 0],
@@ -181,6 +181,26 @@ it('reads style sheets', () => {
   ]);
   const specificity = ['.a.b', '#x rect', 'svg > g:first-child', 'text::first-line [a="#b .c"]', '*'];
   expect(specificity.map(selectorSpecificity)).toEqual([200, 10_001, 102, 101, 0]);
+});
+
+it('reads what style sheets say for a common screen', () => {
+  const queries: [string, boolean][] = [
+    ['', true],
+    ['print', false],
+    ['not print', true],
+    ['print, screen', true],
+    ['(prefers-color-scheme: dark)', false],
+    ['(prefers-color-scheme: light)', true],
+    ['screen and (max-width: 30em)', false],
+    ['(max-width: 5000px)', true],
+    ['not all and (max-width: 600px)', true],
+    ['(min-width: 600px) and (max-width: 900px)', false],
+    ['(400px <= width <= 2000px)', true],
+    ['(width < 600px)', false],
+    ['(600px > width)', false],
+    ['(min-resolution: 2dppx)', true],
+  ];
+  expect(queries.filter(([query, isMet]) => holdsOnScreen(query) !== isMet)).toEqual([]);
 });
 
 it('fits view boxes', () => {

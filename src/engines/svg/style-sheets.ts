@@ -1,3 +1,5 @@
+import { holdsOnScreen } from './media-queries';
+
 export interface Declaration {
   value: string;
   important: boolean;
@@ -16,9 +18,6 @@ export interface StyleRule {
 }
 
 const GROUPING_RULE = /^@(media|supports|layer|container)\b/i;
-/** What holds for dark or small windows or on paper alone isn't how the drawing looks. */
-const ELSEWHERE =
-  /^(?!.*\bnot\b).*(?:\bprint\b|prefers-color-scheme\s*:\s*dark|\bmax-(?:width|height)\s*:|\b(?:width|height)\s*<)/i;
 const COMMENT = /\/\*[\s\S]*?\*\//g;
 /** Selectors for states and parts that a still picture doesn't have. */
 const NEVER_MATCHES = /::|:(hover|active|focus|visited|link|target)/;
@@ -114,13 +113,10 @@ function readBlocks(css: string, rules: StyleRule[]): void {
     const block = css.slice(open + 1, close);
     at = close + 1;
     if (GROUPING_RULE.test(prelude)) {
-      if (!isElsewhere(prelude)) readBlocks(block, rules);
+      const [, media] = /^@media\b(.*)/is.exec(prelude) ?? [];
+      if (media === undefined || holdsOnScreen(media)) readBlocks(block, rules);
     } else if (!prelude.startsWith('@')) addRules(prelude, parseDeclarations(block), rules);
   }
-}
-
-function isElsewhere(prelude: string): boolean {
-  return /^@media\b/i.test(prelude) && prelude.split(',').every(query => ELSEWHERE.test(query));
 }
 
 function addRules(prelude: string, decls: Declarations, rules: StyleRule[]): void {

@@ -2,6 +2,7 @@ import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { parseNumberList, svgLength } from '../../../engines/svg/lengths';
+import { holdsOnScreen } from '../../../engines/svg/media-queries';
 import { hrefId, hrefOf, urlReference } from '../../../engines/svg/parse-svg';
 import { parseStyleSheet, StyleMatcher, type StyleRule } from '../../../engines/svg/style-sheets';
 import { parseTransformList } from '../../../engines/svg/transform-list';
@@ -84,7 +85,11 @@ export class SvgSource {
     this.walk = walk;
     this.count = svg.getElementsByTagName('*').length;
     const sheets = Array.from(svg.getElementsByTagName('style'))
-      .filter(sheet => /^(text\/css)?$/i.test(sheet.getAttribute('type') ?? ''))
+      .filter(
+        sheet =>
+          /^(text\/css)?$/i.test(sheet.getAttribute('type') ?? '') &&
+          holdsOnScreen(sheet.getAttribute('media') ?? ''),
+      )
       .map(sheet => sheet.textContent);
     this.rules = parseStyleSheet(sheets.join('\n'));
     this.matcher = new StyleMatcher(this.rules);
