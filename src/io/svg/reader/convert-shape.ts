@@ -6,12 +6,11 @@ import { type ComputedStyle, fillRuleOf } from './computed-style';
 import { convertMarkers, markersOf } from './markers';
 import { hasStrokeFirst, paintOrderOf, withStrokeBelow } from './paint-order';
 import { type PaintStyle, paintStyle, withOwnOpacity } from './paint-styles';
-import { patternFill, patternOf } from './pattern-fills';
 import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
 import { unevenStroke } from './uneven-strokes';
 
-/** Makes paths of a basic shape, with the artwork of its pattern and its markers. */
+/** Makes paths of a basic shape, with its markers. */
 export function* convertShape(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const { art } = source;
   const { ctm, style } = context;
@@ -25,10 +24,7 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const original = () => (inUserSpace ??= shapeOutline(element, lengths)!.subpaths);
   const bounds = () => subpathsBounds(original());
   const isLine = shape?.kind === 'line';
-  // One fill among several is the paint of an object, which no artwork can stand for.
-  const pattern = isLine || context.isInStack ? null : patternOf(source, style);
-  const tiles = pattern && (yield* patternFill(source, pattern, context, bounds, mapped));
-  const painted = withStatedLength(element, paintStyle(source, context, bounds, !isLine && !tiles), original);
+  const painted = withStatedLength(element, paintStyle(source, context, bounds, !isLine), original);
   const area = yield* unevenStroke(source, context, painted, original);
   const look = area ? { ...painted, stroke: null } : painted;
 
@@ -36,8 +32,8 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   if (stroke && strokeCap !== 'butt') for (const subpath of mapped) keepDot(subpath, strokeCap);
 
   const markers = markersOf(source, context);
-  const ids = tiles ? [tiles] : [];
-  if (area ? look.fill : !tiles || look.stroke) {
+  const ids: string[] = [];
+  if (!area || look.fill) {
     const live = shape && liveShape(shape, ctm);
     if (look.fill && !look.stroke) mapped.forEach(closeOutline);
     // How a line would be filled doesn't matter.
@@ -59,7 +55,7 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   }
   if (markers.length) {
     const inner = { ...context, shown: () => painted };
-    const isPainted = { fill: !!(tiles || painted.fill), stroke: !!painted.stroke, markers: false };
+    const isPainted = { fill: !!painted.fill, stroke: !!painted.stroke, markers: false };
     const order = paintOrderOf(style);
     const below = order.slice(0, order.indexOf('markers')).filter(layer => isPainted[layer]);
     ids.splice(below.length, 0, ...(yield* convertMarkers(source, markers, original(), inner)));

@@ -8,10 +8,7 @@ import { nameOf } from './element-names';
 import { patternChain, patternTile, tileArtwork, tilePlace } from './pattern-tiles';
 import { atOnce, type SvgSource, type WalkContext } from './svg-source';
 
-/**
- * A paint with a pattern of the document, for what tiles can't be laid out in: strokes, texts, and areas that show
- * thousands of them. Null for a pattern that shows nothing.
- */
+/** A paint with a pattern of the document; null for a pattern that shows nothing. */
 export function patternSwatchPaint(
   source: SvgSource,
   element: Element,

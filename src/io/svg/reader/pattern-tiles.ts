@@ -84,8 +84,7 @@ export function* tileArtwork(
   return source.art.clipToBox(made, { x: 0, y: 0, w, h }, place, source.art.paintedBounds(made));
 }
 
-/** From the corner of a tile to the document, `columns` and `rows` away from the first one. */
-export function tilePlace({ ctm }: WalkContext, tile: PatternTile, columns = 0, rows = 0): Matrix {
-  const { matrix, x, y, w, h } = tile;
-  return multiplyMatrix(multiplyMatrix(ctm, matrix), translateMatrix(x + columns * w, y + rows * h));
+/** From the corner of the first tile to the document. */
+export function tilePlace({ ctm }: WalkContext, { matrix, x, y }: PatternTile): Matrix {
+  return multiplyMatrix(multiplyMatrix(ctm, matrix), translateMatrix(x, y));
 }

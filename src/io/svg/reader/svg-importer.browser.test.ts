@@ -390,35 +390,17 @@ test('markers lie where the paint order puts them', () => {
 });
 
 describe('patterns', () => {
-  const pattern = (size: number, use = 'fill') =>
-    read(`<pattern id="p" patternUnits="userSpaceOnUse" width="${size}" height="${size}"><rect width="1" height="1" fill="red"/>
-      </pattern><rect width="100" height="50" ${use}="url(#p)"/>`);
-
-  test('become tiles in the outline', () => {
-    const [[clip, ...tiles]] = shape(pattern(10)) as string[][][];
-    expect([clip, tiles.length, tiles.at(-1)]).toEqual(['clip', 51, 'path']);
-  });
-
-  test('stay patterns where tiles would be too many, and on strokes', () => {
-    for (const [size, use] of [
-      [1, 'fill'],
-      [10, 'stroke'],
-    ] as const) {
-      const tree = pattern(size, use);
-      expect(tree.patterns).toMatchObject([
-        { width: size, height: size, art: { nodes: [{ type: 'path' }] } },
-      ]);
-      expect(first(tree)[use]).toMatchObject({ type: 'pattern', id: tree.patterns![0].id });
-      expect(tree.nodes.size).toBe(1);
-    }
-  });
-
-  test('stay patterns once a map has them in many areas', () => {
-    const areas = '<rect width="100" height="100" fill="url(#p)"/>'.repeat(9);
-    const { nodes } = read(
-      `<pattern id="p" patternUnits="userSpaceOnUse" width="4" height="4"><path d="M0 0h4v1z"/></pattern>${areas}`,
-    );
-    expect(nodes.size).toBe(9);
+  test('stay patterns on fills and strokes, however many areas have them', () => {
+    const areas = ['fill', 'stroke'].map(use => `<rect width="100" height="50" ${use}="url(#p)"/>`).join('');
+    const tree = read(`<pattern id="p" patternUnits="userSpaceOnUse" width="8" height="8">
+      <rect width="1" height="1" fill="red"/></pattern>${areas.repeat(9)}`);
+    const [{ id }] = tree.patterns!;
+    expect(tree.patterns).toMatchObject([{ width: 8, height: 8, art: { nodes: [{ type: 'path' }] } }]);
+    expect(tree.nodes.size).toBe(18);
+    expect([...tree.nodes.values()].slice(0, 2)).toMatchObject([
+      { fill: { type: 'pattern', id } },
+      { stroke: { type: 'pattern', id } },
+    ]);
   });
 
   test('are turned about their own origin', () => {

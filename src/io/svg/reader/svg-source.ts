@@ -66,8 +66,6 @@ export class SvgSource {
   readonly shownSymbols = new Set<Element>();
   /** The boxes of elements that are transformed by their own, in the space around them. */
   readonly ownBoxes = new Map<Element, Rect | null>();
-  /** How many more tiles of patterns may be laid out as artwork; a map has hatchings in hundreds of areas. */
-  tilesLeft = 2500;
   /** How many elements the file has. */
   readonly count: number;
   /** The size of the outermost viewport. */
