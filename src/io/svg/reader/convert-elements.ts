@@ -161,24 +161,30 @@ function isVisible(visibility: string): boolean {
 
 function* convertGroup(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
   const { art } = source;
-  const stack = element.hasAttribute('data-appearance') ? element : stacksAround.get(element);
-  const holder = stack ? stackHolder(element) : element;
-  const inner = stack && onlyGroup(holder);
-  const isAround = inner && !inner.hasAttribute('data-appearance-item');
-  if (isAround) stacksAround.set(inner, stack);
+  const stack = element.hasAttribute('data-appearance') ? element : context.stackAround;
+  // What masks an object's fills and strokes together, or shows their shadow, has a group of its own around them.
+  const isAround = !!stack && holdsStack(element);
   const isStack = !!stack && !isAround;
-  const ids = yield* convertChildren(source, holder, isStack ? { ...context, isInStack: true } : context);
+  const inner = { ...context, stackAround: isAround ? stack : undefined, isInStack: isStack };
+  const ids = yield* convertChildren(source, element, stack ? inner : context);
   if (!ids.length) return { ids };
   if (isStack && (ids.length > 1 || stack.hasAttribute('data-appearance-d'))) {
-    const shown = [...holder.children].filter(child => !isSkipped(child));
+    const shown = [...element.children].filter(child => !isSkipped(child));
     const outline = (data: string) => placeOutlines(parsePathData(data), context.ctm);
     const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack, outline });
     if (id) return { ids: [id] };
   }
   const text = wholeText(source, element, context, ids);
   if (text) return { ids: [text] };
-  if (ids.length === 1 && isForOneObject(element, art.nodes.get(ids[0])!)) return { ids };
+  const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
+  if (only && (isAround ? only.type !== 'group' : isForOneObject(element, only))) return { ids };
   return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
+}
+
+/** Whether all that a group shows is another one, which may hold the fills and strokes of an object. */
+function holdsStack(element: Element): boolean {
+  const [only, ...others] = [...element.children].filter(child => !isSkipped(child));
+  return only?.localName === 'g' && !others.length && !only.hasAttribute('data-appearance-item');
 }
 
 /** The text that an element stands for by its own account, in place of the pieces in which it shows it. */
@@ -196,20 +202,6 @@ function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Nod
     return node.type === 'group' ? leavesOf(nodes, node.children) : node;
   });
 }
-
-/** The element with an object's fills and strokes: what masks them all together has one of its own around that. */
-function stackHolder(element: Element): Element {
-  const only = onlyGroup(element);
-  return only && !only.attributes.length ? stackHolder(only) : element;
-}
-
-function onlyGroup(element: Element): Element | null {
-  const [only, ...others] = [...element.children].filter(child => !isSkipped(child));
-  return only?.localName === 'g' && !others.length ? only : null;
-}
-
-/** By the group that holds an object's fills and strokes: the one that tells of them, where it shows a shadow, too. */
-const stacksAround = new WeakMap<Element, Element>();
 
 /** Whether a group only holds an object and its shadow together, or gives one object its effects or a link. */
 function isForOneObject(element: Element, only: Node): boolean {
