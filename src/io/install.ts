@@ -1,4 +1,6 @@
 import { loadOnce } from '../base/load-once';
+import { plug } from '../base/plug';
+import { lastingFields } from '../core/document/in-place-of';
 import { ioContext } from '../raster/io-context';
 import type { App } from '../shell/app/app';
 import { installClipboard } from './clipboard/install-clipboard';
@@ -11,9 +13,12 @@ const rasterExport = loadOnce(() => import('../raster/raster-export'));
 /** Brings artwork out of the program and into it; readers and writers load on first use. */
 export function installIO(app: App): void {
   ioContext.app = app;
-  app.own(() => {
-    ioContext.app = undefined;
-  });
+  app.own(
+    () => {
+      ioContext.app = undefined;
+    },
+    plug(lastingFields, 'spoken'),
+  );
   app.exporters = {
     ...app.exporters,
     svg: async (editor, options) => (await svgExport()).exportSvg(app, editor, options),

@@ -35,7 +35,7 @@ import { deleteSymbols } from './symbol-operations';
 beforeAll(async () => {
   registerSymbolKinds();
   registerSymbolChecks();
-  lastingFields.add('url');
+  lastingFields.add('url').add('spoken');
   definitionKinds.add(PATTERN_KIND).add(SYMBOL_KIND);
   await loadAhead(async () => {});
 });

@@ -40,11 +40,10 @@ function makeSymbolsFromImported(
       doc.remove(id);
       continue;
     }
-    const { opacity = 1, blendMode = 'normal', effects = [], hidden, locked, opacityMask, spoken } = group;
+    const { opacity = 1, blendMode = 'normal', effects = [], hidden, locked, opacityMask } = group;
     const look = { name: group.name || '', opacity, blendMode, effects, hidden, locked };
-    const said = { ...lastingFieldsOf(group), ...(spoken && { spoken }) };
-    const extra = { ...look, ...(opacityMask && { opacityMask }), ...said } as Partial<SymbolInstance>;
-    const instance = makeInstance(symbol, m, extra);
+    const extra = { ...look, ...(opacityMask && { opacityMask }), ...lastingFieldsOf(group) };
+    const instance = makeInstance(symbol, m, extra as Partial<SymbolInstance>);
     const parent = doc.parentOf(id)!;
     const index = parent.children!.indexOf(id);
     doc.remove(id);

@@ -2,6 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
 import { artworkReady } from '../../../base/artwork-modules';
 import { createCompound, createPath, createText } from '../../../core/document/create-node';
+import { lastingFields } from '../../../core/document/in-place-of';
 import type { AppearanceItem, Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { PatternPaint, RadialPaint, SolidPaint } from '../../../core/document/paint-types';
@@ -15,7 +16,10 @@ import type { ImportTree } from '../../import-types';
 import { svgDocument } from '../writer/svg-document';
 import { SvgImporter } from './svg-importer';
 
-beforeAll(artworkReady);
+beforeAll(async () => {
+  lastingFields.add('spoken');
+  await artworkReady();
+});
 
 const file = (content: string, attributes = 'width="200" height="100"') =>
   `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"

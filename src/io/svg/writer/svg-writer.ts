@@ -2,6 +2,7 @@ import { escapeMarkup } from '../../../base/escape-markup';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect, rectsIntersect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
+import { lastingFields } from '../../../core/document/in-place-of';
 import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
@@ -288,7 +289,7 @@ export class SvgFileWriter implements SvgWriter {
   /** What shows an object in parts has copies of its record: its title, notes and link stand once, around them all. */
   private withoutRepeats(node: Node): Node {
     const whole = node.source && this.writing.find(outer => outer.node.id === node.source)?.node;
-    const repeated = whole ? TOLD_ONCE.filter(name => node[name] && whole[name] === node[name]) : [];
+    const repeated = whole ? [...lastingFields].filter(name => node[name] && whole[name] === node[name]) : [];
     if (!repeated.length) return node;
     return { ...node, ...Object.fromEntries(repeated.map(name => [name, undefined])) };
   }
@@ -328,8 +329,6 @@ export class SvgFileWriter implements SvgWriter {
     return null;
   }
 }
-
-const TOLD_ONCE = ['spoken', 'notes', 'url'] as const;
 
 const SHARES = [false, true].map(minify => [3, 4].map(decimals => new NumberFormat(decimals, minify)));
 
