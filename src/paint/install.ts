@@ -18,6 +18,7 @@ import { installStrokeGradient } from './strokes/install-stroke-gradient';
 import { installStrokeShapes } from './strokes/install-stroke-shapes';
 import { followSwatches } from './swatches/follow-swatches';
 import type { SwatchesPanel } from './swatches/swatches-panel';
+import './color/each-color';
 import './gradient/each-gradient';
 import './strokes/each-stroke';
 import { installOpacityMasks } from './transparency/install-opacity-masks';

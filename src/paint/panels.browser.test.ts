@@ -137,6 +137,22 @@ describe('the Color panel', () => {
     expect(node('a').fill).toEqual(solid('#00ff00'));
   });
 
+  test('arrow keys change a channel of each of several colours', () => {
+    editor.doc.transact('Fill', () => editor.doc.update('line', { fill: null }));
+    work(['a', 'b', 'line'], 'color');
+    for (const _ of [1, 2])
+      labelled('Color R value').dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'ArrowDown', shiftKey: true, bubbles: true }),
+      );
+    expect([node('a').fill, node('line').fill]).toEqual([solid('#002030'), null]);
+    expect((node('b').fill as GradientPaint).stops.map(({ color }) => color)).toEqual([
+      '#ebffff',
+      '#ff0000',
+      '#000000',
+    ]);
+    expect(steps()).toEqual(['Fill', 'Fill Color']);
+  });
+
   test('Enter takes the colour that is only suggested, and leaves one that is there with its swatch', async () => {
     const linked = { ...solid('#102030'), swatchId: 'brand' };
     editor.doc.transact('Paints', () => {

@@ -2,6 +2,7 @@ import type { Swatch } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { changeEach } from '../../editing/operations/change-each';
 import type { ChosenColor } from '../../engines/paint/chosen-color';
 import {
   colorConverter,
@@ -34,6 +35,7 @@ import {
   applyColorToFocusedPaint,
   focusedPaint,
   newCoalesceKey,
+  paintLabel,
   selectedColor,
   shownPaintColor,
 } from '../focus/focused-paint';
@@ -225,6 +227,15 @@ export class ColorPanel extends Panel {
     this.update();
   }
 
+  /** Changes one channel of each of several colours. */
+  private stepEach(channel: number, by: number): void {
+    const { editor, mode } = this;
+    if (!editor) return;
+    const of = editor.focusPaint;
+    changeEach(editor, 'color', { of, mode, channel, by }, paintLabel(of));
+    this.update();
+  }
+
   startAndApply(hex: string): void {
     this.startEdit();
     this.apply({ color: hex });
@@ -259,6 +270,7 @@ export class ColorPanel extends Panel {
         mode: this.mode,
         onStart: () => this.startEdit(),
         onInput: color => this.apply(color),
+        onStep: (channel, by) => this.stepEach(channel, by),
       }),
       modes: selectField(
         'Color mode',

@@ -25,6 +25,8 @@ export interface ColorSlidersOptions {
   onInput?(color: ChosenColor, values: number[]): unknown;
   /** Once a change is final. */
   onCommit?(color: ChosenColor, values: number[]): unknown;
+  /** An arrow key adds to a channel of each of several colours; without it they all become one. */
+  onStep?(channel: number, amount: number): unknown;
   /** A new edit begins: what follows up to the next one belongs together. */
   onStart?(): unknown;
 }
@@ -152,7 +154,8 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       } else if (steps) {
         event.preventDefault();
         const from = text.read();
-        commit(clamp((Number.isFinite(from) ? from : values[i]) + steps * channel.step, min, max));
+        if (isMixed && options.onStep && !Number.isFinite(from)) options.onStep(i, steps * channel.step);
+        else commit(clamp((Number.isFinite(from) ? from : values[i]) + steps * channel.step, min, max));
       }
     });
     return row;

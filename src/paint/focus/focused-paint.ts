@@ -83,12 +83,12 @@ export function applyColorToFocusedPaint(
 }
 
 /** The undo text of a change of colour. */
-function paintLabel(key: 'fill' | 'stroke'): string {
+export function paintLabel(key: 'fill' | 'stroke'): string {
   return key === 'fill' ? 'Fill Color' : 'Stroke Color';
 }
 
 /** A gradient whose selected stop or point has another colour of its own; null for any other paint. */
-function withSelectedColor(
+export function withSelectedColor(
   paint: Paint | Mixed | null,
   color: PickedColor,
 ): GradientPaint | FreeformPaint | null {
