@@ -87,7 +87,7 @@ export function installPaintPanels(app: App): void {
   app.own(
     plug(
       definitionKinds,
-      swatchKind(notice => app.notify(notice)),
+      swatchKind((notice, run) => app.notify(notice, { action: { label: 'Use New Color', run } })),
     ),
   );
   app.menuSources.set('swatchLibraries', () => swatchLibraryMenu(app, showSwatchLibrary(app)));

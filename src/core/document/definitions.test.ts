@@ -10,9 +10,9 @@ import type { Document } from './document';
 import type { PathNode } from './node';
 import type { SolidPaint } from './paint-types';
 
-const notices: string[] = [];
-for (const kind of [PATTERN_KIND, BRUSH_KIND, GRAPHIC_STYLE_KIND, swatchKind(notice => notices.push(notice))])
-  definitionKinds.add(kind);
+const notices: [text: string, takeNew: () => void][] = [];
+const INKS = swatchKind((...notice) => notices.push(notice));
+for (const kind of [PATTERN_KIND, BRUSH_KIND, GRAPHIC_STYLE_KIND, INKS]) definitionKinds.add(kind);
 
 const ink = (color: string): SolidPaint => ({ type: 'solid', color, swatchId: 'ink' });
 
@@ -84,15 +84,19 @@ describe('what artwork needs elsewhere', () => {
     expect(doc.root).toBe(root);
   });
 
-  it('prints with the inks of the same name, and a notice tells of those that look different', async () => {
+  it('prints with the inks of the same name, and a notice offers the colours of those that look different', async () => {
     const target = labelled('#0000ff', { spot: true });
     copyTo(target, labelled('#ff0000', { spot: true }));
     await null;
     // All else is the same, once it is painted with that ink.
     expect(counts(target)).toEqual([1, 1, 1, 1]);
-    expect(notices).toEqual([
-      'The ink “Brand” has another color in this document, which the artwork has taken.',
-    ]);
+    const [[notice, takeNew]] = notices;
+    expect(notice).toBe('The ink “Brand” has another color in this document, which it keeps.');
+    const colors = () => [target.root.swatches[0].paint, graphicStylesOf(target)[0].style.fill];
+    expect(colors()).toMatchObject([{ color: '#0000ff' }, { color: '#0000ff' }]);
+    takeNew();
+    expect(colors()[0]).toMatchObject({ color: '#ff0000' });
+    target.undo();
     copyTo(target, labelled('#ff0000', { spot: true, name: 'Other' }));
     expect(target.root.swatches.map(({ name }) => name)).toEqual(['Brand', 'Other', 'Tile 2']);
   });

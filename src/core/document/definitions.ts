@@ -34,7 +34,7 @@ export interface DefinitionKind<D extends Definition = Definition> {
   /** Has a value that names definitions of the document look as these do there, and not as the given ones did. */
   follow?<T>(doc: Document, value: T, given: readonly D[]): T;
   /** Is told which of the document's own ones stands for a given one. */
-  joined?(own: D, given: D): void;
+  joined?(own: D, given: D, doc: Document): void;
 }
 
 export const definitionKinds = new Set<DefinitionKind>();
@@ -145,7 +145,7 @@ function settled(doc: Document, kind: DefinitionKind, given: Definition, isBack:
   if (sameId && isBack) return sameId;
   const own = sameId && isSame(sameId, given) ? sameId : present.find(each => isSame(each, given));
   if (own) {
-    kind.joined?.(own, given);
+    kind.joined?.(own, given, doc);
     return own;
   }
   const id = sameId ? newId(given.id.match(/^[a-z]{1,3}/)?.[0]) : given.id;

@@ -6,7 +6,7 @@ import type { Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { printableInkName } from './ink-names';
 import { followColor } from './swatch-link';
-import { swatchesOf } from './swatches';
+import { swatchesOf, updateSwatch } from './swatches';
 
 declare module '../../core/document/definitions' {
   interface Needs {
@@ -16,11 +16,11 @@ declare module '../../core/document/definitions' {
 }
 
 /**
- * Global colours go along with what is painted with them. A spot ink is its name: artwork that comes prints with the
- * document's own of that name, and `tell` hears a sentence about it where that one looks different.
+ * Global colours go along with what is painted with them. A spot ink is its name: what comes prints with the document's own
+ * of that name. Where that one looks different, `tell` hears a sentence about it and how to take the new colour.
  */
-export function swatchKind(tell: (notice: string) => unknown): DefinitionKind {
-  const different = new Set<string>();
+export function swatchKind(tell: (notice: string, takeNew: () => void) => unknown): DefinitionKind {
+  let different = new Map<Swatch, { given: Swatch; doc: Document }>();
   return defineKind<Swatch>({
     key: 'swatches',
     list: swatchesOf,
@@ -35,21 +35,27 @@ export function swatchKind(tell: (notice: string) => unknown): DefinitionKind {
       return given.id;
     },
     follow: followSwatches,
-    joined(own, given) {
+    joined(own, given, doc) {
       if (!own.spot || colorOf(own.paint) === colorOf(given.paint)) return;
       if (!different.size) queueMicrotask(report);
-      different.add(own.name);
+      different.set(own, { given, doc });
     },
   });
 
   function report(): void {
-    const names = [...different].map(name => `“${name}”`).join(', ');
-    tell(
-      different.size > 1
-        ? `The inks ${names} have other colors in this document, which the artwork has taken.`
-        : `The ink ${names} has another color in this document, which the artwork has taken.`,
-    );
-    different.clear();
+    const told = different;
+    different = new Map();
+    const names = Array.from(told.keys(), ({ name }) => `“${name}”`).join(', ');
+    const notice =
+      told.size > 1
+        ? `The inks ${names} have other colors in this document, which they keep.`
+        : `The ink ${names} has another color in this document, which it keeps.`;
+    tell(notice, () => {
+      for (const [{ id }, { given, doc }] of told) {
+        const { paint, mode, spotCmyk } = given;
+        doc.transact('Swatch Options', () => updateSwatch(doc, id, { paint, mode, spotCmyk }));
+      }
+    });
   }
 }
 

@@ -1,7 +1,9 @@
 import { deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import type { Document } from '../../../core/document/document';
-import type { Node } from '../../../core/document/node';
+import type { Node, PathNode } from '../../../core/document/node';
+import type { SolidPaint } from '../../../core/document/paint-types';
+import { followColor } from '../../../engines/paint/swatch-link';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfRef, type PdfStream } from '../../../engines/pdf/objects/values';
 import { importPdfPage, importPdfPages } from './import-pages';
@@ -99,6 +101,9 @@ describe('paths', () => {
     const swatch = doc.root.swatches.find(({ name }) => name === 'Gold')!;
     expect(doc.root).toMatchObject({ colorMode: 'CMYK', spotColors: { definition: 'cmyk' } });
     expect(swatch.paint).toMatchObject({ cmyk: { c: 0, m: 20, y: 100, k: 0 } });
+    // A tint looks as it will after its ink is edited.
+    const tinted = (nodes[2] as PathNode).fill as SolidPaint;
+    expect(followColor(tinted, swatch.paint)).toBe(tinted);
     expect(nodes).toMatchObject([
       { type: 'compound', fillRule: 'evenodd' },
       { fill: { cmyk: { k: 100 } }, opacity: 0.5, overprintFill: true, blendMode: 'multiply' },
