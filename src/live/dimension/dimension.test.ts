@@ -9,7 +9,7 @@ import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { stepEndings } from '../../core/document/step-endings';
 import { reverseAnchors } from '../../core/geometry/curves';
-import { rotateMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { checkDimension } from './check-dimension';
@@ -183,6 +183,19 @@ describe('what a dimension measures', () => {
       doc.transact('Move', () => transformNodes(doc, ['box', 'd'], [1, 0, 0, 1, 20, 0]));
       expect(layout(doc).value).toBeCloseTo(100);
     });
+  });
+
+  it.each<[string, Matrix]>([
+    ['mirrored to the side', [-1, 0, 0, 1, 300, 0]],
+    ['mirrored upside down', [1, 0, 0, -1, 0, 300]],
+    ['turned upside down', [-1, 0, 0, -1, 300, 300]],
+  ])('keeps its dimension beside it when that isn’t %s with it', (_, matrix) => {
+    for (const orient of ['aligned', 'horizontal'] as const) {
+      const doc = measured();
+      doc.transact('Place', () => doc.update('d', { orient, at: { x: 50, y: -20 } } as NodePatch));
+      doc.transact('Turn', () => transformNodes(doc, ['a'], matrix));
+      expect(layout(doc).effective.at).toMatchObject(applyMatrix(matrix, 50, -20));
+    }
   });
 
   it('can go without the dimension leaping back', () => {

@@ -5,7 +5,8 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
 import type { Node, NodePatch } from '../../core/document/node';
 import { isSymbolDefinition } from '../../core/document/symbol-records';
-import type { Anchor } from '../../core/geometry/types';
+import { applyMatrix } from '../../core/geometry/matrix';
+import type { Anchor, Point } from '../../core/geometry/types';
 import {
   type DimensionNode,
   type DimensionRef,
@@ -13,9 +14,9 @@ import {
   type HeldPoint,
   isDimension,
 } from './dimension-record';
-import { distance } from './dimension-vectors';
+import { add, dimensionDirection, distance, dot, middle, normalOf, subtract } from './dimension-vectors';
 import { attachmentOf, effectiveDimensionPoints, holdsOf, ownPoints } from './held-points';
-import { turnedBox } from './turned-box';
+import { matrixBetween, turnedBox } from './turned-box';
 
 /**
  * Dimensions that are moved without anything that they measure let go of it. All others stay with it: what lies between
@@ -76,9 +77,34 @@ export function keepHolds(doc: Document, before: NodeStates): void {
     const followed = isSame ? node : { ...node, attach: attachmentOf(node.id, now) };
     const places = effectiveDimensionPoints(doc, followed);
     const isMoved = now.some(([part]) => distance(places[part]!, node[part] ?? places[part]!) > 1e-9);
-    if (!isSame || isMoved)
-      doc.update(node.id, { ...ownPoints(doc, followed), attach: followed.attach } as NodePatch);
+    if (!isSame || isMoved) {
+      const points = ownPoints(doc, followed);
+      const at = isMoved ? besideTurned(doc, node, points, before) : points.at;
+      doc.update(node.id, { ...points, at, attach: followed.attach } as NodePatch);
+    }
   }
+}
+
+/**
+ * Where the line of a length goes when what it measures was mirrored or turned without it: it stays on the same side of
+ * that, and doesn't land across it.
+ */
+function besideTurned(
+  doc: Document,
+  dimension: DimensionNode,
+  { p1, p2, at }: ReturnType<typeof ownPoints>,
+  before: NodeStates,
+): Point {
+  const [{ id }, ...others] = holdsOf(dimension).map(([, ref]) => ref);
+  const [old, now] = [before.get(id), doc.get(id)];
+  const isOne = dimension.kind === 'linear' && others.length && others.every(ref => ref.id === id);
+  const matrix = isOne && old && now && matrixBetween(old, now);
+  if (!matrix || !dimension.at) return at;
+  const normal = normalOf(dimensionDirection(dimension, p1, p2));
+  const center = middle(p1, p2);
+  const taken = applyMatrix(matrix, dimension.at.x, dimension.at.y);
+  const [offset, wanted] = [at, taken].map(point => dot(subtract(point, center), normal));
+  return offset * wanted < -1e-6 ? add(at, normal, -2 * offset) : at;
 }
 
 /** What a reference is after a step; null where its place is gone, or went into a symbol without the dimension. */

@@ -30,7 +30,7 @@ export function turnedBox(doc: DocumentView, ref: BoxRef, old: Node, now: Node, 
 const isUpright = ([a, b, c, d]: Matrix): boolean => a > 0 && d > 0 && Math.abs(b) + Math.abs(c) < 1e-9;
 
 /** What has been done to an object as a whole; null when its shape was changed in another way. */
-function matrixBetween(old: Node, now: Node): Matrix | null {
+export function matrixBetween(old: Node, now: Node): Matrix | null {
   if (old.type === 'path' && now.type === 'path') return matrixOfAnchors(old.anchors, now.anchors);
   const [before, after] = [old, now].map(node => ('transform' in node && node.transform) || IDENTITY_MATRIX);
   return multiplyMatrix(after as Matrix, invertMatrix(before as Matrix));
