@@ -14,8 +14,9 @@ import { edgeSamplePoints, faceSamplePoints } from '../../engines/geometry/plana
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
 import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../engines/geometry/planar-map/region-gaps';
 import { regionMap, regionSources } from '../../engines/geometry/planar-map/region-map';
-import { entryEdges, entryFaces } from './region-paint';
+import { entryEdges, entryFaces, rememberFound } from './region-paint';
 import {
+  type EdgeEntry,
   type EdgeStyle,
   type FaceEntry,
   isPaintableSource,
@@ -38,7 +39,10 @@ export function setFacePaint(
     updateRecord(doc, group, { faces: withFacePaint(doc, group, faces, fill) });
 }
 
-/** The fills of a group once some of its faces have another one. */
+/**
+ * The fills of a group once some of its faces have another one. Unpainted faces are kept in mind, too: otherwise they would
+ * take the colour of a neighbour as soon as the line between them is moved into it.
+ */
 export function withFacePaint(
   doc: DocumentView,
   group: PaintRegionsNode,
@@ -46,10 +50,9 @@ export function withFacePaint(
   fill: Paint | null,
 ): FaceEntry[] {
   const map = regionMap(doc, group);
-  const kept = withoutPoints(group.live.faces, new Set(faces.map(face => face.id)), entry =>
-    entryFaces(map, entry),
-  );
-  return fill ? [...kept, { fill, pts: faces.flatMap(face => faceSamplePoints(face)) }] : kept;
+  const taken = new Set(faces.map(face => face.id));
+  const kept = withoutPoints(map, group.live.faces, taken, entryFaces);
+  return [...kept, { fill, pts: faces.flatMap(face => faceSamplePoints(face)) }];
 }
 
 /** Strokes edges of a group's current map. No stroke hides the one that an edge has from its source. */
@@ -62,26 +65,28 @@ export function setEdgePaint(
   const group = doc.get(id);
   if (!isPaintRegions(group) || !edges.length) return;
   const map = regionMap(doc, group);
-  const kept = withoutPoints(group.live.edges, new Set(edges.map(edge => edge.id)), entry =>
-    entryEdges(map, entry),
-  );
+  const kept = withoutPoints(map, group.live.edges, new Set(edges.map(edge => edge.id)), entryEdges);
   const pts = edges.flatMap(edgeSamplePoints);
   const added = { ...(stroke && style), stroke, strokeWidth: stroke ? strokeWidth : 0, pts };
   updateRecord(doc, group, { edges: [...kept, added] });
 }
 
 /** Entries without the points that find one of `taken`, or nothing. Those that lose none stay the same records. */
-function withoutPoints<E extends { pts: Pair[] }>(
+function withoutPoints<E extends FaceEntry | EdgeEntry>(
+  map: PlanarMap,
   entries: readonly E[],
   taken: ReadonlySet<number>,
-  find: (entry: E) => readonly number[],
+  find: (map: PlanarMap, entry: E) => readonly number[],
 ): E[] {
   return entries.flatMap(entry => {
-    const ids = find(entry);
-    const isKept = (i: number) => ids[i] >= 0 && !taken.has(ids[i]);
-    if (ids.length && ids.every((_, i) => isKept(i))) return entry;
-    const pts = entry.pts.filter((_, i) => isKept(i));
-    return pts.length ? { ...entry, pts } : [];
+    const ids = find(map, entry);
+    const isKept = (id: number) => id >= 0 && !taken.has(id);
+    if (ids.length && ids.every(isKept)) return entry;
+    const pts = entry.pts.filter((_, i) => isKept(ids[i]));
+    if (!pts.length) return [];
+    const rest = { ...entry, pts };
+    rememberFound(map, rest, ids.filter(isKept));
+    return rest;
   });
 }
 
@@ -156,8 +161,12 @@ export function makePaintRegions(
   };
   const id = gatherInto(editor, createGroup([], { live }), sources);
   const group = doc.get(id) as PaintRegionsNode;
-  const faces = initialFaceFills(doc, regionMap(doc, group), regionSources(doc, group));
+  const map = regionMap(doc, group);
+  const faces = initialFaceFills(doc, map, regionSources(doc, group));
+  const painted = new Set(faces.flatMap(entry => entryFaces(map, entry)));
+  const unpainted = map.faces.filter(face => !painted.has(face.id));
   updateRecord(doc, group, { faces });
+  setFacePaint(doc, id, unpainted, null);
   return id;
 }
 

@@ -148,6 +148,11 @@ export function entryEdges(map: PlanarMap, entry: EdgeEntry): readonly number[] 
   return found(map, entry, () => entry.pts.map(([x, y]) => edgeAt(map, x, y, EDGE_PICK_TOLERANCE)?.id ?? -1));
 }
 
+/** Spares the points of a new entry that somebody has looked up already. */
+export function rememberFound(map: PlanarMap, entry: FaceEntry | EdgeEntry, ids: readonly number[]): void {
+  foundOf.set(entry, { map, ids });
+}
+
 const NOWHERE: Found = {
   map: { vertices: [], edges: [], faces: [], gaps: [], faceOfHalf: new Int32Array() },
   ids: [],

@@ -89,14 +89,13 @@ test('a new group looks like its sources, and its strokes aren’t cut where the
 
 test('paint stays where it was poured when the sources move, and nothing else changes', () => {
   change(() => setFacePaint(doc, id, [face(75, 75)], GREEN));
-  const before = group().live.faces;
   expect([fillAt(20, 20), fillAt(75, 75), fillAt(120, 120)]).toEqual([RED, GREEN, BLUE]);
   // Where several fills reach a face now, it keeps the one that covers most of it.
   change(() => transformNodes(doc, ['b'], translateMatrix(-10, -10)));
   expect([fillAt(20, 20), fillAt(80, 80), fillAt(120, 120)]).toEqual([RED, GREEN, BLUE]);
   change(() => setFacePaint(doc, id, [face(80, 80)], null));
   expect([fillAt(20, 20), fillAt(80, 80)]).toEqual([RED, null]);
-  expect(group().live.faces.length).toBeLessThan(before.length);
+  expect(group().live.faces.map(({ fill }) => fill)).not.toContain(GREEN);
   // Points that find no face any more go with the next edit.
   change(() => transformNodes(doc, ['b'], translateMatrix(500, 0)));
   change(() => setFacePaint(doc, id, [face(20, 20)], GREEN));
@@ -105,17 +104,20 @@ test('paint stays where it was poured when the sources move, and nothing else ch
 
 test('neighbours keep their fills when the line between them is moved', () => {
   doc = drawing(
-    rectPath('frame', 0, 0, 100, 100),
+    rectPath('frame', 0, 0, 100, 100, { fill: null }),
     createPath([makeAnchor(50, -5), makeAnchor(50, 105)], false, {}, { id: 'line' }),
   );
   editor = new Editor(doc, new Preferences(null));
   id = change(() => makePaintRegions(editor, ['frame', 'line']))!;
   change(() => setFacePaint(doc, id, [face(20, 50)], RED));
-  change(() => setFacePaint(doc, id, [face(80, 50)], BLUE));
-  for (const way of [25, -50]) {
+  const move = (way: number) => {
     change(() => transformNodes(doc, ['line'], translateMatrix(way, 0)));
-    expect([fillAt(10, 50), fillAt(90, 50)]).toEqual([RED, BLUE]);
-  }
+    return [fillAt(10, 50), fillAt(90, 50)];
+  };
+  // The other one hasn't been painted yet.
+  expect([move(-25), move(25)]).toEqual(Array(2).fill([RED, null]));
+  change(() => setFacePaint(doc, id, [face(80, 50)], BLUE));
+  expect([move(25), move(-50)]).toEqual(Array(2).fill([RED, BLUE]));
 });
 
 test('an edge takes another stroke, or none, and scales with the group', () => {
