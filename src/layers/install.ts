@@ -1,7 +1,7 @@
 import { plug } from '../base/plug';
 import { type Needs, needsOf, takeOver } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
-import { type LayerLook, lookOfLayer } from '../core/document/layer-look';
+import { type LayerLook, lookOfLayer, lookWithin } from '../core/document/layer-look';
 import type { LayerNode } from '../core/document/node';
 import { declarePreferences } from '../core/document/preferences';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
@@ -16,7 +16,6 @@ import { turnsToArtwork } from '../shell/app/key-places';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { clearings } from '../tools/commands/clearings';
 import { LAYER_COMMANDS } from './layer-commands';
-import { lookWithin } from './layer-look';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
 import { insertNewLayer } from './new-layer';
 import { endPick, werePickedLast } from './picked-layers';

@@ -2,7 +2,7 @@ import { clippingPathId } from '../core/document/clipping-path';
 import { copyName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import { layersInReach } from '../core/document/edited-in-place';
-import { lookOfLayer } from '../core/document/layer-look';
+import { keepLayerLook, lookOfLayer } from '../core/document/layer-look';
 import type { LayerNode, Node } from '../core/document/node';
 import { plainName } from '../core/live/display-name';
 import { copyAbove } from '../editing/gestures/copy-in-place';
@@ -10,7 +10,6 @@ import { removeEmptyContainers } from '../editing/gestures/remove-empty-containe
 import { handDown } from '../editing/operations/grouping';
 import { moveObjects } from '../editing/operations/selected-objects';
 import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
-import { keepLayerLook } from './layer-look';
 import { insertNewLayer } from './new-layer';
 
 /*

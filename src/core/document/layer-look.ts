@@ -1,5 +1,7 @@
+import { createGroup, createLayer } from './create-node';
 import type { Document } from './document';
-import type { LayerNode } from './node';
+import { atRest } from './documents-at-rest';
+import type { LayerNode, NodePatch } from './node';
 
 /** What a layer can do to all of its artwork together. */
 export type LayerLook = Pick<
@@ -29,12 +31,61 @@ export function lookOfLayer(layer: LayerLook): LayerLook | null {
   return Object.keys(look).length ? look : null;
 }
 
-/** Why objects can't become one: that lies in one layer, where the look of another one would be lost. Null where they can. */
-export function partedByLayers(doc: Document, ids: readonly string[]): string | null {
-  const layers = new Set(ids.flatMap(id => doc.ancestors(id).filter(({ type }) => type === 'layer')));
-  const isAroundAll = (layer: { id: string }) => ids.every(id => doc.isAncestor(layer.id, id));
-  const isParted = [...layers].some(layer => lookOfLayer(layer as LayerNode) && !isAroundAll(layer));
-  return isParted
-    ? 'A layer fades or changes part of the selected artwork. Merge the layers first, or take the artwork of one layer at a time.'
-    : null;
+/** What a layer and those around it do to the look of its artwork. Where several say the same, the innermost counts. */
+export function lookWithin(doc: Document, layer: LayerNode): LayerLook | null {
+  const around = [layer, ...doc.ancestors(layer.id)] as LayerNode[];
+  const look: LayerLook = Object.assign({}, ...around.reverse().map(lookOfLayer));
+  return Object.keys(look).length ? look : null;
+}
+
+/**
+ * Has artwork of a layer keep the look that it has there when the layer goes, or when other artwork joins it: what the
+ * layer did to all of it passes to a group around it, or to a sublayer where some of it stands in layers. Answers its id.
+ */
+export function keepLayerLook(doc: Document, layerId: string, artwork: readonly string[]): string | null {
+  const layer = doc.get(layerId) as LayerNode;
+  const look = lookOfLayer(layer);
+  if (!look) return null;
+  doc.update(layerId, Object.fromEntries(Object.keys(look).map(key => [key, undefined])) as NodePatch);
+  if (!artwork.length) return null;
+  const { name, color } = layer;
+  const holdsLayers = artwork.some(id => doc.get(id)?.type === 'layer');
+  const container = holdsLayers ? createLayer(name, color) : createGroup([], { name });
+  const { id } = doc.insert({ ...container, ...look }, layerId);
+  doc.moveAll(artwork, id);
+  return id;
+}
+
+/** The layers that fade or change some of these objects but not all of them, the innermost first. */
+export function partingLayers(doc: Document, ids: readonly string[]): string[] {
+  const around = new Set(ids.flatMap(id => doc.ancestors(id)));
+  return [...around]
+    .filter(({ id, type }) => type === 'layer' && !ids.every(each => doc.isAncestor(id, each)))
+    .filter(layer => lookOfLayer(layer as LayerNode))
+    .sort((a, b) => doc.ancestors(b.id).length - doc.ancestors(a.id).length)
+    .map(({ id }) => id);
+}
+
+/**
+ * Runs work on objects that are to become one, as they are seen. Where layers do something to a part of them, it gets a copy
+ * of the document in which groups do that.
+ */
+export async function seenTogether<T>(
+  doc: Document,
+  ids: readonly string[],
+  work: (doc: Document, ids: readonly string[]) => Promise<T>,
+): Promise<T> {
+  const layers = partingLayers(doc, ids);
+  if (!layers.length) return work(doc, ids);
+  return atRest(doc, still => {
+    let together = ids;
+    still.transact('Group', () => {
+      for (const layer of layers) {
+        const inside = together.filter(id => still.isAncestor(layer, id));
+        const group = keepLayerLook(still, layer, inside)!;
+        together = together.flatMap(id => (id === inside[0] ? group : inside.includes(id) ? [] : id));
+      }
+    });
+    return work(still, together);
+  });
 }

@@ -69,8 +69,10 @@ export async function rasterizeObjectCommand(app: App): Promise<boolean> {
   const ids = editor?.topSelection().filter(id => editor.doc.get(id)?.type !== 'layer');
   if (!editor || !ids?.length) return false;
   const { doc } = editor;
-  const start = { ...documentRasterSettings(doc), clip: false, ...app.prefs.get('rasterizeObject') };
-  start.resolution = Math.max(start.resolution, Math.min(PRESS_PPI, finestPicture(doc, ids)));
+  const usual = documentRasterSettings(doc);
+  if (doc.root.colorMode === 'CMYK')
+    usual.resolution = Math.max(usual.resolution, Math.min(PRESS_PPI, finestPicture(doc, ids)));
+  const start = { ...usual, clip: false, ...app.prefs.get('rasterizeObject') };
   const values = await askInDialog('Rasterize', rasterOptionsForm(start, doc.root.units), {
     remember: entered => app.prefs.set('rasterizeObject', entered),
   });

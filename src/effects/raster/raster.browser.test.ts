@@ -138,23 +138,34 @@ describe('Rasterize', () => {
     expect(doc.undoStack.map(({ label }) => label)).toEqual(['Rasterize']);
   });
 
-  it('offers the resolution of a photo, which would lose pixels else', async () => {
+  it('offers the resolution of a photo for print, unless another one was chosen before', async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 60 });
     const editor = edit({ ...createImage('photo', 90, 60, [0.48, 0, 0, 0.48, 0, 0]), id: 'p' });
     editor.doc.assets.set('photo', { data: canvas.toDataURL() });
+    editor.doc.transact('Inks', () => editor.doc.updateRoot({ colorMode: 'CMYK' }));
     editor.select(['p']);
-    void app.commands.run('object.rasterize');
-    const fields = () => [...(topDialog()?.querySelectorAll('select') ?? [])];
-    await expect.poll(() => fields().map(({ value }) => value)).toContain('150');
-    await pressInDialog('Cancel');
+    const fields = () => [...(topDialog()?.querySelectorAll('select') ?? [])].map(({ value }) => value);
+    for (const offered of ['150', '72']) {
+      void app.commands.run('object.rasterize');
+      await expect.poll(fields).toContain(offered);
+      await pressInDialog('Cancel');
+      app.prefs.set('rasterizeObject', { ...DEFAULT_RASTER_OPTIONS, clip: false });
+    }
   });
 
-  it('says so where the look of a layer would be lost', async () => {
+  it('makes one picture of what several layers show, each in its own way', async () => {
     const faded = { ...createLayer('Faded', '#ff0000'), opacity: 0.5 };
-    const editor = edit(rectPath('a', 0, 0, 9, 9), [faded, rectPath('b', 0, 0, 9, 9)]);
-    const done = rasterizeNodes(editor, ['a', 'b'], DEFAULT_RASTER_OPTIONS);
-    await expect(done).rejects.toThrow('Merge the layers first');
-    expect(await rasterizeNodes(editor, ['b'], DEFAULT_RASTER_OPTIONS)).toBe('b');
+    const blue = { type: 'solid', color: '#0000ff' } as const;
+    const editor = edit(rectPath('a', 0, 0, 9, 9, { fill: red }), [
+      faded,
+      rectPath('b', 4, 0, 9, 9, { fill: blue }),
+    ]);
+    const colors = () => [2, 6, 11].map(x => picture(editor.doc, 1)(x, 4).join());
+    const before = colors();
+    await rasterizeNodes(editor, ['a', 'b'], DEFAULT_RASTER_OPTIONS);
+    expect(editor.doc.leaves().map(({ type }) => type)).toEqual(['image']);
+    await expect.poll(colors).toEqual(before);
+    expect(editor.doc.undoStack).toHaveLength(1);
   });
 
   it('keeps a photo a photo, which lies where it did', async () => {

@@ -3,7 +3,7 @@ import { localBounds } from '../../core/bounds/node-bounds';
 import { inflateRect, transformedRectCorners } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
-import { partedByLayers } from '../../core/document/layer-look';
+import { seenTogether } from '../../core/document/layer-look';
 import type { ImageNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -36,17 +36,17 @@ export async function rasterizeNodes(
   const { resolution: ppi, padding, clip } = options;
   const sorted = doc.sortByPaintOrder(ids);
   const nodes = sorted.flatMap(id => doc.get(id) ?? []);
-  const parted = partedByLayers(doc, sorted);
-  if (parted) throw new UserError(parted);
   const snapshot = snapshotRecords(doc, nodes);
-  await artworkComplete(doc, sorted);
-  const shown = shownBounds(doc, sorted, ppi);
-  if (!shown) throw new UserError('The selection shows nothing that could be rasterized.');
-  const frame = padding ? null : photoFrame(nodes);
-  const rect = frame ?? inWholePixels(inflateRect(shown, padding), ppi);
-  const drawn = frame ? withinPixels(frame, ppi) : rect;
-  const picture = await renderArtwork(doc, sorted, drawn, { ...options, ppi });
-  const outline = clip ? await rasterizeClipPath(doc, sorted) : null;
+  const { picture, rect, outline } = await seenTogether(doc, sorted, async (doc, ids) => {
+    await artworkComplete(doc, ids);
+    const shown = shownBounds(doc, ids, ppi);
+    if (!shown) throw new UserError('The selection shows nothing that could be rasterized.');
+    const frame = padding ? null : photoFrame(nodes);
+    const rect = frame ?? inWholePixels(inflateRect(shown, padding), ppi);
+    const drawn = frame ? withinPixels(frame, ppi) : rect;
+    const picture = await renderArtwork(doc, ids, drawn, { ...options, ppi });
+    return { picture, rect, outline: clip ? await rasterizeClipPath(doc, ids) : null };
+  });
   return applyToUnchanged(doc, snapshot, 'Rasterize', () => {
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
     const image = createPicture(doc, picture, rect, 'Rasterized artwork');

@@ -4,7 +4,7 @@ import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
-import { partedByLayers } from '../../core/document/layer-look';
+import { seenTogether } from '../../core/document/layer-look';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
@@ -81,18 +81,41 @@ export type FlattenResult =
 export async function flattenTransparency(
   editor: Pick<Editor, 'doc' | 'topSelection' | 'select' | 'selectionChanges'>,
   options: FlattenOptions = {},
-  { run = runGeometry, render = renderArtwork }: FlattenServices = {},
+  services: FlattenServices = {},
 ): Promise<FlattenResult> {
   const { doc, selectionChanges } = editor;
   const ids = doc.sortByPaintOrder(editor.topSelection().filter(id => doc.get(id)?.type !== 'layer'));
   const nodes = ids.flatMap(id => doc.get(id) ?? []);
   if (!nodes.length) return { error: 'Select the artwork to flatten.' };
-  const parted = partedByLayers(doc, ids);
-  if (parted) return { error: parted };
   const snapshot = snapshotRecords(doc, nodes);
+  const flat = await seenTogether(doc, ids, (seen, seenIds) => flatArtwork(seen, seenIds, options, services));
+  if (typeof flat === 'string') return { error: flat };
+  const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
+    const hasGoneOn = editor.selectionChanges !== selectionChanges;
+    const id = replaceArtwork(doc, nodes, groupItems(flat.items(doc)));
+    if (!hasGoneOn) editor.select([id]);
+    return { id, vector: flat.vector, raster: flat.raster };
+  });
+  return (await flattened) ?? { error: 'Flatten Transparency was canceled because the artwork changed.' };
+}
+
+interface FlatArtwork {
+  /** What stands for the artwork; a picture among it goes into the given document. */
+  items(doc: Document): BuiltItem[];
+  vector: number;
+  raster: boolean;
+}
+
+/** Makes the opaque shapes, or says why there are none. */
+async function flatArtwork(
+  doc: Document,
+  ids: readonly string[],
+  options: FlattenOptions,
+  { run = runGeometry, render = renderArtwork }: FlattenServices,
+): Promise<FlatArtwork | string> {
   await artworkComplete(doc, ids);
-  if (!nodes.some(node => hasTransparency(doc, node)))
-    return { error: 'The selection has no transparency to flatten.' };
+  if (!ids.some(id => hasTransparency(doc, doc.get(id)!)))
+    return 'The selection has no transparency to flatten.';
 
   const shown = shownBounds(doc, ids);
   const places: PicturedPlaces = shown ? await picturedPlaces(doc, ids, shown) : new Map();
@@ -112,7 +135,7 @@ export async function flattenTransparency(
       kept: new Set(texts.map(({ id }) => id)),
       ...{ shown, places },
     });
-  if (!shapes?.length) return { error: 'Nothing in the selection can be flattened.' };
+  if (!shapes?.length) return 'Nothing in the selection can be flattened.';
 
   const pieces = await piecesOf(shapes, options, run);
   const rect = pieces.picture.length ? inWholePixels(inflateRect(shown!, 1), pieces.ppi) : null;
@@ -123,23 +146,19 @@ export async function flattenTransparency(
       background: 'white',
       antialias: options.antialias !== false,
     }));
-  const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
-    const hasGoneOn = editor.selectionChanges !== selectionChanges;
-    const items = [
+  const order = doc.sortByPaintOrder([...above.map(({ id }) => id), ...wraps.keys()]);
+  return {
+    items: into => [
       ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
       ...beneath.map(copyOfText),
-      ...(picture ? [clippedPicture(doc, picture, rect, pieces.picture)] : []),
+      ...(picture ? [clippedPicture(into, picture, rect, pieces.picture)] : []),
       ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
       // Each text still lies above or below what others flow around.
-      ...doc
-        .sortByPaintOrder([...above.map(({ id }) => id), ...wraps.keys()])
-        .map(id => wraps.get(id) ?? copyOfText(doc.get(id) as TextNode)),
-    ];
-    const id = replaceArtwork(doc, nodes, groupItems(items));
-    if (!hasGoneOn) editor.select([id]);
-    return { id, vector: pieces.colors.size + kept.size + texts.length, raster: !!picture };
-  });
-  return (await flattened) ?? { error: 'Flatten Transparency was canceled because the artwork changed.' };
+      ...order.map(id => wraps.get(id) ?? copyOfText(above.find(text => text.id === id)!)),
+    ],
+    vector: pieces.colors.size + kept.size + texts.length,
+    raster: !!picture,
+  };
 }
 
 /** What the artwork is cut into. */

@@ -63,15 +63,19 @@ describe('Flatten Transparency', () => {
     expect(await flatten(drawing())).toBe('Select the artwork to flatten.');
     const opaque = drawing(square('a', 0, { fill: solid('#ff0000') }));
     expect(await flatten(opaque)).toBe('The selection has no transparency to flatten.');
-    const layers = drawing(square('a', 0, half), [
+  });
+
+  it('keeps what several layers do to their part of the artwork', async () => {
+    const doc = drawing(square('a', 0, { fill: solid('#ff0000') }), [
       { ...createLayer('Faded', '#ff0000'), ...half },
-      square('b', 0, {}),
+      square('b', 5, { fill: solid('#0000ff') }),
     ]);
-    const editor = new Editor(layers, new Preferences(null));
+    const editor = new Editor(doc, new Preferences(null));
     editor.select(['a', 'b']);
-    expect(await flattenTransparency(editor)).toEqual({
-      error: expect.stringContaining('Merge the layers first'),
-    });
+    await flattenTransparency(editor);
+    const colors = doc.leaves().map(({ fill }) => fill?.type === 'solid' && fill.color);
+    expect(colors).toEqual(['#ff0000', '#800080', '#8080ff']);
+    expect(doc.ancestors(editor.topSelection()[0]).map(({ id }) => id)).toEqual(['layer']);
   });
 
   it('takes a picture where shapes cannot show the colors', async () => {
