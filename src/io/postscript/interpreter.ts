@@ -7,6 +7,7 @@ import { PdfParser } from '../../engines/pdf/objects/parser';
 import { PdfDict } from '../../engines/pdf/objects/values';
 import { PdfContentInterpreter } from '../pdf/read/content-interpreter';
 import type { PdfGraphicsState } from '../pdf/read/graphics-state';
+import type { NotedText } from '../pdf/read/noted-texts';
 import type { ContentRun, Work } from '../pdf/read/operators';
 import { type Frame, LoopFrame, ProcedureFrame, StoppedFrame, TextFrame } from './frames';
 import { ANCHOR, PsGraphicsState, PsPath } from './graphics-state';
@@ -92,6 +93,8 @@ export class PostScriptInterpreter {
   /** The fill that a stroke of the same path joins. */
   lastFill: LastFill | null = null;
   glyph: DrawnGlyph | null = null;
+  /** The marked content around what is drawn; null where the mark says nothing of interest. */
+  readonly marks: (NotedText | null)[] = [];
   /** The pages that were shown. Only what the first one paints is kept. */
   pages = 0;
   /** Those before it that show nothing. */

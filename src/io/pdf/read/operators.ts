@@ -4,6 +4,7 @@ import { PdfDict, PdfName, type PdfStream, type PdfValue } from '../../../engine
 import type { BuilderLayer } from '../../import-tree/import-tree-builder';
 import type { PdfContentInterpreter } from './content-interpreter';
 import type { PdfGraphicsState } from './graphics-state';
+import type { NotedText } from './noted-texts';
 
 /** Long work in steps. What is yielded is awaited; nothing only lets the page run. */
 export type Work<T = void> = Generator<Promise<unknown> | undefined, T, void>;
@@ -26,6 +27,8 @@ export interface MarkedContent {
   before?: BuilderLayer | null;
   /** Whether it has opened a group to hide what it holds. */
   isGroup?: boolean;
+  /** The text that it is. */
+  text?: NotedText;
 }
 
 /** One content stream while it is carried out. */

@@ -1,7 +1,9 @@
 import type { ColorDocument } from '../../../engines/pdf/objects/color-spaces';
 import { decodeTextString } from '../../../engines/pdf/objects/text-strings';
 import { PdfDict, PdfName, PdfRef, type PdfValue } from '../../../engines/pdf/objects/values';
+import { TEXT_TAG } from '../text-marks';
 import type { PdfContentInterpreter } from './content-interpreter';
+import { beginNotedText, endNotedText } from './noted-texts';
 import type { MarkedContent, OperatorTable } from './operators';
 
 /** Which parts of a file show, as its layers are switched when it opens. */
@@ -76,7 +78,12 @@ export const MARKED_CONTENT_OPERATORS: OperatorTable = {
     const { it, marks, resources, context, gs } = run;
     const mark: MarkedContent = {};
     marks.push(mark);
-    if (!(tag instanceof PdfName) || tag.name !== 'OC') return;
+    if (!(tag instanceof PdfName)) return;
+    if (tag.name === TEXT_TAG) {
+      const note = list instanceof PdfDict && list.get('Note');
+      if (typeof note === 'string') mark.text = beginNotedText(it, gs, note);
+    }
+    if (tag.name !== 'OC') return;
     // As it stands, since layers are told apart by the numbers of their objects.
     const value = list instanceof PdfName ? resources.dict('Properties')?.getRaw(list.name) : list;
     const isShown = it.layers.isShown(value);
@@ -97,6 +104,7 @@ export const MARKED_CONTENT_OPERATORS: OperatorTable = {
 };
 
 export function endMarked(it: PdfContentInterpreter, mark: MarkedContent | undefined): void {
+  if (mark?.text) endNotedText(it, mark.text);
   if (!mark || (mark.before === undefined && !mark.isGroup)) return;
   it.flushText();
   if (mark.isGroup) it.out.endGroup();

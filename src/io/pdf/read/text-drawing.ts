@@ -8,12 +8,14 @@ import { loadTextFonts } from '../../../engines/type/fonts/load-text-fonts';
 import { HALF_EMPTY } from '../../../engines/type/layout/east-asian';
 import type { BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import type { ClipEntry, WrapEntry } from '../../import-tree/wrap-entries';
+import { lettersOf } from '../letter-pattern';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { closeSubpath } from './current-path';
 import { fittedText } from './fit-text';
 import { type FamilyMatcher, fontFamilyMatcher } from './font-families';
 import type { PdfGraphicsState } from './graphics-state';
 import type { PdfTextMode } from './import-pages';
+import type { ShownLetters } from './noted-texts';
 import type { ContentRun, Work } from './operators';
 import { outlineNodes, type Paints, paintStyle, paintsOf } from './paint-styles';
 import { hasLettersFromRight, inReadingOrder } from './reading-order';
@@ -76,6 +78,8 @@ export class TextDrawing {
   readonly substituted = new Set<string>();
   readonly outlined = new Set<string>();
   readonly missing = new Set<string>();
+  /** Hears of letters in fonts that the program has, also of unseen ones, while somebody wants to know them. */
+  shown: ShownLetters[] | null = null;
   /** Texts that this text object clips by, since their fonts have no outlines. */
   private readonly clipTexts: FreshText[] = [];
   private pending: PendingText | null = null;
@@ -156,6 +160,7 @@ export class TextDrawing {
       }
     }
     this.tm = multiplyMatrix(start, font.vertical ? [1, 0, 0, 1, 0, -at] : [1, 0, 0, 1, at, 0]);
+    if (this.shown) this.tell(this.shown, gs, start, placed);
     if (!placed.length || tr === 3) return;
     const clips = tr >= 4;
     const fills = tr === 0 || tr === 2 || tr === 4 || tr === 6;
@@ -176,6 +181,15 @@ export class TextDrawing {
     if (!strategy.exact) this.substituted.add(`${nameOf(font)} (using ${strategy.family})`);
     if (clips) this.clipByText(gs, font, strategy, start, placed);
     if (fills || strokes) this.addText(gs, strategy, start, placed, { fills, strokes });
+  }
+
+  private tell(shown: ShownLetters[], gs: PdfGraphicsState, start: Matrix, placed: PlacedGlyph[]): void {
+    const { mode, exact } = this.strategyOf(gs.font!);
+    if (mode !== 'text' || !exact) return;
+    for (const each of placed) {
+      const [, , , , x, y] = this.glyphMatrix(gs, gs.font!, start, each);
+      if (lettersOf(each.glyph.unicode).length) shown.push({ text: each.glyph.unicode, x, y });
+    }
   }
 
   /** Places the text that waits for more of its line. */

@@ -8,7 +8,8 @@ export interface GlyphRun {
   /** From a space where the type has a size of 1, and the run begins at 0, 0, to the document. */
   m: Matrix;
   style: ResolvedStyle;
-  glyphs: { shape: GlyphShape; text: string; x: number }[];
+  /** Each with the offset in the text of the first character that it was made for. */
+  glyphs: { shape: GlyphShape; text: string; x: number; index: number }[];
 }
 
 /** How far a glyph may stand off the baseline, or a size be another, to count as the same. */
@@ -25,7 +26,7 @@ export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[
     if (run && /\s/.test(passed)) {
       const last = run.glyphs.at(-1)!;
       const shape = blankBeside(last.shape, SPACE);
-      run.glyphs.push({ shape, text: ' ', x: last.x + last.shape.advance });
+      run.glyphs.push({ shape, text: ' ', x: last.x + last.shape.advance, index });
     }
     let x = run && hasFace(run, style) ? placeIn(run.m, m) : null;
     if (!run || x === null) {
@@ -42,15 +43,16 @@ export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[
  * A glyph as programs read it. Where letters run from right to left they turn the order of glyphs round, but not that of
  * the letters of one glyph: each gets its own, and the one at the left draws all of them.
  */
-function readableGlyphs({ shape, text, rtl }: TextShapeItem, x: number): GlyphRun['glyphs'] {
+function readableGlyphs({ shape, text, rtl, index }: TextShapeItem, x: number): GlyphRun['glyphs'] {
   const readable = text.replace(rtl ? JOINERS : JOINERS_OF_LATIN, '');
   const letters = rtl ? Array.from(readable).reverse() : [readable];
-  if (letters.length < 2) return [{ shape: shape!, text: letters[0] ?? '', x }];
+  if (letters.length < 2) return [{ shape: shape!, text: letters[0] ?? '', x, index }];
   const advance = shape!.advance / letters.length;
   return letters.map((letter, i) => ({
     shape: i ? blankBeside(shape!, advance) : { ...shape!, advance },
     text: letter,
     x: x + i * advance,
+    index,
   }));
 }
 

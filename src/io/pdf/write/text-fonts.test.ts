@@ -81,7 +81,7 @@ test('a font that may not be in files is drawn beside one that may, and the user
     'Text in "Lora" was written as drawn letters, since its maker doesn’t allow files to hold it.',
   ]);
   const again = await importPdfPages(bytes, { families: ['Inter', 'Lora'] });
-  expect([...textNodes(again)].map(({ text }) => text)).toEqual(['May', 'mayn’t']);
+  expect([...textNodes(again)].map(({ text }) => text)).toEqual(['May mayn’t']);
 });
 
 test('EPS files hold fonts, also with more glyphs than a byte has codes', async () => {

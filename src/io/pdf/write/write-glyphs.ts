@@ -116,10 +116,9 @@ export function writeUnseen(
   context: PaintContext,
   items: readonly TextShapeItem[],
 ): void {
-  // Drawn glyphs would be seen all the same.
-  const unseen = items.map(item => ({
-    ...item,
-    shape: { advance: item.advance, ...item.shape, contours: [] },
-  }));
-  context.ops.push('q\n3 Tr\n', textOps(painter, context, glyphRuns(unseen)), 'Q\n');
+  context.ops.push('q\n3 Tr\n', textOps(painter, context, glyphRuns(unseen(items))), 'Q\n');
 }
+
+/** Glyphs without their outlines, since drawn ones would be seen all the same. */
+export const unseen = (items: readonly TextShapeItem[]): TextShapeItem[] =>
+  items.map(item => ({ ...item, shape: { advance: item.advance, ...item.shape, contours: [] } }));

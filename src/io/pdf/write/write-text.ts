@@ -8,6 +8,7 @@ import type { TextShapeItem } from '../../../core/text/text-outlines';
 import { layoutText } from '../../../engines/type/layout/layout';
 import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
 import { glyphRuns } from './glyph-runs';
+import { beginText } from './note-text';
 import type { Look, PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { groupEntries } from './write-apart';
@@ -27,10 +28,13 @@ export async function writeText(
     await writeInStandardFont(painter, context, node, look);
     return;
   }
+  const note = painter.options.textMode === 'outlines' ? '' : beginText(node, look, items);
+  context.ops.push(note);
   for (let start = 0, end = 0; start < items.length; start = end) {
     while (end < items.length && isPaintedLike(items[start], items[end])) end++;
     await writePart(painter, context, node, look, items.slice(start, end));
   }
+  if (note) context.ops.push('EMC\n');
 }
 
 /** Whether two parts of a text can be written as one. */

@@ -9,6 +9,7 @@ import { FILE_OPERATORS } from './file-operators';
 import { FONT_OPERATORS } from './font-operators';
 import { FORM_OPERATORS } from './form-operators';
 import { IMAGE_OPERATORS } from './image-operators';
+import { MARK_OPERATORS } from './mark-operators';
 import { NUMBER_OPERATORS } from './number-operators';
 import { PAINT_OPERATORS } from './paint-operators';
 import { PATH_OPERATORS } from './path-operators';
@@ -33,6 +34,7 @@ const OPERATORS: PsOperators = {
   ...IMAGE_OPERATORS,
   ...FORM_OPERATORS,
   ...TRANSPARENCY_OPERATORS,
+  ...MARK_OPERATORS,
 };
 
 const ERRORS = [

@@ -9,6 +9,7 @@ export const EPS_PROLOG: readonly string[] = [
   '/q {gsave} bd /Q {grestore} bd /cm {6 array astore concat} bd',
   '/w {setlinewidth} bd /J {setlinecap} bd /j {setlinejoin} bd /M {setmiterlimit} bd /d {setdash} bd',
   '/F {fill} bd /F* {eofill} bd /S {stroke} bd',
+  '/pdfmark where {pop} {/pdfmark {cleartomark} bd} ifelse',
   '/W {clip newpath} bd /W* {eoclip newpath} bd',
   '/rgb {setrgbcolor} bd /cmyk {setcmykcolor} bd /gr {setgray} bd',
   // A colour of another space, and a pattern that lies in the space of the matrix below it.

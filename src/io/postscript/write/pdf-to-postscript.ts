@@ -17,6 +17,7 @@ import {
   type PdfValue,
 } from '../../../engines/pdf/objects/values';
 import { matrixOf, num, numbersOf, ownMatrix, ownResources, resource } from '../../pdf/read/operators';
+import { TEXT_TAG } from '../../pdf/text-marks';
 import { colorSpaceToPs, pdfObjectToPs } from './pdf-object-to-ps';
 import { matrixLine, psMatrix, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
 import { type PsFontString, PsFonts } from './write-fonts';
@@ -57,6 +58,8 @@ interface State {
 /** One content stream while it is converted. */
 interface Content {
   resources: PdfDict;
+  /** Whether each mark around what is drawn was handed on. */
+  marks: boolean[];
   state: State;
   saved: State[];
   clip: '' | 'clip' | 'eoclip';
@@ -139,7 +142,7 @@ export class PdfToPostScript {
     const parser = new PdfParser(new PdfLexer(bytes), this.pdf, { allowStreams: false, allowRefs: false });
     const start: Matrix = [1, 0, 0, 1, 0, 0];
     const content: Content = {
-      ...{ resources, state: { ...state }, saved: [], clip: '', base, tm: start, line: start },
+      ...{ resources, state: { ...state }, saved: [], marks: [], clip: '', base, tm: start, line: start },
     };
     let args: PdfValue[] = [];
     try {
@@ -188,6 +191,13 @@ export class PdfToPostScript {
         if (dictOf(shading)) this.emit(this.shading(shading));
         break;
       }
+      case 'BDC':
+      case 'BMC':
+        content.marks.push(this.beginMarked(args));
+        break;
+      case 'EMC':
+        if (content.marks.pop()) this.emit('[/EMC pdfmark');
+        break;
       case 'Do':
         this.draw(content, resource(resources, 'XObject', args[0]));
         break;
@@ -197,6 +207,17 @@ export class PdfToPostScript {
         else if (COLORS.has(operator)) this.chooseColor(content, operator, args);
         else this.text(content, operator, args);
     }
+  }
+
+  /** Hands on what a text was, so that it can be one again; answers whether that is noted. */
+  private beginMarked([tag, list]: readonly PdfValue[]): boolean {
+    const note =
+      tag instanceof PdfName && tag.name === TEXT_TAG && list instanceof PdfDict && list.get('Note');
+    if (typeof note !== 'string' || this.isRepeated) return false;
+    // Lines may have no more than 255 characters.
+    const text = psStringLiteral(note).replace(/(?:\\.|[^\\]){200}/g, '$&\\\n');
+    this.emit(`[/${TEXT_TAG} << /Note\n${text} >> /BDC pdfmark`);
+    return true;
   }
 
   private graphicsState(state: State, value: PdfValue | undefined): void {

@@ -9,7 +9,7 @@ import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines
 import { isJoinedScript } from '../../../engines/type/layout/letter-joining';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
-import { textNote } from '../noted-texts';
+import { textNoteAttribute } from '../noted-texts';
 import { fontAttributes } from './font-attributes';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
@@ -109,7 +109,7 @@ class TextMarkup {
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
       const isPlain = !apart.length && !drawn.length;
       const note =
-        writer.minify || (isPlain && node.kind === 'point' && !node.vertical) ? '' : textNote(node);
+        writer.minify || (isPlain && node.kind === 'point' && !node.vertical) ? '' : textNoteAttribute(node);
       const whole = `${id}${place}${attributes}${language}${note}`;
       if (isPlain) return this.lines(inLine, whole, at);
       const inner = writer.nl(at + 1);

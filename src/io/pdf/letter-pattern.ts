@@ -1,0 +1,60 @@
+/**
+ * The letters of a text stand in its file anyway. What is noted beside them says only where in the text each belongs, so that
+ * nobody finds there what somebody has blackened, and corrections of other programs count.
+ */
+export interface LetterPattern {
+  /** The text with a mark in the place of each letter. */
+  pattern: string;
+  /** Which letter of the text each is that the file shows; -1 for those that only the page has. Absent where that is their order. */
+  order?: number[];
+}
+
+/** Brackets and the like are no letters: files for old devices have them turned around. */
+const LETTER = /[\p{L}\p{M}\p{N}]/gu;
+const [AS_SHOWN, SMALL] = ['x', 'l'];
+/** So many characters after the first may belong to one glyph. */
+const REACH = 12;
+
+/** Strings as they are shown, each with the offset of its first character; null where they aren't all of the text. */
+export function letterPattern(
+  text: string,
+  shown: readonly { text: string; index: number }[],
+): LetterPattern | null {
+  const letters = Array.from(text.matchAll(LETTER), ([letter]) => letter);
+  const numbers = new Map(Array.from(text.matchAll(LETTER), ({ index }, k) => [index, k]));
+  const marks: string[] = [];
+  const order: number[] = [];
+  for (const { text: string, index } of shown)
+    for (const letter of lettersOf(string)) {
+      let found = -1;
+      for (let at = index; at < index + REACH && found < 0; at++) {
+        const k = numbers.get(at) ?? -1;
+        if (marks[k]) continue;
+        if (letters[k] === letter) marks[k] = AS_SHOWN;
+        else if (letters[k] === letter.toLowerCase()) marks[k] = SMALL;
+        else continue;
+        found = k;
+      }
+      order.push(found);
+    }
+  if (letters.some((_, k) => !marks[k])) return null;
+  let next = 0;
+  const pattern = text.replace(LETTER, () => marks[next++]);
+  return order.every((k, i) => k === i) ? { pattern } : { pattern, order };
+}
+
+/** The text of a pattern, with the letters that a file shows; null where these are others than it was made for. */
+export function textOfPattern({ pattern, order }: LetterPattern, shown: readonly string[]): string | null {
+  const drawn = shown.flatMap(lettersOf);
+  const letters = order ? new Map(order.map((k, i) => [k, drawn[i]])) : drawn.entries();
+  const known = new Map(letters);
+  const marks = pattern.match(/[xl]/g) ?? [];
+  if (drawn.length !== (order ?? marks).length || marks.some((_, k) => !known.get(k))) return null;
+  let next = 0;
+  return pattern.replace(/[xl]/g, mark => {
+    const letter = known.get(next++)!;
+    return mark === SMALL ? letter.toLowerCase() : letter;
+  });
+}
+
+export const lettersOf = (text: string): string[] => text.match(LETTER) ?? [];

@@ -1,0 +1,113 @@
+import { isRecord } from '../../../base/is-record';
+import { transformNode } from '../../../core/bounds/transform-nodes';
+import type { Node, TextNode } from '../../../core/document/node';
+import type { Paint, SolidPaint } from '../../../core/document/paint-types';
+import { applyMatrix, matrixScaleFactor } from '../../../core/geometry/matrix';
+import type { Matrix, Point } from '../../../core/geometry/types';
+import { textOfNote } from '../../text-notes';
+import { textOfPattern } from '../letter-pattern';
+import { middleOf, type PdfTextNote, type ShownColor } from '../text-marks';
+import type { PdfContentInterpreter } from './content-interpreter';
+import type { PdfGraphicsState } from './graphics-state';
+
+/** Letters of a font that the program has, and where they begin in the document. */
+export interface ShownLetters extends Point {
+  text: string;
+}
+
+/** A text of this program that is being read. */
+export interface NotedText {
+  note: string;
+  ctm: Matrix;
+  /** What belongs to the text around it, as in a pattern that fills that one. */
+  outer: ShownLetters[] | null;
+}
+
+/** How far letters may stand beside their place, in points. */
+const NEAR = 0.1;
+
+/** Begins what was one text by its own account. Until that is clear its parts are in a group. */
+export function beginNotedText(
+  it: PdfContentInterpreter,
+  { ctm, wraps }: PdfGraphicsState,
+  note: string,
+): NotedText {
+  it.flushText();
+  const outer = it.text.shown;
+  it.text.shown = [];
+  it.out.beginGroup(wraps);
+  return { note, ctm, outer };
+}
+
+/** Puts the text in the place of its parts, unless these have changed since: then they count. */
+export function endNotedText(it: PdfContentInterpreter, noted: NotedText): void {
+  it.flushText();
+  const shown = it.text.shown ?? [];
+  it.text.shown = noted.outer;
+  const id = it.out.endGroup();
+  if (!id) return;
+  const { nodes } = it.out;
+  const parts = leavesOf(nodes, id);
+  const text = wholeText(it, noted, shown, parts);
+  if (!text) return;
+  for (const part of parts) nodes.delete(part.id);
+  nodes.set(id, { ...text, id });
+}
+
+function leavesOf(nodes: ReadonlyMap<string, Node>, id: string): Node[] {
+  const node = nodes.get(id);
+  if (!node) return [];
+  return node.type === 'group' ? node.children.flatMap(child => leavesOf(nodes, child)) : [node];
+}
+
+function wholeText(
+  { colors, out }: PdfContentInterpreter,
+  { note, ctm }: NotedText,
+  shown: readonly ShownLetters[],
+  parts: readonly Node[],
+): TextNode | null {
+  const paints = solidPaints(parts);
+  const told = parsed(note, ({ shown: i, opacity, overprint }) =>
+    paints[i] ? colors.alike(paints[i], { opacity, overprint }) : null,
+  );
+  if (!told || !shown.length || paints.length !== told.colors) return null;
+  const { text: pattern, order, middle, transform = [1, 0, 0, 1, 0, 0] } = told;
+  const text = textOfPattern(
+    { pattern, order },
+    shown.map(letters => letters.text),
+  );
+  const [here, there] = [middleOf(shown), applyMatrix(ctm, middle.x, middle.y)];
+  const isInPlace = Math.hypot(here.x - there.x, here.y - there.y) < NEAR * matrixScaleFactor(ctm);
+  const whole = isInPlace && text !== null && textOfNote({ ...told, text }, transform);
+  if (!whole) return null;
+  const { opacity = 1, blendMode = 'normal', overprintFill, overprintStroke } = told;
+  const own = { ...whole, opacity, blendMode, overprintFill, overprintStroke };
+  const placed = transformNode(out.view, own, ctm, { scaleText: true, scaleStrokes: true }).get(own.id);
+  return { ...own, ...placed } as TextNode;
+}
+
+/** A note as far as it can be trusted; its other fields are checked with the text. */
+function parsed(note: string, paintOf: (color: ShownColor) => Paint | null): PdfTextNote | null {
+  try {
+    const told = JSON.parse(note, (_, value) =>
+      isRecord(value) && typeof value.shown === 'number' ? paintOf(value as unknown as ShownColor) : value,
+    );
+    const { text, order, middle } = told;
+    const isSound = typeof text === 'string' && (order === undefined || Array.isArray(order));
+    return isSound && Number.isFinite(middle.x + middle.y) ? told : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The plain colours of parts, each once, in the order in which they are drawn. */
+function solidPaints(parts: readonly Node[]): SolidPaint[] {
+  const paints = new Map<string, SolidPaint>();
+  for (const { fill, stroke } of parts as readonly { fill?: Paint | null; stroke?: Paint | null }[])
+    for (const paint of [fill, stroke]) {
+      if (paint?.type !== 'solid') continue;
+      const key = JSON.stringify({ ...paint, opacity: undefined });
+      if (!paints.has(key)) paints.set(key, paint);
+    }
+  return [...paints.values()];
+}

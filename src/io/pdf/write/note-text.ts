@@ -1,0 +1,53 @@
+import type { TextNode } from '../../../core/document/node';
+import type { Paint, SolidPaint } from '../../../core/document/paint-types';
+import { applyMatrix } from '../../../core/geometry/matrix';
+import type { TextShapeItem } from '../../../core/text/text-outlines';
+import { noteText, textNote } from '../../text-notes';
+import { letterPattern, lettersOf } from '../letter-pattern';
+import { middleOf, type PdfTextNote, type ShownColor, TEXT_TAG } from '../text-marks';
+import { glyphRuns } from './glyph-runs';
+import type { Look } from './paint-context';
+import { unseen } from './write-glyphs';
+
+/** Begins what a text draws, with a note that lets the importer make one text of it again; empty where that can't be. */
+export function beginText(
+  node: TextNode,
+  { opacity, blendMode }: Look,
+  items: readonly TextShapeItem[],
+): string {
+  const painted = items.filter(({ fill, stroke, strokeWidth }) => fill || (stroke && strokeWidth > 0));
+  const note = textNote(node);
+  if (!note) return '';
+  const glyphs = glyphRuns(unseen(painted.filter(({ text }) => text))).flatMap(run =>
+    run.glyphs.map(glyph => ({ ...glyph, ...applyMatrix(run.m, glyph.x, 0) })),
+  );
+  const letters = letterPattern(note.text, glyphs);
+  if (!letters) return '';
+  // Letters that no font has an outline for are pictures.
+  const drawn = painted.filter(({ shape }) => shape);
+  const colors = drawn.flatMap(({ fill, stroke }) => [keyOf(fill), keyOf(stroke)].filter(Boolean));
+  const order = [...new Set(colors)];
+  const told: PdfTextNote = {
+    ...note,
+    ...{ text: letters.pattern, order: letters.order, colors: order.length },
+    middle: middleOf(glyphs.filter(({ text }) => lettersOf(text).length)),
+    ...{ transform: node.transform, opacity, blendMode },
+    ...{ overprintFill: node.overprintFill, overprintStroke: node.overprintStroke },
+  };
+  const text = noteText(told, value => {
+    const shown = order.indexOf(keyOf(value as Paint));
+    if (shown < 0) return value;
+    const { opacity: own, overprint } = value as SolidPaint;
+    return { shown, opacity: own, overprint } satisfies ShownColor;
+    // Strings of PostScript hold neither more nor other characters.
+  }).replace(/[^\x20-\x7e]/g, asEscape);
+  if (text.length > LONGEST) return '';
+  return `/${TEXT_TAG} << /Note (${text.replace(/[\\()]/g, '\\$&')}) >> BDC\n`;
+}
+
+const LONGEST = 60_000;
+
+const asEscape = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`;
+
+/** Equal for equal colours; empty for other paints. */
+const keyOf = (paint: Paint | null | undefined) => (paint?.type === 'solid' ? JSON.stringify(paint) : '');

@@ -1,0 +1,73 @@
+import { isRecord } from '../base/is-record';
+import { createText } from '../core/document/create-node';
+import type { TextNode } from '../core/document/node';
+import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../core/document/node-defaults';
+import type { Paint } from '../core/document/paint-types';
+import type { Matrix } from '../core/geometry/types';
+import { layoutText } from '../engines/type/layout/layout';
+import { replaceText } from '../engines/type/layout/restyle-text';
+import { checkText } from '../files/format/check-text';
+
+/**
+ * Files of other formats hold texts as letters, lines or words, each at its place, since not all programs can set them
+ * otherwise. A note beside them lets the importer make one text of them again.
+ */
+
+/** What makes a text of its letters again, beside the matrix of its place. */
+const NOTED = [
+  ...['text', 'kind', 'x', 'y', 'width', 'height', 'char', 'para', 'runs', 'paras', 'vertical'],
+  ...['areaPath', 'areaOptions', 'pathAnchors', 'pathClosed', 'pathOptions'],
+  ...['fill', 'stroke', 'strokeWidth', 'strokeCap', 'strokeJoin', 'miterLimit', 'dash', 'dashOffset'],
+] as const satisfies readonly (keyof TextNode)[];
+
+/** These name things of the document that the file doesn't have. */
+const ELSEWHERE = new Set(['swatchId', 'tint', 'charStyle', 'paraStyle']);
+
+/** The fields of a text that a file can hold, without those that are as usual; null where these aren't all that it needs. */
+export function textNote(given: TextNode): (Partial<TextNode> & { text: string }) | null {
+  const { overflow, visibleEnd, wrapDeps } = layoutText(given);
+  if (given.threadPrev || given.threadNext || wrapDeps || !paintsOf(given).every(isHeldByFiles)) return null;
+  // A file doesn't tell what isn't seen.
+  const node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
+  const note = Object.fromEntries(NOTED.map(key => [key, node[key]]));
+  return {
+    ...note,
+    text: node.text,
+    char: differing(node.char, CHAR_DEFAULTS) as TextNode['char'],
+    para: differing(node.para, TEXT_PARA_DEFAULTS) as TextNode['para'],
+  };
+}
+
+/** A note as it stands in a file; `inFile` may put something else in the place of its values. */
+export function noteText(note: object, inFile = (value: unknown): unknown => value): string {
+  return JSON.stringify(note, (key, value) => {
+    if (ELSEWHERE.has(key)) return undefined;
+    return typeof value === 'number' ? Math.round(value * 1e4) / 1e4 : inFile(value);
+  });
+}
+
+/** The text that a note tells of; null where it makes none. */
+export function textOfNote(note: unknown, transform: Matrix): TextNode | null {
+  if (!isRecord(note)) return null;
+  const [char, para] = [
+    { ...CHAR_DEFAULTS, ...(note.char as object) },
+    { ...TEXT_PARA_DEFAULTS, ...(note.para as object) },
+  ];
+  const known = Object.fromEntries(NOTED.filter(key => key in note).map(key => [key, note[key]]));
+  const text = checkText({ ...createText('', 0, 0), ...known, char, para, transform }) as TextNode | null;
+  return text && paintsOf(text).every(isHeldByFiles) ? text : null;
+}
+
+function paintsOf({ fill, stroke, runs = [] }: TextNode): (Paint | null | undefined)[] {
+  return [fill, stroke, ...runs.flatMap(run => [run.fill, run.stroke])];
+}
+
+/** Other paints need records of their document. */
+function isHeldByFiles(paint: Paint | null | undefined): boolean {
+  return !paint || paint.type === 'solid' || paint.type === 'linear' || paint.type === 'radial';
+}
+
+function differing<T extends object>(attributes: T, defaults: T): Partial<T> {
+  const entries = Object.entries(attributes).filter(([key, value]) => value !== defaults[key as keyof T]);
+  return Object.fromEntries(entries) as Partial<T>;
+}
