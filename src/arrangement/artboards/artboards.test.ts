@@ -60,6 +60,14 @@ it('gives each object, locked and hidden ones too, to the artboard that it overl
   ]);
 });
 
+it('leaves artwork to the page on which another artboard was laid by mistake', () => {
+  const [left, right] = doc.artboards;
+  const owner = (...boards: Rect[]) => artworkByArtboard(doc, boards).findIndex(ids => ids.includes('left'));
+  expect(owner(left, { ...left })).toBe(0);
+  expect(owner(left, { ...left, w: 500 }, right)).toBe(0);
+  expect(owner(left, { ...left, w: 40 })).toBe(1);
+});
+
 describe('the list', () => {
   it('names new artboards by the next free number and keeps every side at one point', () => {
     doc.transact('Add', () => {
