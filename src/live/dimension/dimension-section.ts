@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers';
 import { commonValue } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
@@ -69,6 +70,12 @@ export function dimensionSection(app: App): SectionContent {
           (_, style) => resized(style),
           live ? 'dim-size' : null,
         );
+    },
+    onStep(by) {
+      const resized = (_: unknown, style: DimensionStyle) => ({
+        dim: { ...style, fontSize: clamp(style.fontSize + by, 1, 500) },
+      });
+      if (app.editor) changeDimensions(app.editor, 'Dimension Font Size', resized, 'dim-size');
     },
   });
   const note = buildElement('p.section-note');

@@ -10,6 +10,7 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import { generatedTexts } from '../../type/generated-texts';
 import { createDimension } from './create-dimension';
 import { type DimensionNode, isDimension } from './dimension-record';
+import { dimensionSection } from './dimension-section';
 import { drawDimension } from './draw-dimension';
 import { dimensionGeometry } from './held-points';
 import { installDimensions } from './install';
@@ -109,6 +110,13 @@ test('options change only what was changed in them, and the scale stays with its
     ['~', true],
   ]);
   expect(app.prefs.get('dimensionOptions')).toEqual({ fontSize: 14 });
+
+  editor.doc.transact('Style', () =>
+    editor.doc.update(second.id, { dim: { ...dimensions()[1].dim, fontSize: 20 } } as object),
+  );
+  const size = dimensionSection(app).el.querySelector<HTMLInputElement>('.number-text')!;
+  size.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp' }));
+  expect(dimensions().map(({ dim }) => dim.fontSize)).toEqual([14.5, 20.5]);
 });
 
 test('points, line and label are dragged, by the tool and by Direct Selection', async () => {

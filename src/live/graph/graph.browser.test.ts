@@ -202,6 +202,14 @@ test('of several graphs only what is changed becomes the same', async () => {
     ['pie', { fontSize: 9, legendTop: true }],
     ['column', { fontSize: 12, legendTop: true }],
   ]);
+
+  // The arrow keys go on from the first of different sizes.
+  const again = app.commands.run('graph.type');
+  (await vi.waitUntil(topDialog)).querySelector<HTMLInputElement>('[aria-label="Label size"]')!.focus();
+  press('ArrowUp');
+  await pressInDialog('OK');
+  await again;
+  expect(ids.map(id => (doc.get(id) as GraphNode).live.options?.fontSize)).toEqual([10, 10]);
 });
 
 test('the size of labels is that on the page, also of a scaled graph', async () => {

@@ -1,4 +1,5 @@
 import { isEqual } from '../../base/equal';
+import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
 import type { AnswerField } from '../../shell/ui/dialog-types';
 import { formKit } from '../../shell/ui/form-kit';
@@ -35,6 +36,7 @@ export class SharedFields<V extends object> {
   /** What the objects have in common, and what was entered since. */
   values: Partial<V>;
   private readonly before: Partial<V>;
+  private readonly first: V;
   private readonly changed: () => void;
   private readonly rows: Row[] = [];
   private readonly fields = new Map<string, SharedField<V>>();
@@ -45,6 +47,7 @@ export class SharedFields<V extends object> {
       others.every(other => isEqual(other[key as keyof V], value));
     this.before = Object.fromEntries(Object.entries(first).filter(isShared)) as Partial<V>;
     this.values = this.before;
+    this.first = first;
     this.changed = changed;
   }
 
@@ -90,7 +93,7 @@ export class SharedFields<V extends object> {
   }
 
   private control(
-    { label, type, options = [], lines, min, max, whole }: SharedField<V>,
+    { key, label, type, options = [], lines, min, max, whole }: SharedField<V>,
     enter: (value: unknown) => void,
   ): { el: HTMLElement; show(value: unknown): void } {
     if (type === 'checkbox') {
@@ -126,6 +129,8 @@ export class SharedFields<V extends object> {
     const field = numberField({
       ...{ kind: type, ariaLabel: label, unit: 'pt', width: 76, digits: 9, min, max },
       onCommit: value => enter(whole ? Math.round(value) : value),
+      // Where they differ, the arrow keys begin at the first one: all of them are to become the same.
+      onStep: by => enter(clamp(Number(this.first[key]) + by, min ?? -Infinity, max ?? Infinity)),
     });
     // The field keeps its keys to itself, but Enter answers the dialog here as everywhere.
     field.input.addEventListener('keydown', event => {
