@@ -1,7 +1,10 @@
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
+import type { Paint } from '../../core/document/paint-types';
 import { paperMatters } from '../../core/render/paper-matters';
 import { profileById, profileDisplayName } from '../../engines/color/profiles/profile-registry';
+import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
+import { nodePaints } from '../../engines/paint/node-paints';
 import { picturedLettersNote } from '../../io/pdf/write/pictured-letters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -50,15 +53,22 @@ function profileNames(
   };
 }
 
+/** Whether a press would need no other ink for a paint. */
+const isPlainBlack = (paint: Paint): boolean =>
+  paint.type === 'solid' && !paint.cmyk && !!namedInks(paint, true);
+
 function documentContext(app: App, doc: DocumentView, preset: PdfPreset): PdfWarningContext {
   let hasText = false;
   let hasImage = false;
-  doc.walk(({ type }) => {
-    hasText ||= type === 'text';
-    hasImage ||= type === 'image';
-    return !(hasText && hasImage);
-  });
   const isInked = pdfOutputProfile(app, doc, preset).kind === 'cmyk';
+  const convertsBlack = isInked && !printsPlainBlack(doc);
+  let mixesBlack = false;
+  doc.walk(node => {
+    hasText ||= node.type === 'text';
+    hasImage ||= node.type === 'image';
+    mixesBlack ||= convertsBlack && nodePaints(node).some(isPlainBlack);
+    return !(hasText && hasImage && (mixesBlack || !convertsBlack));
+  });
   const intent = profileById(pdfIntentProfile(app, doc, preset) ?? '');
   return {
     hasText,
@@ -66,6 +76,7 @@ function documentContext(app: App, doc: DocumentView, preset: PdfPreset): PdfWar
     hasSpots: spotInks(doc).length > 0,
     mixesSpots: mixesSpotInks(doc),
     isInked,
+    mixesBlack,
     mixesLight: isInked && paperMatters(doc),
     outputProfile: intent && {
       kind: intent.kind,

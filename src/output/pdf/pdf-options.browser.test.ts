@@ -34,10 +34,9 @@ const errorText = () => topDialog()?.querySelector('[role=alert]')?.textContent;
 const titled = (title: string) =>
   vi.waitFor(() => expect(topDialog()?.querySelector('.dialog-title')?.textContent).toBe(title));
 
-/** Starts an export of a red square and answers its end, once the options are asked for. */
-async function exportSquare(): Promise<{ done: Promise<unknown> }> {
-  const red = { fill: { type: 'solid', color: '#ff0000' } } as const;
-  app.addDocument(drawing(rectPath('a', 0, 0, 100, 100, red)));
+/** Starts an export of a square and answers its end, once the options are asked for. */
+async function exportSquare(color = '#ff0000'): Promise<{ done: Promise<unknown> }> {
+  app.addDocument(drawing(rectPath('a', 0, 0, 100, 100, { fill: { type: 'solid', color } })));
   app.prefs.set('io.exportAs', { format: 'pdf', useArtboards: false, range: 'all', dest: 'device' });
   const done = app.commands.run('file.exportAs');
   await pressInDialog('Export');
@@ -94,6 +93,17 @@ test('a standard decides what can still be chosen, and its files keep the rules'
   const text = await [...files.values()][0].text();
   expect(text).toContain('PDF/X-1a:2001');
   expect(notify.mock.calls.flat().join()).not.toContain('compliant');
+});
+
+test.each([
+  ['#000000', true],
+  ['#ff0000', false],
+])('whether a press mixes the black of %s is told before', async (color, warns) => {
+  const { done } = await exportSquare(color);
+  await userEvent.selectOptions(field('Standard'), 'PDF/X-1a:2001');
+  expect(topDialog()!.textContent!.includes('in all four inks')).toBe(warns);
+  await pressInDialog('Cancel');
+  await done;
 });
 
 test('presets are made in the same dialog', async () => {

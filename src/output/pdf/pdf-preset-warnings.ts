@@ -9,6 +9,8 @@ export interface PdfWarningContext {
   mixesLight?: boolean;
   /** Whether the file is written in inks, in which pictures of transparent artwork have spot inks, too. */
   isInked?: boolean;
+  /** Whether plain black is converted like any other colour. */
+  mixesBlack?: boolean;
   /** Whether the outlines of letters can be had. */
   hasTextOutlines?: boolean;
   hasText?: boolean;
@@ -38,6 +40,10 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext 
     [
       restrict && !preset.permissionsPassword,
       'Without a permissions password, nobody can lift the restrictions later.',
+    ],
+    [
+      !!context.mixesBlack,
+      'Black lines and text are printed in all four inks, since the document is RGB. File > Document Color Mode > CMYK makes them black ink alone.',
     ],
     [hasSpots && preset.spotsToProcess, 'Spot colors will be converted to process colors.'],
     [!hasTextOutlines, 'Text is written with a standard font because outlines are not available.'],
