@@ -1,5 +1,6 @@
 import type { Document } from './document';
 import type { Transaction } from './history';
+import { stepEndings } from './step-endings';
 
 /**
  * Shows on the document what a dialog would do, and takes it back again. Only `commit` makes an undo step. While
@@ -28,6 +29,8 @@ export class PreviewTransaction {
     else this.tx = this.doc.begin(this.label);
     try {
       const result = edit();
+      // What follows from it once it is kept is seen, too.
+      for (const end of stepEndings) end(this.doc, this.tx.before);
       const { changed, structural } = this.tx;
       // Before a step ends, documents tell of nothing that only came, went or changed its place.
       if (structural) this.doc.emit('change', { ids: new Set(changed), structural, live: true });

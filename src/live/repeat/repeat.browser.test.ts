@@ -131,6 +131,8 @@ test('objects are attached to a path, shown before they are, and a copy follows 
   editor.select(['a', 'b', 'line']);
   let done = run('objectsOnPath.attach');
   await vi.waitFor(() => expect(doc.children('layer').some(isOnPath)).toBe(true));
+  const places = () => ['a', 'b'].map(id => editor.nodeBounds(id));
+  const previewed = places();
   await pressInDialog('Cancel');
   await done;
   expect(doc.get('layer')!.children).toEqual(['a', 'b', 'line']);
@@ -139,6 +141,7 @@ test('objects are attached to a path, shown before they are, and a copy follows 
   await done;
   const [group] = doc.children('layer').filter(isOnPath);
   expect(editor.topSelection()).toEqual([group.id]);
+  expect(places()).toEqual(previewed);
   // Outlined is what stands on the path, not the objects where they were before.
   const outlined = highlightLeaves(doc, group).map(leaf => sharedBounds(doc, leaf, 'geometric')!.y);
   expect(outlined.map(Math.round)).toEqual([350, 340, 340]);
