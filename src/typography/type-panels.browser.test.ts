@@ -8,7 +8,7 @@ import { CHAR_DEFAULTS } from '../core/document/node-defaults';
 import { installType } from '../type/install';
 import type { TypeTool } from '../type/tools/type-tool';
 import { installTypography } from './install';
-import { documentStyles } from './styles/text-styles';
+import { documentStyles, storeStyles } from './styles/text-styles';
 
 let hand: Hand;
 const at = (id: string) => hand.editor.doc.get(id) as TextNode;
@@ -169,4 +169,43 @@ test('a style is made, tried out and changed', async () => {
   await pressInDialog('Delete');
   await expect.poll(() => rows().length).toBe(1);
   expect(at('a')).toMatchObject({ char: { fontSize: 40 }, para: { paraStyle: null } });
+});
+
+const choices = (select: HTMLSelectElement) => Array.from(select.options, ({ text }) => text);
+
+test('texts of several fonts are made bold or italic together', async () => {
+  await open('character', 'a', 'b');
+  const { doc } = hand.editor;
+  doc.transact('Font', () => doc.update('b', { char: { ...at('b').char, fontFamily: 'Lato' } }));
+  const styles = () => document.querySelector<HTMLSelectElement>('select[aria-label="Font style"]')!;
+  await expect.poll(() => choices(styles())).toContain('Bold Italic');
+  styles().value = '700|italic';
+  styles().dispatchEvent(new Event('change'));
+  expect([at('a').char, at('b').char]).toMatchObject([
+    { fontFamily: 'Inter', fontWeight: 700, fontStyle: 'italic' },
+    { fontFamily: 'Lato', fontWeight: 700, fontStyle: 'italic' },
+  ]);
+});
+
+test('a character style without a font can be italic, and calls its ink by name', async () => {
+  await open('characterStyles', 'a');
+  const { doc } = hand.editor;
+  const fill = { type: 'solid', color: '#e52c29', swatchId: 'red' } as const;
+  doc.transact('Style', () => {
+    const swatch = { id: 'red', name: 'Signal Red', paint: fill, spot: true, global: true } as const;
+    doc.updateRoot({ swatches: [swatch] });
+    const styles = documentStyles(doc);
+    storeStyles(doc, {
+      ...styles,
+      char: [...styles.char, { id: 'em', name: 'Emphasis', basedOn: null, attrs: { fill } }],
+    });
+  });
+  await expect.poll(() => rows().length).toBe(2);
+  for (const detail of [1, 2]) rows()[1].dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  await expect.poll(() => topDialog()?.textContent).toContain('Signal Red');
+  const face = topDialog()!.querySelector<HTMLSelectElement>('select[aria-label="Font Style"]')!;
+  const tabs = [...topDialog()!.querySelectorAll<HTMLElement>('[role=tab]')];
+  tabs.find(tab => tab.textContent === 'Basic Character Formats')!.click();
+  expect(choices(face)).toEqual(['Not set', 'Regular', 'Italic', 'Bold', 'Bold Italic']);
+  await pressInDialog('Cancel');
 });

@@ -115,6 +115,7 @@ describe('by likeness and kind', () => {
     expect(selected()).toEqual(['a']);
     // Without a stroke nobody sees them.
     for (const name of ['a', 'b', 'c']) patch(name, { fill: red, stroke: null });
+    patch('b', { strokeWidth: 7, blendMode: undefined });
     selectSame(editor, 'appearance');
     expect(selected()).toEqual(['a', 'b', 'c']);
   });

@@ -48,11 +48,8 @@ export function objectToMatch(editor: Editor): Node {
 export function paintKey(paint: Paint | null | undefined): string {
   if (!paint) return 'none';
   if (paint.type === 'solid') return paint.color.toLowerCase();
-  // Hatchings are told apart by their pattern.
-  return JSON.stringify([
-    paint.type,
-    'stops' in paint ? paint.stops : paint.type === 'pattern' ? paint.id : null,
-  ]);
+  if (paint.type === 'pattern') return `pattern ${paint.id}`;
+  return JSON.stringify([paint.type, 'stops' in paint ? paint.stops : paint.points]);
 }
 
 /** The same for brushes; how a single stroke was drawn doesn't count. */
@@ -77,13 +74,16 @@ const SAME_KEYS = {
 
 export type SameCriterion = keyof typeof SAME_KEYS;
 
+/** All that is seen of an object: nobody knows of the dashes of a line without a color. */
 function appearanceKey(node: Node): string {
-  const { fill, stroke, strokeWidth, opacity = 1, blendMode, effects, appearance, widthProfile } = node;
-  const list = (items: readonly unknown[] | undefined) => (items?.length ? JSON.stringify(items) : '');
-  const profile = widthProfile ? JSON.stringify(widthProfile) : '';
-  const line = stroke && JSON.stringify([node.dash ?? [], node.arrowStart, node.arrowEnd]);
-  const paints = `${paintKey(fill)}|${paintKey(stroke)}|${plain(strokeWidth)}|${plain(opacity)}|${blendMode}`;
-  return `${paints}|${list(effects)}|${brushKey(node)}|${profile}|${line}|${list(appearance)}`;
+  const { fill, stroke, opacity, blendMode = 'normal', effects = [], appearance = [] } = node;
+  const { strokeWidth, dash = [], widthProfile, arrowStart, arrowEnd } = node;
+  const hasEnds = node.type === 'path' && !node.closed;
+  const line = stroke && [
+    ...[paintKey(stroke), plain(strokeWidth), dash, brushKey(node), widthProfile],
+    ...(hasEnds ? [arrowStart, arrowEnd] : []),
+  ];
+  return JSON.stringify([paintKey(fill), line, plain(opacity), blendMode, effects, appearance]);
 }
 
 /** Selects all visible, unlocked objects that are like the first selected one in one respect. */

@@ -1,4 +1,4 @@
-import { faceStyleName, familyFaces } from '../../engines/type/fonts/catalog';
+import { faceStyleName, familyFaces, USUAL_FACES } from '../../engines/type/fonts/catalog';
 import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -18,7 +18,7 @@ export function familyControl(app: App): TypeControl {
   };
 }
 
-/** Chooses one of the family's faces. */
+/** Chooses one of the family's faces; for several families one of those that most have. */
 export function faceControl(app: App): TypeControl {
   const row = typeSelectRow('italic', 'Font style', [], chosen => {
     const [weight, fontStyle] = chosen.split('|');
@@ -30,7 +30,7 @@ export function faceControl(app: App): TypeControl {
     el: row.el,
     refresh({ fontFamily, fontWeight, fontStyle }) {
       const isMixed = fontWeight === MIXED || fontStyle === MIXED;
-      const faces = fontFamily === MIXED ? [] : familyFaces(fontFamily);
+      const faces = fontFamily === MIXED ? [...USUAL_FACES] : familyFaces(fontFamily);
       if (!isMixed && !faces.some(face => face.weight === fontWeight && face.style === fontStyle))
         faces.push({ weight: fontWeight, style: fontStyle });
       const options = faces.map(({ weight, style }) => ({

@@ -79,6 +79,12 @@ export interface Face {
 
 export const REGULAR: Readonly<Face> = { weight: 400, style: 'normal' };
 
+/** What text of any family, or of several, can be set in. */
+export const USUAL_FACES: readonly Face[] = [400, 700].flatMap(weight => [
+  { weight, style: 'normal' },
+  { weight, style: 'italic' },
+]);
+
 export function findFontFamily(name: string): FontFamily | null {
   const key = name.toLowerCase();
   return BUNDLED_FONTS.find(({ family }) => family.toLowerCase() === key) ?? localFamilies.get(key) ?? null;

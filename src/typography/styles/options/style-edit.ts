@@ -47,6 +47,10 @@ export class StyleEdit implements StyleDraft {
     this.preview = new PreviewTransaction(doc, label);
   }
 
+  get doc(): Document {
+    return this.preview.doc;
+  }
+
   get attrs(): StyleAttrs {
     return this.style.attrs;
   }
@@ -92,7 +96,7 @@ export class StyleEdit implements StyleDraft {
 
   /** Makes the style part of the document, as one undo step; answers all styles. */
   keep(): StyleLists {
-    const others = documentStyles(this.preview.doc)[this.kind].filter(({ id }) => id !== this.style.id);
+    const others = documentStyles(this.doc)[this.kind].filter(({ id }) => id !== this.style.id);
     this.style = { ...this.style, name: uniqueStyleName(others, this.style.name.trim()) };
     const lists = this.apply();
     this.preview.commit();
@@ -110,7 +114,7 @@ export class StyleEdit implements StyleDraft {
 
   private apply(): StyleLists {
     const { draft, assign } = this;
-    const { doc } = this.preview;
+    const { doc } = this;
     const shown = this.preview.show(() => {
       // Collaborators may have changed styles since the dialog opened, and made others.
       const lists = documentStyles(doc);

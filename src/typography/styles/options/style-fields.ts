@@ -1,9 +1,9 @@
 import { clamp, isFiniteNumber } from '../../../base/numbers';
-import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
+import type { DocumentView } from '../../../core/document/document-view';
 import type { Paint } from '../../../core/document/paint-types';
 import type { StyleAttrs } from '../../../core/document/text-types';
 import { evaluateExpression, parseLength } from '../../../core/document/units';
-import { faceStyleName, familyFaces, fontList } from '../../../engines/type/fonts/catalog';
+import { faceStyleName, familyFaces, fontList, USUAL_FACES } from '../../../engines/type/fonts/catalog';
 import { buildElement } from '../../../shell/ui/build-element';
 import { arrowSteps } from '../../../shell/ui/numeric-text';
 import type { NumberStyleField, SelectStyleField, StyleField, StyleKey, StyleValue } from './style-sections';
@@ -11,6 +11,7 @@ import { faceText, styleFieldText } from './style-summary';
 
 /** The style that is being edited. A key that its `attrs` lack is inherited. */
 export interface StyleDraft {
+  readonly doc: DocumentView;
   readonly attrs: StyleAttrs;
   readonly inherited: StyleAttrs;
   /** Sets values; undefined has the key inherited again. */
@@ -96,14 +97,13 @@ export function familyControl(draft: StyleDraft, { label }: StyleField): StyleCo
   }));
 }
 
-/** The faces of the family that is set or inherited; without one the usual four, for text of any family. */
+/** The faces of the family that is set or inherited; without one those of most families. */
 export function faceControl(draft: StyleDraft, { label }: StyleField): StyleControl {
   const current = () => ({ fontWeight: 400, fontStyle: 'normal', ...draft.inherited, ...draft.attrs });
   const isSet = () => draft.attrs.fontWeight !== undefined || draft.attrs.fontStyle !== undefined;
   return listControl(label, () => {
-    const faces = familyFaces(
-      draft.attrs.fontFamily ?? draft.inherited.fontFamily ?? CHAR_DEFAULTS.fontFamily,
-    );
+    const family = draft.attrs.fontFamily ?? draft.inherited.fontFamily;
+    const faces = family ? familyFaces(family) : [...USUAL_FACES];
     const { fontWeight, fontStyle } = current();
     const isShown = ({ weight, style }: (typeof faces)[number]) =>
       weight === fontWeight && style === fontStyle;
@@ -135,11 +135,16 @@ export function paintControl(draft: StyleDraft, field: StyleField): StyleControl
     const paint = draft.attrs[key];
     const gradient = paint && paint.type !== 'solid' ? paint : null;
     return {
-      inherit: inheritLabel(styleFieldText(field, draft.inherited[key])),
+      inherit: inheritLabel(styleFieldText(field, draft.inherited[key], draft.doc)),
       reset: () => draft.change({ [key]: undefined }),
       entries: [
         { label: 'None', isSet: () => paint === null, choose: () => draft.change({ [key]: null }) },
-        { label: 'Color', isSet: () => paint?.type === 'solid', choose: setColor },
+        {
+          label:
+            paint?.type === 'solid' && paint.swatchId ? styleFieldText(field, paint, draft.doc) : 'Color',
+          isSet: () => paint?.type === 'solid',
+          choose: setColor,
+        },
         ...(gradient ? [{ label: 'Gradient', isSet: () => true, choose: () => {} }] : []),
       ],
     };

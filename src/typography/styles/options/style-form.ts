@@ -125,7 +125,7 @@ function generalPage(edit: StyleEdit, name: HTMLInputElement): PageContent {
     ),
     refresh() {
       parent.refresh();
-      const parts = styleSummary(edit.kind, edit.attrs);
+      const parts = styleSummary(edit.kind, edit.attrs, edit.doc);
       summary.replaceChildren(
         ...parts.flatMap(({ label, text }) => [buildElement('dt', label), buildElement('dd', text)]),
         ...(parts.length ? [] : [buildElement('dd', emptySummary(edit))]),

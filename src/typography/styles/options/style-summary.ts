@@ -1,12 +1,14 @@
+import type { DocumentView } from '../../../core/document/document-view';
 import type { Paint } from '../../../core/document/paint-types';
 import type { ListSpec, StyleAttrs, TabStop } from '../../../core/document/text-types';
 import { formatLength } from '../../../core/document/units';
+import { swatchById } from '../../../engines/paint/swatches';
 import { faceStyleName } from '../../../engines/type/fonts/catalog';
 import type { StyleKind } from '../text-styles';
 import { type StyleField, type StyleValue, sectionsFor } from './style-sections';
 
-/** A value as the dialog shows it; the empty text for none. */
-export function styleFieldText(field: StyleField, value: StyleValue): string {
+/** A value as the dialog shows it; the empty text for none. Colours of the document go by their names. */
+export function styleFieldText(field: StyleField, value: StyleValue, doc?: DocumentView): string {
   if (value === undefined) return '';
   switch (field.type) {
     case 'pt':
@@ -16,7 +18,7 @@ export function styleFieldText(field: StyleField, value: StyleValue): string {
     case 'angle':
       return `${value}°`;
     case 'paint':
-      return paintText(value as Paint | null);
+      return paintText(value as Paint | null, doc);
     case 'select':
       return field.options.find(option => option.value === value)?.label ?? String(value);
     case 'tabs':
@@ -28,9 +30,12 @@ export function styleFieldText(field: StyleField, value: StyleValue): string {
   }
 }
 
-function paintText(paint: Paint | null): string {
+function paintText(paint: Paint | null, doc: DocumentView | undefined): string {
   if (!paint) return 'None';
-  return paint.type === 'solid' ? paint.color : 'Gradient';
+  if (paint.type !== 'solid') return 'Gradient';
+  const swatch = doc && swatchById(doc, paint.swatchId);
+  if (!swatch) return paint.color;
+  return paint.tint === undefined ? swatch.name : `${swatch.name} ${Math.round(paint.tint * 100)}%`;
 }
 
 /** "center 72 pt (.), left 144 pt" */
@@ -54,10 +59,14 @@ export function faceText({ fontWeight, fontStyle }: StyleAttrs): string {
 }
 
 /** What a style sets itself, by section. */
-export function styleSummary(kind: StyleKind, attrs: StyleAttrs): { label: string; text: string }[] {
+export function styleSummary(
+  kind: StyleKind,
+  attrs: StyleAttrs,
+  doc: DocumentView,
+): { label: string; text: string }[] {
   return sectionsFor(kind).flatMap(({ label, fields }) => {
     const parts = fields.flatMap(field => {
-      const text = field.type === 'face' ? faceText(attrs) : styleFieldText(field, attrs[field.key]);
+      const text = field.type === 'face' ? faceText(attrs) : styleFieldText(field, attrs[field.key], doc);
       return text ? `${field.label}: ${text}` : [];
     });
     return parts.length ? { label, text: parts.join('; ') } : [];
