@@ -9,7 +9,7 @@ import { VirtualDocument } from '../../core/live/virtual-document';
 import type { ImportLayer, ImportTree } from '../import-types';
 import { cleanupImportGroups } from './cleanup-groups';
 import { LayerOrder } from './layer-order';
-import { linkFrames, linkObjects, type PlacedLink } from './link-objects';
+import { linkObjects, type PlacedLink } from './link-objects';
 import { maskNodes, type ShadingFill, type SoftMaskEntry, type WrapEntry } from './wrap-entries';
 
 /** A layer that an importer draws on. */
@@ -129,7 +129,7 @@ export class ImportTreeBuilder {
   finish(): Pick<ImportTree, 'nodes'> & { layers: BuilderLayer[] } {
     this.closeAll();
     for (const layer of this.layers) layer.ids = cleanupImportGroups(this.nodes, this.view, layer.ids);
-    if (this.links.length) this.link();
+    linkObjects(this.nodes, this.view, this.layers, this.links);
     const layers = this.layers.filter(({ ids, key }) => ids.length || key !== 'default');
     const nodes = new Map<string, Node>();
     for (const [i, layer] of layers.entries()) {
@@ -137,14 +137,6 @@ export class ImportTreeBuilder {
       this.collect(layer.ids, nodes);
     }
     return { layers, nodes };
-  }
-
-  private link(): void {
-    const { nodes, view, links, layers } = this;
-    const used = new Set<PlacedLink>();
-    for (const layer of layers) layer.ids = linkObjects(nodes, view, layer.ids, links, used);
-    const others = links.filter(link => !used.has(link));
-    layers.findLast(({ hidden }) => !hidden)?.ids.push(...linkFrames(nodes, others));
   }
 
   /** Lists what the ids lead to, in pre-order. Of thousands of plain objects no copies are made. */

@@ -43,6 +43,8 @@ test('links lie on the objects that they were made for, or else where they were'
   // The outline of a stroke reaches beyond.
   expect(await linked('7 7 26 26 re f', a)).toBe('a');
   expect(await linked(`q 20 0 20 50 re W n ${signs} ${button} ${page} Q`, a)).toBe('-(a(---)--)');
+  // What lies under the linked object is no second link.
+  expect(await linked(`12 12 4 4 re f ${page} ${button}`, a)).toBe('--a');
   expect(await linked(page, a)).toBe('--(a)');
 });
 

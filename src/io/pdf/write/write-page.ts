@@ -1,6 +1,6 @@
 import { isCancelled } from '../../../base/long-work';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../../core/bounds/rects';
+import { containsRect, rectsIntersect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
 import { printedLayers } from '../../../core/editor/export-region';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
@@ -200,7 +200,9 @@ export class PdfPages {
         if (node.hidden) return false;
         const { url } = node as { url?: unknown };
         const bounds = typeof url === 'string' && LINK.test(url) && sharedBounds(doc, node, 'geometric');
-        if (bounds && rectsIntersect(bounds, area)) links.push({ bounds, url });
+        // Parts of an object, such as its fills, have its link, too.
+        const isKnown = bounds && links.some(link => link.url === url && containsRect(link.bounds, bounds));
+        if (bounds && !isKnown && rectsIntersect(bounds, area)) links.push({ bounds, url });
         return true;
       }, id);
     return links;

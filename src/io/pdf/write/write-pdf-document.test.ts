@@ -187,6 +187,8 @@ test('pages have bleed, marks, layers and links', async () => {
     '/Rect [47 107 67 127] /Border [0 0 0] /A << /S /URI /URI (https://example.org/%C3%BC)',
   );
   expect(text).toContain('/Separation /All');
+  const twice = await written([square(link), square(link)]);
+  expect(twice.text.match(/\/Subtype \/Link/g)).toHaveLength(1);
   const plain = await written([square(link)], { pdfx: 'x4' });
   expect(plain.text).not.toContain('/Annot');
   expect(plain.text.match(/Untitled/g)).toHaveLength(2);
