@@ -1,6 +1,7 @@
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Point } from '../../../core/geometry/types';
 import { coveredStretches } from './bidi-levels';
+import { meterOf } from './font-meter';
 import { COVERED, type TextLayout, type TextLine } from './layout-types';
 import { placedGlyphs } from './placed-glyphs';
 
@@ -164,17 +165,27 @@ export function selectionRects(layout: TextLayout, start: number, end: number): 
   return polygons;
 }
 
-/** Whether a point in the node's own space touches the text. */
+/** Whether a point in the node's own space touches the text: its lines, or a letter that reaches beyond them. */
 export function hitTestText(layout: TextLayout, x: number, y: number, tolerance: number): boolean {
   const { bounds, chars, path } = layout;
-  if (outside(x, bounds.x, bounds.x + bounds.w) > tolerance) return false;
-  if (outside(y, bounds.y, bounds.y + bounds.h) > tolerance) return false;
-  if (!path || path.project(x, y).d <= tolerance + 1) return true;
-  return placedGlyphs(layout).some(({ i, m, w }) => {
+  const isBeside =
+    outside(x, bounds.x, bounds.x + bounds.w) > tolerance ||
+    outside(y, bounds.y, bounds.y + bounds.h) > tolerance;
+  if (!isBeside && (!path || path.project(x, y).d <= tolerance + 1)) return true;
+  return placedGlyphs(layout).some(({ i, m, w, ch, size, style }) => {
+    if (Math.hypot(x - m[4], y - m[5]) > MOST_REACH * size + tolerance) return false;
     const p = applyMatrix(invertMatrix(m), x, y);
-    return outside(p.x, 0, w) <= tolerance && outside(p.y, -chars.asc[i], chars.desc[i]) <= tolerance;
+    const isIn = (left: number, right: number, top: number, bottom: number) =>
+      outside(p.x, left, right) <= tolerance && outside(p.y, top, bottom) <= tolerance;
+    if (!isBeside && isIn(0, w, -chars.asc[i], chars.desc[i])) return true;
+    const ink = meterOf(style).inkBox(ch);
+    const em = size / 100;
+    return !!ink && isIn(ink.x * em, (ink.x + ink.w) * em, ink.y * em, (ink.y + ink.h) * em);
   });
 }
+
+/** In em: no letter paints farther from where it begins, also in a piece of several. */
+const MOST_REACH = 10;
 
 /** How far `value` lies outside [low, high]. */
 const outside = (value: number, low: number, high: number) => Math.max(low - value, value - high, 0);

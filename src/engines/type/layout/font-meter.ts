@@ -1,4 +1,5 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
+import type { Rect } from '../../../core/geometry/types';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { isOneLetter, JOINER, joinsAt } from './letter-joining';
 
@@ -14,6 +15,7 @@ export class FontMeter {
   private readonly characters = new Map<string, boolean>();
   private readonly wordWidths = new Map<string, Float64Array>();
   private readonly bearings = new Map<string, [number, number]>();
+  private readonly inks = new Map<string, Rect | null>();
   private heights: FontHeights | null = null;
   private reach: number | null = null;
 
@@ -172,6 +174,22 @@ export class FontMeter {
       this.bearings.set(character, sides);
     }
     return sides;
+  }
+
+  /** The box around what a string of the face paints, from where it begins on the baseline; null where nothing draws. */
+  inkBox(text: string): Rect | null {
+    let box = this.inks.get(text);
+    if (box === undefined) {
+      const ink = this.measure(text);
+      const { actualBoundingBoxLeft: left = 0, actualBoundingBoxAscent: up = 0 } = ink ?? {};
+      box = ink && {
+        ...{ x: -left, y: -up },
+        ...{ w: left + ink.actualBoundingBoxRight, h: up + ink.actualBoundingBoxDescent },
+      };
+      if (this.inks.size > MOST_WORDS) this.inks.clear();
+      this.inks.set(text, box);
+    }
+    return box;
   }
 
   /** How far the letters of the face reach beyond their advance and its heights, as swashes do. */
