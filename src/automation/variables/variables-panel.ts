@@ -356,10 +356,10 @@ export class VariablesPanel extends Panel {
     if (!count) return;
     const dataSets = docDataSets(editor!.doc);
     await this.apply(dataSets.at(-count)!.id);
-    // Of a corrected table, the files of the old one would be printed, too.
     const before = dataSets.length - count;
     const kept = before ? ` ${before} from before ${before === 1 ? 'is' : 'are'} still there.` : '';
-    app.notify(`Imported ${counted(count, 'data set')}.${kept}`, { polite: true });
+    // Of a corrected table, the files of the old one would be printed, too: nothing else shows that.
+    app.notify(`Imported ${counted(count, 'data set')}.${kept}`, { polite: !before });
   }
 
   override menu(): MenuSpec[] {

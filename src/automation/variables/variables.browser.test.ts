@@ -124,6 +124,20 @@ test('each row of a table is shown by a click, its picture in the place that it 
   expect([text(), hand.editor.doc.root.dataSets?.map(({ name }) => name)]).toEqual(['Dora', ['Data Set 1']]);
 });
 
+test('a picture that is called like its file takes the name of the next one', async () => {
+  await makeTags();
+  expect(photo().name).toBe('Photo');
+  hand.editor.doc.transact('Rename', () => hand.editor.doc.update('photo', { name: 'red' }));
+  button('Next Data Set').click();
+  await vi.waitFor(() => expect(photo().name).toBe('blue'));
+});
+
+test('a corrected table leaves the data sets of the old one, and says so', async () => {
+  await makeTags();
+  await importTable('Name\nAnne\n');
+  expect(hand.app.toastHost.textContent).toContain('Imported 1 data set. 3 from before are still there.');
+});
+
 test('each data set becomes a file with its own picture, and the design stays as it is', async () => {
   await makeTags();
   const { doc } = hand.editor;
