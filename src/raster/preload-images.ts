@@ -1,16 +1,12 @@
-import { settleWithin } from '../base/settle-within';
 import { sharedBounds } from '../core/bounds/node-bounds';
 import { rectsIntersect } from '../core/bounds/rects';
 import type { DocumentView } from '../core/document/document-view';
 import type { NeededArtwork } from '../core/live/settled-artwork';
-import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
+import { decodedImage, IMAGE_WAIT, imagesArrived, imagesMissedBy } from '../core/render/decoded-images';
 import { ioContext } from './io-context';
 
-/** How long output waits for pictures, in milliseconds. */
-export const IMAGE_WAIT = 8000;
-
 export interface NeededPictures extends NeededArtwork {
-  /** How long to wait for pictures, in milliseconds. */
+  /** How long to wait for pictures of the web, in milliseconds. */
   timeout?: number;
 }
 
@@ -23,7 +19,7 @@ export async function preloadImages(
   { timeout = IMAGE_WAIT, ...needed }: NeededPictures = {},
 ): Promise<boolean> {
   const { areas, signal } = needed;
-  const { loading } = imagesMissedBy(() =>
+  const missed = imagesMissedBy(() =>
     doc.walk(node => {
       if (node.type !== 'image' || node.hidden) return !node.hidden;
       const bounds = areas && sharedBounds(doc, node, 'visual');
@@ -32,7 +28,7 @@ export async function preloadImages(
       return true;
     }),
   );
-  const inTime = await settleWithin(loading, timeout);
+  const inTime = await imagesArrived(missed, timeout);
   await ioContext.app?.textFontsReady?.(doc, needed).catch(() => {});
   signal?.throwIfAborted();
   await document.fonts.ready.catch(() => {});

@@ -141,7 +141,7 @@ test('copies of a picture side by side show no line where its artwork ends withi
   expect(new Set(row.data.filter((_, i) => i % 4 === 3))).toEqual(new Set([0, 255]));
 });
 
-test('a broken picture holds nothing up, a slow one is told of', async () => {
+test('a broken picture holds nothing up, and one of the web not for long', async () => {
   const notify = vi.fn();
   ioContext.app = { notify } as unknown as App;
   const doc = drawing(createImage('photo', 10, 10), rectPath('a', 0, 0, 5, 5, { fill: red }));
@@ -151,10 +151,17 @@ test('a broken picture holds nothing up, a slow one is told of', async () => {
   expect(pixelAt(await pixels(doc, area), 2, 2)).toEqual([255, 0, 0, 255]);
   expect(notify).not.toHaveBeenCalled();
 
+  // Only pictures of the web may never come; others are waited for, however long they take.
   const decode = vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValue(new Promise(() => {}));
-  doc.assets.set('photo', { data: document.createElement('canvas').toDataURL() });
+  doc.assets.set('photo', { data: `${location.origin}/slow.png`, external: true });
   expect(await preloadImages(doc, { areas: [{ ...area, x: 50 }] })).toBe(true);
   expect(await preloadImages(doc, { areas: [area], timeout: 1 })).toBe(false);
+  let arrive = () => {};
+  decode.mockReturnValue(new Promise(resolve => (arrive = resolve)));
+  doc.assets.set('photo', { data: document.createElement('canvas').toDataURL() });
+  const isThere = preloadImages(doc, { areas: [area], timeout: 1 });
+  setTimeout(arrive, 50);
+  expect(await isThere).toBe(true);
   decode.mockRestore();
 });
 

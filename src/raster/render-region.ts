@@ -1,4 +1,3 @@
-import { settleWithin } from '../base/settle-within';
 import { nextTask } from '../base/time-slices';
 import { UserError } from '../base/user-error';
 import { inflateRect } from '../core/bounds/rects';
@@ -7,7 +6,7 @@ import { asDrawn } from '../core/document/edited-in-place';
 import { shownLayers } from '../core/editor/export-region';
 import type { Point, Rect } from '../core/geometry/types';
 import { artworkDrawable } from '../core/live/settled-artwork';
-import { imagesMissedBy } from '../core/render/decoded-images';
+import { IMAGE_WAIT, imagesArrived, imagesMissedBy } from '../core/render/decoded-images';
 import { drawPart } from '../core/render/device-rect';
 import type { DeviceRect } from '../core/render/draw-hooks';
 import { drawNode } from '../core/render/draw-node';
@@ -19,7 +18,7 @@ import { addingWhite } from './adding-white';
 import { closeJoints, partsWithJoints } from './close-joints';
 import { drawHardEdges, HARD_SIDE } from './hard-edges';
 import { ioContext } from './io-context';
-import { IMAGE_WAIT, preloadImages } from './preload-images';
+import { preloadImages } from './preload-images';
 
 /** The side of the pieces that large pictures are drawn in, in pixels: it bounds all bitmaps that drawing needs. */
 const TILE_SIZE = 2048;
@@ -110,9 +109,10 @@ export async function drawRegion(
     const draw = () => drawTile(picture, tile, doc, rect, options);
     // Symbols, patterns and brushes show pictures that aren't nodes of the document.
     let missed = imagesMissedBy(draw);
-    const { loading } = missed;
-    if (loading.length && (await settleWithin(loading, end - performance.now())))
+    if (missed.loading.length) {
+      await imagesArrived(missed, end - performance.now());
       missed = imagesMissedBy(draw);
+    }
     if (options.complete && (missed.broken || missed.loading.length)) throw new UserError(MISSING_PICTURE);
     isComplete &&= !missed.loading.length;
     options.onProgress?.(i + 1, tiles.length);

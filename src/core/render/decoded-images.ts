@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
 import { isRasterData } from '../../base/raster-data';
+import { settleWithin } from '../../base/settle-within';
 import { urlToBlob } from '../../base/url-to-blob';
 import type { DocumentView } from '../document/document-view';
 import type { Asset } from '../document/node';
@@ -12,6 +13,12 @@ export type DecodedImage = HTMLImageElement | ImageBitmap;
 
 /** A promise while the picture is being decoded, null when it can't be. */
 const images = new WeakMap<Asset, DecodedImage | Promise<void> | null>();
+
+/** Pictures of the web that are on their way; all others come for certain, however busy the machine is. */
+const fromWeb = new WeakSet<Promise<void>>();
+
+/** How long files wait for pictures of the web, in milliseconds. */
+export const IMAGE_WAIT = 8000;
 
 /** Bitmaps of large pictures that are kept; those of closed documents are gone. */
 const bitmaps = new Set<WeakRef<ImageBitmap>>();
@@ -42,6 +49,7 @@ export function decodedImage(doc: DocumentView, assetId: string): DecodedImage |
     // A document may hold any text here. Only this page itself can have made a blob's address.
     const isPicture = asset.data.startsWith('blob:') || isRasterData(asset.data) || isLinked(asset);
     image = isPicture ? decode(asset) : null;
+    if (image && isLinked(asset)) fromWeb.add(image);
     images.set(asset, image);
   }
   if (image && !(image instanceof Promise)) return image;
@@ -84,6 +92,19 @@ export function imagesMissedBy(draw: () => void): MissedImages {
     for (const each of own) outer?.add(each);
   }
   return { loading: [...own].filter(image => image !== null), broken: own.has(null) };
+}
+
+/** Waits for missed pictures, for those of the web no longer than `patience`; answers whether all were in time. */
+export async function imagesArrived(
+  { loading }: Pick<MissedImages, 'loading'>,
+  patience = IMAGE_WAIT,
+): Promise<boolean> {
+  const inTime = settleWithin(
+    loading.filter(image => fromWeb.has(image)),
+    patience,
+  );
+  await Promise.all(loading.filter(image => !fromWeb.has(image)));
+  return inTime;
 }
 
 /** To be called by whoever draws again what was made while pictures were missing. */

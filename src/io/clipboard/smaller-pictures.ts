@@ -1,11 +1,9 @@
 import { blobToDataUrl } from '../../base/image-bytes';
-import { settleWithin } from '../../base/settle-within';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Node } from '../../core/document/node';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
-import { decodedImage, imagesMissedBy } from '../../core/render/decoded-images';
+import { decodedImage, imagesArrived, imagesMissedBy } from '../../core/render/decoded-images';
 import { newLayer } from '../../core/render/offscreen-layers';
-import { IMAGE_WAIT } from '../../raster/preload-images';
 import { encodeCanvas } from '../../raster/raster-export';
 
 /** Enough for print. */
@@ -31,7 +29,7 @@ export async function withSmallerPictures(doc: DocumentView, nodes: readonly Nod
 }
 
 async function reduced(doc: DocumentView, id: string, asset: Asset, share: number): Promise<Asset | null> {
-  await settleWithin(imagesMissedBy(() => decodedImage(doc, id)).loading, IMAGE_WAIT);
+  await imagesArrived(imagesMissedBy(() => decodedImage(doc, id)));
   const image = decodedImage(doc, id);
   if (!image) return null;
   const [width, height] = [image.width, image.height].map(side => Math.max(1, Math.round(side * share)));

@@ -1,6 +1,6 @@
 import { roundTo } from '../../base/numbers';
 import { settleWithin } from '../../base/settle-within';
-import { IMAGE_WAIT } from '../../raster/preload-images';
+import { IMAGE_WAIT } from '../../core/render/decoded-images';
 import { buildElement } from '../../shell/ui/build-element';
 import { type PrintJob, pageName } from './build-print-root';
 import './print.css';

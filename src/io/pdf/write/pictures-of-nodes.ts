@@ -1,13 +1,11 @@
-import { settleWithin } from '../../../base/settle-within';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, inflateRect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
-import { imagesMissedBy } from '../../../core/render/decoded-images';
+import { imagesArrived, imagesMissedBy } from '../../../core/render/decoded-images';
 import { drawNode } from '../../../core/render/draw-node';
 import { newLayer, type OffscreenLayer } from '../../../core/render/offscreen-layers';
-import { IMAGE_WAIT } from '../../../raster/preload-images';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 
@@ -50,8 +48,11 @@ export async function pictureOf(doc: DocumentView, node: Node, area: Rect, scale
     const viewRect = inflateRect(rect, 2 / scale);
     drawNode(context, doc, node, { scale, viewRect, hairline: 1 / scale, textHints: true, strict: true });
   };
-  const { loading } = imagesMissedBy(draw);
-  if (loading.length && (await settleWithin(loading, IMAGE_WAIT))) draw();
+  const missed = imagesMissedBy(draw);
+  if (missed.loading.length) {
+    await imagesArrived(missed);
+    draw();
+  }
   return { canvas, context, rect };
 }
 

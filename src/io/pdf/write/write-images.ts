@@ -1,13 +1,16 @@
 import { dataUrlToBytes, type JpegInfo, jpegInfo, jpegProfile } from '../../../base/image-bytes';
 import type { RasterImage } from '../../../base/raster-image';
-import { settleWithin } from '../../../base/settle-within';
 import { transformRectBounds } from '../../../core/bounds/rects';
 import type { ImageNode, Node } from '../../../core/document/node';
 import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
-import { type DecodedImage, decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
+import {
+  type DecodedImage,
+  decodedImage,
+  imagesArrived,
+  imagesMissedBy,
+} from '../../../core/render/decoded-images';
 import { newLayer } from '../../../core/render/offscreen-layers';
-import { IMAGE_WAIT } from '../../../raster/preload-images';
 import { encodeInkJpeg } from './encode-ink-jpeg';
 import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import { matrixOps } from './path-operators';
@@ -284,8 +287,7 @@ export class PdfPictures {
   /** The picture of an asset once it can be drawn. */
   private async find(assetId: string): Promise<DecodedImage | null> {
     const find = () => decodedImage(this.painter.doc, assetId);
-    const { loading } = imagesMissedBy(find);
-    if (loading.length) await settleWithin(loading, IMAGE_WAIT);
+    await imagesArrived(imagesMissedBy(find));
     const image = find();
     return image?.width ? image : null;
   }
