@@ -1,6 +1,6 @@
 import { UserError } from '../../base/user-error';
-import { trimGraphTable } from './graph-data';
-import { type DecimalSign, parseGraphNumber } from './read-numbers';
+import { isGraphLabelCell, trimGraphTable } from './graph-data';
+import { type DecimalSign, decimalSignOf, parseGraphNumber } from './read-numbers';
 
 export interface DelimitedField {
   text: string;
@@ -22,7 +22,17 @@ export function parseDelimitedText(given: string, delimiter?: string): string[][
   const isNumber = (cell: string) => parseGraphNumber(cell) !== null || parseGraphNumber(cell, ',') !== null;
   const cellOf = ({ text: cell, quoted }: DelimitedField) =>
     quoted && !quotesAll && !NEEDS_QUOTES.test(cell) && isNumber(cell) ? `"${cell}"` : cell;
-  return trimGraphTable(rows.map(row => row.map(cellOf)));
+  return withoutTitle(trimGraphTable(rows.map(row => row.map(cellOf))));
+}
+
+/** Exports have a title above their table. As its first row it would hide the headings. */
+function withoutTitle(rows: string[][]): string[][] {
+  const isBlank = (cell: string) => !cell.trim();
+  const [title, next, ...others] = rows;
+  if (!next || isBlank(title[0]) || title.length < 2 || !title.slice(1).every(isBlank)) return rows;
+  if (next.every(isBlank)) return others.slice(others.findIndex(row => !row.every(isBlank)));
+  const decimal = decimalSignOf(rows);
+  return next.slice(1).some(cell => isGraphLabelCell(cell, decimal)) ? [next, ...others] : rows;
 }
 
 /** The text of a table without its byte-order mark, and what parts its cells if a first line like `sep=;` says so. */
@@ -66,8 +76,11 @@ export function delimitedFields(text: string, delimiter: string): DelimitedField
   return rows;
 }
 
+/** The first line that is more than a title. */
+const firstRow = (text: string): string => /^.*[\t;,].*$/m.exec(text)?.[0] ?? '';
+
 function delimiterOf(text: string): string {
-  const [line] = text.split('\n', 1);
+  const line = firstRow(text);
   if (line.includes('\t')) return '\t';
   return line.split(';').length > line.split(',').length ? ';' : ',';
 }
@@ -79,7 +92,7 @@ function delimiterOf(text: string): string {
 export function decimalSignBeside(given: string, known?: string): DecimalSign | null {
   const { text, delimiter = delimiterOf(text) } = namedDelimiter(given);
   if ((known ?? delimiter) === ';') return ',';
-  return (known ?? delimiter) === ',' && text.split('\n', 1)[0].includes(',') ? '.' : null;
+  return (known ?? delimiter) === ',' && firstRow(text).includes(',') ? '.' : null;
 }
 
 /** What spreadsheets save tables as, for file choosers. */

@@ -100,6 +100,10 @@ test('quotes in a file make labels only of numbers that needed none', () => {
     ['x "y"\nz', '3'],
   ]);
   expect(parseDelimitedText('"a";"b"\n"1,5";"2"')).toEqual(table('a|b\n1,5|2'));
+  // A title goes, a heading of its own column stays.
+  for (const title of ['Use in MWh\n\n', 'Use in MWh;;\n;;\n', 'Use in MWh\n'])
+    expect(parseDelimitedText(`${title};East;West\nMay;1,5;2`)).toEqual(table('|East|West\nMay|1,5|2'));
+  expect(parseDelimitedText('Series 1\t\n1,5\t2,5')).toEqual(table('Series 1|\n1,5|2,5'));
 });
 
 test('scales are round and never empty, and their numbers differ', () => {
