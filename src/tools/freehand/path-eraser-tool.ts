@@ -12,7 +12,7 @@ import { keptAlong } from '../../editing/operations/path-pieces';
 import { removeObject } from '../../editing/operations/selected-objects';
 import { arrowheadsInRow } from '../../engines/paint/arrowheads';
 import { isAtBox, selectedEditablePaths } from '../drawing/anchor-editing';
-import { erasePathPieces } from './erase-path';
+import { erasedOutline, erasePathPieces } from './erase-path';
 
 /** The radius of the eraser in screen pixels. */
 const RADIUS = 6;
@@ -38,7 +38,9 @@ export class PathEraserTool extends GestureTool {
         const passed = Math.hypot(sample.x - last.x, sample.y - last.y);
         for (const path of selectedEditablePaths(editor)) {
           if (!isAtBox(editor.doc, path, sample, passed + radius)) continue;
-          const pieces = erasePathPieces(path, { from: last, to: sample, radius });
+          const sweep = { from: last, to: sample, radius };
+          const { closed } = path;
+          const pieces = erasePathPieces({ anchors: erasedOutline(path, sweep), closed }, sweep);
           if (pieces) leavePieces(editor, path, pieces);
         }
         last = sample;
