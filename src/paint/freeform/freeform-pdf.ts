@@ -1,9 +1,11 @@
 import { freeformPlace, shownMatrix } from '../../core/bounds/freeform-frame';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
-import { multiplyMatrix } from '../../core/geometry/matrix';
+import { identityMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
 import { type FrameRect, rasterizeFreeform } from '../../engines/paint/freeform-color';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
+import { freeformNote } from '../../io/pdf/noted-freeform';
 import { matrixText } from '../../io/pdf/write/path-operators';
 
 const LONGEST_SIDE = 256;
@@ -25,12 +27,13 @@ export async function writeFreeformPdf(
   if (!place) return null;
   const picture = await pictureOf(painter, paint, place.shown, place.aspect);
   // Pictures in PDF files stand on their lower edge.
-  const upright = multiplyMatrix(shownMatrix(place), [1, 0, 0, -1, 0, 1]);
-  const matrix = multiplyMatrix(patternBase, upright);
+  const upright: Matrix = [1, 0, 0, -1, 0, 1];
+  const matrix = multiplyMatrix(patternBase, multiplyMatrix(shownMatrix(place), upright));
+  const square = multiplyMatrix(shownMatrix({ ...place, matrix: identityMatrix() }), upright);
   return painter.w.addStream(
     '/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 1 1]' +
       ` /XStep ${TILE_STEP} /YStep ${TILE_STEP} /Matrix [${matrixText(matrix)}]` +
-      ` /Resources << /XObject << /Im1 ${picture} 0 R >> >>`,
+      ` ${freeformNote(paint, square)} /Resources << /XObject << /Im1 ${picture} 0 R >> >>`,
     '/Im1 Do\n',
   );
 }

@@ -9,6 +9,8 @@ import type { FreeformPaint } from '../../core/document/paint-types';
 import { reflectMatrix } from '../../core/geometry/matrix';
 import { drawNode } from '../../core/render/draw-node';
 import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
+import { importPdfPages } from '../../io/pdf/read/import-pages';
+import { writePdfDocument } from '../../io/pdf/write/write-pdf-document';
 import { freeformRaster, freeformRasterSize } from './freeform-raster';
 import { installFreeformGradients } from './install-freeform-gradients';
 
@@ -95,4 +97,15 @@ test('one paint keeps a picture for each shape that it is on', () => {
   const wide = freeformRaster(paint, 4);
   expect(freeformRaster(paint, 1)).not.toBe(wide);
   expect(freeformRaster(paint, 4)).toBe(wide);
+});
+
+test('a PDF file opens with the gradient that its picture shows', async () => {
+  const doc = drawing(rectPath('a', 120, 20, 160, 40, { fill: paint }));
+  const page = { x: 100, y: 0, w: 200, h: 200 };
+  const { bytes } = await writePdfDocument(doc, [page]);
+  const again = await importPdfPages(bytes);
+  const [node] = again.layers.flatMap(layer => (layer.children ?? []).map(id => again.get(id)!));
+  expect(node).toMatchObject({ fill: paint });
+  expect((node.fill as FreeformPaint).frame!.map(Math.round)).toEqual([160, 0, 0, 40, 20, 20]);
+  expect(again.root.patterns ?? []).toEqual([]);
 });

@@ -10,6 +10,7 @@ import {
 } from '../../../engines/paint/pattern-definitions';
 import { componentsToHex, DEVICE_SPACES } from '../../../engines/pdf/objects/color-spaces';
 import { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
+import { notedFreeform } from '../noted-freeform';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { rectangleClip } from './forms';
 import { type PatternColor, PdfGraphicsState } from './graphics-state';
@@ -33,6 +34,8 @@ export function patternPaint(
   const { pattern } = color;
   const matrix = matrixOfPattern(color);
   if (pattern instanceof PdfStream) {
+    const freeform = isWhite ? null : notedFreeform(pattern.dict, matrix);
+    if (freeform) return freeform;
     const tile = it.tiles.get(pattern)?.get(tileKey(color, isWhite));
     if (!tile) return null;
     const { x, y } = tile.corner;
@@ -84,6 +87,7 @@ export function* preparePattern(
 ): Work {
   const { pattern } = color;
   if (!(pattern instanceof PdfStream)) return;
+  if (!isWhite && notedFreeform(pattern.dict, ownMatrix(pattern.dict))) return;
   let known = it.tiles.get(pattern);
   if (!known) it.tiles.set(pattern, (known = new Map()));
   const key = tileKey(color, isWhite);
