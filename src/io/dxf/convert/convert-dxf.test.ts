@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Node, PathNode, TextNode } from '../../../core/document/node';
 import { converted } from '../test-drawing';
-import { mtextPlain, textPlain } from './plain-text';
+import { mtextStretches } from './paragraph-text';
+import { textPlain } from './plain-text';
 
 const ofType = <N extends Node>({ nodes }: { nodes: Map<string, Node> }, type: N['type']): N[] =>
   [...nodes.values()].filter((node): node is N => node.type === type);
@@ -101,8 +102,30 @@ test('text without its codes', () => {
     ['a^Ib^ c', 'a\tb^c'],
     ['%%c50 100%%', '⌀50 100%%'],
   ];
-  for (const [given, plain] of paragraphs) expect(mtextPlain(given)).toBe(plain);
+  for (const [given, plain] of paragraphs) {
+    const stretches = mtextStretches(given);
+    expect(stretches.map(({ text }) => text).join('')).toBe(plain);
+  }
   expect(textPlain('%%c50 %%P1%%D %%uline%%U %%% \\U+0427')).toBe('⌀50 ±1° line % Ч');
+});
+
+test('words keep the looks of their own that a text with paragraphs gives them', () => {
+  const text = 'Max {\\C1;red {\\H2x;big}} \\c255;\\Lline\\l {\\fArial|b1|i0;bold}';
+  const [node] = ofType<TextNode>(
+    converted({ ENTITIES: `0 MTEXT\n1 ${text}\n40 0.7` }, { unitPt: 10 }),
+    'text',
+  );
+  const red = { fill: { type: 'solid', color: '#ff0000' } };
+  expect(node).toMatchObject({ text: 'Max red big line bold', char: { fontSize: 10 } });
+  expect(node.runs).toMatchObject([
+    { len: 4 },
+    { len: 4, ...red },
+    { len: 3, ...red, fontSize: 20 },
+    { len: 1 },
+    { len: 4, ...red, underline: true },
+    { len: 1, ...red },
+    { len: 4, ...red, fontWeight: 700 },
+  ]);
 });
 
 test('text stands where the drawing says, in the size of its capitals', () => {

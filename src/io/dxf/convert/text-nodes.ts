@@ -2,13 +2,14 @@ import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { Paint } from '../../../core/document/paint-types';
-import type { CharAttrs, TextAlign } from '../../../core/document/text-types';
+import type { CharAttrs, RunOverrides, TextAlign, TextRun } from '../../../core/document/text-types';
 import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { layoutText } from '../../../engines/type/layout/layout';
 import { measureTextWidth } from '../../../engines/type/layout/measure-text';
 import { type DxfRecord, dxfName, dxfNumber, dxfValue, hasDxfCode } from '../read/records';
-import { mtextPlain, textPlain } from './plain-text';
+import { mtextStretches, type StretchLook } from './paragraph-text';
+import { textPlain } from './plain-text';
 
 /** Drawings measure the height of capitals, which is this part of the type size. */
 export const CAPITALS = 0.7;
@@ -89,9 +90,10 @@ export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }
 
 /** Paragraphs (MTEXT); null where they are empty. */
 export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }: Look): TextNode | null {
-  const text = mtextPlain(longText(entity));
-  if (!text) return null;
   const height = dxfNumber(entity, 40, 1) || 1;
+  const stretches = mtextStretches(longText(entity), height);
+  const text = stretches.map(stretch => stretch.text).join('');
+  if (!text) return null;
   const isTurned = !hasDxfCode(entity, 50) && hasDxfCode(entity, 11);
   const angle = isTurned
     ? Math.atan2(dxfNumber(entity, 21), dxfNumber(entity, 11))
@@ -106,11 +108,17 @@ export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill 
     fontSize: round((height / CAPITALS) * scale),
     leading: round(height * LINE * scale),
   };
-  const look = { transform, char, para: { ...PARA_DEFAULTS, align }, fill };
+  const runs = stretches.map(({ text: { length: len }, look }) => ({
+    len,
+    ...runLook(look, scale, families),
+  }));
+  const hasLooks = runs.some(run => Object.keys(run).length > 1);
+  const look = { transform, char, para: { ...PARA_DEFAULTS, align }, fill, ...(hasLooks && { runs }) };
   const capitals = height * scale;
   const width = dxfNumber(entity, 41) * scale;
   // Lines are broken between words only.
-  const fits = (line: string) => !/\S\s+\S/.test(line) || widthOf(line, char) <= width * WIDER;
+  const fits = (line: string, i: number) => !/\S\s+\S/.test(line) || widths[i] <= width * WIDER;
+  const widths = width > 0 ? lineWidths(text, runs, char) : [];
   if (!(width > 0) || text.split('\n').every(fits)) {
     const lines = (text.split('\n').length - 1) * height * LINE * scale;
     return createText(text, 0, [capitals, (capitals - lines) / 2, -lines][row], look);
@@ -122,6 +130,38 @@ export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill 
   });
   const { y: baseline, desc } = layoutText(frame).lines.at(-1)!;
   return { ...frame, height: baseline + desc, y: 0 - (row * baseline) / 2 };
+}
+
+function runLook(
+  { color, height, font, isBold, isItalic, underline, strike }: StretchLook,
+  scale: number,
+  families: readonly string[],
+): RunOverrides {
+  return {
+    ...(color && { fill: { type: 'solid', color } }),
+    ...(height && { fontSize: round((height / CAPITALS) * scale), leading: round(height * LINE * scale) }),
+    ...(font && { fontFamily: dxfFontFamily(font, families) }),
+    ...(isBold && { fontWeight: 700 }),
+    ...(isItalic && { fontStyle: 'italic' }),
+    ...(underline && { underline }),
+    ...(strike && { strike }),
+  };
+}
+
+function lineWidths(text: string, runs: readonly TextRun[], char: CharAttrs): number[] {
+  const widths = [0];
+  let at = 0;
+  for (const { len, ...own } of runs) {
+    for (const [i, part] of text
+      .slice(at, at + len)
+      .split('\n')
+      .entries()) {
+      if (i) widths.push(0);
+      widths[widths.length - 1] += widthOf(part, { ...char, ...own } as CharAttrs);
+    }
+    at += len;
+  }
+  return widths;
 }
 
 /** Long texts are cut into pieces, of which the last has another code. */

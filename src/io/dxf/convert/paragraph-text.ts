@@ -1,0 +1,92 @@
+import { aciColor, trueColor } from '../colors';
+import { plainLetters } from '../read/records';
+import { controlled, letterOf, SIGNS } from './plain-text';
+
+/** What a stretch of a text with paragraphs says about its look; what it doesn't say is as in the whole text. */
+export interface StretchLook {
+  color?: string;
+  /** Of its capitals, in units of the drawing. */
+  height?: number;
+  /** The name of a font. */
+  font?: string;
+  isBold?: boolean;
+  isItalic?: boolean;
+  underline?: boolean;
+  strike?: boolean;
+}
+
+export interface Stretch {
+  text: string;
+  look: StretchLook;
+}
+
+const CODES =
+  /\\(?:(?<end>[PN])|(?<space>~)|(?<kind>[ACFHQTWfhcpqtw])(?<value>[^;]{0,500});|(?<line>[LlOoKk])|S(?<stack>[^;]{0,500});|U\+(?<hex>[\da-fA-F]{4})|(?<plain>[\\{}]))|(?<brace>[{}])|%%(?<sign>[dpcDPC])|\^(?<control>.)/g;
+
+/** The letters of a text with paragraphs (MTEXT) by their looks. A backslash that was written twice is one, whatever follows. */
+export function mtextStretches(text: string, height = 1): Stretch[] {
+  const stretches: Stretch[] = [];
+  const outer: StretchLook[] = [];
+  let look: StretchLook = {};
+  const add = (letters: string) => {
+    const last = stretches.at(-1);
+    if (last?.look === look) last.text += letters;
+    else if (letters) stretches.push({ text: letters, look });
+  };
+  let passed = 0;
+  for (const match of text.matchAll(CODES)) {
+    add(text.slice(passed, match.index));
+    passed = match.index + match[0].length;
+    const { kind, value, line, brace, ...letters } = match.groups!;
+    if (kind) look = changed(look, kind, value, height);
+    else if (line) look = lined(look, line);
+    else if (brace === '{') outer.push(look);
+    else if (brace) look = outer.pop() ?? look;
+    else add(lettersOf(letters));
+  }
+  add(text.slice(passed));
+  return stretches;
+}
+
+function lettersOf({
+  end,
+  space,
+  stack,
+  hex,
+  sign,
+  control,
+  plain,
+}: Record<string, string | undefined>): string {
+  if (end) return '\n';
+  if (space) return '\u00a0';
+  if (stack !== undefined)
+    return plainLetters(stack)
+      .replace(/[\^/#]\s?/, '/')
+      .replace(/\\(.)/g, '$1');
+  if (hex) return letterOf(hex);
+  if (sign) return SIGNS[sign.toLowerCase()];
+  return control ? controlled(control) : (plain ?? '');
+}
+
+function changed(look: StretchLook, kind: string, value: string, height: number): StretchLook {
+  const number = Number.parseFloat(value);
+  if (kind === 'f' || kind === 'F') {
+    const [font, ...flags] = value.split('|');
+    return font ? { ...look, font, isBold: flags.includes('b1'), isItalic: flags.includes('i1') } : look;
+  }
+  if (!(number >= 0)) return look;
+  if (kind === 'H' && number)
+    return { ...look, height: /x$/i.test(value) ? (look.height ?? height) * number : number };
+  // Those of the block and of the layer are that of the text.
+  if (kind === 'C') return { ...look, color: number > 0 && number < 256 ? aciColor(number) : undefined };
+  // Red comes last there.
+  if (kind === 'c')
+    return { ...look, color: trueColor(((number & 255) << 16) | (number & 0xff00) | ((number >> 16) & 255)) };
+  return look;
+}
+
+function lined(look: StretchLook, line: string): StretchLook {
+  const isOn = line === line.toUpperCase();
+  if (line === 'L' || line === 'l') return { ...look, underline: isOn };
+  return line === 'K' || line === 'k' ? { ...look, strike: isOn } : look;
+}
