@@ -1,3 +1,4 @@
+import { isEqual } from '../base/equal';
 import { isRecord } from '../base/is-record';
 import { createText } from '../core/document/create-node';
 import type { TextNode } from '../core/document/node';
@@ -6,7 +7,7 @@ import type { Paint } from '../core/document/paint-types';
 import type { Matrix } from '../core/geometry/types';
 import { layoutText } from '../engines/type/layout/layout';
 import { replaceText } from '../engines/type/layout/restyle-text';
-import { checkText } from '../files/format/check-text';
+import { checkNode } from '../files/format/check-nodes';
 
 /**
  * Files of other formats hold texts as letters, lines or words, each at its place, since not all programs can set them
@@ -23,15 +24,22 @@ const NOTED = [
 /** These name things of the document that the file doesn't have. */
 const ELSEWHERE = new Set(['swatchId', 'tint', 'charStyle', 'paraStyle']);
 
+/** Which paints a file can hold. */
+type IsHeld = (paint: AnyPaint) => boolean;
+
 /** The fields of a text that a file can hold, without those that are as usual; null where these aren't all that it needs. */
-export function textNote(given: TextNode): (Partial<TextNode> & { text: string }) | null {
+export function textNote(
+  given: TextNode,
+  isHeld: IsHeld = isPlainPaint,
+): (Partial<TextNode> & { text: string }) | null {
   const { overflow, visibleEnd, wrapDeps } = layoutText(given);
-  if (given.threadPrev || given.threadNext || wrapDeps || !paintsOf(given).every(isHeldByFiles)) return null;
+  if (given.threadPrev || given.threadNext || wrapDeps || !paintsOf(given).every(isHeld)) return null;
   // A file doesn't tell what isn't seen.
   const node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
-  const note = Object.fromEntries(NOTED.map(key => [key, node[key]]));
+  const bare = createText('', 0, 0);
+  const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
   return {
-    ...note,
+    ...Object.fromEntries(noted),
     text: node.text,
     char: differing(node.char, CHAR_DEFAULTS) as TextNode['char'],
     para: differing(node.para, TEXT_PARA_DEFAULTS) as TextNode['para'],
@@ -47,23 +55,25 @@ export function noteText(note: object, inFile = (value: unknown): unknown => val
 }
 
 /** The text that a note tells of; null where it makes none. */
-export function textOfNote(note: unknown, transform: Matrix): TextNode | null {
+export function textOfNote(note: unknown, transform: Matrix, isHeld: IsHeld = isPlainPaint): TextNode | null {
   if (!isRecord(note)) return null;
   const [char, para] = [
     { ...CHAR_DEFAULTS, ...(note.char as object) },
     { ...TEXT_PARA_DEFAULTS, ...(note.para as object) },
   ];
   const known = Object.fromEntries(NOTED.filter(key => key in note).map(key => [key, note[key]]));
-  const text = checkText({ ...createText('', 0, 0), ...known, char, para, transform }) as TextNode | null;
-  return text && paintsOf(text).every(isHeldByFiles) ? text : null;
+  const text = checkNode({ ...createText('', 0, 0), ...known, char, para, transform }) as TextNode | null;
+  return text && paintsOf(text).every(isHeld) ? text : null;
 }
 
-function paintsOf({ fill, stroke, runs = [] }: TextNode): (Paint | null | undefined)[] {
+function paintsOf({ fill, stroke, runs = [] }: TextNode): AnyPaint[] {
   return [fill, stroke, ...runs.flatMap(run => [run.fill, run.stroke])];
 }
 
-/** Other paints need records of their document. */
-function isHeldByFiles(paint: Paint | null | undefined): boolean {
+export type AnyPaint = Paint | null | undefined;
+
+/** Whether a paint needs no records of its document. */
+export function isPlainPaint(paint: AnyPaint): boolean {
   return !paint || paint.type === 'solid' || paint.type === 'linear' || paint.type === 'radial';
 }
 

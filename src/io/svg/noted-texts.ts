@@ -1,49 +1,74 @@
 import { escapeMarkup } from '../../base/escape-markup';
 import type { Node, TextNode } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
 import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
+import { findFontFamily } from '../../engines/type/fonts/catalog';
 import type { Markup } from '../export-hooks';
-import { noteText, textNote, textOfNote } from '../text-notes';
+import { type AnyPaint, isPlainPaint, noteText, textNote, textOfNote } from '../text-notes';
 import { type OutputTextRun, outputTextRuns } from '../text-runs';
+
+/** Each piece is compared with all others; no text that people have set along a line has so many. */
+const MOST_PIECES = 3000;
+
+/** Patterns that a note names are those of its letters. */
+const isAnyPaint = () => true;
 
 /** What tells the importer which text the letters of an element were. */
 export function textNoteAttribute(node: TextNode): Markup {
-  const note = textNote(node);
+  const note = textNote(node, isAnyPaint);
   return note ? ` data-text="${escapeMarkup(noteText(note))}"` : '';
 }
 
 /** The text that a note tells of, or null where its letters have changed since: then they count. */
 export function notedText(note: unknown, letters: readonly Node[], transform: Matrix): TextNode | null {
-  const text = textOfNote(note, transform);
+  const texts = letters.filter(node => node.type === 'text');
+  const text = texts.length > MOST_PIECES ? null : textOfNote(note, transform, isAnyPaint);
   if (!text) return null;
   const { runs, bars, tabBars } = outputTextRuns(text, { byWord: true, byColumn: true });
-  const texts = letters.filter(node => node.type === 'text');
   const isWhole = plain(texts.map(each => each.text)) === plain(runs.map(run => run.text));
   if (!isWhole || letters.length - texts.length > bars.length + tabBars.length) return null;
-  return texts.every(letter => runs.some(run => isWrittenAs(letter, run, transform))) ? text : null;
+  const paints = new Map<AnyPaint, AnyPaint>();
+  for (const letter of texts) {
+    const alike = runs.filter(run => looksAs(letter, run));
+    // In a font that nobody has here, letters don't stand where they did.
+    const isSure = !!findFontFamily(letter.char.fontFamily);
+    const run = alike.find(each => standsAs(letter, each, transform)) ?? (isSure ? undefined : alike[0]);
+    if (!run) return null;
+    for (const side of SIDES) paints.set(run.style[side], letter[side]);
+  }
+  const whole = withPatterns(text, paints);
+  return text.runs ? { ...whole, runs: text.runs.map(run => withPatterns(run, paints)) } : whole;
 }
 
-function isWrittenAs(
-  letter: TextNode,
-  { text, style, size, m, shift }: OutputTextRun,
-  place: Matrix,
-): boolean {
-  if (letter.text[0] !== text[0] || letter.char.fontFamily !== style.fontFamily) return false;
+const SIDES = ['fill', 'stroke'] as const;
+
+/** A text or a run of it with the patterns that its letters have, which go by other names in its document. */
+function withPatterns<T extends { fill?: AnyPaint; stroke?: AnyPaint }>(
+  look: T,
+  found: ReadonlyMap<AnyPaint, AnyPaint>,
+): T {
+  const sides = SIDES.filter(side => look[side] && !isPlainPaint(look[side]));
+  return { ...look, ...Object.fromEntries(sides.map(side => [side, found.get(look[side]) ?? null])) };
+}
+
+function looksAs({ char, fill, stroke }: TextNode, { style }: OutputTextRun): boolean {
+  return char.fontFamily === style.fontFamily && isAlike(fill, style.fill) && isAlike(stroke, style.stroke);
+}
+
+function standsAs(letter: TextNode, { text, size, m, shift }: OutputTextRun, place: Matrix): boolean {
+  if (letter.text[0] !== text[0]) return false;
   const [from, to] = [letter.transform, multiplyMatrix(place, m)];
   const [here, there] = [applyMatrix(from, letter.x, letter.y), applyMatrix(to, 0, 0)];
   const [given, wanted] = [letter.char.fontSize * matrixScaleFactor(from), size * matrixScaleFactor(to)];
   return (
     Math.abs(given - wanted) < 0.02 * wanted &&
-    Math.hypot(here.x - there.x, here.y - there.y) < 0.05 * wanted + Math.abs(shift) &&
-    isAlike(letter.fill, style.fill) &&
-    isAlike(letter.stroke, style.stroke)
+    Math.hypot(here.x - there.x, here.y - there.y) < 0.05 * wanted + Math.abs(shift)
   );
 }
 
-function isAlike(a: Paint | null | undefined, b: Paint | null | undefined): boolean {
-  if (a?.type !== 'solid' || b?.type !== 'solid') return a?.type === b?.type;
-  return a.color.toLowerCase() === b.color.toLowerCase();
+function isAlike(a: AnyPaint, b: AnyPaint): boolean {
+  if (a?.type === 'solid' && b?.type === 'solid') return a.color.toLowerCase() === b.color.toLowerCase();
+  return a?.type === b?.type || (a?.type === 'pattern' && !isPlainPaint(b));
 }
 
 /** The letters, whatever order they are written in. */

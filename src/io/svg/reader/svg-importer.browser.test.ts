@@ -791,8 +791,8 @@ describe('text', () => {
     expect(four.pathOptions!.start).toBe(45);
   });
   describe('that files show in pieces comes back whole', () => {
-    const opened = (text: TextNode, change = (svg: string) => svg) =>
-      texts(change(svgDocument(drawing(text), { rect: { x: 0, y: 0, w: 99, h: 99 } })));
+    const opened = (text: TextNode, change = (svg: string) => svg, options = {}) =>
+      texts(change(svgDocument(drawing(text), { rect: { x: 0, y: 0, w: 99, h: 99 }, ...options })));
     const anchors = [makeAnchor(0, 50), makeAnchor(90, 20)];
 
     test.each<[string, Partial<TextNode>]>([
@@ -802,15 +802,32 @@ describe('text', () => {
       ['with wide letters', { char: { ...CHAR_DEFAULTS, horizontalScale: 140, tracking: 50 } }],
     ])('%s', (_, fields) => {
       const runs = [{ len: 3 }, { len: 5, fill: solid('#ff0000') as SolidPaint }];
-      const back = opened(createText('Low tide', 10, 10, { runs, ...fields }));
-      expect(back).toMatchObject([{ text: 'Low tide', runs, ...fields }]);
+      const text = createText('Low tide', 10, 10, { runs, ...fields });
+      const whole = [{ text: 'Low tide', runs, ...fields }];
+      expect(opened(text)).toMatchObject(whole);
+      expect(opened(text, svg => svg, { minify: true, isFile: true })).toMatchObject(whole);
+    });
+
+    test('with the pattern that its letters have', () => {
+      const fill: PatternPaint = { type: 'pattern', id: 'waves' };
+      const text = createText('Tide', 0, 0, { kind: 'path', pathAnchors: anchors, fill });
+      const back = opened(text, svg =>
+        svg
+          .replaceAll('fill="none"', 'fill="url(#p)"')
+          .replace('<g', '<pattern id="p" width="1" height="1"><rect width="2" height="9"/></pattern>$&'),
+      );
+      expect(back).toMatchObject([{ text: 'Tide', kind: 'path', fill: { type: 'pattern' } }]);
+      expect(back[0].fill).not.toMatchObject(fill);
     });
 
     test('unless somebody has changed the pieces since', () => {
       const text = createText('Tide', 0, 0, { kind: 'path', pathAnchors: anchors });
       expect(opened(text, svg => svg.replace('>T<', '>R<'))).toHaveLength(4);
       expect(opened(text, svg => svg.replace('fill="#000000">d<', 'fill="#ff0000">d<'))).toHaveLength(4);
-      expect(opened(text, svg => svg.replace(/ transform="[^"]*"/, ''))).toHaveLength(4);
+      const moved = (svg: string) => svg.replace(/ transform="[^"]*"/, '');
+      expect(opened(text, moved)).toHaveLength(4);
+      // Letters of another font don't stand where they did.
+      expect(opened({ ...text, char: { ...text.char, fontFamily: 'Unheard Of' } }, moved)).toHaveLength(1);
     });
 
     test('with a second stroke, and says its title once', () => {

@@ -108,8 +108,8 @@ class TextMarkup {
     const language = this.language === 'none' ? '' : ` xml:lang="${escapeMarkup(this.language)}"`;
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
       const isPlain = !apart.length && !drawn.length;
-      const note =
-        writer.minify || (isPlain && node.kind === 'point' && !node.vertical) ? '' : textNoteAttribute(node);
+      const isWhole = isPlain && node.kind === 'point' && !node.vertical;
+      const note = isWhole || (writer.minify && !writer.isFile) ? '' : textNoteAttribute(node);
       const whole = `${id}${place}${attributes}${language}${note}`;
       if (isPlain) return this.lines(inLine, whole, at);
       const inner = writer.nl(at + 1);
