@@ -5,7 +5,7 @@ import { newPatternId, PATTERN_DEFAULTS, patternPaint } from '../../../engines/p
 import { resolveSvgColor } from '../../../engines/svg/svg-color';
 import { styleWhereDefined } from './defined-style';
 import { nameOf } from './element-names';
-import { patternChain, patternTile, tileArtwork, tilePlace } from './pattern-tiles';
+import { type PatternTile, patternChain, patternTile, tileArtwork, tilePlace } from './pattern-tiles';
 import { atOnce, type SvgSource, type WalkContext } from './svg-source';
 
 /** A paint with a pattern of the document; null for a pattern that shows nothing. */
@@ -23,7 +23,8 @@ export function patternSwatchPaint(
   if (!scale) return null;
   const transform = multiplyMatrix(corner, scaleMatrix(1 / scale));
   const [width, height] = [tile.w * scale, tile.h * scale];
-  const key = [element.id, width, height, ...tile.inner, opacity].join();
+  const places = [width, height, ...tile.inner].map(value => value.toFixed(3));
+  const key = [artworkKey(tile), ...places, opacity].join();
   let pattern = art.patterns.get(key);
   if (!pattern) {
     const ids = atOnce(tileArtwork(source, tile, context, scaleMatrix(scale)));
@@ -35,6 +36,15 @@ export function patternSwatchPaint(
     art.patterns.set(key, pattern);
   }
   return patternPaint(pattern.id, transform);
+}
+
+const artworkKeys = new WeakMap<Element, string>();
+
+/** Equal for patterns that show the same: files have one for each place at which it begins. */
+function artworkKey({ content, style }: PatternTile): string {
+  let key = artworkKeys.get(content);
+  if (key === undefined) artworkKeys.set(content, (key = content.innerHTML + JSON.stringify(style)));
+  return key;
 }
 
 /** The first colour that a pattern shows; null when it shows none. */

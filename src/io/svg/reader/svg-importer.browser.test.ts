@@ -407,6 +407,19 @@ describe('patterns', () => {
     ]);
   });
 
+  test('are one pattern wherever they begin, unless they look otherwise', () => {
+    const tree = read(
+      ['', 'patternTransform="translate(3 4)"', 'stroke="red"']
+        .map(
+          (own, i) => `<pattern id="p${i}" ${own} patternUnits="userSpaceOnUse" width="8" height="8">
+            <path d="M0 0H8"/></pattern><rect width="50" height="50" fill="url(#p${i})"/>`,
+        )
+        .join(''),
+    );
+    const fills = [...tree.nodes.values()].map(({ fill }) => (fill as PatternPaint).id);
+    expect(fills.map(id => fills.indexOf(id))).toEqual([0, 0, 2]);
+  });
+
   test('are turned about their own origin', () => {
     const tree =
       read(`<pattern id="p" width="2" height="2" patternUnits="userSpaceOnUse" patternTransform="rotate(90)"
