@@ -214,9 +214,10 @@ export class PdfToPostScript {
     const note =
       tag instanceof PdfName && tag.name === TEXT_TAG && list instanceof PdfDict && list.get('Note');
     if (typeof note !== 'string' || this.isRepeated) return false;
-    // Lines may have no more than 255 characters.
-    const text = psStringLiteral(note).replace(/(?:\\.|[^\\]){200}/g, '$&\\\n');
-    this.emit(`[/${TEXT_TAG} << /Note\n${text} >> /BDC pdfmark`);
+    // Lines may have no more than 255 characters, and break within the string alone.
+    const letters = psStringLiteral(note).slice(1, -1);
+    const text = letters.replace(/(?:\\.|[^\\]){200}/g, '$&\\\n');
+    this.emit(`[/${TEXT_TAG} << /Note\n(${text}) >> /BDC pdfmark`);
     return true;
   }
 
