@@ -10,6 +10,7 @@ import { cleanText } from '../../engines/type/layout/characters';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
 import { placeableOf, placeFiles } from '../place/place-file';
+import { wordsOfCells } from './cell-words';
 import { raisedParts, withRaisedParts } from './raised-parts';
 
 declare module '../../shell/app/app' {
@@ -72,7 +73,7 @@ export async function pasteWords(
   given: string,
   { html = '', ...options }: PasteOptions & { html?: string } = {},
 ): Promise<boolean> {
-  const words = cleanText(given);
+  const words = cleanText(wordsOfCells(given, html));
   const { editor } = app;
   const text = await app.newText?.(words.slice(0, MOST_CHARACTERS));
   if (!text || !editor || app.editor !== editor) return false;

@@ -399,6 +399,16 @@ describe('the clipboard', () => {
     expect(styleAt(node(), 28).position).toBe('super');
   });
 
+  test('cells of several lines lose the quotes that spreadsheets put around them, others keep theirs', async () => {
+    await edit('');
+    const cells = '1\t"Goes ""both"" ways\r\nbackwards too"\t5"\r\n"so"\t2';
+    clip('paste', cells, '<table><tr><td>1</td></tr></table>');
+    expect(node().text).toBe('1\tGoes "both" ways\u2028backwards too\t5"\n"so"\t2');
+    session.selectAll();
+    clip('paste', '"To be\nor not"', '<p>"To be<br>or not"</p>');
+    expect(node().text).toBe('"To be\nor not"');
+  });
+
   test('copied objects leave the words of their texts', async () => {
     await edit('');
     const texts = ['one', '', 'two'].map(text => createText(text, 0, 0));

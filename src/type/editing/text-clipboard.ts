@@ -17,6 +17,7 @@ import {
 import { replaceText, styleCharRange, type TextPatch } from '../../engines/type/layout/restyle-text';
 import { sizesFor } from '../../engines/type/layout/seen-sizes';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
+import { wordsOfCells } from '../../io/clipboard/cell-words';
 import { tellHiddenClipboard } from '../../io/clipboard/hidden-clipboard';
 import { raisedParts } from '../../io/clipboard/raised-parts';
 import { copyText } from '../../shell/ui/copy-text';
@@ -152,13 +153,14 @@ async function clipboardHtml(): Promise<string> {
 
 /** The words that were copied last. While a copy is on its way to the system's clipboard, that still holds older ones. */
 export async function clipboardWords(): Promise<string> {
-  return textClipboardText(clipboardStore.isAhead ? '' : await navigator.clipboard.readText());
+  const text = clipboardStore.isAhead ? '' : await navigator.clipboard.readText();
+  return textClipboardText(text, text.includes('"') ? await clipboardHtml() : '');
 }
 
 /** What of the system's clipboard can go into a text: copied objects leave the words of their texts, one a line. */
-export function textClipboardText(text: string): string {
+export function textClipboardText(text: string, html = ''): string {
   if (isNewestCopy(text)) return copiedObjectWords();
-  if (!text.includes(CLIPBOARD_MARKER)) return text;
+  if (!text.includes(CLIPBOARD_MARKER)) return wordsOfCells(text, html);
   const markup = /<svg[\s>].*/is.exec(text)?.[0] ?? '';
   const parsed = new DOMParser().parseFromString(markup, 'image/svg+xml');
   if (parsed.querySelector('parsererror')) return '';

@@ -446,8 +446,11 @@ export class TypeSession {
 
   onPaste(event: ClipboardEvent): void {
     event.preventDefault();
-    const text = textClipboardText(event.clipboardData?.getData('text/plain') ?? '');
-    if (text) pasteText(this, text, { html: event.clipboardData?.getData('text/html') });
+    const [words = '', html = ''] = ['text/plain', 'text/html'].map(type =>
+      event.clipboardData?.getData(type),
+    );
+    const text = textClipboardText(words, html);
+    if (text) pasteText(this, text, { html });
     else tellWordless(this);
   }
 
