@@ -6,10 +6,8 @@ import type { Editor } from '../../core/editor/editor';
 import { transformAnchors } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { gatherInto } from '../../editing/operations/selected-objects';
-import { transactionsEnded } from '../../engines/geometry/results';
 import { parseTracePath } from '../../live/trace/parse-trace-path';
 import { tracePicture } from '../../live/trace/trace-image-asset';
-import type { NewPicture } from './replace-pixels';
 
 /** Black is traced, white isn't. */
 const OUTLINE = {
@@ -23,42 +21,39 @@ const OUTLINE = {
 };
 
 /**
- * Clips a placed image with an outline of its subject that can be edited. Answers the group that does, or null where the
- * image has changed in the meantime.
+ * Traces the subject of a placed image. Answers what clips the image with an outline that can be edited, inside a transaction: the
+ * id of the group that does, or null where the image has changed in the meantime.
  */
 export async function clipToSubject(
   editor: Editor,
   { id, asset }: ImageNode,
   mask: Uint8Array,
   { width, height }: { width: number; height: number },
-  { step, onProgress, signal }: WorkControls & Pick<NewPicture, 'step'> = {},
-): Promise<string | null> {
+  { onProgress, signal }: WorkControls = {},
+): Promise<() => string | null> {
   const { doc } = editor;
   const data = new Uint8ClampedArray(4 * mask.length).fill(255);
   for (const [i, kept] of mask.entries()) if (kept) data.fill(0, 4 * i, 4 * i + 3);
   const trace = await tracePicture({ width, height, data }, OUTLINE, { onProgress, signal });
   signal?.throwIfAborted();
-  await transactionsEnded(doc);
-  const image = doc.get(id);
-  if (image?.type !== 'image' || image.asset !== asset) return null;
-  const toPage = multiplyMatrix(
-    image.transform ?? IDENTITY_MATRIX,
-    scaleMatrix(image.width / trace.w, image.height / trace.h),
-  );
   const outlines = trace.shapes
     .flatMap(shape => ('f' in shape ? parseTracePath(shape.d) : []))
-    .filter(({ anchors }) => anchors.length > 1)
-    .map(({ anchors }) => createPath(transformAnchors(anchors, toPage), true));
+    .filter(({ anchors }) => anchors.length > 1);
   if (!outlines.length)
     throw new UserError('No foreground outline was found. Lower the tolerance and try again.');
-  const clip = () => {
+  return () => {
+    const image = doc.get(id);
+    if (image?.type !== 'image' || image.asset !== asset) return null;
+    const toPage = multiplyMatrix(
+      image.transform ?? IDENTITY_MATRIX,
+      scaleMatrix(image.width / trace.w, image.height / trace.h),
+    );
     const group = gatherInto(editor, createGroup([], { name: 'Background Removed' }), [id]);
     const look = { fill: null, stroke: null };
     const subject = doc.insert(createCompound([], look, { name: 'Foreground', fillRule: 'evenodd' }), group);
-    for (const outline of outlines) doc.insert(outline, subject.id);
+    for (const { anchors } of outlines)
+      doc.insert(createPath(transformAnchors(anchors, toPage), true), subject.id);
     doc.update(group, { clip: true });
     return group;
   };
-  if (step) doc.continueStep(step);
-  return doc.transact('Remove Background', clip, { coalesce: step });
 }

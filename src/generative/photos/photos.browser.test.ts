@@ -1,10 +1,12 @@
-import { afterEach, expect, test } from 'vitest';
-import { drawing } from '../../../test/fixtures/drawing';
+import { afterEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog } from '../../../test/fixtures/open-app';
 import { blobToDataUrl } from '../../base/image-bytes';
-import { createImage } from '../../core/document/create-node';
+import { createGroup, createImage } from '../../core/document/create-node';
 import type { ImageNode } from '../../core/document/node';
+import { picturePreviews } from '../../core/render/picture-previews';
+import { gatherInto } from '../../editing/operations/selected-objects';
 import { loadImagePixels } from '../../raster/image-pixels';
 import { expandImage } from './expand/expand-image';
 import { installPhotoTools } from './install';
@@ -36,7 +38,7 @@ test.each([
 ])('the background of a %s becomes transparent in a %s, and comes back by undo', async (type, packed) => {
   const editor = await start(type);
   const { doc } = editor;
-  expect(await removeBackground(editor, 'image', OPTIONS)).toBe('image');
+  expect((await removeBackground(editor, ['image'], OPTIONS)).left).toEqual(['image']);
   const image = doc.get('image') as ImageNode;
   expect(doc.assets.get(image.asset)).toMatchObject({ mime: packed, name: 'Disc' });
   const { data } = await loadImagePixels(doc, image.asset);
@@ -49,8 +51,8 @@ test.each([
 test('an outline that can be edited clips the photo, whose pixels stay as they are', async () => {
   const editor = await start('image/png');
   const { doc } = editor;
-  const id = await removeBackground(editor, 'image', { ...OPTIONS, mode: 'clip' });
-  const group = doc.get(id!)!;
+  const { left } = await removeBackground(editor, ['image'], { ...OPTIONS, mode: 'clip' });
+  const group = doc.get(left[0])!;
   const [image, subject] = group.children!.map(child => doc.get(child)!);
   expect(group).toMatchObject({ clip: true, name: 'Background Removed' });
   expect([image.id, (image as ImageNode).asset, subject.type]).toEqual(['image', 'photo', 'compound']);
@@ -72,15 +74,25 @@ test.each(['alpha', 'clip'])('the backgrounds of several photos go in one step (
   doc.transact('Place', () =>
     doc.insert(createImage('plain', 20, 20, undefined, { id: 'plain' }), doc.get('image')!.parent!, 0),
   );
-  editor.select(['plain', 'image', 'copy']);
+  // One of them stands in a selected group.
+  const group = doc.transact('Group', () => gatherInto(editor, createGroup([]), ['copy']));
+  editor.select(['plain', 'image', group]);
   hand.app.prefs.set('removeBackground', { ...OPTIONS, mode: mode as 'alpha' });
+  const previews = vi.spyOn(picturePreviews, 'set');
   const removing = hand.app.commands.run('object.removeBackground');
   await pressInDialog('Remove');
+  // Somebody draws on before the last one is ready.
+  if (mode === 'alpha') await vi.waitFor(() => expect(previews).toHaveBeenCalledTimes(2));
+  doc.transact('Draw', () => doc.insert(rectPath('new', 0, 0, 9, 9), 'layer'));
   await removing;
+  previews.mockRestore();
   expect(hand.app.toastHost.textContent).toContain('1 of 3 images stay as they are. No ');
-  expect(hand.steps()).toEqual(['Copy', 'Place', 'Remove Background']);
-  const left = [...editor.selection].map(id => doc.get(id)!);
-  expect(left.map(({ type }) => type)).toEqual(mode === 'clip' ? ['group', 'group'] : ['image', 'image']);
+  expect(hand.steps()).toEqual(['Copy', 'Place', 'Group', 'Draw', 'Remove Background']);
+  expect([...editor.selection]).toEqual(['plain', 'image', group]);
+  const now = ['image', 'copy'].map(id => doc.get(id) as ImageNode);
+  for (const { asset, parent } of now)
+    if (mode === 'alpha') expect(asset).not.toBe('photo');
+    else expect(doc.get(parent!)).toMatchObject({ clip: true });
   doc.undo();
   expect(['image', 'copy'].map(id => doc.get(id))).toMatchObject([{ asset: 'photo' }, { asset: 'photo' }]);
 });

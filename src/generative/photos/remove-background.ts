@@ -2,19 +2,19 @@ import type { WorkControls } from '../../base/long-work';
 import type { RasterImage } from '../../base/raster-image';
 import { nextTask, runInSlices, untilIdle } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
-import { newId } from '../../core/document/ids';
 import type { ImageNode } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { picturePreviews } from '../../core/render/picture-previews';
-import { selectedImages } from '../../live/trace/trace-object';
+import { transactionsEnded } from '../../engines/geometry/results';
 import { loadImagePixels, naturalImageSize } from '../../raster/image-pixels';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { type BackgroundOptions, backgroundMask } from './background-mask';
 import { clipToSubject } from './clip-to-subject';
 import { cutOut } from './cut-out';
-import { type NewPicture, replacePixels } from './replace-pixels';
+import { packPixels } from './replace-pixels';
+import { selectedPhotos } from './selected-photos';
 
 export interface RemoveBackgroundOptions extends BackgroundOptions {
   /** Transparent pixels, or an outline that clips the image. */
@@ -38,7 +38,7 @@ const MAX_SIDE = 1024;
  */
 export async function removeBackgrounds(app: App): Promise<string[]> {
   const { editor } = app;
-  const images = selectedImages(editor);
+  const images = selectedPhotos(editor);
   if (!editor || !images.length) throw new UserError('Select a placed image.');
   const saved = app.prefs.get('removeBackground');
   const options = await app.dialogs.form<RemoveBackgroundOptions>({
@@ -66,46 +66,72 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
   });
   if (!options) return [];
   const { selectionChanges } = editor;
-  const step = newId('step');
-  const failures: UserError[] = [];
-  const results = await runWithProgress(
+  const ids = images.map(({ id }) => id);
+  const result = await runWithProgress(
     app,
     'Removing background',
-    async (onProgress, signal) => {
-      const done: string[] = [];
-      for (const [i, { id }] of images.entries()) {
-        const onShare = (share: number) => onProgress((i + share) / images.length);
-        const controls = { step, signal, onProgress: onShare };
-        const result = await removeBackground(editor, id, options, controls).catch(error => {
-          if (!(error instanceof UserError)) throw error;
-          failures.push(error);
-        });
-        if (result) done.push(result);
-      }
-      return done;
-    },
+    (onProgress, signal) => removeBackground(editor, ids, options, { onProgress, signal }),
     { delay: 0 },
   );
-  if (!results) return [];
+  if (!result) return [];
+  const { left, failures } = result;
   const [failure] = failures;
   if (failures.length === images.length) throw failure;
   if (failure)
     app.notify(`${failures.length} of ${images.length} images stay as they are. ${failure.message}`, {
       error: true,
     });
-  const left = results.filter(id => editor.doc.has(id));
-  // Whoever has selected something else meanwhile works on that.
-  if (left.length && editor.selectionChanges === selectionChanges) editor.select(left);
+  // Whoever has selected something else meanwhile works on that, and a selected group stays so.
+  const areSelected = ids.every(id => editor.selection.has(id));
+  if (left.length && areSelected && editor.selectionChanges === selectionChanges) editor.select(left);
   return left;
 }
 
-/** Answers the image, or the group that clips it; null where it has changed in the meantime. */
+/**
+ * Answers the images, or the groups that clip them, and why others stay as they are. All change at once, as one step, whatever
+ * is drawn before the last one is ready; where it is cancelled, those that are ready do.
+ */
 export async function removeBackground(
+  editor: Editor,
+  ids: readonly string[],
+  options: RemoveBackgroundOptions,
+  { onProgress, signal }: WorkControls = {},
+): Promise<{ left: string[]; failures: UserError[] }> {
+  const { doc } = editor;
+  const cutOuts: CutOut[] = [];
+  const failures: UserError[] = [];
+  let left: string[] = [];
+  try {
+    for (const [i, id] of ids.entries()) {
+      const onShare = (share: number) => onProgress?.((i + share) / ids.length);
+      try {
+        cutOuts.push(await cutOutSubject(editor, id, options, { signal, onProgress: onShare }));
+      } catch (error) {
+        if (!(error instanceof UserError)) throw error;
+        failures.push(error);
+      }
+    }
+  } finally {
+    await transactionsEnded(doc);
+    left = doc.transact('Remove Background', () => cutOuts.flatMap(({ show }) => show() ?? []));
+    for (const { endPreview } of cutOuts) endPreview?.();
+  }
+  return { left, failures };
+}
+
+/** A photo whose subject is found; the canvas may show it already. */
+interface CutOut {
+  /** Has the drawing show the subject alone: answers the image, or the group that clips it; null where it has changed. */
+  show(): string | null;
+  endPreview?(): void;
+}
+
+async function cutOutSubject(
   editor: Editor,
   id: string,
   { mode, smooth, ...options }: RemoveBackgroundOptions,
-  { step, onProgress, signal }: WorkControls & Pick<NewPicture, 'step'> = {},
-): Promise<string | null> {
+  { onProgress, signal }: WorkControls = {},
+): Promise<CutOut> {
   const { doc } = editor;
   const image = doc.get(id) as ImageNode | undefined;
   if (image?.type !== 'image') throw new UserError('Select a placed image.');
@@ -130,7 +156,7 @@ export async function removeBackground(
   await pageShown(signal);
   if (mode === 'clip') {
     const traced = (share: number) => onProgress?.(0.4 + 0.5 * share);
-    return clipToSubject(editor, image, mask, size, { step, signal, onProgress: traced });
+    return { show: await clipToSubject(editor, image, mask, size, { signal, onProgress: traced }) };
   }
   const endPreview = await showInstead(editor, image, await runInSlices(cutOut(small, mask, size, smooth)));
   try {
@@ -140,10 +166,11 @@ export async function removeBackground(
     const photo = await loadImagePixels(doc, image.asset);
     const subject = await runInSlices(cutOut(photo, mask, size, smooth));
     onProgress?.(0.6);
-    const replaced = await replacePixels(doc, image, subject, { label: 'Remove Background', step, signal });
-    return replaced ? id : null;
-  } finally {
+    const show = await packPixels(doc, image, subject, { signal });
+    return { show: () => (show() ? id : null), endPreview };
+  } catch (error) {
     endPreview();
+    throw error;
   }
 }
 

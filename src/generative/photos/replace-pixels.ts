@@ -7,41 +7,44 @@ import { addPicture } from '../../pictures/add-picture';
 import { pixelsToDataUrl } from '../../raster/image-pixels';
 
 export interface NewPicture {
-  /** The undo text. */
-  label: string;
-  /** The key of the undo step that takes in several pictures, one after the other. */
-  step?: string;
   signal?: AbortSignal;
   /** The size and place of the image with the new picture, from the record as it is by then. */
   patch?(image: ImageNode): NodePatch;
 }
 
-/**
- * Gives a placed image other pixels, once these are packed. Answers false where the image is gone by then, or shows
- * something else.
- */
+/** Gives a placed image other pixels, once these are packed, as one step; false where that came too late. */
 export async function replacePixels(
+  doc: Document,
+  image: ImageNode,
+  pixels: RasterImage,
+  { label, ...options }: NewPicture & { label: string },
+): Promise<boolean> {
+  const show = await packPixels(doc, image, pixels, options);
+  await transactionsEnded(doc);
+  return doc.transact(label, show);
+}
+
+/**
+ * Packs other pixels for a placed image. Answers what shows them, inside a transaction: false where the image is gone by then, or
+ * shows something else.
+ */
+export async function packPixels(
   doc: Document,
   { id, asset }: ImageNode,
   pixels: RasterImage,
-  { label, step, signal, patch }: NewPicture,
-): Promise<boolean> {
+  { signal, patch }: NewPicture,
+): Promise<() => boolean> {
   const old = doc.assets.get(asset);
   const packed: Asset = { ...(await packPicture(pixels, old)), name: old?.name ?? '' };
   signal?.throwIfAborted();
-  await transactionsEnded(doc);
-  const image = doc.get(id) as ImageNode | undefined;
-  if (image?.type !== 'image' || image.asset !== asset) return false;
   keepBitmap(packed, await createImageBitmap(new ImageData(pixels.data, pixels.width, pixels.height)));
   const added = await addPicture(doc, packed);
-  await transactionsEnded(doc);
-  const now = doc.get(id) as ImageNode | undefined;
-  if (!added || now?.type !== 'image' || now.asset !== asset) return false;
-  if (step) doc.continueStep(step);
-  doc.transact(label, () => doc.update(id, { asset: added, ...patch?.(now) } as NodePatch), {
-    coalesce: step,
-  });
-  return true;
+  return () => {
+    const image = doc.get(id);
+    if (!added || image?.type !== 'image' || image.asset !== asset) return false;
+    doc.update(id, { asset: added, ...patch?.(image) } as NodePatch);
+    return true;
+  };
 }
 
 const LOSSY = /^data:image\/(jpeg|webp)/;
