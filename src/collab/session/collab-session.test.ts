@@ -1,8 +1,10 @@
 import { describe, expect, it, vi } from 'vitest';
 import { SharedRoom } from '../../../test/fixtures/shared-room';
+import { plug } from '../../base/plug';
 import { createImage, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
+import { refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { CollabError } from '../../engines/sharing/collab-error';
 import {
   applyCommentOps,
@@ -79,6 +81,30 @@ it('sends what was drawn while the room was made, with the pictures in it', asyn
   expect(room.shown.comments).toEqual(doc.comments);
   expect(room.shown.assets).toHaveProperty('photo');
   expect(doc.dirty).toBe(false);
+});
+
+it('shows the words of one data set where two go to different ones at once, also those that are the same in two', async () => {
+  const unplug = [
+    plug(refilledTexts, ({ id }) => id === 't'),
+    plug(refillings, (old, now) => old.dataSet !== now.dataSet),
+  ];
+  const { doc, copy, anna, ben } = await sharedDrawing();
+  const show = (drawing: Document, dataSet: string, text: string) =>
+    drawing.transact('Apply Data Set', () => {
+      drawing.update('t', { text });
+      drawing.updateRoot({ dataSet });
+    });
+  const words: Record<string, string> = { first: 'one', second: 'one', third: 'Zug' };
+  show(doc, 'first', 'one');
+  await settled();
+  await ben.sync();
+  show(copy, 'third', 'Zug');
+  show(doc, 'second', 'one');
+  await settled();
+  await Promise.all([anna.sync(), ben.sync()]);
+  for (const each of [doc, copy]) expect(textIn(each)).toBe(words[each.root.dataSet!]);
+  expect(textIn(doc)).toBe(textIn(copy));
+  for (const unplugIt of unplug) unplugIt();
 });
 
 it('keeps every word of two who type in one text, and each undoes only their own', async () => {

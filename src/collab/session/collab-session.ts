@@ -3,6 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import type { Node } from '../../core/document/node';
+import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE, type RoomMessage } from '../../engines/sharing/api';
 import { CollabError } from '../../engines/sharing/collab-error';
 import { applyCommentOps, diffComments } from '../../engines/sharing/comment-operations';
@@ -302,6 +303,10 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (!copy || !doc) return;
     const change = this.openChange({ forComments: false });
     change.addEdit(before, after, doc.root.dataSet);
+    if (isRefilling(before.get('root'), after.get('root'))) {
+      const filled = new Map([...doc.nodes].filter(([id, node]) => !before.has(id) && isRefilled(node)));
+      change.addEdit(filled, filled, doc.root.dataSet);
+    }
     copy.noteEdit(before.keys());
     addPictures(copy, change, doc.assets);
     this.sendLater();

@@ -21,12 +21,13 @@ export function diffNodes(
   const refills = isRefilling(before.get('root'), after.get('root'));
   for (const [id, old] of before) {
     const now = after.get(id);
-    if (old === now) continue;
+    const isOtherText = refills && isRefilled(now);
+    if (old === now && !isOtherText) continue;
     if (!now) ops.push({ id, del: true });
     else if (!old) ops.push({ id, put: now });
     else {
       const change = diffRecord(id, old, now, {
-        isOtherText: refills && isRefilled(now),
+        isOtherText,
         ...(isRefilled(now) && { dataSet }),
       });
       if (Object.keys(change).length > 1) ops.push(change);
@@ -35,7 +36,10 @@ export function diffNodes(
   return ops;
 }
 
-/** Another text takes the place of the one before: two of them at once would leave the letters of both. */
+/**
+ * Another text takes the place of the one before: two of them at once would leave the letters of both. One that happens to say
+ * the same is told, too, since somebody else may give it other words at the same time.
+ */
 function diffRecord(
   id: string,
   old: Node,
@@ -69,7 +73,7 @@ function diffRecord(
     if (!own.has(name) && before[name] !== undefined && after[name] === undefined) unset.push(name);
   if (old.children && !now.children) unset.push('children');
   const isWritten = isText && TEXT_CONTENT.some(name => !deepEqual(before[name], after[name]));
-  if (isWritten && isOtherText)
+  if (isOtherText)
     for (const name of TEXT_CONTENT) {
       if (after[name] === undefined) unset.push(name);
       else set.push([name, after[name]]);
