@@ -45,14 +45,20 @@ export function inkGradient(
     const own = inkOf(stop);
     const others = othersOf(stop);
     const coverage = (ink: PdfSpotInk) => (ink === own ? spotCoverage(stop.color, ink.color, stop.tint) : 0);
-    return [...process.map(i => others[i]), ...inks.map(coverage)];
+    const amounts = [...process.map(i => others[i]), ...inks.map(coverage)];
+    return amounts.length ? amounts : [0];
   };
   const names = [...process.map(i => PROCESS[i]), ...inks.map(({ name }) => name)];
   const alternates = [
     ...process.map(i => PROCESS.map((_, k) => (i === k ? 1 : 0))),
     ...inks.map(ink => colors.alternateOf(ink)),
   ];
-  if (!names.length) return null;
+  // White has none, and where it overprints, it leaves all of them.
+  if (!names.length) {
+    if (!isOver) return null;
+    names.push('None');
+    alternates.push(PROCESS.map(() => 0));
+  }
   const space =
     names.length === 1
       ? colors.separationSpace(names[0], alternates[0])

@@ -34,29 +34,38 @@ export function gradientAlpha({ stops }: GradientPaint): number | null {
   return stops.every(stop => Math.abs((stop.opacity ?? 1) - opacity) < 0.002) ? opacity : null;
 }
 
+/** What a gradient is drawn for: its colors, which may leave other inks beneath them, or how opaque it is. */
+export type ShadingUse = 'colors' | 'overprintingColors' | 'opacity';
+
+/** What the gradient of a fill or a stroke is drawn for. */
+export function colorsOver({ overprintFill, overprintStroke }: Node, stroking: boolean): ShadingUse {
+  return (stroking ? overprintStroke : overprintFill) ? 'overprintingColors' : 'colors';
+}
+
 /** Operators that paint a gradient inside the current clip. */
 export function shadeOps(
   painter: PdfFilePainter,
   { res }: PaintContext,
   paint: GradientPaint,
   node: Node,
+  use: ShadingUse,
 ): string {
-  const { object, frame } = shadingFor(painter, paint, node);
+  const { object, frame } = shadingFor(painter, paint, node, use);
   const placed = frame ? matrixOps(frame) : '';
   return `${placed}/${res.name(res.shading, 'Sh', object)} sh\n`;
 }
 
-/** A gradient over an object; with `opacities`, how opaque it is, as shades of gray. */
+/** A gradient over an object; its opacity as shades of gray. */
 export function shadingFor(
   painter: PdfFilePainter,
   paint: GradientPaint,
   node: Node,
-  opacities = false,
+  use: ShadingUse,
 ): Shading {
   const bounds = sharedBounds(painter.doc, node, 'geometric') ?? UNIT_SQUARE;
   const { coordinates, frame } = placeOf(paint, bounds);
-  const isOver = !!(paint === node.stroke ? node.overprintStroke : node.overprintFill);
-  const inks = opacities ? null : inkGradient(painter, paint, isOver);
+  const opacities = use === 'opacity';
+  const inks = opacities ? null : inkGradient(painter, paint, use === 'overprintingColors');
   const space = opacities ? '/DeviceGray' : (inks?.space ?? painter.colors.spaceRef);
   const colorOf = opacities
     ? ({ opacity }: ExpandedStop) => f(opacity)

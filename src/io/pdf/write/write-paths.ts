@@ -14,7 +14,7 @@ import { type OverprintingCopies, overprintingCopies } from './overprinting-patt
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { gradientAlpha, shadeOps, shadingFor } from './write-gradients';
+import { colorsOver, gradientAlpha, shadeOps, shadingFor } from './write-gradients';
 import { blended, shadingMask } from './write-masks';
 
 /** A shape and what it is painted with. */
@@ -248,7 +248,8 @@ class ShapePen {
     }
     ops.push('q\n');
     this.fade(paint);
-    ops.push(`${path}W${rule} n\n`, shadeOps(painter, context, paint, node), 'Q\n');
+    const shading = shadeOps(painter, context, paint, node, colorsOver(node, asStroke));
+    ops.push(`${path}W${rule} n\n`, shading, 'Q\n');
   }
 
   /** All that they hold is printed over what lies beneath, lines as well. */
@@ -307,7 +308,7 @@ class ShapePen {
     const { painter, context, node, opacity } = this;
     if (gradientAlpha(paint) !== null || painter.options.pdfx === 'x1a') return;
     const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
-    const { object, frame } = shadingFor(painter, paint, node, true);
+    const { object, frame } = shadingFor(painter, paint, node, 'opacity');
     const place = frame ? matrixOps(frame) : '';
     const mask = shadingMask(painter, object, { bounds, place, opacity });
     painter.use(context, painter.shared(`<< /Type /ExtGState /ca 1 /CA 1 ${mask} >>`));
@@ -324,7 +325,7 @@ export function paintOps(
   if (paint.type === 'solid') return painter.colors.ops(res, paint, stroking);
   let pattern = patterns?.get(paint);
   if (isGradientPaint(paint)) {
-    const { object, frame } = shadingFor(painter, paint, node);
+    const { object, frame } = shadingFor(painter, paint, node, colorsOver(node, stroking));
     const matrix = matrixText(frame ? multiplyMatrix(patternBase, frame) : patternBase);
     pattern = painter.shared(
       `<< /Type /Pattern /PatternType 2 /Shading ${object} 0 R /Matrix [${matrix}] >>`,

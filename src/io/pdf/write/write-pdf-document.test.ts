@@ -163,6 +163,12 @@ test('what overprints has no ink but its own, which would take the place of what
   const { text } = await written([square({ fill, overprintFill: true })], options);
   expect(text).toContain('[/DeviceN [/Cyan /Yellow] /DeviceCMYK');
   expect((await written([square({ fill })], options)).text).not.toContain('/DeviceN');
+  // Its stroke knocks out, painted with the very same record.
+  const both = await written([square({ fill, stroke: fill, overprintFill: true })], options);
+  expect(both.text).toContain('[/DeviceN [/Cyan /Yellow] /DeviceCMYK');
+  const white: GradientPaint = { ...fill, stops: [stop(0, 0, 0), stop(1, 0, 0)] };
+  const nothing = await written([square({ fill: white, overprintFill: true })], options);
+  expect(nothing.text).toContain('[/Separation /None /DeviceCMYK');
   expect((await written([square({ overprintFill: true })], options)).text).toContain('0 1 1 0 k');
 });
 
