@@ -605,7 +605,10 @@ function inkPlate(
 function withLightInBlack(node: Node): Node {
   if (node.type === 'root') return node;
   const isLight = isLightMode(node.blendMode);
-  const shaping = (node.effects ?? []).filter(effect => !liesBeneath(effect));
+  // A glow within an object is printed with its inks.
+  const shaping = (node.effects ?? []).filter(
+    effect => !liesBeneath(effect) && effect.type !== 'innerGlow',
+  );
   const cast = (activeRasterEffects(node) ?? [])
     .filter(effect => liesBeneath(effect) && (isLight || castsAsLight(effect)))
     .map(effect => ({ ...effect, color: BLACK, mode: 'normal', shadowFrom: undefined }));
