@@ -168,9 +168,15 @@ class ShapePen {
     }
     const fillOpacity = fill ? opacity * paintAlpha(fill) : 1;
     const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
+    // What isn't there overprints nothing: Ghostscript leaves out a gradient line beside a fill that would.
+    const overprints = {
+      overprintFill: !!fill && node.overprintFill,
+      overprintStroke: !!stroke && node.overprintStroke,
+      effects: node.effects,
+    };
     const state = isMixed
       ? painter.extGState(fillOpacity, strokeOpacity, 'multiply')
-      : painter.extGState(fillOpacity, strokeOpacity, blendMode, node);
+      : painter.extGState(fillOpacity, strokeOpacity, blendMode, overprints);
     const { align, line, arrowheads } = shape;
     const isSided = align === 'inside' || align === 'outside';
     const isPlain = [fill, stroke].every(paint => !paint || paint.type === 'solid');
