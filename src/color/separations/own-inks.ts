@@ -4,7 +4,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { needsPaper } from '../../core/render/paper-matters';
-import { activeRasterEffects, innerEffects, liesBeneath, softens } from '../../core/render/raster-effects';
+import { activeRasterEffects, keepsPlates, liesBeneath } from '../../core/render/raster-effects';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
@@ -55,7 +55,7 @@ export function colorsOf(paint: Paint): readonly ColorFields[] {
  */
 export function becomesPicture(node: Node): boolean {
   const effects = activeRasterEffects(node) ?? [];
-  const isKept = !!innerEffects(effects) || softens(effects);
+  const isKept = keepsPlates(effects);
   const changesIt = (effect: Effect) => (liesBeneath(effect) ? effect.shadowFrom === 'darkness' : !isKept);
   return effects.some(changesIt) || invertsInks(node);
 }

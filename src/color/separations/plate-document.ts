@@ -304,11 +304,9 @@ function asPart(whole: Node, printed: Node): Node {
     context.drawImage(canvas, 0, 0);
     return layer;
   };
-  const effects = [
-    ...(fades ? [{ type: SOLID }] : []),
-    ...byShape,
-    { type: ONLY_BENEATH, around: true, drawRest },
-  ];
+  // What multiplies shows its own shadow through, whether it overprints or not.
+  const around = (printed.blendMode ?? 'normal') === 'normal';
+  const effects = [...(fades ? [{ type: SOLID }] : []), ...byShape, { type: ONLY_BENEATH, around, drawRest }];
   return { ...whole, opacity: printed.opacity, blendMode: printed.blendMode, effects } as Node;
 }
 
@@ -606,9 +604,7 @@ function withLightInBlack(node: Node): Node {
   if (node.type === 'root') return node;
   const isLight = isLightMode(node.blendMode);
   // A glow within an object is printed with its inks.
-  const shaping = (node.effects ?? []).filter(
-    effect => !liesBeneath(effect) && effect.type !== 'innerGlow',
-  );
+  const shaping = (node.effects ?? []).filter(effect => !liesBeneath(effect) && effect.type !== 'innerGlow');
   const cast = (activeRasterEffects(node) ?? [])
     .filter(effect => liesBeneath(effect) && (isLight || castsAsLight(effect)))
     .map(effect => ({ ...effect, color: BLACK, mode: 'normal', shadowFrom: undefined }));

@@ -8,7 +8,7 @@ import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
 import { patternOfPaint, patternPaint, putPattern } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { addSwatch, swatchById } from '../../engines/paint/swatches';
-import { inkDocument, ownInkPlates, plateDocument } from './plate-document';
+import { inkDocument, LIGHT, ownInkPlates, plateDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
@@ -103,6 +103,13 @@ test('shadows that cover what lies beneath take away of its inks, and black ones
   expect(['own:k', 'ink', 'process'].map(colorsOn)).toEqual([['#000000'], ['#ffffff'], ['#ffffff']]);
 });
 
+test('a shade within a group isn’t taken for light, which is mixed before it becomes ink', () => {
+  const shade = { type: 'innerGlow', color: '#000000', mode: 'multiply' };
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk) }));
+  doc.transact('Shade', () => doc.update('layer', { effects: [shade] }));
+  expect(plateDocument(doc, LIGHT).get('layer')!.effects).toEqual([]);
+});
+
 test('gradients in inks of their own overprint converted colours, too', () => {
   const stops = [0, 1].map(offset => ({ offset, color: '#ff6600', ...ofInk }));
   const fill: Paint = { type: 'linear', angle: 0, stops };
@@ -118,6 +125,8 @@ test('a black shade within what overprints is black ink alone, over all that lie
   const black = { fill: { color: '#ffffff' }, blendMode: 'multiply', effects: [shade] };
   expect(plateDocument(doc, 'own:k').get('a')).toMatchObject(black);
   expect(plateDocument(doc, 'process').get('a')).toMatchObject({ fill: null, effects: [] });
+  expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
+  doc.transact('Soft', () => doc.update('a', { effects: [{ type: 'feather', radius: 2 }, shade] }));
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
 });
 

@@ -203,10 +203,12 @@ export function innerEffects(effects: readonly Effect[]): 'feather' | 'innerGlow
   return others.every(({ type }) => type === first.type) ? first.type : null;
 }
 
-/** Whether effects only blur an object or let it fade, which can be done on the plate of each ink by itself. */
-export function softens(effects: readonly Effect[]): boolean {
-  return effects.every(effect => effect.type === 'blur' || effect.type === 'feather' || liesBeneath(effect));
+/** Whether effects only blur an object, let it fade or light it, which can be done on the plate of each ink by itself. */
+export function keepsPlates(effects: readonly Effect[]): boolean {
+  return effects.every(effect => KEEPS_PLATES.has(effect.type) || liesBeneath(effect));
 }
+
+const KEEPS_PLATES = new Set(['blur', 'feather', 'innerGlow']);
 
 /** Draws the shadow or glow that an effect gives to what is on a layer, without that itself. */
 export function drawEffectBeneath(

@@ -267,10 +267,15 @@ test('an object whose fill alone overprints casts the shadow of the whole, besid
   const inked = (c: number, m: number) => ({ ...solid('#808080'), cmyk: { c, m, y: 0, k: 0 } }) as Paint;
   const shadow = { type: 'dropShadow', x: 8, y: 0, blur: 0, color: '#000000', opacity: 1, mode: 'multiply' };
   const look = { fill: inked(100, 0), overprintFill: true, stroke: inked(0, 100), strokeWidth: 4 };
-  const doc = drawing(rectPath('a', 10, 5, 20, 20, { ...look, effects: [shadow] }));
-  doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK' });
-  const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 60, h: 30 }, { scale: 1 }))!;
-  expect([18, 36].map(x => inks[4 * (15 * 60 + x) + 3])).toEqual([0, 255]);
+  const blackOf = async (extra: { blendMode?: 'multiply' }) => {
+    const doc = drawing(rectPath('a', 10, 5, 20, 20, { ...look, ...extra, effects: [shadow] }));
+    doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK' });
+    const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 60, h: 30 }, { scale: 1 }))!;
+    return [22, 36].map(x => inks[4 * (15 * 60 + x) + 3]);
+  };
+  expect(await blackOf({})).toEqual([0, 255]);
+  // On the canvas, too, what multiplies shows its shadow through.
+  expect(await blackOf({ blendMode: 'multiply' })).toEqual([255, 255]);
 });
 
 test('a group whose members overprint casts its shadow on plates without their inks', async () => {

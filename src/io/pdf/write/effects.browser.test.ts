@@ -48,6 +48,14 @@ test('ink that overprints does so with a shadow or glow, too, and arrowheads go 
   );
 });
 
+test('what multiplies shows its own shadow through, whether it overprints or not', async () => {
+  const effects = [{ type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000', mode: 'multiply' }];
+  const yellow = box(10, 10, 50, 50, { fill: solid('#ffee00'), blendMode: 'multiply', effects });
+  const shadowOf = async (node: Node) =>
+    (await written(PRESS, node)).match(/\/Subtype \/Image .*?endstream/gs)!;
+  expect(await shadowOf({ ...yellow, overprintFill: true })).toEqual(await shadowOf(yellow));
+});
+
 test('what blends as light does finds the paper, and is mixed before it becomes ink', async () => {
   const dot = disc(40, 40, 20, { fill: solid('#e08040'), blendMode: 'difference' });
   expect(await written({ compress: false }, dot)).toContain('1 1 1 rg\n0 0 180 120 re\nf\n');

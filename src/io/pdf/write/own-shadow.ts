@@ -1,11 +1,12 @@
 import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
+import { blendOperation } from '../../../core/render/blend-modes';
 import type { PdfFilePainter } from './pdf-file-painter';
 
 /**
  * Whether an object would be mixed with its own shadow, which nobody means by overprinting: it only replaces the inks that
- * it has itself. `shadow` are those of the shadow; null where nobody knows them.
+ * it has itself. One that blends is mixed with it on the canvas, too. `shadow` are those of the shadow; null where nobody knows them.
  */
 export function showsOwnShadow(
   painter: PdfFilePainter,
@@ -13,6 +14,7 @@ export function showsOwnShadow(
   shadow: readonly number[] | null,
 ): boolean {
   const { colors, options, doc } = painter;
+  if (blendOperation(node.blendMode) !== 'source-over') return false;
   if (!colors.isCmyk || (options.overprint ?? 'preserve') !== 'preserve') return false;
   const covers = (paint: Paint): boolean => {
     if (!shadow || paint.type !== 'solid' || (paint.swatchId && options.spots?.has(paint.swatchId)))

@@ -4,13 +4,7 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { BlendMode, Effect, Node } from '../../../core/document/node';
 import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
-import {
-  activeRasterEffects,
-  innerEffects,
-  KNOCKOUT,
-  liesBeneath,
-  softens,
-} from '../../../core/render/raster-effects';
+import { activeRasterEffects, KNOCKOUT, keepsPlates, liesBeneath } from '../../../core/render/raster-effects';
 import { isGradientPaint } from '../../../engines/paint/gradient';
 import { nodePaints } from '../../../engines/paint/node-paints';
 import type { PaintContext } from './paint-context';
@@ -41,7 +35,7 @@ export async function showInOwnInks(
   // A symbol is known by what it shows.
   const overprintFill = overprints(doc, doc.get(node.id) ?? node);
   const effects = activeRasterEffects(node) ?? [];
-  const views = (softens(effects) || innerEffects(effects)) && platesWith(painter, node.id);
+  const views = keepsPlates(effects) && platesWith(painter, node.id);
   if (!views) return false;
   const shown = pixelsOf(canvas);
   const inks = await inksOf(painter, views, async view => {
