@@ -7,15 +7,18 @@ import {
   isPathOrCompound,
   isVisibleStroke,
 } from '../document/appearance';
+import { createGroup } from '../document/create-node';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import type { AppearanceItem, Effect, Node, StyleFields } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import { subpathsBounds } from '../geometry/curves';
 import { matrixScaleFactor } from '../geometry/matrix';
+import { generateLive } from './generate-live';
 import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kinds';
 import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
 import { rawSubpaths, turned } from './path-effects';
+import { VirtualDocument } from './virtual-document';
 
 /** What a generated copy never takes from its node: the whole stack is drawn with it. */
 const OF_THE_WHOLE = { appearance: undefined, opacityMask: undefined, graphicStyle: undefined };
@@ -73,10 +76,11 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
   const joins = effects.some(effect => !effect.hidden && pathEffectDefinition(effect.type)?.combine);
   const [onLeaves, onWhole] = partition(effects, effect => !joins && hasPathEffectType(effect.type));
   const clips = node.type === 'group' && node.clip;
+  const view = new VirtualDocument(doc, extra);
 
   const repaintChildren = (parent: Node): string[] =>
     (parent.children ?? []).flatMap((id, i, all) => {
-      const child = doc.get(id);
+      const child = view.get(id);
       if (!child || child.hidden) return [];
       if (parent.type === 'group' && parent.clip && i === all.length - 1) return id;
       return repaint(child) ?? [];
@@ -92,16 +96,25 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
       );
     }
     const isSublayer = child.type === 'layer';
-    if (!isSublayer && !isPlainGroup(child)) return null;
+    if (!isSublayer && !isPlainGroup(child)) return child.children ? repaintArtwork(child) : null;
     const group = { ...plain, effects: pathEffectsOf(child), children: repaintChildren(child) };
     return keep(extra, generated(child, { ...group, ...(isSublayer && { type: 'group', clip: false }) }));
   };
 
+  /** What a live group shows is painted, not what it is made from. */
+  const repaintArtwork = (live: Node): string => {
+    const { items, extra: shown } = generateLive(doc, live);
+    for (const record of shown.values()) keep(extra, record);
+    const children = items.flatMap(item => repaint(item) ?? []);
+    return keep(extra, createGroup(children, { id: newVirtualId(live.id), source: live.source ?? live.id }));
+  };
+
+  const isPlain = node.type === 'layer' || isPlainGroup(node);
   return keep(extra, {
     id: newVirtualId(node.id),
     type: 'group',
     name: '',
-    children: repaintChildren(node),
+    children: isPlain ? repaintChildren(node) : [repaintArtwork({ ...node, appearance: undefined } as Node)],
     clip: clips,
     hidden: false,
     locked: false,

@@ -1,6 +1,7 @@
 import { frameAngleOf } from '../bounds/frame-angle';
 import { rotatedFrameBounds } from '../bounds/frame-bounds';
 import { unionRect } from '../bounds/rects';
+import { hasAppearance } from '../document/appearance';
 import { createGroup } from '../document/create-node';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
@@ -9,6 +10,7 @@ import type { StyledSubpaths } from '../document/styled-outlines';
 import type { Rect } from '../geometry/types';
 import { combineOutlines } from './combined-outlines';
 import { framedTextLayouts } from './framed-texts';
+import { generateAppearance } from './generate-appearance';
 import { resolveArtwork } from './generate-live';
 import {
   bentKinds,
@@ -47,9 +49,10 @@ const KEPT = [
   ...(['ownSpace', 'textCommand', 'dependsOnPlace', 'highlight'] as const),
 ] as const;
 
-/** A live group with effects is what it generates, bent by them as a plain group is. */
+/** A live group with effects or a stack of paints is what it generates, bent and painted by them as a plain group is. */
 bentKinds.of = (node, kind) => {
-  if (node.type !== 'group' || kind.first || PLAIN_KINDS.has(kind.key) || !hasPathEffects(node)) return null;
+  if (node.type !== 'group' || kind.first || PLAIN_KINDS.has(kind.key)) return null;
+  if (!hasPathEffects(node) && !hasAppearance(node)) return null;
   let bending = bent.get(kind);
   if (!bending) {
     const kept = Object.fromEntries(KEPT.map(name => [name, kind[name]]));
@@ -70,11 +73,15 @@ function bendArtwork(doc: DocumentView, group: Node, artwork: GeneratedArtwork):
   const { items, extra } = resolveArtwork(doc, artwork);
   const all = new Map(extra);
   for (const item of items) if (doc.get(item.id) !== item) all.set(item.id, item);
-  const { effects, frameAngle } = group;
+  const { appearance, effects, frameAngle } = group;
   const plain = createGroup(
     items.map(item => item.id),
-    { id: group.id, effects, frameAngle },
+    { id: group.id, effects, frameAngle, appearance },
   );
+  if (appearance) {
+    const { items: painted, extra } = generateAppearance(virtualDocument(doc, all), plain);
+    return { items: painted, extra: new Map([...all, ...(extra ?? [])]) };
+  }
   const made = generateGroupEffects(virtualDocument(doc, all), plain);
   for (const [id, node] of made.extra ?? []) all.set(id, node);
   const shown = made.items.flatMap(item => (typeof item === 'string' ? all.get(item)?.children : null) ?? []);

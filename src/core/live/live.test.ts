@@ -282,6 +282,22 @@ describe('expanding', () => {
   });
 });
 
+it.each([true, false])('a stack of paints paints what a live group shows: its own %s', isOwn => {
+  const paint = { type: 'solid', color: '#0000ff' } as const;
+  const stack = { appearance: [{ type: 'stroke' as const, stroke: paint }] };
+  const row = [copies('row', 3, isOwn ? stack : {}), rectPath('a', 0, 0, 10, 10)];
+  const doc = drawing([createGroup([], { id: 'g', ...(!isOwn && stack) }), row]);
+  const { items, vdoc } = generateLive(doc, doc.get(isOwn ? 'row' : 'g'));
+  const strokes: unknown[] = [];
+  const visit = (node: Node | undefined) => {
+    if (node?.type === 'path') strokes.push(node.stroke);
+    for (const id of node?.children ?? []) visit(vdoc!.get(id));
+  };
+  visit(items.at(-1));
+  expect(strokes).toEqual([paint, paint, paint]);
+  expect(liveGeneratorOf(doc.get('row'))?.key).toBe('copies');
+});
+
 describe('effects on a group', () => {
   const artwork = (type: string) =>
     drawing([
