@@ -8,11 +8,13 @@ import { lineAnchors } from '../../core/geometry/shapes';
 import { textShapes } from '../../core/text/text-outlines';
 import { textBytes } from '../../engines/pdf/objects/lexer';
 import { fontSource } from '../../engines/type/fonts/load-fonts';
+import { layoutText } from '../../engines/type/layout/layout';
 import { importEps } from '../postscript/import-eps';
 import { pdfToEps } from '../postscript/write/pdf-to-eps';
 import { shapesOfTexts } from '../text-outlines';
 import { letterPattern, textOfPattern } from './letter-pattern';
 import { importPdfPages } from './read/import-pages';
+import { withRoomForAll } from './read/noted-texts';
 import { writePdfDocument } from './write/write-pdf-document';
 
 const PAGE = { x: 50, y: 0, w: 400, h: 400 };
@@ -69,6 +71,12 @@ test('letters are put in order, and what only the page has is left out', () => {
   ])!;
   expect(pattern).toEqual({ pattern: 'xx (x) xx', order: [3, 4, 2, 1, 0, -1] });
   expect(textOfPattern(pattern, ['12', ')ג', 'ב', 'א', '3'])).toBe('אב (ג) 12');
+});
+
+test('a frame grows where another version of its font needs more room', () => {
+  const text = TEXTS['in a frame'];
+  expect(withRoomForAll(text)).toBe(text);
+  expect(layoutText(withRoomForAll({ ...text, height: 60 })).overflow).toBe(false);
 });
 
 test('what other programs have done to the letters counts', async () => {

@@ -4,6 +4,7 @@ import type { Node, TextNode } from '../../../core/document/node';
 import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import { applyMatrix, matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Matrix, Point } from '../../../core/geometry/types';
+import { layoutText } from '../../../engines/type/layout/layout';
 import { textOfNote } from '../../text-notes';
 import { textOfPattern } from '../letter-pattern';
 import { middleOf, type PdfTextNote, type ShownColor } from '../text-marks';
@@ -51,7 +52,15 @@ export function endNotedText(it: PdfContentInterpreter, noted: NotedText): void 
   const text = wholeText(it, noted, shown, parts);
   if (!text) return;
   for (const part of parts) nodes.delete(part.id);
-  nodes.set(id, { ...text, id });
+  const whole: TextNode = { ...text, id };
+  nodes.set(id, whole);
+  it.text.whole.push(whole);
+}
+
+/** Another version of the font may be wider: then the frame grows, since no word may be lost. */
+export function withRoomForAll(node: TextNode): TextNode {
+  if (node.kind !== 'area' || !layoutText(node).overflow) return node;
+  return { ...node, areaOptions: { ...node.areaOptions, autoSize: true } };
 }
 
 function leavesOf(nodes: ReadonlyMap<string, Node>, id: string): Node[] {

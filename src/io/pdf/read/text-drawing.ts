@@ -15,7 +15,7 @@ import { fittedText } from './fit-text';
 import { type FamilyMatcher, fontFamilyMatcher } from './font-families';
 import type { PdfGraphicsState } from './graphics-state';
 import type { PdfTextMode } from './import-pages';
-import type { ShownLetters } from './noted-texts';
+import { type ShownLetters, withRoomForAll } from './noted-texts';
 import type { ContentRun, Work } from './operators';
 import { outlineNodes, type Paints, paintStyle, paintsOf } from './paint-styles';
 import { hasLettersFromRight, inReadingOrder } from './reading-order';
@@ -84,6 +84,8 @@ export class TextDrawing {
   private readonly clipTexts: FreshText[] = [];
   private pending: PendingText | null = null;
   private fresh: FreshText[] = [];
+  /** Those that were put together again. */
+  whole: TextNode[] = [];
   private readonly strategies = new Map<PdfFont, TextStrategy>();
   private readonly families: FamilyMatcher;
   private readonly mode: PdfTextMode;
@@ -216,8 +218,11 @@ export class TextDrawing {
     // Those around a mask or a tile wait for the end of their page.
     const fresh = this.fresh.filter(({ node }) => nodes.has(node.id));
     this.fresh = this.fresh.filter(({ node }) => !nodes.has(node.id));
-    if (!fresh.length || typeof document === 'undefined') return;
-    yield loadTextFonts(fresh.map(({ node }) => node)).catch(() => {});
+    const whole = this.whole.filter(({ id }) => nodes.has(id)).map(({ id }) => nodes.get(id) as TextNode);
+    this.whole = this.whole.filter(({ id }) => !nodes.has(id));
+    if (!(fresh.length || whole.length) || typeof document === 'undefined') return;
+    yield loadTextFonts([...whole, ...fresh.map(({ node }) => node)]).catch(() => {});
+    for (const node of whole) nodes.set(node.id, withRoomForAll(node));
     for (const [i, text] of fresh.entries()) {
       const { id, char, runs } = widthsOf(text);
       // A mask may have made another record of it.
