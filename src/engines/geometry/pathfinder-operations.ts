@@ -33,6 +33,10 @@ export function lookOwner<T>(operands: readonly T[], named: number, isPainted: (
 
 type PieceStyle = Partial<StyleFields> & Pick<Node, 'appearance'>;
 
+/** Whether a shape hides what lies beneath it. */
+export const hasFill = ({ fill, appearance }: PieceStyle): boolean =>
+  !!fill || !!appearance?.some(({ type, base }) => type === 'fill' && !base);
+
 /** Which operand's fill is seen on a piece: one without a fill lets those beneath it through. */
 export function seenFill({ owner, cover }: GeomResult, isFilled: (operand: number) => unknown): number {
   return isFilled(owner) ? owner : (cover.findLast(isFilled) ?? owner);
@@ -52,9 +56,8 @@ export function pathfinderShapes(
   return operands.map(({ style, shape, member }) => {
     const together = cuts ? kind === 'merge' && solidFillKey(style) : member;
     if (together && !keys.has(together)) keys.set(together, keys.size);
-    const isFilled = style.fill || style.appearance?.some(({ type, base }) => type === 'fill' && !base);
     const hidesNothing = kind === 'trim' || kind === 'merge';
-    const string = cuts && !isFilled && (hidesNothing || shape.subpaths.every(({ closed }) => !closed));
+    const string = cuts && !hasFill(style) && (hidesNothing || shape.subpaths.every(({ closed }) => !closed));
     return { ...shape, string, key: together ? keys.get(together)! : -1 };
   });
 }

@@ -1,6 +1,7 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Editor } from '../../core/editor/editor';
 import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
+import { hasFill } from '../../engines/geometry/pathfinder-operations';
 import { lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
@@ -30,9 +31,10 @@ export async function buildShapes(
   { operands, faces, picked, isDelete, isWanted }: ShapeBuild,
 ): Promise<string[] | null> {
   const { doc } = editor;
-  const plan = shapeBuilderPlan(faces, new Set(picked), picked[0], isDelete);
+  const isFilled = (i: number) => hasFill(operands[i].node);
+  const plan = shapeBuilderPlan(faces, new Set(picked), picked[0], isDelete, isFilled);
   if (!plan) return [];
-  const { affected, groups, mergeOwner } = plan;
+  const { affected, groups, mergeOwner, mergeFill } = plan;
   const sources = [...new Set(operands.map(({ source }) => source))];
   return editPaths(app, editor, {
     label: isDelete ? 'Shape Builder Delete' : 'Shape Builder Merge',
@@ -56,6 +58,7 @@ export async function buildShapes(
       }
       if (merged) {
         const { frameAngle, ...look } = lookOf(operands[mergeOwner].node);
+        if (mergeFill !== mergeOwner) look.fill = operands[mergeFill].node.fill;
         const built = nodesFromSubpaths(merged.subpaths, {}, look);
         if (built) pieces.get(top)!.push(built);
       }

@@ -62,6 +62,21 @@ describe('Shape Builder', () => {
     expect(hand.editor.doc.get('c')).toBeTruthy();
   });
 
+  test('leaves the colour that is seen through unfilled shapes, and gives it to what is merged there', async () => {
+    const outline = { fill: null, stroke: blue };
+    await begin(
+      'shape-builder',
+      a,
+      rectPath('l', 0, 0, 60, 100, outline),
+      rectPath('r', 40, 0, 60, 100, outline),
+    );
+    hand.editor.select(['a', 'l', 'r']);
+    hand.click([20, 50]);
+    await stepsAre('Shape Builder Merge');
+    expect(boxes(layer())).toEqual(['40 0 60 100', '40 0 20 100', '0 0 40 100', '40 0 60 100']);
+    expect(layer().map(({ fill }) => fill)).toEqual([red, null, red, null]);
+  });
+
   test('takes regions away with Alt', async () => {
     await select('a', 'b');
     hand.click([75, 10], { alt: true });
