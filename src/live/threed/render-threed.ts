@@ -1,5 +1,7 @@
 import type { BlendMode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { gradientPaintAt } from '../../engines/paint/mix-inks';
 import { orderByCover } from './cover-order';
 import { withoutCovered } from './covered-faces';
 import { cutWhereSolidsCross } from './crossing-solids';
@@ -209,8 +211,15 @@ function flatPieces(face: SpaceFace, radius: number): SpaceFace[] {
   });
 }
 
-/** The same paint, letting nothing through: that is what the opacity of the faces is for. */
-const opaque = (paint: SolidPaint) => ((paint.opacity ?? 1) < 1 ? { ...paint, opacity: 1 } : paint);
+/**
+ * What stands for a paint with its inks, which faces keep where no light changes them; a gradient's middle. It lets nothing
+ * through: that is what the opacity of the faces is for.
+ */
+function inkedPaint(paint: Paint): SolidPaint | null {
+  const solid = isGradientPaint(paint) && paint.stops.length ? gradientPaintAt(paint.stops, 0.5) : paint;
+  if (solid.type !== 'solid') return null;
+  return (solid.opacity ?? 1) < 1 ? { ...solid, opacity: 1 } : solid;
+}
 
 /** Gives faces their colours. */
 class FacePainter {
@@ -229,9 +238,7 @@ class FacePainter {
     this.steps = effect.shading === 'banded' ? effect.steps : 0;
     this.items = model.entries.map(({ item }) => {
       const color = effect.color || item.color;
-      // What no light changes keeps its inks.
-      const isInked = !effect.color && item.paint.type === 'solid';
-      const own: SolidPaint = isInked ? opaque(item.paint as SolidPaint) : { type: 'solid', color };
+      const own: SolidPaint = (!effect.color && inkedPaint(item.paint)) || { type: 'solid', color };
       const opacity = effect.opacity * opacityOf(item);
       return { item, base: hexToRgb01(color), own, opacity };
     });

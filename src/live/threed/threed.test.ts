@@ -460,8 +460,9 @@ describe('an object', () => {
       { fill: gray },
       { fill: gray, lightColor: '#ffcc66' },
       { fill: spot, opacity: 0.5 },
+      { fill: { type: 'linear', angle: 0, stops: [0, 1].map(offset => ({ ...spot, offset })) } as const },
     ];
-    const [inked, black, warm, glass] = solids.map(({ fill, ...params }) => {
+    const [inked, black, warm, glass, faded] = solids.map(({ fill, ...params }) => {
       const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', params) }));
       // It has been on screen before.
       generateLive(doc, doc.get('a')!);
@@ -473,7 +474,8 @@ describe('an object', () => {
     const inksOf = (nodes: readonly Node[]) => nodes.map(({ fill }) => fill as SolidPaint);
     const shades = inked.items.at(-1)!;
     expect(shades).toMatchObject({ type: 'group', blendMode: 'multiply' });
-    for (const { swatchId } of inksOf(inked.items.slice(0, -1))) expect(swatchId).toBe('ink');
+    for (const { items } of [inked, faded])
+      for (const { swatchId } of inksOf(items.slice(0, -1))) expect(swatchId).toBe('ink');
     const blacks = [...black.items, ...shades.children!.map(id => inked.vdoc!.get(id)!)];
     for (const { color, cmyk } of inksOf(blacks))
       expect(cmyk ?? color).toEqual(cmyk ? { c: 0, m: 0, y: 0, k: cmyk.k } : '#ffffff');
