@@ -10,9 +10,11 @@ import { Editor } from '../../core/editor/editor';
 import { makeAnchor, reverseAnchors, signedArea, transformAnchors } from '../../core/geometry/curves';
 import { rotateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors } from '../../core/geometry/shapes';
+import { registerLiveKind } from '../../core/live/live-kinds';
 import { awaitForArtwork } from '../../core/live/settled-artwork';
 import { textOutlineHook } from '../../core/live/styled-subpaths';
 import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
+import { generateInterlace } from '../../live/interlace/interlace-artwork';
 import { combineSelection, placeCombined } from './pathfinder';
 import { PATHFINDER_DEFAULTS, type PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
@@ -140,6 +142,26 @@ test('Divide leaves the line of a clipping path above what it clipped', async ()
   const [, line] = doc.transact('Divide', () => placeCombined(doc, combined));
   expect(doc.get(line)).toMatchObject({ fill: null, stroke: blue, strokeWidth: 3 });
   expect(geometricBounds(doc, doc.get(line)!)).toMatchObject({ x: 20, w: 40 });
+});
+
+test('what is woven keeps its crossings when it is merged alone', async () => {
+  registerLiveKind('interlace', { joinsWith: 'children', generate: generateInterlace });
+  const zone = {
+    subpaths: [{ anchors: rectPath('', 15, -5, 30, 50).anchors, closed: true }],
+    order: ['b', 'a'],
+  };
+  const group = createGroup([], { id: 'woven', live: { kind: 'interlace', zones: [zone] } });
+  const doc = drawing([group, rect('a', 0, 0), rect('b', 20, 0, { fill: blue })]);
+  const editor = new Editor(doc, new Preferences(null));
+  editor.select(['woven']);
+  const { items } = await combineSelection(editor, 'merge', PATHFINDER_DEFAULTS);
+  const pieces = items.flatMap(({ node, descendants }) => [node, ...descendants]);
+  const widthOf = ({ color }: typeof red) =>
+    geometricBounds(
+      doc,
+      pieces.find(({ fill }) => fill?.type === 'solid' && fill.color === color),
+    )?.w;
+  expect([red, blue].map(widthOf)).toEqual([40, 20].map(w => expect.closeTo(w, 1)));
 });
 
 test('letters that clip do so also where their outlines have yet to come', async () => {

@@ -2,6 +2,7 @@ import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { contentsKindOf } from '../../core/live/live-kinds';
 import { bringTogether } from '../../engines/geometry/bring-together';
 import { isPathItem, nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
 import {
@@ -88,9 +89,11 @@ export async function combineSelection(
     selectedMembers(editor),
   ];
   const seen = await seenOperands(editor);
-  // A live group that is selected alone is taken apart into its members.
-  const isOne = new Set(seen.map(({ source }) => source)).size < 2;
-  const taken = isOne ? chosen.map(item => operandOf(doc, item)) : seen;
+  // A live group that is selected alone is taken apart into its members. Where these show in pieces that lie in another
+  // order, as in an interlace, what goes by the uppermost one takes the pieces.
+  const [one, ...others] = new Set(seen.map(({ source }) => source));
+  const isWoven = GO_BY_UPPERMOST.has(kind) && one && contentsKindOf(one)?.joinsWith === 'children';
+  const taken = others.length || isWoven ? seen : chosen.map(item => operandOf(doc, item));
   const { operands, masks, ...replaced } = await unmaskedOperands(doc, selected, taken);
   const shapes = pathfinderShapes(
     kind,
@@ -108,6 +111,9 @@ export async function combineSelection(
   const lines = kind === 'divide' && items.length ? masks.flatMap(mask => lineOf(doc, mask)) : [];
   return { ...replaced, items: [...items, ...lines] };
 }
+
+/** What gives each piece the look of the shape that is seen there. */
+const GO_BY_UPPERMOST: ReadonlySet<PathfinderKind> = new Set(['divide', 'trim', 'merge']);
 
 /** What is seen of a clipping path itself: its stroke, but never its fill. */
 function lineOf(doc: Document, mask: Node): BuiltItem | [] {
