@@ -255,12 +255,12 @@ export class TypeTool extends GestureTool {
     return means ? path : null;
   }
 
-  /** Whether a path has room for a letter in it, or for two wide ones along it: words beside a dot or tick would vanish. */
+  /** Whether a path has room for a letter in it, or for a number along it: words beside a dot or tick would vanish. */
   private takesType(path: PathNode): boolean {
     const [{ x, y }] = path.anchors;
     const place = path.closed
       ? { ...frameFromPath(path, this.vertical), text: 'x' }
-      : { ...typeAlongPath(path), text: 'MM' };
+      : { ...typeAlongPath(path), text: '0000' };
     return fitsItsFrame(this.newTextNode(x, y, place));
   }
 

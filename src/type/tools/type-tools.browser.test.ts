@@ -138,12 +138,13 @@ describe('making type', () => {
     ['tick', createPath(lineAnchors(304, 300, 304, 310), false)],
   ])('a click beside a %s, which has no room for words, makes a text of its own', (_, small) => {
     const { doc } = hand.editor;
+    ensureTypeDefaults(hand.app).char.fontSize = 6;
     doc.transact('Draw', () => doc.insert(small, 'layer'));
     hand.click([307, 302]);
     expect([edited().kind, doc.has(small.id)]).toEqual(['point', true]);
   });
 
-  test('large letters run along a line that has room for two of them', () => {
+  test('large letters run along a line that has room for a few of them', () => {
     ensureTypeDefaults(hand.app).char.fontSize = 72;
     hand.click([400, 100]);
     expect(edited().kind).toBe('path');
