@@ -1,5 +1,5 @@
 import { newId } from '../../../core/document/ids';
-import type { Swatch } from '../../../core/document/node';
+import type { Node, StyleFields, Swatch } from '../../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../../core/document/paint-types';
 import { chosenColor, colorOfBlack, isFullBlack } from '../../../engines/paint/chosen-color';
 import { tintedColor } from '../../../engines/paint/swatch-link';
@@ -82,6 +82,21 @@ export class FileColors {
       this.spots.set(name, swatch);
     }
     return swatch;
+  }
+
+  /**
+   * Whether artwork is mixed of light alone, though its file may be made for a press: such a document is one for screens,
+   * or its colours would be converted when it is written again. Grays are printed with black ink, which only others have.
+   */
+  isOfLight(artwork: Iterable<Node>): boolean {
+    let hasColors = false;
+    for (const { fill, stroke } of artwork as Iterable<Partial<StyleFields>>)
+      for (const paint of [fill, stroke]) {
+        if (paint?.type !== 'solid') continue;
+        if (this.grays.has(paint)) return false;
+        hasColors = true;
+      }
+    return hasColors && !this.usesInks;
   }
 
   /** Has grays printed with black ink alone, once it is known that the document is made for a press. */

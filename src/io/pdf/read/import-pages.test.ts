@@ -3,7 +3,9 @@ import { describe, expect, test } from 'vitest';
 import type { Document } from '../../../core/document/document';
 import type { Node, PathNode } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
+import { profileBytes } from '../../../engines/color/profiles/profile-registry';
 import { followColor } from '../../../engines/paint/swatch-link';
+import { byteText } from '../../../engines/pdf/objects/lexer';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfRef, type PdfStream } from '../../../engines/pdf/objects/values';
 import { importPdfPage, importPdfPages } from './import-pages';
@@ -231,6 +233,20 @@ describe('pictures', () => {
     );
     expect(warnings).toEqual(['Pictures in these inks were converted: Foil.']);
   });
+});
+
+test('files for a press open in its inks, unless all of them is mixed of light', async () => {
+  const press = byteText(profileBytes('newsprint')!);
+  const modeOf = async (content: string) => {
+    const { doc } = await drawn(content, {
+      catalog: '/OutputIntents [<< /DestOutputProfile 10 0 R >>]',
+      objects: { 10: pdfStream('/N 4', press) },
+    });
+    return doc.root.colorMode;
+  };
+  expect(await modeOf('1 0 0 rg 0 0 9 9 re f')).toBe('RGB');
+  expect(await modeOf('1 0 0 rg 0 0 9 9 re f 0 g 0 0 9 9 re f')).toBe('CMYK');
+  expect(await modeOf('1 0 0 rg 0 0 9 9 re f 0 1 0 0 k 0 0 9 9 re f')).toBe('CMYK');
 });
 
 test('layers keep their names and what is switched off', async () => {

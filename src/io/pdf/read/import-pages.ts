@@ -180,10 +180,13 @@ class PageReading {
 
   finish(): ImportTree {
     const { it, builder, doc, assets } = this;
-    const isForPress = it.colors.usesInks || outputIntentSpace(doc)?.n === 4;
+    const tree = builder.finish();
+    const { usesInks } = it.colors;
+    const isForPress =
+      usesInks || (outputIntentSpace(doc)?.n === 4 && !it.colors.isOfLight(tree.nodes.values()));
     if (isForPress) it.colors.grayIsBlackInk();
     return {
-      ...builder.finish(),
+      ...tree,
       ...{ assets, patterns: it.patterns, spots: [...it.colors.spots.values()] },
       artboard: { x: 0, y: 0, w: 612, h: 792 },
       warnings: [...collectImportWarnings(it, doc), ...this.sizeWarning()],
