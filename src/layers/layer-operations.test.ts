@@ -167,16 +167,16 @@ test('objects are released to layers one by one or building up', () => {
   expect(edit(frames, () => releaseToLayers(frames, 'group', 'build'))).toBe(
     'A(below group 1(a) group 2(a b) group 3(a b c) above)',
   );
-  const unnamed = build(art, { group: { name: '', opacity: 0.5 } });
+  const unnamed = build(art, { group: { name: '' } });
   edit(unnamed, () => releaseToLayers(unnamed, 'group', 'build'));
   expect(unnamed.children('A').map(({ name }) => name)).toContain('Group 1');
-  const faded = unnamed.descendants('A').filter(({ opacity }) => opacity === 0.5);
-  expect(faded).toHaveLength(6);
-  const shadowed = build(art, { group: { effects: [{ type: 'dropShadow' }] } });
-  expect(edit(shadowed, () => releaseToLayers(shadowed, 'group', 'sequence'))).toBe(
-    'A(below group(group 1(a) group 2(b) group 3(c)) above)',
-  );
-  expect(shadowed.children('A')[1].effects).toHaveLength(1);
+  for (const look of [{ effects: [{ type: 'dropShadow' }] }, { opacity: 0.5 }]) {
+    const whole = build(art, { group: look });
+    expect(edit(whole, () => releaseToLayers(whole, 'group', 'sequence'))).toBe(
+      'A(below group(group 1(a) group 2(b) group 3(c)) above)',
+    );
+    expect(whole.children('A')[1]).toMatchObject(look);
+  }
   const clipped = build({ A: { group: { a: null, mask: null } } }, { group: { clip: true } as object });
   expect(edit(clipped, () => releaseToLayers(clipped, 'group', 'sequence'))).toBe(
     'A(group 1(group(a mask)))',

@@ -121,11 +121,11 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
     : destination.children!.findIndex(child => child === id || doc.isAncestor(child, id));
   const layers: string[] = [];
   if (!isLayer && !isWhole) {
-    const { effects, appearance, knockout, hidden, locked } = node;
-    if (effects?.length || appearance || knockout) {
+    const { hidden, locked } = node;
+    const look = lookOfLayer(node);
+    if (look) {
       // What the group did to all of it together, one layer does around the new ones.
-      const look = { ...lookOfLayer(node), hidden, locked };
-      destination = insertNewLayer(doc, destination.id, index, { name, ...look });
+      destination = insertNewLayer(doc, destination.id, index, { name, ...look, hidden, locked });
       index = 0;
     } else handDown(doc, node, node.children);
   }
