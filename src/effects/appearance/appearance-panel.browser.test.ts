@@ -93,3 +93,13 @@ it('changes the effect of one object, and gives another one to each of several',
   await pressInDialog('OK');
   await expect.poll(() => node('b').effects).toHaveLength(2);
 });
+
+it('arrow keys make each of several strokes heavier', async () => {
+  editor.doc.transact('Weight', () => editor.doc.update('b', { strokeWidth: 5 }));
+  editor.select(['a', 'b']);
+  const weight = () => line('Stroke:').querySelector('input')!;
+  await expect.poll(() => weight().placeholder).toBe('Mixed');
+  weight().focus();
+  press('ArrowUp');
+  expect([node('a').strokeWidth, node('b').strokeWidth]).toEqual([2, 6]);
+});

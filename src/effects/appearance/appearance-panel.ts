@@ -27,7 +27,7 @@ import {
   removeRow,
   toggleRow,
 } from './appearance-actions';
-import { type AppearanceAct, AppearanceRowView } from './appearance-row-view';
+import { type AppearanceAct, AppearanceRowView, type NewWeight } from './appearance-row-view';
 import { type AppearanceRow, appearanceRows } from './appearance-rows';
 import { appearanceOwners, appearanceSelection, setAppearanceTarget, stackInfo } from './appearance-target';
 import { changeAppearanceItem, hasHiddenAttributes, showAllHiddenAttributes } from './edit-appearance';
@@ -313,11 +313,12 @@ export class AppearancePanel extends Panel {
     this.update();
   }
 
-  private setWeight(item: number, strokeWidth: number, live: boolean): void {
+  private setWeight(item: number, strokeWidth: NewWeight, live: boolean): void {
     const editor = this.editor!;
     const key = live ? 'ap-weight' : null;
     if (this.hasOwners) changeAppearanceItem(editor, item, { strokeWidth }, 'Stroke Weight', key);
-    else applyStyleToSelection(editor, { strokeWidth }, 'Stroke Weight', key);
+    else if (typeof strokeWidth === 'number')
+      applyStyleToSelection(editor, { strokeWidth }, 'Stroke Weight', key);
   }
 
   private addPaint(type: 'fill' | 'stroke'): void {

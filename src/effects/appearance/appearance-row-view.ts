@@ -10,6 +10,9 @@ import type { AppearanceRow } from './appearance-rows';
 /** What the buttons of a line do, as their `data-act` says it. */
 export type AppearanceAct = 'hide' | 'fold' | 'paint' | 'open' | 'remove';
 
+/** One for all strokes, or made of the weight that each has. */
+export type NewWeight = number | ((weight: number | undefined) => number);
+
 /** The element of one line. It stays while its values change, so that a press or a number being typed outlives that. */
 export class AppearanceRowView {
   readonly el: HTMLElement;
@@ -28,7 +31,7 @@ export class AppearanceRowView {
     this.swatch,
   );
 
-  constructor(row: AppearanceRow, setWeight: (item: number, weight: number, live: boolean) => void) {
+  constructor(row: AppearanceRow, setWeight: (item: number, weight: NewWeight, live: boolean) => void) {
     this.row = row;
     const tip = 'Has its own effects or opacity';
     this.badge = buildElement(
@@ -41,6 +44,7 @@ export class AppearanceRowView {
       min: 0,
       width: 64,
       onCommit: (value, { live }) => setWeight(this.row.item!, value, live),
+      onStep: by => setWeight(this.row.item!, (weight = 0) => Math.max(0, weight + by), true),
     });
     this.el = buildElement(
       'div.ap-row',
