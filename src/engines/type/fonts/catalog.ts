@@ -12,6 +12,8 @@ export interface FontFace {
   data?: LocalFontData;
   /** The style name of an installed font, such as "Semibold Italic". */
   name?: string;
+  /** The system lists this or another face for all of them, and its handle may lead to the file of the italics. */
+  isOneOfMany?: boolean;
 }
 
 export interface FontFamily {
@@ -216,7 +218,7 @@ function withItsWeights(family: string, faces: FontFace[]): FontFace[] {
   const missing = first.flatMap(({ style, data }) =>
     weights.filter(weight => !isListed(weight, style)).map(weight => ({ weight, style, data })),
   );
-  return [...faces, ...missing];
+  return [...faces, ...missing].map(face => ({ ...face, isOneOfMany: true }));
 }
 
 /**

@@ -28,6 +28,17 @@ export async function faceFile(file: Blob, postscriptName = ''): Promise<ArrayBu
 
 const MOST_FACES = 256;
 
+/** Whether the letters of a file are italics, as it says itself. */
+export async function isItalicFile(file: Blob): Promise<boolean> {
+  const table = (await readTables(file, 0)).tables.find(({ tag }) => tag === 'head');
+  if (!table) return false;
+  const head = await view(file, table.offset, table.length);
+  return (head.getUint16(MAC_STYLE) & ITALIC) !== 0;
+}
+
+const MAC_STYLE = 44;
+const ITALIC = 2;
+
 interface FaceTables {
   version: number;
   tables: TableEntry[];

@@ -32,6 +32,17 @@ fontSource.read = read;
 const style = (char: Partial<CharAttrs>) =>
   baseStyle(createText('', 0, 0, { char: { ...CHAR_DEFAULTS, ...char } }));
 
+/** As much of a font as says that its letters are italics. */
+function italicFile(): Blob {
+  const file = new DataView(new ArrayBuffer(28 + 54));
+  file.setUint16(4, 1);
+  [...'head'].forEach((letter, i) => void file.setUint8(12 + i, letter.charCodeAt(0)));
+  file.setUint32(20, 28);
+  file.setUint32(24, 54);
+  file.setUint16(28 + 44, 2);
+  return new Blob([file]);
+}
+
 describe('the catalog', () => {
   it('every face has its file, every family its licence', async () => {
     const faces = BUNDLED_FONTS.flatMap(family => family.faces);
@@ -84,11 +95,28 @@ describe('the catalog', () => {
         getContext = () => surface;
       },
     );
-    vi.stubGlobal('queryLocalFonts', async () => [{ family: 'Variable', style: 'Semi Bold' }]);
+    // Of two files with one name the handle leads to the italics.
+    const blob = async () => italicFile();
+    const listed = { family: 'Variable', style: 'Semi Bold', postscriptName: 'Variable', blob };
+    vi.stubGlobal('queryLocalFonts', async () => [listed]);
     await queryLocalFontFamilies();
     expect(familyFaces('Variable').map(({ weight }) => weight)).toEqual(
       [1, 2, 3, 4, 5, 6, 7, 8, 9].map(i => 100 * i),
     );
+    const register = vi.fn();
+    vi.stubGlobal('document', { fonts: { add: register } });
+    vi.stubGlobal(
+      'FontFace',
+      class {
+        load = async () => this;
+      },
+    );
+    const family = findFontFamily('Variable')!;
+    const [upright] = family.faces;
+    expect((await loadFaceFile(family, upright)).status).toBe('loaded');
+    expect(register).not.toHaveBeenCalled();
+    await loadFaceFile(family, { ...upright, style: 'italic' });
+    expect(register).toHaveBeenCalledOnce();
     vi.unstubAllGlobals();
   });
 

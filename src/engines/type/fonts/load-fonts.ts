@@ -10,7 +10,7 @@ import {
   matchFace,
   queryLocalFontFamilies,
 } from './catalog';
-import { faceFile } from './font-collection';
+import { faceFile, isItalicFile } from './font-collection';
 import { LETTER_SETS, type LetterSet, letterSetOf, SYMBOL_RANGES } from './letter-sets';
 import type { ParsedFont } from './parsed-font';
 
@@ -73,10 +73,16 @@ export function loadFaceFile(
 
 async function readFace(
   { family }: FontFamily,
-  { weight, style, url: mainUrl, data }: FontFace,
+  face: FontFace,
   letters: LetterSet | null,
   load: FaceLoad,
 ): Promise<void> {
+  const { weight, style, url: mainUrl, data } = face;
+  if (!(await hasItsFile(face))) {
+    // By family and style the platform finds the right one.
+    load.status = 'loaded';
+    return;
+  }
   const url = letters ? await letterSetUrl(family, weight, style, letters) : await mainUrl?.();
   if (url) load.bytes = await fontSource.read(url);
   // An installed face goes by its own name: asked for by family, the platform may take a narrower or another one.
@@ -97,6 +103,11 @@ async function readFace(
   }
   load.status = 'loaded';
   announceFaces();
+}
+
+/** Whether the platform's handle to an installed face leads to its own file, and not to that of the italics. */
+async function hasItsFile({ data, style, isOneOfMany }: FontFace): Promise<boolean> {
+  return !data || !isOneOfMany || (await isItalicFile(await data.blob())) === (style === 'italic');
 }
 
 async function letterSetUrl(family: string, weight: number, style: string, letters: LetterSet) {
@@ -274,6 +285,7 @@ async function readFile<T>(
   read: (bytes: ArrayBuffer, weight: number) => Promise<T>,
 ): Promise<T | null> {
   try {
+    if (!(await hasItsFile(face))) return null;
     const bytes =
       face.data && !letters
         ? await faceFile(await face.data.blob(), face.data.postscriptName)
