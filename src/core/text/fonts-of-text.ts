@@ -1,6 +1,6 @@
 import { UserError } from '../../base/user-error';
 import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-sets';
-import { faceReader } from '../../engines/type/fonts/load-fonts';
+import { faceReader, servingFace } from '../../engines/type/fonts/load-fonts';
 import { type OutlineFont, openOutlineFont } from '../../engines/type/fonts/outline-font';
 import { sansSerifFamily } from '../../engines/type/fonts/sans-serif';
 import { isSyntheticItalic } from '../../engines/type/fonts/synthetic-italic';
@@ -22,12 +22,20 @@ const outlineFonts = faceReader(openOutlineFont);
 
 /**
  * Loads the fonts that a text is drawn with; fails with a message for the user when a family has no outlines. `layOut` is
- * asked again when fonts have come, since the text may have been measured without them.
+ * asked again when fonts have come, since the text may have been measured without them. With `letPlatformDraw` a face that
+ * the platform has, but whose file it doesn't hand out, has no fonts.
  */
-export async function loadFontsOfText(layOut: () => TextLayout): Promise<FontsOfText> {
+export async function loadFontsOfText(
+  layOut: () => TextLayout,
+  { letPlatformDraw = false } = {},
+): Promise<FontsOfText> {
   const fonts = new Map<string, TextFont[]>();
   for (const style of distinctFaceStyles(layOut())) {
     const font = await outlineFonts.load(style);
+    if (!font && letPlatformDraw && servingFace(style)?.face.isOneOfMany) {
+      fonts.set(faceOf(style), []);
+      continue;
+    }
     if (!font) {
       throw new UserError(
         `The font "${style.fontFamily}" has no outlines available. Choose a bundled or local font.`,
@@ -113,9 +121,12 @@ function standIns(layout: TextLayout, fonts: FontsOfText) {
     if (seen.has(shown)) return;
     seen.add(shown);
     const own = fontsOfStyle(fonts, style);
-    const isLacking = Array.from(shown.normalize('NFC')).some(
-      character => INKED.test(character) && !own.some(({ font }) => font.has(character)),
-    );
+    // Without fonts the platform draws all letters, each in the right one.
+    const isLacking =
+      own.length > 0 &&
+      Array.from(shown.normalize('NFC')).some(
+        character => INKED.test(character) && !own.some(({ font }) => font.has(character)),
+      );
     const fontFamily = isLacking && sansSerifFamily();
     if (!fontFamily) return;
     // What is made to lean leans with the rest.

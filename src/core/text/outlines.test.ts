@@ -136,6 +136,25 @@ describe('text outlines', () => {
     vi.mocked(sansSerifFamily).mockReturnValue(null);
   });
 
+  test('are left to the platform where it hands out one file for all faces of a font', async () => {
+    const surface = { font: '', measureText: () => ({ width: Number.parseInt(surface.font, 10) }) };
+    vi.stubGlobal(
+      'OffscreenCanvas',
+      class {
+        getContext = () => surface;
+      },
+    );
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const blob = () => Promise.reject(new Error('The file is that of the italics'));
+    vi.stubGlobal('queryLocalFonts', async () => [{ family: 'Two Files', style: 'Semi Bold', blob }]);
+    await listLocalFonts();
+    const node = text('ab', { fontFamily: 'Two Files' });
+    expect(await textShapes(node)).toMatchObject([{ text: 'ab', shape: null }]);
+    await expect(textOutlineItems(node)).rejects.toThrow('has no outlines available');
+    vi.unstubAllGlobals();
+    warn.mockRestore();
+  });
+
   test('have nothing for invisible characters, and the kerning of older fonts', async () => {
     const fontFamily = 'Permanent Marker';
     const items = await textOutlineItems(text('A\u200e\u200b\u2060V', { fontFamily }));

@@ -83,7 +83,7 @@ export function lettersWithoutShape(shapes: readonly TextShapeItem[]): string[] 
  * font has none.
  */
 export async function textShapes(node: TextNode): Promise<TextShapeItem[] | null> {
-  const fonts = await loadFontsOfText(() => layoutText(node)).catch(error => {
+  const fonts = await loadFontsOfText(() => layoutText(node), { letPlatformDraw: true }).catch(error => {
     if (error instanceof UserError) return null;
     throw error;
   });
