@@ -32,6 +32,13 @@ test.each([
   ['<Anna>, Guide\n<Ben>, Press\n<Ida>, Desk', '<Li Wong>, Archive'],
   ['Anna\t<Guide, Bern>', 'Li Ben Wong\t<Archive\n>Ida\t<Desk>'],
   ['Item\t5\nItem\t6\n<Total\t11>', 'Item\t5\nOther\t6\nThing\t7\n<Total\t18>'],
+  // Calendars
+  ['1\tSa\n<2\tSu>\n3\tMo\n4\tTu', '1\tFr\n2\tSa\n<3\tSu>\n4\tMo\n5\tTu'],
+  [
+    '2 Thu\n<3 Fri Good Friday>\n4 Sat\n<5 Sun Easter>\n6 Mon\n7 Tue\n8 Wed\n9 Thu\n10 Fri\n11 Sat\n<12 Sun>',
+    '8 Thu\n9 Fri\n10 Sat\n<11 Sun>\n12 Mon\n13 Tue\n14 Wed\n15 Thu\n<16 Fri Good Friday>\n17 Sat\n<18 Sun Easter>',
+  ],
+  ['Fri 12 June <sold out>\nSat 13 June', 'Fri 3 July\nSat 4 July <sold out>\nSun 5 July'],
   // Addresses, some without a line
   ['<Anna Berg>\nGuide', '<Li Ben Wong>\nHead of Archive\nBern'],
   ['<Anna Berg>\nMuseum\nLake Road 5\n<3000 Bern>', '<Li Wong>\nRiver Road 7\n<8000 Zürich>'],

@@ -8,9 +8,9 @@ import { effectiveRuns } from './styled-ranges';
 import { type WrittenWord, writtenWords } from './written-words';
 
 /**
- * The patch that has a text say something else in its own look. What it said is the pattern: each line looks like the one whose
- * place it takes, in it each cell between tabs, and in a cell each word, which stands for the same one, else for one that is written
- * alike. Further lines, cells and words look like the last ones.
+ * The patch that has a text say something else in its own look. What it said is the pattern: each line looks like the one that shares
+ * its words, else like the one whose place it takes, in it each cell between tabs, and in a cell each word, which stands for the same
+ * one, else for one that is written alike. Further lines, cells and words look like the last ones.
  */
 export function rewordText(node: TextNode, text: string): TextPatch {
   const { text: old, paras } = node;
@@ -29,8 +29,8 @@ export function rewordText(node: TextNode, text: string): TextPatch {
   };
 }
 
-/** How alike two words are that can stand for each other. */
-const LIKENESS = { same: 13, kind: 9, word: 7 };
+/** How alike two lines are that have the same words, and two words that can stand for each other. */
+const LIKENESS = { line: 20, same: 13, kind: 9, word: 7 };
 
 const WORDS = new Set(['capitals', 'capital', 'small', 'letters', 'currency']);
 const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
@@ -86,12 +86,27 @@ class Pattern {
     return this.looks[place] === '{}';
   }
 
-  /** Lines are alike that begin with the same word, or both with a number. */
+  /**
+   * Lines are alike that share words, such as a holiday's, of which rare ones tell more than a weekday; others where both begin with
+   * a number.
+   */
   private matchLines(now: readonly WrittenWord[][][]): number[] {
-    const [before, after] = [this.lines, now].map(lines => lines.map(line => line[0][0]));
+    const [before, after] = [this.lines, now].map(lines =>
+      lines.map(cells => new Set(cells.flatMap(cell => cell.filter(isWord).map(({ text }) => text)))),
+    );
+    const counts = new Map<string, number>();
+    for (const words of before) for (const word of words) counts.set(word, 1 + (counts.get(word) ?? 0));
+    const worthOf = (words: ReadonlySet<string>, others = words) => {
+      let worth = 0;
+      for (const word of words) if (others.has(word)) worth += 1 / (counts.get(word) ?? 1);
+      return worth;
+    };
+    const [worths, otherWorths] = [before, after].map(lines => lines.map(words => worthOf(words)));
+    const isNumbered = (cells: readonly WrittenWord[][]) => isNumber(cells[0][0]);
     const likeness = (i: number, j: number) =>
-      before[i].text === after[j].text ? LIKENESS.same : Number(isNumber(before[i]) === isNumber(after[j]));
-    return standIns([before.length, after.length], likeness, i => !this.isPlain(before[i].start));
+      (LIKENESS.line * worthOf(after[j], before[i])) / Math.max(worths[i], otherWorths[j], Number.EPSILON) +
+      Number(isNumbered(this.lines[i]) === isNumbered(now[j]));
+    return standIns([before.length, after.length], likeness, i => !this.isPlain(this.lines[i][0][0].start));
   }
 
   private matchWords(pattern: readonly WrittenWord[], words: readonly WrittenWord[], places: number[]): void {
