@@ -11,7 +11,6 @@ import {
   inkDocument,
   LIGHT,
   lightPlate,
-  ownInkPlates,
   plateDocument,
   plateOnScreen,
   shownOnScreen,
@@ -27,8 +26,7 @@ export interface InkReadout extends Cmyk {
 export function inkReadout(app: App, editor: Editor, x: number, y: number): InkReadout {
   const { doc } = editor;
   const spots = spotInks(doc);
-  const isMixed = spots.length > 0 || ownInkPlates(doc).size > 0;
-  const press = isMixed ? documentRgbToCmykTransform(app, doc) : null;
+  const press = documentRgbToCmykTransform(app, doc);
   // Where something is mixed as light, all colours are converted together.
   const light = lightPlate(doc) ? shareOfLight(255 * sample(editor, plateOnScreen(doc, LIGHT), x, y)[0]) : 0;
   const whole = press && !light ? null : documentRgbToCmyk(app, doc, sample(editor, doc, x, y));

@@ -99,7 +99,7 @@ test('what glows around and within keeps the inks of its paints', async () => {
   expect(await inksOf(PRESS, [0.5], glowing)).toEqual([{ ...NO_INK, Orange: 100 }]);
 });
 
-test('a group with effects of its own leaves the inks beneath what overprints in it', async () => {
+test('effects within what overprints leave the inks beneath it', async () => {
   const ground = box(0, 0, 100, 100, { fill: BLACK });
   const parts = [
     box(20, 20, 30, 60, { fill: INK, overprintFill: true }),
@@ -109,6 +109,11 @@ test('a group with effects of its own leaves the inks beneath what overprints in
   expect(await inksOf(PRESS, [0.25, 0.75], group({}, ground, faded))).toEqual([
     { ...NO_INK, Black: 100, Orange: 100 },
     { ...NO_INK, Orange: 50 },
+  ]);
+  const shade = { type: 'innerGlow', blur: 2, color: '#000000', mode: 'multiply' };
+  const shaded = box(20, 20, 60, 60, { fill: INK, overprintFill: true, effects: [shade] });
+  expect(await inksOf(PRESS, [0.5], group({}, ground, shaded))).toEqual([
+    { ...NO_INK, Black: 100, Orange: 100 },
   ]);
 });
 

@@ -39,13 +39,17 @@ export function blendsAsLight(doc: DocumentView, node: Node): boolean {
 }
 
 /**
- * Whether what overprints in a group would cut out the inks beneath it: with effects of its own, or where its members blend,
- * a group is put together apart from the page.
+ * Whether what overprints would cut out the inks beneath it: with effects of its own, or where its members blend, a group is
+ * put together apart from the page, and so is an object with a shade within it, which darkens what lies beneath.
  */
 export function cutsOut(doc: DocumentView, node: Node): boolean {
-  if ((node.type !== 'group' && node.type !== 'layer') || blends(node) || !isLaidApart(node)) return false;
-  const isChanged = !!activeRasterEffects(node)?.some(effect => !liesBeneath(effect));
-  return (isChanged || blendsWithin(doc, node)) && holdsOverprints(doc, node);
+  if (blends(node) || !isLaidApart(node)) return false;
+  const effects = activeRasterEffects(node)?.filter(effect => !liesBeneath(effect)) ?? [];
+  const isGroup = node.type === 'group' || node.type === 'layer';
+  const isApart = isGroup
+    ? effects.length > 0 || blendsWithin(doc, node)
+    : effects.some(({ type, mode }) => type === 'innerGlow' && mode === 'multiply');
+  return isApart && holdsOverprints(doc, node);
 }
 
 function holdsLight(doc: DocumentView, node: Node): boolean {
