@@ -200,10 +200,14 @@ describe('a pattern brush', () => {
     expect([count({}, SQUARE), count({ outer: mark }, SQUARE), count({ outer: null }, SQUARE)]).toEqual([
       33, 36, 32,
     ]);
-    expect(spans(paint('pattern', { tiles: { ...none, start: mark, end: mark } })).slice(-2)).toEqual([
+    const marked = { tiles: { ...none, start: mark, end: mark } };
+    expect(spans(paint('pattern', marked)).slice(-2)).toEqual([
       [0, 4],
       [96, 100],
     ]);
+    // Drawn, the others reach a little beneath them.
+    const [sides] = paint('pattern', marked, undefined, { drawn: true });
+    expect(spans([sides])).toEqual([[3.96, 96.04]]);
   });
 
   it('makes no tiles without a length, and never endless ones', () => {

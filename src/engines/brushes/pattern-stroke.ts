@@ -25,6 +25,12 @@ interface TiledCorner {
 /** Where along the path a tile begins and ends. */
 type Slot = readonly [from: number, to: number];
 
+/**
+ * How far side tiles reach beneath those of corners and ends where they are drawn, as a share of their thickness: edges that
+ * only meet would show a light line between them.
+ */
+const LAP = 0.01;
+
 /** No more side tiles are made along one outline. */
 const MOST_TILES = 4000;
 
@@ -38,7 +44,7 @@ export const patternBrushStroke: GenerateStroke<PatternBrush> = (subpaths, attri
   const colors = { colorize: brush.colorize, strokeColor: strokeKeyColor(attributes.stroke) };
   const { widthProfile } = attributes;
   return strokeSpines(subpaths).flatMap(({ spine }) => {
-    const tiling = tilePath(spine, brush, side, scale);
+    const tiling = tilePath(spine, brush, side, scale, options.drawn ? LAP : 0);
     const thickness = side.bounds.h * scale * widthProfileMaxFactor(widthProfile);
     const smooth = spine.corners.filter(corner => !tiling.corners.some(tiled => tiled.corner === corner));
     const layout: TileLayout = {
@@ -69,7 +75,7 @@ interface Tiling {
   corners: TiledCorner[];
 }
 
-function tilePath(spine: Spine, brush: PatternBrush, side: BrushArt, scale: number): Tiling {
+function tilePath(spine: Spine, brush: PatternBrush, side: BrushArt, scale: number, lap: number): Tiling {
   const { length, closed } = spine;
   const { tiles, flipAlong, flipAcross } = brush;
   const corners = spine.corners.flatMap((corner): TiledCorner[] => {
@@ -91,8 +97,9 @@ function tilePath(spine: Spine, brush: PatternBrush, side: BrushArt, scale: numb
   );
   if (closed && !corners.length) stops.unshift({ s: 0, reach: 0 });
   const sides: Slot[] = [];
+  const besides = (reach: number) => Math.max(0, reach - lap * side.bounds.h * scale);
   for (let i = 1; i < stops.length; i++) {
-    const [from, to] = [stops[i - 1].s + stops[i - 1].reach, stops[i].s - stops[i].reach];
+    const [from, to] = [stops[i - 1].s + besides(stops[i - 1].reach), stops[i].s - besides(stops[i].reach)];
     sides.push(...sideSlots(from, to, side.bounds.w * scale, brush, MOST_TILES - sides.length));
   }
   const ends: Tiling['ends'] = [];
