@@ -5,7 +5,7 @@ import { leftOut } from '../../../core/document/edited-in-place';
 import type { Node, NodePatch, TextNode } from '../../../core/document/node';
 import { type PatternSwatch, patternsOf } from '../../../engines/paint/pattern-definitions';
 import type { TextPatch } from '../../../engines/type/layout/restyle-text';
-import { type GraphNode, isGraph } from '../../../live/graph/graph-record';
+import { type GraphNode, type GraphRecord, isGraph } from '../../../live/graph/graph-record';
 import { rewordGraph } from '../../../live/graph/graph-words';
 import { syncGraphKeys } from '../../../live/graph/legend-keys';
 
@@ -169,12 +169,29 @@ function rewriteNode(node: Node, site: Site, rewrite: RewriteText): NodePatch | 
 
 function rewriteGraph(graph: GraphNode, { prefix, ...site }: Site, rewrite: RewriteText): NodePatch | null {
   const inside = site.inside ?? (graph.name ? `the graph “${graph.name}”` : 'a graph');
-  const live = rewordGraph(graph.live, (words, place) => {
+  const reworded = new Map<string, string>();
+  for (const [place, node] of labelsOf(graph.live)) {
     const id = `${prefix}${graph.id}/${place}`;
-    const label = { id, node: createText(words, 0, 0, { id }), ...site, inside, isLabel: true };
-    return rewrite(label)?.text ?? words;
+    const text = rewrite({ id, node, ...site, inside, isLabel: true })?.text;
+    if (text !== undefined) reworded.set(place, text);
+  }
+  const live = reworded.size && rewordGraph(graph.live, (words, place) => reworded.get(place) ?? words);
+  return live ? { live } : null;
+}
+
+const labels = new WeakMap<GraphRecord, ReadonlyMap<string, TextNode>>();
+
+/** What a graph says, by its places. Large tables aren't read again with every change of the document. */
+function labelsOf(live: GraphRecord): ReadonlyMap<string, TextNode> {
+  const known = labels.get(live);
+  if (known) return known;
+  const texts = new Map<string, TextNode>();
+  rewordGraph(live, (words, place) => {
+    texts.set(place, createText(words, 0, 0));
+    return words;
   });
-  return live && { live };
+  labels.set(live, texts);
+  return texts;
 }
 
 /** Artwork that a record holds; the same list when nothing in it changes. */
