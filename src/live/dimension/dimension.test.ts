@@ -8,7 +8,7 @@ import { copyHooks } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { stepEndings } from '../../core/document/step-endings';
-import { reverseAnchors } from '../../core/geometry/curves';
+import { makeAnchor, reverseAnchors } from '../../core/geometry/curves';
 import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
@@ -189,13 +189,45 @@ describe('what a dimension measures', () => {
     ['mirrored to the side', [-1, 0, 0, 1, 300, 0]],
     ['mirrored upside down', [1, 0, 0, -1, 0, 300]],
     ['turned upside down', [-1, 0, 0, -1, 300, 300]],
-  ])('keeps its dimension beside it when that isn’t %s with it', (_, matrix) => {
+    ['turned by a quarter', [0, 1, -1, 0, 300, 300]],
+    ['slanted', rotateMatrix(30)],
+  ])('keeps its dimension, with the same length, when that isn’t %s with it', (_, matrix) => {
     for (const orient of ['aligned', 'horizontal'] as const) {
       const doc = measured();
       doc.transact('Place', () => doc.update('d', { orient, at: { x: 50, y: -20 } } as NodePatch));
       doc.transact('Turn', () => transformNodes(doc, ['a'], matrix));
-      expect(layout(doc).effective.at).toMatchObject(applyMatrix(matrix, 50, -20));
+      const { value, effective } = layout(doc);
+      const { x, y } = applyMatrix(matrix, 50, -20);
+      expect([value, effective.at?.x, effective.at?.y]).toEqual(
+        [100, x, y].map(each => expect.closeTo(each)),
+      );
     }
+  });
+
+  it('may be two objects that are turned without it, or one of them', () => {
+    const attach = { of: 'd', p1: { id: 'a', anchor: 1 }, p2: { id: 'b', anchor: 0 } };
+    const points = { p1: { x: 100, y: 0 }, p2: { x: 150, y: 0 } };
+    const gap = { ...createDimension('linear', points), id: 'd', orient: 'horizontal', attach } as Node;
+    const doc = drawing(rectPath('a', 0, 0, 100, 100), rectPath('b', 150, 0, 70, 50), gap);
+    doc.transact('Turn', () => transformNodes(doc, ['a', 'b'], rotateMatrix(30)));
+    expect(layout(doc).value).toBeCloseTo(50);
+    doc.transact('Turn', () => transformNodes(doc, ['b'], rotateMatrix(30)));
+    expect((doc.get('d') as DimensionNode).angle).toBeCloseTo(150);
+  });
+
+  it('may get another form, which leaves the way in which it is measured', () => {
+    const doc = measured();
+    const corner = (x: number, y: number) => doc.update('a', { anchors: anchors.with(2, makeAnchor(x, y)) });
+    const anchors = [makeAnchor(0, 0), makeAnchor(100, 0), makeAnchor(100, 50)];
+    doc.transact('Triangle', () => corner(100, 50));
+    doc.transact('Width', () =>
+      doc.update('d', {
+        ...{ orient: 'horizontal', p1: anchors[0], p2: anchors[2], at: { x: 50, y: -20 } },
+        attach: { of: 'd', p1: { id: 'a', anchor: 0 }, p2: { id: 'a', anchor: 2 } },
+      } as NodePatch),
+    );
+    doc.transact('Pull', () => corner(160, 70));
+    expect([layout(doc).value, (doc.get('d') as DimensionNode).orient]).toEqual([160, 'horizontal']);
   });
 
   it('can go without the dimension leaping back', () => {

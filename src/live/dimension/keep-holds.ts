@@ -5,8 +5,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
 import type { Node, NodePatch } from '../../core/document/node';
 import { isSymbolDefinition } from '../../core/document/symbol-records';
-import { applyMatrix } from '../../core/geometry/matrix';
-import type { Anchor, Point } from '../../core/geometry/types';
+import type { Anchor, Matrix } from '../../core/geometry/types';
 import {
   type DimensionNode,
   type DimensionRef,
@@ -14,9 +13,10 @@ import {
   type HeldPoint,
   isDimension,
 } from './dimension-record';
-import { add, dimensionDirection, distance, dot, middle, normalOf, subtract } from './dimension-vectors';
+import { distance } from './dimension-vectors';
 import { attachmentOf, effectiveDimensionPoints, holdsOf, ownPoints } from './held-points';
-import { matrixBetween, turnedBox } from './turned-box';
+import { transformDimension } from './transform-dimension';
+import { turnBetween, turnedBox } from './turned-box';
 
 /**
  * Dimensions that are moved without anything that they measure let go of it. All others stay with it: what lies between
@@ -77,35 +77,33 @@ export function keepHolds(doc: Document, before: NodeStates): void {
     const followed = isSame ? node : { ...node, attach: attachmentOf(node.id, now) };
     const places = effectiveDimensionPoints(doc, followed);
     const isMoved = now.some(([part]) => distance(places[part]!, node[part] ?? places[part]!) > 1e-9);
-    if (!isSame || isMoved) {
-      const points = ownPoints(doc, followed);
-      const at = isMoved ? besideTurned(doc, node, points, before) : points.at;
-      doc.update(node.id, { ...points, at, attach: followed.attach } as NodePatch);
-    }
+    if (isSame && !isMoved) continue;
+    const turn = isMoved && turnOfMeasured(doc, node, before);
+    const { attach } = followed;
+    if (turn) doc.update(node.id, { ...transformDimension(node, turn), attach } as NodePatch);
+    else doc.update(node.id, { ...ownPoints(doc, followed), attach } as NodePatch);
   }
 }
 
 /**
- * Where the line of a length goes when what it measures was mirrored or turned without it: it stays on the same side of
- * that, and doesn't land across it.
+ * How all that a dimension measures was turned or mirrored without it; null for anything else that was done. The dimension
+ * then goes with it, as if it had been selected, too: its line would land across the objects, and a width would be measured
+ * askew.
  */
-function besideTurned(
-  doc: Document,
-  dimension: DimensionNode,
-  { p1, p2, at }: ReturnType<typeof ownPoints>,
-  before: NodeStates,
-): Point {
-  const [{ id }, ...others] = holdsOf(dimension).map(([, ref]) => ref);
-  const [old, now] = [before.get(id), doc.get(id)];
-  const isOne = dimension.kind === 'linear' && others.length && others.every(ref => ref.id === id);
-  const matrix = isOne && old && now && matrixBetween(old, now);
-  if (!matrix || !dimension.at) return at;
-  const normal = normalOf(dimensionDirection(dimension, p1, p2));
-  const center = middle(p1, p2);
-  const taken = applyMatrix(matrix, dimension.at.x, dimension.at.y);
-  const [offset, wanted] = [at, taken].map(point => dot(subtract(point, center), normal));
-  return offset * wanted < -1e-6 ? add(at, normal, -2 * offset) : at;
+function turnOfMeasured(doc: Document, dimension: DimensionNode, before: NodeStates): Matrix | null {
+  const held = holdsOf(dimension);
+  if (held.length < (dimension.vertex ? 3 : 2)) return null;
+  const [turn, ...others] = Array.from(new Set(held.map(([, { id }]) => id)), id => {
+    const [old, now] = [before.get(id), doc.get(id)];
+    return old && now ? turnBetween(old, now) : null;
+  });
+  // A triangle with another corner looks as if all of it were slanted.
+  if (!turn || !keepsAngles(turn)) return null;
+  return others.every(other => other?.every((value, i) => Math.abs(value - turn[i]) < 1e-3)) ? turn : null;
 }
+
+const keepsAngles = ([a, b, c, d]: Matrix): boolean =>
+  Math.abs(a * c + b * d) + Math.abs(a * a + b * b - c * c - d * d) < 1e-6 * (a * a + b * b + c * c + d * d);
 
 /** What a reference is after a step; null where its place is gone, or went into a symbol without the dimension. */
 function refNow(

@@ -13,8 +13,8 @@ type BoxRef = Extract<DimensionRef, { box: unknown }>;
  * stays upright, and another corner would come to lie there. `point` is where the place was.
  */
 export function turnedBox(doc: DocumentView, ref: BoxRef, old: Node, now: Node, point: Point): BoxRef {
-  const matrix = matrixBetween(old, now);
-  if (!matrix || isUpright(matrix)) return ref;
+  const matrix = turnBetween(old, now);
+  if (!matrix) return ref;
   const { x, y } = applyMatrix(matrix, point.x, point.y);
   const bounds = geometricBounds(doc, now);
   if (!bounds) return ref;
@@ -29,8 +29,14 @@ export function turnedBox(doc: DocumentView, ref: BoxRef, old: Node, now: Node, 
 /** Whether a matrix leaves all corners of a box where they are in it. */
 const isUpright = ([a, b, c, d]: Matrix): boolean => a > 0 && d > 0 && Math.abs(b) + Math.abs(c) < 1e-9;
 
+/** What has turned or mirrored an object as a whole; null where it stands upright as before, or isn't the same any more. */
+export function turnBetween(old: Node, now: Node): Matrix | null {
+  const matrix = matrixBetween(old, now);
+  return matrix && isUpright(matrix) ? null : matrix;
+}
+
 /** What has been done to an object as a whole; null when its shape was changed in another way. */
-export function matrixBetween(old: Node, now: Node): Matrix | null {
+function matrixBetween(old: Node, now: Node): Matrix | null {
   if (old.type === 'path' && now.type === 'path') return matrixOfAnchors(old.anchors, now.anchors);
   const [before, after] = [old, now].map(node => ('transform' in node && node.transform) || IDENTITY_MATRIX);
   return multiplyMatrix(after as Matrix, invertMatrix(before as Matrix));
