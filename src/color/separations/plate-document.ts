@@ -82,11 +82,10 @@ export function mixesOwnInks(doc: DocumentView): boolean {
 
 /**
  * Where something is mixed as light, such as a glow: the darker, the more of it shows. Inks can't be mixed so, which is why
- * the whole artwork is converted there. Null where that is no different from the plates.
+ * the whole artwork is converted there. Null where nothing is.
  */
 export function lightPlate(doc: DocumentView): DocumentView | null {
-  const { own } = platesOf(doc);
-  return own.hasLight && (own.plates.size || spotInks(doc).length) ? plateDocument(doc, LIGHT) : null;
+  return platesOf(doc).own.hasLight ? plateDocument(doc, LIGHT) : null;
 }
 
 /** The name of that plate. */

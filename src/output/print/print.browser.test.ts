@@ -175,6 +175,18 @@ test('light on black is printed in the inks that it needs, and black beside it s
   expect(Math.min(...light)).toBeGreaterThan(50);
 });
 
+test('light is mixed as on the canvas where no colour names its inks, too', async () => {
+  const inksOf = async (...nodes: Node[]) => {
+    const { inks } = (await inkPixels(app, drawing(...nodes), { x: 0, y: 0, w: 30, h: 30 }, { scale: 1 }))!;
+    return [...inks.subarray(4 * (15 * 30 + 15)).subarray(0, 4)];
+  };
+  const [blue, red, both] = ['#0000ff', '#ff0000', '#ff00ff'].map(color => ({ fill: solid(color) }));
+  const light = rectPath('light', 0, 0, 30, 30, { ...red, blendMode: 'screen' });
+  expect(await inksOf(rectPath('ground', 0, 0, 30, 30, blue), light)).toEqual(
+    await inksOf(rectPath('both', 0, 0, 30, 30, both)),
+  );
+});
+
 test('inks that overprint are all there beneath what is mixed as light', async () => {
   const fill = (c: number, m: number, color: string) =>
     ({ fill: { ...solid(color), cmyk: { c, m, y: 0, k: 0 } } }) as const;
