@@ -39,6 +39,7 @@ test.each([
     '8 Thu\n9 Fri\n10 Sat\n<11 Sun>\n12 Mon\n13 Tue\n14 Wed\n15 Thu\n<16 Fri Good Friday>\n17 Sat\n<18 Sun Easter>',
   ],
   ['Fri 12 June <sold out>\nSat 13 June', 'Fri 3 July\nSat 4 July <sold out>\nSun 5 July'],
+  ['Sat 15:00 FC Bern – <FC Zug>', 'Sun 10:30 SC Chur – <FC Zug>'],
   // Addresses, some without a line
   ['<Anna Berg>\nGuide', '<Li Ben Wong>\nHead of Archive\nBern'],
   ['<Anna Berg>\nMuseum\nLake Road 5\n<3000 Bern>', '<Li Wong>\nRiver Road 7\n<8000 Zürich>'],

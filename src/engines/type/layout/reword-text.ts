@@ -92,7 +92,9 @@ class Pattern {
    */
   private matchLines(now: readonly WrittenWord[][][]): number[] {
     const [before, after] = [this.lines, now].map(lines =>
-      lines.map(cells => new Set(cells.flatMap(cell => cell.filter(isWord).map(({ text }) => text)))),
+      lines.map(
+        cells => new Set(cells.flatMap((cell, k) => cell.filter(isWord).map(({ text }) => `${k} ${text}`))),
+      ),
     );
     const counts = new Map<string, number>();
     for (const words of before) for (const word of words) counts.set(word, 1 + (counts.get(word) ?? 0));
@@ -130,7 +132,7 @@ class Pattern {
   }
 
   private likenessOf(pattern: readonly WrittenWord[], words: readonly WrittenWord[]) {
-    const [old, now] = [pattern, words].map(list => new Set(list.map(({ text }) => text)));
+    const [old, now] = [pattern, words].map(countWords);
     return (i: number, j: number): number | null => {
       const [a, b] = [pattern[i], words[j]];
       const areWords = isWord(a) && isWord(b);
@@ -141,8 +143,8 @@ class Pattern {
       if (isMarked(b)) return null;
       if (areWords && a.text.toLowerCase() === b.text.toLowerCase()) return LIKENESS.same;
       if (isMarked(a) || !(areWords || isAlike)) return null;
-      // A word that both say stands for itself.
-      if (areWords && (now.has(a.text) || old.has(b.text))) return null;
+      // A word that both say as often stands for itself.
+      if (areWords && (isKept(a, old, now) || isKept(b, now, old))) return null;
       return isAlike ? LIKENESS.kind : LIKENESS.word;
     };
   }
@@ -181,6 +183,17 @@ class Pattern {
     }
   }
 }
+
+type WordCounts = ReadonlyMap<string, number>;
+
+function countWords(words: readonly WrittenWord[]): WordCounts {
+  const counts = new Map<string, number>();
+  for (const { text } of words) counts.set(text, 1 + (counts.get(text) ?? 0));
+  return counts;
+}
+
+const isKept = ({ text }: WrittenWord, here: WordCounts, there: WordCounts): boolean =>
+  (there.get(text) ?? 0) >= here.get(text)!;
 
 /** A word that stands for none looks like what it is joined to. */
 function placeBeside(words: readonly WrittenWord[], index: number, places: readonly number[]): number | null {
