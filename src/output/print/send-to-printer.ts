@@ -39,7 +39,11 @@ export async function sendToPrinter({ root, sheets, urls }: PrintJob): Promise<v
   document.body.append(root);
   document.body.classList.add('io-printing');
   await document.fonts.ready.catch(() => {});
-  await settleWithin([...new Set(pictureAddresses(root))].map(loaded), IMAGE_WAIT);
+  const pictures = [...new Set(pictureAddresses(root))];
+  const isOfWeb = (address: string) => /^https?:/i.test(address);
+  // All others come for certain.
+  await settleWithin(pictures.filter(isOfWeb).map(loaded), IMAGE_WAIT);
+  await Promise.all(pictures.filter(address => !isOfWeb(address)).map(loaded));
   await new Promise(requestAnimationFrame);
   if (globalThis.FabrioHost) {
     try {
