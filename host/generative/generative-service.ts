@@ -177,8 +177,18 @@ export class GenerativeService {
     return 1000 * (this.settings.seconds ?? 300);
   }
 
+  /** Node forgets what `AbortSignal.any` joins as soon as it tidies up: a silent service would be waited for for ever. */
   private whileInTime(signal: AbortSignal): AbortSignal {
-    return AbortSignal.any([signal, AbortSignal.timeout(this.patience())]);
+    const ending = new AbortController();
+    const tooLate = () => ending.abort(new DOMException('Too late', 'TimeoutError'));
+    const timer = setTimeout(tooLate, this.patience()).unref();
+    const leave = () => {
+      clearTimeout(timer);
+      ending.abort(signal.reason);
+    };
+    signal.addEventListener('abort', leave, { once: true });
+    if (signal.aborted) leave();
+    return ending.signal;
   }
 
   /** Asks an address and no other: a redirection counts as a failure. */

@@ -4,6 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { encodePng } from '../../src/base/encode-png';
 import { bytesToDataUrl } from '../../src/base/image-bytes';
@@ -23,6 +25,8 @@ interface Asked {
 /** Hears when the host no longer listens to an endless answer. */
 const left = vi.fn();
 const KEY = 'secret-key';
+setFlagsFromString('--expose-gc');
+const tidyUp: () => void = runInNewContext('gc');
 const PIXEL = Buffer.from(encodePng([255, 0, 0, 255], 1, 1)).toString('base64');
 
 let folder: string;
@@ -47,6 +51,8 @@ beforeAll(async () => {
       response.on('close', () => clearInterval(writing)).on('close', left);
     } else if (answer)
       response.writeHead(answer[0], { Location: '/elsewhere', ...answer[2] }).end(JSON.stringify(answer[1]));
+    // Whoever waits long is still waited for after node has tidied up.
+    else setTimeout(tidyUp, 200);
   });
   await new Promise<void>(resolve => service.listen(0, '127.0.0.1', resolve));
   const { port } = service.address() as AddressInfo;
