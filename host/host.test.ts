@@ -322,10 +322,10 @@ it('has pages reloaded that were open before an update, and no others, before th
   await build('2');
   const second = await before.buildServed();
   expect(second).not.toBe(first);
-  for (const served of [first, second, '']) expect(await before.answerTo(served)).toBe(401);
+  for (const served of [first, second, '']) expect(await before.answerTo(served)).toBe(404);
   before.server.close();
   const after = await start();
-  expect(await Promise.all([first, second, ''].map(after.answerTo))).toEqual([426, 401, 401]);
+  expect(await Promise.all([first, second, ''].map(after.answerTo))).toEqual([426, 404, 404]);
   after.server.close();
 });
 

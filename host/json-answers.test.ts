@@ -6,7 +6,12 @@ import { jsonAnswers } from './json-answers';
 test('large answers are refused while others wait for readers, until these have read or gone', () => {
   const send = jsonAnswers(500_000);
   const response = (destroyed = false) => {
-    const sent = Object.assign(new EventEmitter(), { destroyed, writeHead: () => sent, end: () => sent });
+    const sent = Object.assign(new EventEmitter(), {
+      destroyed,
+      writeHead: () => sent,
+      write: () => true,
+      end: () => sent,
+    });
     return sent as unknown as ServerResponse;
   };
   const [drawing, note] = ['x'.repeat(200_000), 'x'];

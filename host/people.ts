@@ -17,6 +17,14 @@ export interface Person {
   readonly secrets: Set<string>;
 }
 
+/** Somebody as others may know them. */
+export interface Acquaintance {
+  uuid: string;
+  name: string;
+  /** Whether they still have a say here: what they allowed others ends with their own access. */
+  isWelcome: boolean;
+}
+
 interface StoredPerson {
   uuid: string;
   name: string;
@@ -45,6 +53,7 @@ export class People {
   /** What the host keeps for itself lies here, out of everybody's reach. */
   readonly folder: string;
   private saving: Promise<void> = Promise.resolve();
+  private told: Acquaintance[] | null = null;
 
   private constructor(folder: string) {
     this.folder = folder;
@@ -72,6 +81,14 @@ export class People {
 
   get all(): readonly Person[] {
     return this.known.map(({ person }) => person);
+  }
+
+  /** What others are told of everybody: the same list until something of it has changed. */
+  get acquaintances(): readonly Acquaintance[] {
+    this.told ??= this.known.map(({ person: { uuid, name, secrets }, key }, index) => {
+      return { uuid, name, isWelcome: !index || secrets.size > 0 || !!key };
+    });
+    return this.told;
   }
 
   /** Who shows this token. */
@@ -133,12 +150,6 @@ export class People {
     return person.secrets.size > 0 || !!this.entry(person).key;
   }
 
-  /** Whether somebody still has a say here: what they allowed others ends with their own access. */
-  isWelcome(uuid: string): boolean {
-    const person = this.all.find(each => each.uuid === uuid);
-    return !!person && (person === this.owner || this.hasAccess(person));
-  }
-
   /** Adds somebody by a name that nobody else has. */
   async invite(name: string): Promise<Person> {
     if (!PERSON_NAME.test(name))
@@ -176,6 +187,7 @@ export class People {
   private add({ uuid, name, secrets, key }: StoredPerson, files: UserFiles): Person {
     const person = { uuid, name, files, values: new UserValues(files), secrets: new Set(secrets) };
     this.known.push({ person, key, token: newSecret() });
+    this.told = null;
     return person;
   }
 
@@ -197,6 +209,7 @@ export class People {
 
   /** One after another, and each whole or not at all. */
   private save(): Promise<void> {
+    this.told = null;
     const write = async () => {
       const people = this.known.map(({ person: { uuid, name, secrets }, key }) => {
         return { uuid, name, secrets: [...secrets], key };

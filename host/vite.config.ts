@@ -12,6 +12,6 @@ export default defineConfig({
     outDir: 'dist/host',
     target: 'node20',
     emptyOutDir: true,
-    rolldownOptions: { input: ['host/start.ts', 'host/rooms/keep-rooms.ts'] },
+    rolldownOptions: { input: ['host/start.ts', 'host/rooms/keep-room.ts'] },
   },
 });

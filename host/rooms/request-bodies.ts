@@ -24,8 +24,12 @@ const MOST_UNDER_WAY = 300_000_000;
 /** Shorter requests have room of their own: who sends large ones, or only begins them, parts nobody from the others. */
 const SHORT = 100_000;
 
-/** What a piece of a request takes in memory besides its bytes, of which it may bring a single one. */
-const PIECE = 200;
+/** What a chunk takes in memory besides its bytes, of which it may bring a single one. */
+const CHUNK = 200;
+/** Bytes that are handed on at once. */
+const PIECE = 1_000_000;
+/** Bytes by which it can be told what a request is about, and so who a guest is. */
+const BEGINNING = 500;
 
 /** Guests get a minute, and longer for what is large: as a phone needs it whose line was throttled to 64 kbit/s. */
 const LEAST_TIME = 60_000;
@@ -49,34 +53,58 @@ export class RequestBodies {
     this.mostUnderWay = mostUnderWay;
   }
 
-  /** Reads a request and hands it on; until that is over, what a guest has sent counts as under way. */
-  async read<T>(request: Readable, sender: Sender, handOn: (bytes: Buffer) => Promise<T>): Promise<T> {
+  /**
+   * Reads a request and hands it on as it comes, in pieces; the last one may be empty. Until that is over, what a guest has
+   * sent counts as under way. Where only its beginning can tell who has sent it, `sender` looks at that.
+   */
+  async read<T>(
+    request: Readable,
+    sender: Sender | ((beginning: Buffer) => Promise<Sender>),
+    handOn: (pieces: AsyncGenerator<Buffer, void>) => Promise<T>,
+  ): Promise<T> {
     let weight = 0;
     const note = (bytes: number) => {
       weight += bytes;
       this.underWay += bytes;
       if (this.underWay > this.mostUnderWay * (weight > SHORT ? 1 : 1.5)) throw BUSY;
     };
+    const pieces = piecesOf(request, sender, sender === 'person' ? () => {} : note);
     try {
-      return await handOn(await received(request, sender, sender === 'person' ? () => {} : note));
+      return await handOn(pieces);
     } finally {
+      // Whoever was refused before the end is still heard out.
+      void pieces.return();
       this.underWay -= weight;
     }
   }
 }
 
-async function received(request: Readable, sender: Sender, note: (bytes: number) => void): Promise<Buffer> {
+async function* piecesOf(
+  request: Readable,
+  given: Sender | ((beginning: Buffer) => Promise<Sender>),
+  note: (bytes: number) => void,
+): AsyncGenerator<Buffer, void> {
   const begun = Date.now();
-  const pieces: Buffer[] = [];
-  let size = 0;
-  for await (const piece of request.iterator({ destroyOnReturn: false })) {
-    note(piece.length + PIECE);
-    size += piece.length;
+  let sender = typeof given === 'string' ? given : null;
+  const knownBy = async (beginning: Buffer) => (typeof given === 'string' ? given : given(beginning));
+  let chunks: Buffer[] = [];
+  let [size, handedOn] = [0, 0];
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+    note(chunk.length + CHUNK);
+    size += chunk.length;
+    chunks.push(chunk);
+    if (size < BEGINNING) continue;
+    sender ??= await knownBy(Buffer.concat(chunks));
     if (size > MOST_BYTES[sender]) throw sender === 'person' || sender === 'editor' ? TOO_LARGE : NO_EDITOR;
     if (sender !== 'person' && Date.now() - begun > LEAST_TIME + size / BYTES_PER_MS) throw TOO_SLOW;
-    pieces.push(piece);
+    if (size - handedOn < PIECE) continue;
+    yield Buffer.concat(chunks);
+    chunks = [];
+    handedOn = size;
   }
-  return Buffer.concat(pieces);
+  const last = Buffer.concat(chunks);
+  if (!sender) await knownBy(last);
+  yield last;
 }
 
 /** What a page asks for, as far as it can be told without knowing the operation. */

@@ -3,8 +3,7 @@ import type { CollabAnswer, CollabRequest } from '../../src/engines/sharing/api'
 import { CollabError } from '../../src/engines/sharing/collab-error';
 import { type CollabUser, ROOM_ID_PATTERN } from '../../src/engines/sharing/records';
 import { INVITE_ROLES, type InviteRole, isInviteRole } from '../../src/engines/sharing/roles';
-import { hashOf, newSecret, PERSON_NAME, sameName } from '../people';
-import type { Acquaintance } from './room-process';
+import { type Acquaintance, hashOf, newSecret, PERSON_NAME, sameName } from '../people';
 import {
   type ActiveMember,
   type InviteRecord,
@@ -23,12 +22,14 @@ const MAX_GUESTS = 200;
 
 const WITHDRAWN = 'This invitation has expired or was withdrawn.';
 
-/** Who may come into rooms, as what, and for how long: all that members and owners do about it. */
+/** Who may come into a room, as what, and for how long: all that members and owners do about it. */
 export class RoomAccess {
+  private readonly room: RoomRecords;
   private readonly people: readonly Acquaintance[];
   private readonly sessions: RoomSessions;
 
-  constructor(people: readonly Acquaintance[], sessions: RoomSessions) {
+  constructor(room: RoomRecords, people: readonly Acquaintance[], sessions: RoomSessions) {
+    this.room = room;
     this.people = people;
     this.sessions = sessions;
   }
@@ -38,31 +39,30 @@ export class RoomAccess {
    * the host doesn't know comes as a guest, and gets a secret by which the room knows their browser again.
    */
   admit(
-    room: RoomRecords,
     caller: CollabUser | null,
     { invite: token, guestName }: CollabRequest<'join'>,
   ): { member: ActiveMember; secret?: string } {
-    const isOpen = this.isOpen(room);
+    const isOpen = this.isOpen;
     if (!isOpen && (!caller || caller.guest)) throw new CollabError(WITHDRAWN, 403);
-    const member = caller && room.member(caller.uuid);
-    if (member && isActive(member)) return { member: this.renamed(room, member, caller) };
+    const member = caller && this.room.member(caller.uuid);
+    if (member && isActive(member)) return { member: this.renamed(member, caller) };
 
     // Guests type their names: no invitation is theirs by name.
-    const named = caller && !caller.guest ? room.named(caller.username) : undefined;
+    const named = caller && !caller.guest ? this.room.named(caller.username) : undefined;
     const isBarred = member && !named && !(member.guest && token);
     if (isBarred) throw new CollabError('Your access to this document was removed.', 403);
     const id = typeof token === 'string' && token.length <= MAX_TOKEN ? hashOf(token) : null;
-    const invite = id && isOpen && id !== member?.invite ? room.invite(id) : undefined;
+    const invite = id && isOpen && id !== member?.invite ? this.room.invite(id) : undefined;
     if (id && !invite && !named) throw new CollabError(WITHDRAWN, 403);
     const grant = higher(named, invite);
     if (!grant)
       throw new CollabError('You do not have access to this document. Ask its owner to invite you.', 403);
     const review = grant === invite && invite.review && ({ review: true } as const);
-    const access = { role: grant.role, joined: Date.now(), since: room.head, ...review };
-    if (caller && !caller.guest) return { member: this.kept(room, { ...caller, ...access }) };
+    const access = { role: grant.role, joined: Date.now(), since: this.room.head, ...review };
+    if (caller && !caller.guest) return { member: this.kept({ ...caller, ...access }) };
 
     const username = soundName(guestName ?? caller?.username);
-    this.makePlace(room, id!);
+    this.makePlace(id!);
     const secret = newSecret();
     const guest = {
       uuid: randomUUID(),
@@ -73,103 +73,103 @@ export class RoomAccess {
       most: grant.role,
       browser: hashOf(secret),
     };
-    room.putGuest(guest);
-    return { member: this.kept(room, guest), secret };
+    this.room.putGuest(guest);
+    return { member: this.kept(guest), secret };
   }
 
   /** Whether guests get in: a link holds for as long as the owner of the drawing has access to the host. */
-  isOpen(room: RoomRecords): boolean {
-    const { owner } = room.meta!;
+  get isOpen(): boolean {
+    const { owner } = this.room.meta!;
     return this.people.some(({ uuid, isWelcome }) => uuid === owner.uuid && isWelcome);
   }
 
-  private makePlace(room: RoomRecords, invite: string): void {
-    const guests = room.members().filter(member => isActive(member) && member.invite === invite);
+  private makePlace(invite: string): void {
+    const guests = this.room.members().filter(member => isActive(member) && member.invite === invite);
     if (guests.length < MAX_GUESTS) return;
-    const present = new Set(this.sessions.roster(room.id).map(({ uuid }) => uuid));
+    const present = new Set(this.sessions.roster().map(({ uuid }) => uuid));
     const away = guests.filter(({ uuid }) => !present.has(uuid)).sort((a, b) => a.joined - b.joined);
     if (!away.length) throw new CollabError('This document has reached its participant limit.', 429);
-    room.removeGuest(away[0]);
+    this.room.removeGuest(away[0]);
   }
 
-  members(room: RoomRecords, { role }: MemberRecord): CollabAnswer<'members'> {
-    const present = room.members().filter(isActive);
+  members({ role }: MemberRecord): CollabAnswer<'members'> {
+    const present = this.room.members().filter(isActive);
     const members = present.map(({ uuid, username, role: held, guest, review }) => {
       return { uuid, username, role: held, ...(guest && { guest }), ...(review && { review }) };
     });
-    const { owner } = room.meta!;
+    const { owner } = this.room.meta!;
     if (role !== 'owner') return { members, owner };
-    const invites = room.invites().map(({ id, invite }) => {
+    const invites = this.room.invites().map(({ id, invite }) => {
       return { id, ...invite, guests: present.filter(member => member.invite === id).length };
     });
-    return { members, owner, named: room.allNamed(), invites };
+    return { members, owner, named: this.room.allNamed(), invites };
   }
 
-  invite(room: RoomRecords, { role = 'editor', review }: CollabRequest<'invite'>): CollabAnswer<'invite'> {
+  invite({ role = 'editor', review }: CollabRequest<'invite'>): CollabAnswer<'invite'> {
     needInviteRole(role);
     const isReview = review === true;
     if (isReview && role !== 'commenter') throw new CollabError('Review links let people comment.', 400);
     const token = randomBytes(32).toString('hex');
     const created = Date.now();
     const expires = created + INVITE_LIFETIME;
-    room.putInvite(hashOf(token), { role, review: isReview, created, expires });
+    this.room.putInvite(hashOf(token), { role, review: isReview, created, expires });
     return { token, id: hashOf(token), expires };
   }
 
   /** Names mean the people whom the host knows by them, now or later, and never guests. */
-  inviteUser(
-    room: RoomRecords,
-    { username: given, role = 'editor' }: CollabRequest<'invite-user'>,
-  ): CollabAnswer<'invite-user'> {
+  inviteUser({
+    username: given,
+    role = 'editor',
+  }: CollabRequest<'invite-user'>): CollabAnswer<'invite-user'> {
     const username = personName(given);
     needInviteRole(role);
-    const { owner } = room.meta!;
+    const { owner } = this.room.meta!;
     if (sameName(username, owner.username)) throw new CollabError('You already own this document.', 400);
     const person = this.people.find(({ name }) => sameName(name, username));
-    const member = person && room.member(person.uuid);
-    if (member) this.changeRole(room, member, role);
-    room.putNamed({ username, role, by: owner.uuid, created: Date.now() });
+    const member = person && this.room.member(person.uuid);
+    if (member) this.changeRole(member, role);
+    this.room.putNamed({ username, role, by: owner.uuid, created: Date.now() });
     return { ok: true, member: !!member, known: !!person };
   }
 
-  uninviteUser(room: RoomRecords, { username }: CollabRequest<'uninvite-user'>): void {
-    room.removeNamed(personName(username));
+  uninviteUser({ username }: CollabRequest<'uninvite-user'>): void {
+    this.room.removeNamed(personName(username));
   }
 
-  setRole(room: RoomRecords, { uuid, role }: CollabRequest<'role'>): void {
+  setRole({ uuid, role }: CollabRequest<'role'>): void {
     if (!ROOM_ID_PATTERN.test(uuid)) throw new CollabError('Invalid document id.', 400);
     const isRole = role === 'removed' || isInviteRole(role);
-    if (uuid === room.meta!.owner.uuid || !isRole) throw new CollabError('Invalid role change.', 400);
-    const member = room.member(uuid);
+    if (uuid === this.room.meta!.owner.uuid || !isRole) throw new CollabError('Invalid role change.', 400);
+    const member = this.room.member(uuid);
     if (!member) throw new CollabError('That person is not a member.', 404);
     if (member.most && role !== 'removed' && rank(role) < rank(member.most))
       throw new CollabError('Guests can have no more access than their link gives.', 400);
-    this.changeRole(room, member, role);
-    if (role === 'removed' && !member.guest) room.removeNamed(member.username);
+    this.changeRole(member, role);
+    if (role === 'removed' && !member.guest) this.room.removeNamed(member.username);
   }
 
   /** Withdraws one link, or all, with the access of the guests whom it let in. */
-  revokeInvites(room: RoomRecords, { id }: CollabRequest<'revoke-invites'>): void {
-    const withdrawn = new Set(id === undefined ? room.invites().map(invite => invite.id) : [String(id)]);
-    for (const each of withdrawn) room.removeInvite(each);
-    for (const member of room.members())
-      if (member.invite && withdrawn.has(member.invite)) this.changeRole(room, member, 'removed');
+  revokeInvites({ id }: CollabRequest<'revoke-invites'>): void {
+    const withdrawn = new Set(id === undefined ? this.room.invites().map(invite => invite.id) : [String(id)]);
+    for (const each of withdrawn) this.room.removeInvite(each);
+    for (const member of this.room.members())
+      if (member.invite && withdrawn.has(member.invite)) this.changeRole(member, 'removed');
   }
 
-  private changeRole(room: RoomRecords, member: MemberRecord, role: InviteRole | 'removed'): void {
+  private changeRole(member: MemberRecord, role: InviteRole | 'removed'): void {
     const { review, ...others } = member;
-    const isBack = !isActive(member) && { since: room.head };
+    const isBack = !isActive(member) && { since: this.room.head };
     const changed = { ...others, ...isBack, role, ...(review && role === 'commenter' && { review }) };
-    this.sessions.changeAccess(room.id, this.kept(room, changed));
+    this.sessions.changeAccess(this.kept(changed));
   }
 
-  private kept<M extends MemberRecord>(room: RoomRecords, member: M): M {
-    room.putMember(member);
+  private kept<M extends MemberRecord>(member: M): M {
+    this.room.putMember(member);
     return member;
   }
 
-  private renamed(room: RoomRecords, member: ActiveMember, { username }: CollabUser): ActiveMember {
-    return member.username === username ? member : this.kept(room, { ...member, username });
+  private renamed(member: ActiveMember, { username }: CollabUser): ActiveMember {
+    return member.username === username ? member : this.kept({ ...member, username });
   }
 }
 

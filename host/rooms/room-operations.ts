@@ -1,84 +1,84 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type CollabRequest, OLD_PAGE } from '../../src/engines/sharing/api';
-import { canEditRole } from '../../src/engines/sharing/roles';
+import { OLD_PAGE } from '../../src/engines/sharing/api';
 import { HostError } from '../host-error';
+import { WrittenJson } from '../json-answers';
 import { hashOf, type People, type Person } from '../people';
 import type { Routes } from '../routes';
+import { OpenRooms } from './open-rooms';
 import { RequestBodies, type Sender } from './request-bodies';
-import { RoomProcess } from './room-process';
-import { isActive, knownGuest, RoomRecords } from './room-records';
-import { RoomStore } from './room-store';
-import { Turns } from './turns';
-
-/** Processes that keep the drawings: who holds one of them up leaves the others to the others. */
-const PROCESSES = 3;
+import { splitStore } from './split-store';
 
 const UPDATED = 'Tessary was updated. Reload the page to go on with the others.';
+const GONE = new HostError(404, 'refused', 'This shared document no longer exists.');
+const NOT_THEIRS = new HostError(403, 'refused', 'Only the server owner can share documents here.');
 
 /**
- * Lets pages reach the drawings that people of this host share. What a drawing holds is read, checked and changed in
- * processes of their own, each drawing always in the same one; this one only passes on who asks, and what.
+ * Lets pages reach the drawings that people of this host share. What a drawing holds is read, checked and changed in a
+ * process of its own, which alone has its store open; this one only passes on who asks, and what.
  */
 export async function addRoomOperations(
   routes: Routes,
   people: People,
   isCurrent: (build: string) => boolean = () => true,
-): Promise<{ disconnect(person: Person): void; close(): Promise<void> }> {
+): Promise<{ disconnect(person: Person): void; close(): void }> {
   // They don't know all forms of changes, and would show something else than everybody else.
   const needCurrent = (build: unknown) => {
     if (!isCurrent(String(build ?? ''))) throw new HostError(OLD_PAGE, 'old_page', UPDATED);
   };
   const folder = join(people.folder, 'rooms');
-  const store = new RoomStore(folder);
-  const processes = Array.from({ length: PROCESSES }, () => new RoomProcess(folder, people));
-  const keeperOf = (room: string) => processes[Buffer.from(hashOf(room))[0] % PROCESSES];
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  await splitStore(folder);
+  // Nobody has processes start for drawings that they make up.
+  const needRoom = (id: string) => {
+    if (!/^[\w-]+$/.test(id) || !existsSync(join(folder, id))) throw GONE;
+  };
+  const open = new OpenRooms(folder, people);
   const bodies = new RequestBodies();
-  /** Whoever sends much at once leaves time for the others, and guests leave it for the people of the host. */
-  const turns = new Turns();
 
   routes.answerAnyone('GET /health', async () => ({ ok: true, protocol: 1 }));
   routes.answerAnyone('POST /api', async ({ person, token, request }) => {
     needCurrent(request.headers['x-tessary-page']);
-    const { sender, uuid } = senderOf(store, person, token);
-    return bodies.read(request, sender, body => {
-      const room = roomOf(body);
-      const keeper = keeperOf(room);
-      const own = `${uuid} in ${room}`;
-      const guests = `guests in ${room}`;
+    const browser = hashOf(token);
+    const uuid = person?.uuid ?? browser;
+    let sender: Sender = 'person';
+    const guestIn = async (beginning: Buffer) => {
+      const { room, isCreate } = subjectOf(beginning);
+      if (isCreate) throw NOT_THEIRS;
+      needRoom(room);
+      const { guests } = await open.keeperOf(room, uuid);
+      sender = guests[browser] ?? 'stranger';
+      return sender;
+    };
+    return bodies.read(request, person ? 'person' : guestIn, async rest => {
+      const { value: body = Buffer.alloc(0) } = await rest.next();
+      const { room, isCreate, change } = subjectOf(body);
+      if (!isCreate) needRoom(room);
       const question = { room, person: nameOf(person), token, sender, body };
-      const run = () => turns.take(keeper, () => keeper.ask(question, person ? own : guests));
-      return turns.take(own, person ? run : () => turns.take(guests, run));
+      return new WrittenJson(await open.answer(question, { uuid, change, rest }));
     });
   });
   routes.passOn('/api/room', ({ person, token, query, request: { headers } }, socket, head) => {
     needCurrent(query.get('page'));
     const [room, session] = ['room', 'session'].map(name => query.get(name) ?? '');
-    keeperOf(room).connect({ room, session, person: nameOf(person), token, headers, head }, socket);
+    needRoom(room);
+    const line = { room, session, person: nameOf(person), token, headers, head };
+    void open.connect(line, person?.uuid ?? hashOf(token), socket);
   });
   // Their pages come back as soon as the host does.
-  if (!store.isEmpty) await Promise.all(processes.map(each => each.wake()));
-  return {
-    disconnect: ({ uuid }) => {
-      for (const each of processes) each.disconnect(uuid);
-    },
-    close: async () => {
-      for (const each of processes) each.end();
-      await store.close();
-    },
-  };
+  if (readdirSync(folder).length) open.prepare();
+  return { disconnect: ({ uuid }) => open.disconnect(uuid), close: () => open.close() };
 }
 
 const nameOf = (person: Person | null) => person && { uuid: person.uuid, name: person.name };
 
-function senderOf(store: RoomStore, person: Person | null, token: string): { sender: Sender; uuid: string } {
-  if (person) return { sender: 'person', uuid: person.uuid };
-  const guest = knownGuest(store, hashOf(token));
-  const member = guest && new RoomRecords(store, guest.room).member(guest.uuid);
-  if (!member || !isActive(member)) return { sender: 'stranger', uuid: 'strangers' };
-  return { sender: canEditRole(member.role) ? 'editor' : 'commenter', uuid: member.uuid };
-}
-
-/** Which drawing a request names. Pages say it first; whoever keeps the drawing looks whether it is true. */
-function roomOf(body: Buffer): CollabRequest['room'] {
-  return /"room":"([\w-]+)"/.exec(body.toString('latin1', 0, 200))?.[1] ?? '';
+/** What a request says first, as pages write it. The process of the drawing looks whether it is true. */
+function subjectOf(beginning: Buffer): { room: string; isCreate: boolean; change?: string } {
+  const text = beginning.toString('latin1', 0, 500);
+  return {
+    room: /"room":"([\w-]{1,100})"/.exec(text)?.[1] ?? '',
+    isCreate: text.includes('"op":"create"'),
+    change: /"batch":\{"id":"([\w-]+)"/.exec(text)?.[1],
+  };
 }

@@ -40,22 +40,26 @@ interface LiveSession {
   socket?: WebSocket;
 }
 
-/** Who is in which room right now, and what they tell each other. Nothing of it outlives the host. */
+/** Who is in a room right now, and what they tell each other. Nothing of it outlives the process. */
 export class RoomSessions {
-  private readonly rooms = new Map<string, Map<string, LiveSession>>();
-  /** Who has moved, and isn't shown to the others there yet. */
-  private readonly moved = new Map<string, { room: string; session: string }>();
+  private readonly all = new Map<string, LiveSession>();
+  /** Sessions that have moved, and aren't shown to the others yet. */
+  private readonly moved = new Set<string>();
   private isResting = false;
 
-  /** Everybody in a room, by session. */
-  roster(room: string): PresenceEntry[] {
-    const entries = [...this.live(room).values()].map(({ entry }) => entry);
+  get isEmpty(): boolean {
+    return !this.live().size;
+  }
+
+  /** Everybody, by session. */
+  roster(): PresenceEntry[] {
+    const entries = [...this.live().values()].map(({ entry }) => entry);
     return entries.sort((a, b) => (a.session < b.session ? -1 : 1));
   }
 
   /** Counts a session as live, and shows the others what it says of itself. */
-  show(room: string, session: string, member: ActiveMember, state: unknown): void {
-    const sessions = this.live(room);
+  show(session: string, member: ActiveMember, state: unknown): void {
+    const sessions = this.live();
     const known = sessions.get(session);
     if (known && known.entry.uuid !== member.uuid)
       throw new CollabError('Session belongs to another participant.', 409);
@@ -63,33 +67,32 @@ export class RoomSessions {
       throw new CollabError('This document has reached its participant limit.', ROOM_CROWDED);
     const entry = entryOf(session, member, state);
     sessions.set(session, { ...known, entry, heard: Date.now() });
-    this.rooms.set(room, sessions);
-    this.tellMoved(room, session);
+    this.tellMoved(session);
   }
 
-  /** Answers what lets a session talk to the others of its room for as long as its web socket is open. */
-  admit(room: string, session: string, member: ActiveMember): (socket: WebSocket) => void {
-    this.show(room, session, member, this.live(room).get(session)?.entry.state);
-    return socket => this.connect(room, session, member.uuid, socket);
+  /** Answers what lets a session talk to the others for as long as its web socket is open. */
+  admit(session: string, member: ActiveMember): (socket: WebSocket) => void {
+    this.show(session, member, this.live().get(session)?.entry.state);
+    return socket => this.connect(session, member.uuid, socket);
   }
 
-  private connect(room: string, session: string, uuid: string, socket: WebSocket): void {
-    const live = this.live(room).get(session);
+  private connect(session: string, uuid: string, socket: WebSocket): void {
+    const live = this.live().get(session);
     if (live?.entry.uuid !== uuid) {
       socket.close(REMOVED);
       return;
     }
     live.socket?.close();
     live.socket = socket;
-    for (const entry of this.roster(room))
+    for (const entry of this.roster())
       if (entry.session !== session) send(socket, { kind: 'presence', entry });
     const hear = (text: string) => {
       const message = messageOf(text);
       // Its role may have changed since it came.
-      const own = this.live(room).get(session);
+      const own = this.live().get(session);
       if (message?.kind !== 'presence' || own?.socket !== socket) return;
       own.entry = { ...own.entry, state: soundPresence(message.state) };
-      this.tellMoved(room, session);
+      this.tellMoved(session);
     };
     let last: RawData;
     socket.on('message', data => {
@@ -102,31 +105,29 @@ export class RoomSessions {
       }, PAUSE);
     });
     socket.on('close', () => {
-      if (this.live(room).get(session)?.socket === socket) this.leave(room, session, uuid);
+      if (this.live().get(session)?.socket === socket) this.leave(session, uuid);
     });
   }
 
   /** Only one's own session. */
-  leave(room: string, session: string, uuid: string): void {
-    const sessions = this.live(room);
-    if (sessions.get(session)?.entry.uuid !== uuid) return;
-    sessions.delete(session);
-    if (!sessions.size) this.rooms.delete(room);
-    this.tell(room, { kind: 'left', session });
+  leave(session: string, uuid: string): void {
+    if (this.live().get(session)?.entry.uuid !== uuid) return;
+    this.all.delete(session);
+    this.tell({ kind: 'left', session });
   }
 
-  /** Shows the others where somebody is by now. A class of pointers would take all of the host's time. */
-  private tellMoved(room: string, session: string): void {
-    this.moved.set(`${room} ${session}`, { room, session });
+  /** Shows the others where somebody is by now. A class of pointers would take all of the process's time. */
+  private tellMoved(session: string): void {
+    this.moved.add(session);
     if (!this.isResting) this.tellSome();
   }
 
   private tellSome(): void {
     const begun = performance.now();
-    for (const [key, { room, session }] of this.moved) {
-      this.moved.delete(key);
-      const entry = this.rooms.get(room)?.get(session)?.entry;
-      if (entry) this.tell(room, { kind: 'presence', entry }, session);
+    for (const session of this.moved) {
+      this.moved.delete(session);
+      const entry = this.live().get(session)?.entry;
+      if (entry) this.tell({ kind: 'presence', entry }, session);
       if (performance.now() - begun > STRETCH) break;
     }
     this.isResting = true;
@@ -139,10 +140,10 @@ export class RoomSessions {
     ).unref();
   }
 
-  /** To everybody in a room but one session. */
-  tell(room: string, message: RoomMessage, except?: string): void {
+  /** To everybody but one session. */
+  tell(message: RoomMessage, except?: string): void {
     const text = JSON.stringify(message);
-    for (const [session, { socket }] of this.live(room)) {
+    for (const [session, { socket }] of this.live()) {
       if (!socket || session === except) continue;
       if (socket.bufferedAmount > MOST_WAITING) socket.terminate();
       else if (message.kind !== 'presence' || socket.bufferedAmount < MAX_WAITING) socket.send(text);
@@ -150,27 +151,26 @@ export class RoomSessions {
   }
 
   /** Has a member's sessions take up another role at once, or ends them. */
-  changeAccess(room: string, member: MemberRecord): void {
-    for (const [session, live] of this.live(room)) {
+  changeAccess(member: MemberRecord): void {
+    for (const [session, live] of this.live()) {
       const { entry, socket } = live;
       if (entry.uuid !== member.uuid) continue;
       if (socket) send(socket, { kind: 'access' });
       if (isActive(member)) {
         live.entry = entryOf(session, member, entry.state);
-        this.tell(room, { kind: 'presence', entry: live.entry }, session);
+        this.tell({ kind: 'presence', entry: live.entry }, session);
       } else {
-        this.leave(room, session, member.uuid);
+        this.leave(session, member.uuid);
         socket?.close(REMOVED);
       }
     }
   }
 
-  private live(room: string): Map<string, LiveSession> {
-    const sessions = this.rooms.get(room) ?? new Map<string, LiveSession>();
+  private live(): Map<string, LiveSession> {
     const oldest = Date.now() - PRESENCE_LIFETIME;
-    for (const [session, { socket, heard }] of sessions)
-      if (!socket && heard < oldest) sessions.delete(session);
-    return sessions;
+    for (const [session, { socket, heard }] of this.all)
+      if (!socket && heard < oldest) this.all.delete(session);
+    return this.all;
   }
 }
 

@@ -20,9 +20,10 @@ export class RoomStore {
 
   /**
    * Writes what `run` puts and removes. All processes take turns at writing, so it happens at the end, when it is known to
-   * the last byte: however long somebody thinks about a drawing, the others wait for the disk alone.
+   * the last byte: however long somebody thinks about a drawing, the others wait for the disk alone. `holds` has the last
+   * word then, when nobody else can write.
    */
-  transaction<T>(run: () => T): T {
+  transaction<T>(run: () => T, holds = () => true): T {
     const changes: typeof this.changes = new Map();
     this.changes = changes;
     let result: T;
@@ -33,6 +34,7 @@ export class RoomStore {
     }
     if (changes.size)
       this.data.transactionSync(() => {
+        if (!holds()) throw new Error('Another process has written meanwhile.');
         for (const { key, bytes } of changes.values())
           if (bytes) this.data.put(key, asBinary(bytes));
           else this.data.remove(key);
@@ -62,7 +64,12 @@ export class RoomStore {
   }
 
   put(key: RoomKey, value: unknown): void {
-    this.changes!.set(nameOf(key), { key, bytes: Buffer.from(JSON.stringify(value)) });
+    this.putText(key, JSON.stringify(value));
+  }
+
+  /** The same with a value that is JSON already. */
+  putText(key: RoomKey, text: string): void {
+    this.changes!.set(nameOf(key), { key, bytes: Buffer.from(text) });
   }
 
   remove(key: RoomKey): void {

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -34,7 +35,7 @@ export async function bundleForNode(entry, folder) {
 
 /** Builds the test's own script of the host, and that of the processes which keep its shared drawings. */
 export async function bundleHost(folder) {
-  process.env.TESSARY_ROOMS = await bundleForNode('host/rooms/keep-rooms.ts', folder);
+  process.env.TESSARY_ROOMS = await bundleForNode('host/rooms/keep-room.ts', folder);
   return bundleForNode('test/reliability/serve.ts', folder);
 }
 
@@ -53,4 +54,15 @@ export async function bundlePage(folder) {
     build: { outDir: folder, emptyOutDir: true, target: 'es2023' },
   });
   return folder;
+}
+
+/** Kills the processes that keep shared drawings, and not the host that has started them. */
+export function killRooms(host) {
+  const { stdout } = spawnSync('pgrep', ['-P', String(host.pid)], { encoding: 'utf8' });
+  for (const pid of stdout.split('\n').filter(Boolean))
+    try {
+      process.kill(Number(pid), 'SIGKILL');
+    } catch {
+      // It has just ended.
+    }
 }

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { pathToFileURL } from 'node:url';
-import { bundleHost, scratchFolder } from './bundle.mjs';
+import { bundleHost, killRooms, scratchFolder } from './bundle.mjs';
 
 /**
- * Kills the local host again and again while ten sessions draw in one room, and asks it for everything afterwards: no
+ * Kills the local host again and again while ten sessions draw in one room, and before that several times the process alone
+ * that keeps the room, and asks for everything afterwards: no
  * confirmed change may be gone, stand there twice or have another number, and the drawing must be what the changes make.
  * Usage: node test/reliability/killed-rooms.mjs [kills].
  */
@@ -35,15 +36,20 @@ for (let kills = 0; kills <= wanted; kills++) {
       headers: { 'X-Tessary-Token': token },
       body,
     });
-    if (!response.ok) throw new Error(await response.text());
-    return response.json();
+    const text = await response.text();
+    // Its process was killed: what was to be done is sent again, as sessions do.
+    if (response.status === 503) return ask(request);
+    if (!response.ok) throw new Error(text);
+    return JSON.parse(text);
   };
   if (kills) await compare(ask);
   else await ask({ op: 'create', name: 'Poster', state: first });
-  if (kills < wanted) setTimeout(() => child.kill('SIGKILL'), 50 + Math.random() * 500);
+  const hunting = setInterval(() => killRooms(child), 300 + Math.random() * 300);
+  if (kills < wanted) setTimeout(() => child.kill('SIGKILL'), 50 + Math.random() * 2000);
   else child.kill('SIGKILL');
   await Promise.all(Array.from({ length: 10 }, () => draw(ask)));
   await ended;
+  clearInterval(hunting);
 }
 console.log(`${confirmed.size} changes confirmed, host killed ${wanted} times: ${problems.length} problems`);
 for (const problem of problems.slice(0, 10)) console.log(problem);

@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { pathToFileURL } from 'node:url';
-import { bundleForNode, bundleHost, scratchFolder } from './bundle.mjs';
+import { bundleForNode, bundleHost, killRooms, scratchFolder } from './bundle.mjs';
 
 /**
- * Ten people draw in each of many rooms at random while the local host is killed again and again: all must end with the
- * same drawing. Usage: node test/reliability/killed-together.mjs [rooms] [first].
+ * Ten people draw in each of many rooms at random while the local host, or the processes that keep the rooms, are killed
+ * again and again: all must end with the same drawing. Usage: node test/reliability/killed-together.mjs [rooms] [first].
  */
 const rooms = Number(process.argv[2] || 40);
 const first = Number(process.argv[3] || 0);
@@ -31,7 +31,10 @@ const killing = (async () => {
     entered = await enterHost(String((await once(child.stdout, 'data'))[0]).trim());
     const ended = once(child, 'exit');
     const until = Date.now() + 300 + Math.random() * 3000;
-    while (!isOver && Date.now() < until) await new Promise(resolve => setTimeout(resolve, 50));
+    while (!isOver && Date.now() < until) {
+      await new Promise(resolve => setTimeout(resolve, 50));
+      if (Math.random() < 0.05) killRooms(child);
+    }
     entered = null;
     child.kill('SIGKILL');
     await ended;

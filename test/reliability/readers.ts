@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib';
-import { checkOutcome } from '../../host/rooms/room-states';
+import { checkOutcome } from '../../host/rooms/room-drawing';
 import { loadActionSets, parseActionsFile } from '../../src/automation/actions/sound-actions';
 import { importCsvDataSets, loadVariableLibrary } from '../../src/automation/variables/exchange-data-sets';
 import { isExpectedError } from '../../src/base/user-error';

@@ -15,13 +15,13 @@ import { serializeRoomState } from '../../src/engines/sharing/room-state';
 import { validateData } from '../../src/files/format/validate-data';
 import { registerRecordChecks } from '../../src/record-checks';
 import { HostError } from '../host-error';
-import { hashOf } from '../people';
+import { type Acquaintance, hashOf } from '../people';
+import type { Guests, RoomCall, RoomQuestion } from './process-messages';
 import { parsedRequest } from './request-bodies';
 import { RoomAccess } from './room-access';
-import type { Acquaintance, RoomCall, RoomQuestion } from './room-process';
-import { type ActiveMember, knownGuest, RoomRecords } from './room-records';
+import { assetsSize, checkOutcome, RoomDrawing } from './room-drawing';
+import { type ActiveMember, isActive, knownGuest, RoomRecords } from './room-records';
 import { RoomSessions } from './room-sessions';
-import { assetsSize, checkOutcome, RoomStates } from './room-states';
 import type { RoomStore } from './room-store';
 
 const GONE = 'This shared document no longer exists.';
@@ -31,118 +31,138 @@ const STOPPED = 'The owner stopped sharing this document.';
 const MAX_TOLD = 60_000;
 
 /**
- * Keeps drawings that people of this host share, each in a room of its own, and numbers what they change. Every operation
- * runs in one go, so that none comes between another one's look at a room and its change.
+ * A drawing that people of this host share: says who may do what in it, and numbers what they change. Every operation runs
+ * in one go, so that none comes between another one's look at the room and its change.
  */
-export class Rooms {
+export class Room {
+  private readonly records: RoomRecords;
   private readonly store: RoomStore;
-  private readonly states = new RoomStates();
+  private readonly drawing: RoomDrawing;
   private readonly sessions = new RoomSessions();
   private readonly access: RoomAccess;
+  private known: Guests | null = null;
 
-  constructor(people: readonly Acquaintance[], store: RoomStore) {
+  constructor(id: string, people: readonly Acquaintance[], store: RoomStore) {
     registerRecordChecks();
     this.store = store;
-    this.access = new RoomAccess(people, this.sessions);
+    this.records = new RoomRecords(store, id);
+    this.drawing = new RoomDrawing(this.records);
+    this.access = new RoomAccess(this.records, people, this.sessions);
   }
 
-  answer({ room, person, token, sender, body }: RoomQuestion): unknown {
+  /** Whether nobody has it open. */
+  get isLeft(): boolean {
+    return this.sessions.isEmpty;
+  }
+
+  /** The same record until somebody has come, or may do something else. */
+  get guests(): Guests {
+    const guests = this.records.members().flatMap(member => {
+      const { browser, role } = member;
+      return browser && isActive(member)
+        ? [[browser, canEditRole(role as Role) ? 'editor' : 'commenter']]
+        : [];
+    });
+    this.known ??= Object.fromEntries(guests);
+    return this.known!;
+  }
+
+  /** The number of a change, if that is kept. */
+  find(change: string): { seq: number } | null {
+    const seq = this.records.numberOf(change);
+    return seq === undefined ? null : { seq };
+  }
+
+  answer({ person, token, sender, body }: RoomQuestion): unknown {
     return refusing(() => {
       const request = parsedRequest(body, sender);
-      if (request.room !== room) throw new CollabError('Invalid document id.', 400);
+      if (request.room !== this.records.id) throw new CollabError('Invalid document id.', 400);
       return this.run(request, person, token);
     });
   }
 
-  /** Lets a session talk to the others of its room. */
-  connect({ room: id, session, person, token }: RoomCall & { session: string }) {
-    return refusing(() => {
-      const { room, member } = this.memberOf(id, person, token);
-      return this.sessions.admit(room.id, sessionId(session), member);
-    });
+  /** Lets a session talk to the others. */
+  connect({ session, person, token }: RoomCall & { session: string }) {
+    return refusing(() => this.sessions.admit(sessionId(session), this.memberOf(person, token)));
   }
 
   private run(request: CollabRequest, person: RoomCall['person'], token: string): unknown {
     if (request.op === 'create') return this.create(request, person);
     if (request.op === 'join') return this.join(request, person, token);
-    const { room, member } = this.memberOf(request.room, person, token);
-    const isClosed = !!room.meta!.closed;
+    const member = this.memberOf(person, token);
+    const isClosed = !!this.records.meta!.closed;
     if (isClosed && request.op !== 'sync') throw new CollabError(STOPPED, 410);
     switch (request.op) {
       case 'sync':
-        return this.sync(room, member, request);
+        return this.sync(member, request);
       case 'commit':
-        return this.commit(room, member, request);
+        return this.commit(member, request);
       case 'presence':
-        return this.presence(room, member, request);
+        return this.presence(member, request);
       case 'leave':
-        this.sessions.leave(room.id, sessionId(request.session), member.uuid);
+        this.sessions.leave(sessionId(request.session), member.uuid);
         return { ok: true };
       case 'members':
-        return this.access.members(room, member);
+        return this.access.members(member);
     }
     if (member.role !== 'owner') throw new CollabError('Only the owner can manage who has access.', 403);
-    return this.store.transaction(() => this.manage(room, request)) ?? { ok: true };
+    return this.records.change(() => this.manage(request)) ?? { ok: true };
   }
 
-  private manage(room: RoomRecords, request: CollabRequest): unknown {
+  private manage(request: CollabRequest): unknown {
+    this.known = null;
     switch (request.op) {
       case 'invite':
-        return this.access.invite(room, request);
+        return this.access.invite(request);
       case 'invite-user':
-        return this.access.inviteUser(room, request);
+        return this.access.inviteUser(request);
       case 'uninvite-user':
-        return this.access.uninviteUser(room, request);
+        return this.access.uninviteUser(request);
       case 'role':
-        return this.access.setRole(room, request);
+        return this.access.setRole(request);
       case 'revoke-invites':
-        return this.access.revokeInvites(room, request);
+        return this.access.revokeInvites(request);
       case 'stop':
-        return this.stop(room);
+        return this.stop();
       default:
         throw new CollabError('Unknown operation.', 400);
     }
   }
 
-  private room(id: unknown): RoomRecords {
-    if (typeof id !== 'string' || !ROOM_ID_PATTERN.test(id))
-      throw new CollabError('Invalid document id.', 400);
-    return new RoomRecords(this.store, id);
-  }
-
   /** Who asks: somebody whom the host knows, or a guest whom this room knows. */
-  private callerOf(room: RoomRecords, person: RoomCall['person'], token: string): CollabUser | null {
+  private callerOf(person: RoomCall['person'], token: string): CollabUser | null {
     if (person) return { uuid: person.uuid, username: person.name };
     const guest = knownGuest(this.store, hashOf(token));
-    const member = guest?.room === room.id && room.member(guest.uuid);
+    const member = guest?.room === this.records.id && this.records.member(guest.uuid);
     return member ? { uuid: member.uuid, username: member.username, guest: true } : null;
   }
 
-  private memberOf(id: unknown, person: RoomCall['person'], token: string) {
-    const room = this.room(id);
-    const caller = this.callerOf(room, person, token);
+  private memberOf(person: RoomCall['person'], token: string): ActiveMember {
+    const caller = this.callerOf(person, token);
     if (!caller) throw new HostError(401, 'wrong_token', 'Sign in with Cirrane to continue.');
-    if (!room.meta) throw new CollabError(GONE, 404);
-    const member = room.member(caller.uuid);
-    if (!member || member.role === 'removed' || (caller.guest && !this.access.isOpen(room)))
+    if (!this.records.meta) throw new CollabError(GONE, 404);
+    const member = this.records.member(caller.uuid);
+    if (!member || !isActive(member) || (caller.guest && !this.access.isOpen))
       throw new CollabError('You no longer have access to this document.', 403);
-    return { room, member: member as ActiveMember };
+    return member;
   }
 
-  private create({ room: id, name, state }: CollabRequest<'create'>, person: RoomCall['person']) {
-    if (!person) throw new CollabError('Only the server owner can share documents here.', 403);
-    const room = this.room(id);
-    if (room.meta) throw new CollabError('This document is already shared.', 409);
+  private create({ name, state }: CollabRequest<'create'>, person: RoomCall['person']) {
+    // The host tells guests, unless they write it in another way than pages.
+    if (!person) throw new CollabError('Invalid request.', 400);
+    const { records } = this;
+    if (records.meta) throw new CollabError('This document is already shared.', 409);
     const { nodes, assets, comments } = checkedState(state);
     const owner = { uuid: person.uuid, username: person.name };
     const created = Date.now();
-    this.store.transaction(() => {
-      room.addAssets(assets);
-      room.checkpoint = { seq: 0, nodes: [...nodes], comments };
-      room.putMember({ ...owner, role: 'owner', joined: created });
-      room.meta = { owner, name: String(name || 'Untitled').slice(0, 200), created };
+    records.addAssets(assets);
+    records.keepCheckpoint({ seq: 0, nodes, comments });
+    // With this it is there.
+    records.change(() => {
+      records.putMember({ ...owner, role: 'owner', joined: created });
+      records.meta = { owner, name: String(name || 'Untitled').slice(0, 200), created };
     });
-    return { room: room.id };
+    return { room: records.id };
   }
 
   private join(
@@ -150,16 +170,16 @@ export class Rooms {
     person: RoomCall['person'],
     token: string,
   ): CollabAnswer<'join'> {
-    const room = this.room(request.room);
-    const { meta } = room;
+    const { id, meta } = this.records;
     if (!meta) throw new CollabError(GONE, 404);
     if (meta.closed) throw new CollabError(STOPPED, 410);
-    const caller = this.callerOf(room, person, token);
-    const { member, secret } = this.store.transaction(() => this.access.admit(room, caller, request));
+    const caller = this.callerOf(person, token);
+    this.known = null;
+    const { member, secret } = this.records.change(() => this.access.admit(caller, request));
     const { uuid, username, guest, role, review } = member;
-    const { seq, state } = this.states.loadForNewcomer(room);
+    const { seq, state } = this.drawing.loadForNewcomer();
     return {
-      room: room.id,
+      room: id,
       user: { uuid, username, ...(guest && { guest }) },
       ...(secret && { secret }),
       role,
@@ -172,20 +192,16 @@ export class Rooms {
     };
   }
 
-  private sync(
-    room: RoomRecords,
-    { role, since: first = 0 }: ActiveMember,
-    { since: given }: CollabRequest<'sync'>,
-  ) {
+  private sync({ role, since: first = 0 }: ActiveMember, { since: given }: CollabRequest<'sync'>) {
     const since = Number.isInteger(given) && given >= 0 ? given : 0;
-    const { head } = room;
-    const now = { head, role, serverTime: Date.now(), ...(room.meta!.closed && { stopped: true }) };
+    const { head, meta } = this.records;
+    const now = { head, role, serverTime: Date.now(), ...(meta!.closed && { stopped: true }) };
     // Whoever is ahead has seen what a restored copy of the disk doesn't hold; what was before them is not for them.
     if (since > head || since < first || head - since > RESET_GAP)
       return { ...now, records: [], reset: true };
     const records: RoomRecord[] = [];
     let characters = 0;
-    for (const record of room.changes(since + 1, Math.min(head, since + MAX_SYNC_RECORDS))) {
+    for (const record of this.records.changes(since + 1, Math.min(head, since + MAX_SYNC_RECORDS))) {
       records.push(record);
       const { assets = {}, ...edits } = record.batch;
       characters += assetsSize(Object.values(assets)) + JSON.stringify(edits).length;
@@ -196,59 +212,59 @@ export class Rooms {
     return { ...now, records, more: since + records.length < head };
   }
 
-  private commit(room: RoomRecords, member: ActiveMember, { session, batch }: CollabRequest<'commit'>) {
+  private commit(member: ActiveMember, { session, batch }: CollabRequest<'commit'>) {
     const { uuid, username, guest, role } = member;
     if (!canCommentRole(role)) throw new CollabError('This document is view only for you.', 403);
     checkBatch(batch);
     const isEdit = !!batch.nodes?.length || !!Object.keys(batch.assets ?? {}).length;
     if (isEdit && !canEditRole(role))
       throw new CollabError('You can comment on this document but not edit it.', 403);
+    const known = this.records.numberOf(batch.id);
+    if (known !== undefined) return { seq: known, duplicate: true };
     if (guest && isMemoryShort())
       throw new CollabError('This document has become too large for changes of guests.', 413);
     const by = { uuid, username, ...(guest && { guest }) };
     const from = typeof session === 'string' ? session.slice(0, 100) : null;
-    const record = this.store.transaction(() => this.keep(room, { batch, by, session: from }, role));
-    if (typeof record === 'number') return { seq: record, duplicate: true };
 
+    const record = this.keep({ batch, by, session: from }, role);
     const { seq } = record;
     const isSmall = JSON.stringify(record).length <= MAX_TOLD;
-    this.sessions.tell(room.id, { kind: 'committed', seq, ...(isSmall && { record }) });
-    this.states.keepCheckpoint(room, this.store);
-    if (batch.assets) this.states.dropOldPictures(room, this.store);
+    this.sessions.tell({ kind: 'committed', seq, ...(isSmall && { record }) });
+    this.drawing.keepCheckpoint();
+    if (batch.assets) this.drawing.dropOldPictures();
     return { seq };
   }
 
-  /** Gives a change its number and keeps it, or answers the number that it has already. */
-  private keep(room: RoomRecords, { batch, by, session }: Omit<RoomRecord, 'seq' | 'time'>, role: Role) {
-    const known = room.numberOf(batch.id);
-    if (known !== undefined) return known;
-    const { state } = this.states.load(room);
+  /** Gives a change its number and keeps it. */
+  private keep({ batch, by, session }: Omit<RoomRecord, 'seq' | 'time'>, role: Role): RoomRecord {
+    const { state } = this.drawing.load();
     const { id, nodes } = batch;
-    const back = this.states.broughtBack(room, batch);
+    const back = this.drawing.broughtBack(batch);
     const assets = (batch.assets || Object.keys(back).length > 0) && { ...batch.assets, ...back };
     const comments = batch.comments && checkCommentOps(batch.comments, state.comments, by, role);
     const kept = { id, ...(nodes && { nodes }), ...(assets && { assets }), ...(comments && { comments }) };
     checkOutcome(state, kept);
-    const record: RoomRecord = { seq: room.head + 1, batch: kept, by, session, time: Date.now() };
-    room.append(record);
+    const record: RoomRecord = { seq: this.records.head + 1, batch: kept, by, session, time: Date.now() };
+    this.records.append(record);
     return record;
   }
 
-  private presence(room: RoomRecords, member: ActiveMember, request: CollabRequest<'presence'>) {
-    this.sessions.show(room.id, sessionId(request.session), member, request.state);
-    return { roster: this.sessions.roster(room.id), role: member.role, serverTime: Date.now() };
+  private presence(member: ActiveMember, request: CollabRequest<'presence'>) {
+    this.sessions.show(sessionId(request.session), member, request.state);
+    return { roster: this.sessions.roster(), role: member.role, serverTime: Date.now() };
   }
 
   /** Members can still fetch what others had done before. */
-  private stop(room: RoomRecords): void {
-    room.meta = { ...room.meta!, closed: Date.now() };
-    for (const { id } of room.invites()) room.removeInvite(id);
-    for (const { username } of room.allNamed()) room.removeNamed(username);
-    this.sessions.tell(room.id, { kind: 'access' });
+  private stop(): void {
+    const { records } = this;
+    records.meta = { ...records.meta!, closed: Date.now() };
+    for (const { id } of records.invites()) records.removeInvite(id);
+    for (const { username } of records.allNamed()) records.removeNamed(username);
+    this.sessions.tell({ kind: 'access' });
   }
 }
 
-/** Whether the drawings take so much that whoever opens one needs what is left. What is no longer used is cleared first. */
+/** Whether the drawing takes so much that whoever opens it needs what is left. What is no longer used is cleared first. */
 function isMemoryShort(): boolean {
   const isShort = () => {
     const { used_heap_size: used, heap_size_limit: most } = getHeapStatistics();

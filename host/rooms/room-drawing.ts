@@ -1,4 +1,3 @@
-import { keepLatest } from '../../src/base/keep-latest';
 import type { Asset, Node } from '../../src/core/document/node';
 import { SYMBOLS_NODE_ID } from '../../src/core/document/symbol-records';
 import { NEEDS_PICTURES, RESET_GAP } from '../../src/engines/sharing/api';
@@ -12,10 +11,6 @@ import { soundAssets } from '../../src/files/format/validate-data';
 import { MAX_DECODED_BYTES } from '../../src/files/format/write-document';
 import { namedAssets } from './named-assets';
 import type { RoomRecords } from './room-records';
-import type { RoomStore } from './room-store';
-
-/** Rooms whose drawings stay in memory. */
-const KEPT_ROOMS = 4;
 
 const CHECKPOINT_EVERY = 200;
 
@@ -37,7 +32,7 @@ const MOST_STORED = 3 * MAX_DECODED_BYTES;
 /** Pictures that went for good and are still known by their ids. */
 const MOST_GONE = 10_000;
 
-interface KeptRoom {
+interface KeptDrawing {
   seq: number;
   /** Its pictures are those that the drawing shows, and some that it showed not long ago. */
   state: LiveRoomState;
@@ -47,19 +42,21 @@ interface KeptRoom {
   effort: number;
 }
 
-/** The drawings of rooms as they are after the newest change. */
-export class RoomStates {
-  private readonly kept = new Map<string, KeptRoom>();
+/** The drawing of a room as it is after the newest change. */
+export class RoomDrawing {
+  private readonly room: RoomRecords;
   private readonly mostStored: number;
+  private kept: KeptDrawing | null = null;
 
-  constructor(mostStored = MOST_STORED) {
+  constructor(room: RoomRecords, mostStored = MOST_STORED) {
+    this.room = room;
     this.mostStored = mostStored;
   }
 
-  /** Brings a drawing up to what is stored, whoever stored it. */
-  load(room: RoomRecords): KeptRoom {
+  /** Brings it up to what is stored, whoever stored it. */
+  load(): KeptDrawing {
+    const { room, kept: old } = this;
     const { head } = room;
-    const old = this.kept.get(room.id);
     const kept = old && old.seq <= head ? old : fromCheckpoint(room);
     for (const { seq, batch } of kept.seq < head ? room.changes(kept.seq + 1, head) : []) {
       const begun = performance.now();
@@ -74,12 +71,13 @@ export class RoomStates {
       hideUnseen(kept);
       takeShown(room, kept);
     }
-    return keepLatest(this.kept, room.id, kept, KEPT_ROOMS);
+    this.kept = kept;
+    return kept;
   }
 
   /** The drawing for somebody who comes, without pictures that were deleted. */
-  loadForNewcomer(room: RoomRecords): KeptRoom {
-    const kept = this.load(room);
+  loadForNewcomer(): KeptDrawing {
+    const kept = this.load();
     hideUnseen(kept);
     return kept;
   }
@@ -88,11 +86,11 @@ export class RoomStates {
    * The pictures that a change brings back, as undoing a deletion does, and that not everybody has. Those that went for good
    * it has to carry: whoever brings them back has them.
    */
-  broughtBack(room: RoomRecords, { nodes = [], assets = {} }: ChangeBatch): Record<string, Asset> {
-    const { hidden } = this.load(room);
+  broughtBack({ nodes = [], assets = {} }: ChangeBatch): Record<string, Asset> {
+    const { hidden } = this.load();
     const back = Array.from(namedAssets(nodes, hidden), (id): [string, Asset | undefined] => [
       id,
-      room.asset(id) ?? (Object.hasOwn(assets, id) ? assets[id] : undefined),
+      this.room.asset(id) ?? (Object.hasOwn(assets, id) ? assets[id] : undefined),
     ]);
     if (back.some(([, asset]) => !asset))
       throw new CollabError('A picture in this change was deleted long ago.', NEEDS_PICTURES);
@@ -100,11 +98,12 @@ export class RoomStates {
   }
 
   /** Pictures that nothing shows don't fill the disk: beyond a limit the oldest go for good. */
-  dropOldPictures(room: RoomRecords, store: RoomStore): void {
+  dropOldPictures(): void {
+    const { room } = this;
     if (room.assetsWeight <= this.mostStored) return;
-    const kept = this.load(room);
+    const kept = this.load();
     hideUnseen(kept);
-    tidyUp(store, () => {
+    const tidy = () => {
       const gone: string[] = [];
       for (const id of kept.hidden) {
         if (room.assetsWeight <= (this.mostStored * 2) / 3) break;
@@ -115,43 +114,45 @@ export class RoomStates {
         room.forgetAsset(id);
         kept.hidden.delete(id);
       }
-    });
+    };
+    tidyUp(() => room.change(tidy));
   }
 
   /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
-  keepCheckpoint(room: RoomRecords, store: RoomStore): void {
-    const kept = this.load(room);
+  keepCheckpoint(): void {
+    const { room } = this;
+    const kept = this.load();
     const isDue =
       !(room.head % CHECKPOINT_EVERY) || kept.effort > MOST_EFFORT || room.logWeight > MOST_LOGGED;
     if (!isDue) return;
     const { seq, state, hidden } = kept;
     kept.effort = 0;
-    tidyUp(store, () => {
+    tidyUp(() => {
       const { nodes, comments } = state;
-      room.checkpoint = { seq, nodes: [...nodes], comments, hidden: [...hidden] };
+      room.keepCheckpoint({ seq, nodes, comments, hidden: [...hidden] });
       room.forgetBefore(seq - RESET_GAP, MOST_LOGGED / 2);
     });
   }
 }
 
 /** The changes are all there, whatever comes of this; the next one only takes longer. */
-function tidyUp(store: RoomStore, run: () => void): void {
+function tidyUp(run: () => void): void {
   try {
-    store.transaction(run);
+    run();
   } catch (error) {
     console.error(error);
   }
 }
 
-function fromCheckpoint(room: RoomRecords): KeptRoom {
-  const { seq, nodes, comments, hidden = [] } = room.checkpoint!;
+function fromCheckpoint(room: RoomRecords): KeptDrawing {
+  const { seq, nodes, comments, hidden = [] } = room.checkpoint;
   const state = { nodes: new Map(nodes), assets: new Map<string, Asset>(), comments };
   const known = new Set(room.assetIds());
   return { seq, state, hidden: new Set([...hidden.filter(id => known.has(id)), ...known]), effort: 0 };
 }
 
 /** A drawing that comes from the disk takes only those pictures along that it shows. */
-function takeShown(room: RoomRecords, { state: { nodes, assets }, hidden }: KeptRoom): void {
+function takeShown(room: RoomRecords, { state: { nodes, assets }, hidden }: KeptDrawing): void {
   for (const id of namedAssets(nodes.values(), hidden)) {
     const asset = room.asset(id);
     if (!asset) continue;
@@ -160,7 +161,7 @@ function takeShown(room: RoomRecords, { state: { nodes, assets }, hidden }: Kept
   }
 }
 
-function hideUnseen({ state: { nodes, assets }, hidden }: KeptRoom): void {
+function hideUnseen({ state: { nodes, assets }, hidden }: KeptDrawing): void {
   const seen = namedAssets(nodes.values(), assets.keys());
   for (const id of [...assets.keys()])
     if (!seen.has(id)) {

@@ -1,15 +1,18 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
+import type { Node } from '../../src/core/document/node';
 import { checkBatch } from '../../src/engines/sharing/check-batch';
 import type { ChangeBatch } from '../../src/engines/sharing/records';
 import { namedAssets } from './named-assets';
+import { checkOutcome, RoomDrawing } from './room-drawing';
 import { RoomRecords } from './room-records';
-import { checkOutcome, RoomStates } from './room-states';
+
 import { RoomStore } from './room-store';
+import { splitStore } from './split-store';
 
 test('a drawing takes the pictures that a file may show, however many it showed before', () => {
   const { nodes, layers } = Document.create();
@@ -34,17 +37,15 @@ test('pictures that are placed and deleted again and again don’t fill the disk
   const store = new RoomStore(folder);
   const room = new RoomRecords(store, 'r');
   const { nodes, layers } = Document.create();
-  store.transaction(() => {
-    room.checkpoint = { seq: 0, nodes: [...nodes], comments: null };
-  });
-  const states = new RoomStates(9000);
+  room.keepCheckpoint({ seq: 0, nodes, comments: null });
+  const drawing = new RoomDrawing(room, 9000);
   const keep = (batch: Omit<ChangeBatch, 'id'>) => {
     const seq = room.head + 1;
-    const assets = { ...batch.assets, ...states.broughtBack(room, { id: '', ...batch }) };
+    const assets = { ...batch.assets, ...drawing.broughtBack({ id: '', ...batch }) };
     const kept = { id: `b${seq}`, ...batch, assets };
     const by = { uuid: 'u', username: 'u' };
-    store.transaction(() => room.append({ seq, by, session: null, time: Date.now(), batch: kept }));
-    states.dropOldPictures(room, store);
+    room.append({ seq, by, session: null, time: Date.now(), batch: kept });
+    drawing.dropOldPictures();
   };
   const picture = (n: number) => ({ [`a${n}`]: { data: `data:,${'x'.repeat(790)}` } });
   const place = (n: number) => ({
@@ -61,12 +62,12 @@ test('pictures that are placed and deleted again and again don’t fill the disk
   expect(room.asset('a1')).toBeUndefined();
   expect([...room.changes(1, room.head)]).toHaveLength(79);
 
-  const anew = new RoomStates();
-  for (const known of [states, anew])
-    expect(() => known.broughtBack(room, { id: '', nodes: [place(1)] })).toThrow('deleted long ago');
-  expect(anew.broughtBack(room, { id: '', nodes: [place(39)] })).toEqual(picture(39));
+  const anew = new RoomDrawing(room);
+  for (const known of [drawing, anew])
+    expect(() => known.broughtBack({ id: '', nodes: [place(1)] })).toThrow('deleted long ago');
+  expect(anew.broughtBack({ id: '', nodes: [place(39)] })).toEqual(picture(39));
   keep({ nodes: [place(1)], assets: picture(1) });
-  expect([...new RoomStates().loadForNewcomer(room).state.assets.keys()].sort()).toEqual(['a0', 'a1']);
+  expect([...new RoomDrawing(room).loadForNewcomer().state.assets.keys()].sort()).toEqual(['a0', 'a1']);
   await store.close();
   await rm(folder, { recursive: true });
 });
@@ -78,22 +79,50 @@ test('changes that weigh much go, the oldest first, and only what is left counts
   const by = { uuid: 'u', username: 'u' };
   const change = (seq: number) => {
     const batch = { id: `b${seq}`, nodes: [{ id: 'a', set: { name: 'x'.repeat(1000) } }] };
-    store.transaction(() => room.append({ seq, by, session: null, time: Date.now(), batch }));
+    room.append({ seq, by, session: null, time: Date.now(), batch });
   };
   const left = () => Array.from(room.changes(1, room.head), ({ seq }) => seq);
   for (let seq = 1; seq <= 10; seq++) change(seq);
   const all = room.logWeight;
-  store.transaction(() => room.forgetBefore(6, all));
+  room.forgetBefore(6, all);
   expect([left(), room.logWeight / all]).toEqual([[6, 7, 8, 9, 10], expect.closeTo(0.5, 1)]);
-  store.transaction(() => room.forgetBefore(0, all / 4));
+  room.forgetBefore(0, all / 4);
   expect(left()).toEqual([9, 10]);
   expect(() =>
-    store.transaction(() => {
-      room.forgetBefore(11, 0);
+    room.change(() => {
+      room.dropAsset('a');
       throw new Error('No.');
     }),
   ).toThrow('No.');
-  expect(left()).toEqual([9, 10]);
+  expect(room.assetIds()).toEqual([]);
+  await store.close();
+  await rm(folder, { recursive: true });
+});
+
+test('a large drawing is kept in parts, of which none is left over', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
+  const store = new RoomStore(folder);
+  const room = new RoomRecords(store, 'r');
+  const nodes = (count: number) =>
+    Array.from({ length: count }, (_, n): [string, Node] => [
+      `n${n}`,
+      { id: `n${n}`, name: 'x'.repeat(1_000_000) } as Node,
+    ]);
+  const by = { uuid: 'u', username: 'u' };
+  for (const [seq, count] of [
+    [0, 11],
+    [1, 5],
+  ]) {
+    if (seq) room.append({ seq, by, session: null, time: Date.now(), batch: { id: 'b' } });
+    room.keepCheckpoint({ seq, nodes: nodes(count), comments: null });
+    expect(room.checkpoint).toEqual({ seq, nodes: nodes(count), comments: null });
+  }
+  expect(store.keys(['r', 'cp part', 0], ['r', 'cp part', 9])).toEqual([
+    ['r', 'cp part', 1, 0],
+    ['r', 'cp part', 1, 1],
+  ]);
+  // Somebody has written meanwhile who knew of the change.
+  expect(() => room.keepCheckpoint({ seq: 0, nodes: [], comments: null })).toThrow('meanwhile');
   await store.close();
   await rm(folder, { recursive: true });
 });
@@ -106,4 +135,34 @@ test('what a guest makes up holds up nobody else', () => {
   expect(performance.now() - begun).toBeLessThan(2000);
   const set = Object.fromEntries(many.map(name => [`k${name}`, 1]));
   expect(() => checkBatch({ id: 'x', nodes: [{ id: 'a', set }] })).toThrow('Invalid change.');
+});
+
+test('rooms that earlier versions kept in one store get stores of their own', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
+  const all = new RoomStore(folder);
+  const guest = { room: 'b', uuid: 'u' };
+  all.transaction(() => {
+    for (const room of ['a', 'b'])
+      for (const kind of ['meta', 'seq']) all.put([room, kind], `${kind} of ${room}`);
+    all.put(['', 'guest', 'x'], guest);
+  });
+  await all.close();
+  await splitStore(folder);
+  await splitStore(folder);
+  const [a, b] = ['a', 'b'].map(room => new RoomStore(join(folder, room)));
+  expect([a, b].map(store => store.keys([''], ['z']))).toEqual([
+    [
+      ['a', 'meta'],
+      ['a', 'seq'],
+    ],
+    [
+      ['', 'guest', 'x'],
+      ['b', 'meta'],
+      ['b', 'seq'],
+    ],
+  ]);
+  expect([a.get(['a', 'seq']), b.get(['', 'guest', 'x'])]).toEqual(['seq of a', guest]);
+  expect((await readdir(folder)).sort()).toEqual(['a', 'b']);
+  for (const store of [a, b]) await store.close();
+  await rm(folder, { recursive: true });
 });

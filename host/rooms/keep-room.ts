@@ -1,0 +1,90 @@
+import type { Socket } from 'node:net';
+import { join } from 'node:path';
+import { asHostError } from '../host-error';
+import type { Acquaintance } from '../people';
+import { WebSockets } from '../web-sockets';
+import type { FromRoom, Guests, ToRoom } from './process-messages';
+import { Room } from './room';
+import { RoomStore } from './room-store';
+
+/** Bytes that are handed over at once. */
+const PIECE = 1_000_000;
+
+/** So long after the last word from anybody the drawing counts as left, in milliseconds: pages that are reloaded come again. */
+const PATIENCE = 10_000;
+
+/** The script of a process that keeps one drawing, and ends with the host. */
+const [, , folder] = process.argv;
+const people: Acquaintance[] = [];
+const sockets = new WebSockets();
+/** How long requests begin whose rest is still to come. */
+const beginnings = new Map<number, Buffer[]>();
+let room: Room;
+let guests: Guests;
+let heard = Number.POSITIVE_INFINITY;
+
+process.on('uncaughtException', error => console.error(error));
+process.on('disconnect', () => process.exit());
+// It may have ended while this one began.
+if (!process.connected) process.exit();
+process.on('message', (message: ToRoom, line?: Socket) => {
+  heard = Date.now();
+  if (message.people) people.splice(0, people.length, ...message.people);
+  if ('open' in message) {
+    attempt(() => {
+      room = new Room(message.open, people, new RoomStore(join(folder, message.open)));
+      tellGuests();
+    });
+  } else if ('piece' in message) {
+    const pieces = beginnings.get(message.of) ?? [];
+    beginnings.set(message.of, pieces);
+    pieces.push(message.piece);
+  } else if ('forget' in message) beginnings.delete(message.forget);
+  else if ('ask' in message) {
+    const body = Buffer.concat([...(beginnings.get(message.of) ?? []), message.ask.body]);
+    beginnings.delete(message.of);
+    answer(() => room.answer({ ...message.ask, body }));
+  } else if ('find' in message) answer(() => room.find(message.find));
+  else if ('disconnect' in message) sockets.disconnect(message.disconnect);
+  else if (line) {
+    const { headers, head, ...visit } = message.connect;
+    const request = { method: 'GET', url: '', headers };
+    const admit = () => ({ uuid: visit.person?.uuid, use: room.connect(visit) });
+    sockets.take(request, line, Buffer.from(head), admit);
+  }
+});
+setInterval(() => {
+  if (Date.now() - heard > PATIENCE && !beginnings.size && room.isLeft) tell({ isLeft: true });
+}, PATIENCE / 2);
+
+function answer(run: () => unknown): void {
+  attempt(() => {
+    const bytes = Buffer.from(JSON.stringify(run()));
+    // Whoever has just come is known before they ask for more.
+    tellGuests();
+    for (let start = 0; start < bytes.length; start += PIECE) {
+      const end = start + PIECE;
+      tell({ piece: bytes.subarray(start, end), isLast: end >= bytes.length });
+    }
+  });
+}
+
+function attempt(run: () => void): void {
+  try {
+    run();
+  } catch (error) {
+    const { status, code, message } = asHostError(error);
+    tell({ status, code, message });
+  }
+}
+
+function tellGuests(): void {
+  if (room.guests === guests) return;
+  guests = room.guests;
+  tell({ guests });
+}
+
+function tell(message: FromRoom): void {
+  // The host may end at any time.
+  process.send!(message, undefined, {}, () => {});
+}
