@@ -88,6 +88,13 @@ it('finds with the magic wand what differs no more than the tolerances say', () 
     [{ fill: gradient as never }, { fill: solid('#808080') }, MAGIC_WAND_DEFAULTS, true],
     [{ fill: null }, { fill: null }, MAGIC_WAND_DEFAULTS, true],
     [{ fill: null }, { fill: solid('#000000') }, MAGIC_WAND_DEFAULTS, false],
+    [{ fill: { type: 'pattern', id: 'up' } }, { fill: null }, MAGIC_WAND_DEFAULTS, false],
+    [
+      { fill: { type: 'pattern', id: 'up' } },
+      { fill: { type: 'pattern', id: 'down' } },
+      MAGIC_WAND_DEFAULTS,
+      false,
+    ],
     [{ opacity: 0.5 }, { opacity: 0.55 }, opacity, true],
     [{ opacity: 0.5 }, { opacity: 0.56 }, opacity, false],
     [{ stroke: null }, { stroke: solid('#000000'), strokeWidth: 1 }, weight, true],

@@ -1,7 +1,7 @@
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { selectSameCandidates, wholeObject } from '../../editing/operations/select-same';
+import { paintKey, selectSameCandidates, wholeObject } from '../../editing/operations/select-same';
 import { hexToRgb, type Rgb } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import { type MagicWandOptions, magicWandOptions } from './wand-options';
@@ -50,7 +50,8 @@ function colorTest(wanted: PaintValue, tolerance: number, read: (node: Node) => 
   const known = new Map<string, boolean>();
   const isNear = (paint: PaintValue): boolean => {
     const other = paintRgb(paint);
-    if (!color || !other) return !color && !other;
+    // A hatching has no color, but is another one than none.
+    if (!color || !other) return !color && !other && paintKey(paint) === paintKey(wanted);
     const channels = ['r', 'g', 'b'] as const;
     return channels.every(channel => Math.abs(color[channel] - other[channel]) <= tolerance + EPSILON);
   };
