@@ -46,10 +46,12 @@ export function letterPattern(
 /** The text of a pattern, with the letters that a file shows; null where these are others than it was made for. */
 export function textOfPattern({ pattern, order }: LetterPattern, shown: readonly string[]): string | null {
   const drawn = shown.flatMap(lettersOf);
-  const letters = order ? new Map(order.map((k, i) => [k, drawn[i]])) : drawn.entries();
-  const known = new Map(letters);
   const marks = pattern.match(/[xl]/g) ?? [];
-  if (drawn.length !== (order ?? marks).length || marks.some((_, k) => !known.get(k))) return null;
+  let places = order ?? marks.map((_, k) => k);
+  // EPS files lack the unseen letters beside outlines, as a stroke around the same text has them.
+  if (places.length !== drawn.length) places = places.filter(k => k >= 0);
+  const known = new Map(places.map((k, i) => [k, drawn[i]]));
+  if (places.length !== drawn.length || marks.some((_, k) => !known.get(k))) return null;
   let next = 0;
   return pattern.replace(/[xl]/g, mark => {
     const letter = known.get(next++)!;

@@ -15,6 +15,7 @@ import { shapesOfTexts } from '../text-outlines';
 import { letterPattern, textOfPattern } from './letter-pattern';
 import { importPdfPages } from './read/import-pages';
 import { withRoomForAll } from './read/noted-texts';
+import { bakeForPdf } from './write/pdf-file-painter';
 import { writePdfDocument } from './write/write-pdf-document';
 
 const PAGE = { x: 50, y: 0, w: 400, h: 400 };
@@ -26,8 +27,8 @@ fontSource.read = async url => {
 };
 
 async function written(...texts: TextNode[]): Promise<Uint8Array<ArrayBuffer>> {
-  const doc = drawing(...texts);
-  const shapes = await shapesOfTexts(doc, textShapes, { ids: ['layer'] });
+  const doc = bakeForPdf(drawing(...texts));
+  const shapes = await shapesOfTexts(doc, textShapes, { ids: doc.root.children });
   return (await writePdfDocument(doc, [PAGE], { compress: false, embeddedFonts: 'truetype', texts: shapes }))
     .bytes;
 }
@@ -41,6 +42,9 @@ const TEXTS: Record<string, TextNode> = {
   'along a path': words('Waves & Tides', 0, 0, { kind: 'path', pathAnchors: lineAnchors(60, 60, 200, 160) }),
   'in a column': words('Tea 12', 100, 40, { vertical: true }),
   'in a frame': words('Words fill a frame line by line', 60, 20, { kind: 'area', width: 80, height: 190 }),
+  'with several strokes': words('Halo', 60, 60, {
+    appearance: [{ type: 'stroke', stroke: gold, strokeWidth: 6 }, { type: 'contents' }],
+  }),
   'of several colors': words('Red and gold', 60, 60, { runs: [{ len: 8 }, { len: 4, fill: gold }] }),
 };
 
@@ -51,9 +55,8 @@ describe('texts come back as they were', () => {
     const fromEps = [...nodes.values()].filter(node => node.type === 'text');
     for (const again of [await reopened(bytes), fromEps]) {
       expect(again).toHaveLength(1);
-      const { kind, width, vertical, runs, char } = text;
-      const fields = { text: text.text, kind, width, char, ...(vertical && { vertical }) };
-      expect(again[0]).toMatchObject({ ...fields, ...(runs && { runs }) });
+      const { id, x, pathAnchors, transform, ...fields } = text;
+      expect(again[0]).toMatchObject(JSON.parse(JSON.stringify(fields)));
       const start = ({ kind: own, pathAnchors, x, transform }: TextNode) =>
         (own === 'path' ? pathAnchors![0].x : x) + transform[4];
       expect(start(again[0])).toBeCloseTo(start(text) - PAGE.x, 2);

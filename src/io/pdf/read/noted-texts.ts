@@ -5,6 +5,7 @@ import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import { applyMatrix, matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Matrix, Point } from '../../../core/geometry/types';
 import { layoutText } from '../../../engines/type/layout/layout';
+import { isAppearance } from '../../../files/format/check-nodes';
 import { textOfNote } from '../../text-notes';
 import { textOfPattern } from '../letter-pattern';
 import { middleOf, type PdfTextNote, type ShownColor } from '../text-marks';
@@ -87,10 +88,14 @@ function wholeText(
   );
   const [here, there] = [middleOf(shown), applyMatrix(ctm, middle.x, middle.y)];
   const isInPlace = Math.hypot(here.x - there.x, here.y - there.y) < NEAR * matrixScaleFactor(ctm);
-  const whole = isInPlace && text !== null && textOfNote({ ...told, text }, transform);
+  const whole =
+    isInPlace &&
+    text !== null &&
+    textOfNote({ ...told, text }, transform, paint => paint?.type !== 'pattern');
   if (!whole) return null;
-  const { opacity = 1, blendMode = 'normal', overprintFill, overprintStroke } = told;
+  const { opacity = 1, blendMode = 'normal', overprintFill, overprintStroke, appearance } = told;
   const own = { ...whole, opacity, blendMode, overprintFill, overprintStroke };
+  if (isAppearance(appearance)) own.appearance = appearance;
   const placed = transformNode(out.view, own, ctm, { scaleText: true, scaleStrokes: true }).get(own.id);
   return { ...own, ...placed } as TextNode;
 }

@@ -2,7 +2,7 @@ import type { TextNode } from '../../../core/document/node';
 import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
-import { noteText, textNote } from '../../text-notes';
+import { type AnyPaint, noteText, textNote } from '../../text-notes';
 import { letterPattern, lettersOf } from '../letter-pattern';
 import { middleOf, type PdfTextNote, type ShownColor, TEXT_TAG } from '../text-marks';
 import { glyphRuns } from './glyph-runs';
@@ -16,8 +16,9 @@ export function beginText(
   items: readonly TextShapeItem[],
 ): string {
   const painted = items.filter(({ fill, stroke, strokeWidth }) => fill || (stroke && strokeWidth > 0));
-  const note = textNote(node);
-  if (!note) return '';
+  const note = textNote(node, isHeld);
+  const stack = node.appearance ?? [];
+  if (!note || !stack.every(({ fill, stroke }) => isHeld(fill) && isHeld(stroke))) return '';
   const glyphs = glyphRuns(unseen(painted.filter(({ text }) => text))).flatMap(run =>
     run.glyphs.map(glyph => ({ ...glyph, ...applyMatrix(run.m, glyph.x, 0) })),
   );
@@ -29,10 +30,13 @@ export function beginText(
   const order = [...new Set(colors)];
   const told: PdfTextNote = {
     ...note,
+    // Also plain black, which has its own ink in some files.
+    ...{ fill: node.fill, stroke: node.stroke },
     ...{ text: letters.pattern, order: letters.order, colors: order.length },
     middle: middleOf(glyphs.filter(({ text }) => lettersOf(text).length)),
     ...{ transform: node.transform, opacity, blendMode },
     ...{ overprintFill: node.overprintFill, overprintStroke: node.overprintStroke },
+    appearance: node.appearance,
   };
   const text = noteText(told, value => {
     const shown = order.indexOf(keyOf(value as Paint));
@@ -46,6 +50,9 @@ export function beginText(
 }
 
 const LONGEST = 60_000;
+
+/** Patterns are artwork of their own, which the file has elsewhere. */
+const isHeld = (paint: AnyPaint) => paint?.type !== 'pattern';
 
 const asEscape = (character: string) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`;
 

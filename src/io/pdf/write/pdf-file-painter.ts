@@ -28,7 +28,7 @@ import { blendsAsLight, cutsOut, isLaidApart, writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
 import { PdfPictures, writeImage } from './write-images';
 import { writePath } from './write-paths';
-import { writeText } from './write-text';
+import { writeText, writeTextStack } from './write-text';
 
 type PdfNodeWriter = (painter: PdfPainter, context: PdfContext, node: Node) => void | Promise<void>;
 
@@ -51,6 +51,8 @@ export class PdfFilePainter implements PdfPainter {
   readonly warnings = new Set<string>();
   /** Letters that became pictures, since no font that can be read has them. */
   readonly picturedLetters = new Set<string>();
+  /** Whether the text that is being written was noted as a whole. */
+  isTextNoted = false;
   /** Whether text isn't in its own font because that can't be read. */
   lacksFonts = false;
   readonly colors: PdfColors;
@@ -202,6 +204,7 @@ export class PdfFilePainter implements PdfPainter {
       case 'image':
         return writeImage(this, context, node, look);
       case 'group':
+        return writeTextStack(this, context, node) ?? writeGroup(this, context, node);
       case 'layer':
         return writeGroup(this, context, node);
       default: {

@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
-import type { TextNode } from '../../../core/document/node';
+import type { GroupNode, TextNode } from '../../../core/document/node';
 import { overprintsAlone, type SolidPaint } from '../../../core/document/paint-types';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { placedContours } from '../../../core/text/glyph-shapes';
@@ -7,12 +7,14 @@ import { outlineStyle } from '../../../core/text/outlines-by-paint';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
 import { layoutText } from '../../../engines/type/layout/layout';
 import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
+import { unbaked } from '../../baked-document';
 import { glyphRuns } from './glyph-runs';
 import { beginText } from './note-text';
-import type { Look, PaintContext } from './paint-context';
+import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { groupEntries } from './write-apart';
 import { shapeOps, showCharacters, textOps, writeUnseen } from './write-glyphs';
+import { writeGroup } from './write-groups';
 import { paintAlpha, paintShape } from './write-paths';
 import { writeInStandardFont } from './write-standard-text';
 
@@ -28,13 +30,36 @@ export async function writeText(
     await writeInStandardFont(painter, context, node, look);
     return;
   }
-  const note = painter.options.textMode === 'outlines' ? '' : beginText(node, look, items);
+  const isNoted = painter.isTextNoted || painter.options.textMode === 'outlines';
+  const note = isNoted ? '' : beginText(node, look, items);
   context.ops.push(note);
   for (let start = 0, end = 0; start < items.length; start = end) {
     while (end < items.length && isPaintedLike(items[start], items[end])) end++;
     await writePart(painter, context, node, look, items.slice(start, end));
   }
   if (note) context.ops.push('EMC\n');
+}
+
+/** Writes a text with several fills and strokes, so that it can be one text again; nothing where a group is something else. */
+export function writeTextStack(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  group: GroupNode,
+): Promise<void> | undefined {
+  const text = unbaked(group);
+  if (text.type !== 'text' || painter.isTextNoted || painter.options.textMode === 'outlines')
+    return undefined;
+  // Effects may have led its letters elsewhere.
+  if ([text, ...(text.appearance ?? [])].some(({ effects }) => effects?.length)) return undefined;
+  const items = group.children.flatMap(id => painter.texts?.get(id) ?? []);
+  const note = items.length ? beginText(text, PLAIN_LOOK, items) : '';
+  if (!note) return undefined;
+  context.ops.push(note);
+  painter.isTextNoted = true;
+  return writeGroup(painter, context, group).finally(() => {
+    painter.isTextNoted = false;
+    context.ops.push('EMC\n');
+  });
 }
 
 /** Whether two parts of a text can be written as one. */
