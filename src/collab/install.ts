@@ -2,7 +2,6 @@ import { loadOnce } from '../base/load-once';
 import { wrap } from '../base/plug';
 import type { Editor } from '../core/editor/editor';
 import { canCommentRole } from '../engines/sharing/roles';
-import { parseShareLink } from '../engines/sharing/share-link';
 import type { App } from '../shell/app/app';
 import { CollabService } from './collab-service';
 import { installComments } from './comments/install';
@@ -19,6 +18,7 @@ declare module '../shell/app/app' {
 
 const inviteDialog = loadOnce(() => import('./sharing/invite-dialog'));
 const reviewDialog = loadOnce(() => import('./sharing/review-dialog'));
+const link = loadOnce(() => import('./open-link'));
 const shareDocument = loadOnce(() => import('./sharing/share-document'));
 
 /** Installs working together on one document. */
@@ -53,7 +53,7 @@ export function installCollaboration(app: App): void {
   saveSharedDocuments(app, service);
   const sendUnsent = () => void service.sendUnsent();
   window.addEventListener('online', sendUnsent, { signal: app.ended });
-  const openLink = () => openShareLinkFromAddress(app, service);
+  const openLink = async () => (await link()).openShareLinkFromAddress(app);
   // The drawing that is opened sees to its own, and tells what others did meanwhile.
   app.on('complete', () => void openLink().finally(sendUnsent));
   window.addEventListener('hashchange', () => void openLink(), { signal: app.ended });
@@ -94,20 +94,4 @@ function saveSharedDocuments(app: App, service: CollabService): void {
 
 function tellKept(app: App): void {
   app.notify('Offline: your changes are kept on this device and will be shared when the connection returns.');
-}
-
-/** A link to a shared document leads to the program's page and names the room behind the `#`. */
-async function openShareLinkFromAddress(app: App, service: CollabService): Promise<void> {
-  const place = parseShareLink(location.href, location.href);
-  if (!place) return;
-  try {
-    if (!(await (await shareDocument()).ensureCollabAvailable(app, 'Open Shared Document'))) return;
-    app.notify('Opening the shared document...', { polite: true });
-    await service.open(place);
-    // A reload doesn't need the invitation again.
-    if (place.invite) history.replaceState(null, '', service.addressOf(place.room));
-  } catch (error) {
-    const message = (error as Error).message || 'The shared document could not be opened.';
-    await app.dialogs.alert({ title: 'Shared Document', message });
-  }
 }

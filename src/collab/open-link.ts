@@ -1,0 +1,40 @@
+import { CollabError } from '../engines/sharing/collab-error';
+import { parseShareLink, type SharedPlace } from '../engines/sharing/share-link';
+import type { App } from '../shell/app/app';
+import { runWithProgress } from '../shell/ui/notices/run-with-progress';
+
+/** Milliseconds until a host that was away is asked again. */
+const RETRY = 1000;
+
+/** A link to a shared document leads to the program's page and names the room behind the `#`. */
+export async function openShareLinkFromAddress(app: App): Promise<void> {
+  const place = parseShareLink(location.href, location.href);
+  if (!place) return;
+  try {
+    const { ensureCollabAvailable } = await import('./sharing/share-document');
+    if (!(await ensureCollabAvailable(app, 'Open Shared Document'))) return;
+    app.notify('Opening the shared document...', { polite: true });
+    const isOpen = await openPatiently(app, place);
+    // A reload doesn't need the invitation again.
+    if (isOpen && place.invite) history.replaceState(null, '', app.collab!.addressOf(place.room));
+  } catch (error) {
+    const message = (error as Error).message || 'The shared document could not be opened.';
+    await app.dialogs.alert({ title: 'Shared Document', message });
+  }
+}
+
+/** Who reloads the page while the host is started again comes back to the drawing, unless they don't want to wait. */
+export async function openPatiently(app: App, place: SharedPlace): Promise<boolean> {
+  const open = async (_: unknown, signal: AbortSignal): Promise<boolean> => {
+    for (;;)
+      try {
+        await app.collab!.open(place);
+        return true;
+      } catch (error) {
+        if (!(error instanceof CollabError && error.offline)) throw error;
+        await new Promise(resolve => setTimeout(resolve, RETRY));
+        signal.throwIfAborted();
+      }
+  };
+  return !!(await runWithProgress(app, 'Waiting for the shared document', open, { delay: RETRY }));
+}
