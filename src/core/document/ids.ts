@@ -39,3 +39,9 @@ export function limitVirtualIds(limit: number, error: () => Error): () => void {
 export function isVirtualId(id: unknown): boolean {
   return typeof id === 'string' && id.includes('~');
 }
+
+/** The id of the document's own node that a generated one was made from, through however many copies. */
+export function originOf(id: string): string {
+  const end = id.indexOf('~');
+  return end < 0 ? id : id.slice(0, end);
+}

@@ -9,7 +9,6 @@ import { drawnPathSampler } from '../../core/geometry/arc-length';
 import { reverseAnchors } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
-import { standInGroup } from '../../core/live/expand-live';
 import { generateLiveStrictly } from '../../core/live/generate-live';
 import { gatherInto, stopClipping } from '../../editing/operations/selected-objects';
 import { BLEND_DEFAULTS, type BlendOptions, isBlend } from './blend-options';
@@ -108,7 +107,9 @@ export function expandBlendGroup(doc: Document, id: string): Node | null {
   const blend = doc.get(id);
   if (blend?.type !== 'group') return null;
   const spine = blendSpinePath(doc, blend);
-  const { items, extra } = generateLiveStrictly(doc, { ...blend, appearance: undefined } as GroupNode);
+  // Its effects and its lines stay those of the group, which shows the same objects.
+  const bare = { ...blend, appearance: undefined, effects: [] } as GroupNode;
+  const { items, extra } = generateLiveStrictly(doc, bare);
   const subtree = (root: Node): Node[] => [
     { ...root, source: undefined } as Node,
     ...(root.children ?? []).flatMap(child => subtree(extra.get(child)!)),
@@ -121,9 +122,7 @@ export function expandBlendGroup(doc: Document, id: string): Node | null {
     if (extra.has(item.id)) doc.importSubtree({ root: item.id, nodes: subtree(item) }, id, index);
     index++;
   }
-  // Effects on outlines don't reach into blends, and mustn't begin to.
-  const { effects } = standInGroup(blend);
-  return doc.update(id, { blend: undefined, ...(blend.effects && { effects: effects ?? [] }) });
+  return doc.update(id, { blend: undefined });
 }
 
 function centerOfNode(doc: Document, node: Node): Point | null {

@@ -204,8 +204,10 @@ describe('changing a blend', () => {
       doc.update('blend', { opacity: 0.5, name: 'Bars' });
     });
     const before = centers(shown().slice(1));
+    change(() => doc.update('blend', { effects: [{ type: 'roundCorners', radius: 2 }] }));
     change(() => expandBlendGroup(doc, 'blend'));
-    expect(doc.get('blend')).toMatchObject({ opacity: 0.5, name: 'Bars', blend: undefined });
+    const effects = [{ type: 'roundCorners' }];
+    expect(doc.get('blend')).toMatchObject({ opacity: 0.5, name: 'Bars', blend: undefined, effects });
     expect(centers(doc.children('blend'))).toEqual(before);
     expect(doc.children('blend').map(({ id }) => id.includes('~'))).toEqual([false, false, false]);
     expect(doc.has('path')).toBe(false);

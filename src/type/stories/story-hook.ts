@@ -1,5 +1,6 @@
 import { wrap } from '../../base/plug';
 import { type DocumentView, documentsElsewhere } from '../../core/document/document-view';
+import { originOf } from '../../core/document/ids';
 import type { TextNode } from '../../core/document/node';
 import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { applyStyleToText } from '../../engines/type/layout/restyle-text';
@@ -31,20 +32,10 @@ function tileWith({ editors }: App, node: TextNode): DocumentView | undefined {
   return editors.flatMap(({ doc }) => documentsElsewhere(doc)).find(tile => tile.has(id));
 }
 
-/**
- * The frame whose part of a story a node shows. In an instance of a symbol it stands for the instance, but its links still
- * name the frames beside the one that it was copied from.
- */
-function frameOf(doc: DocumentView, node: TextNode): TextNode | null {
-  const textWith = (id: string | undefined) => {
-    const found = id ? doc.get(id) : undefined;
-    return found?.type === 'text' ? found : null;
-  };
-  const { threadPrev, threadNext } = node;
-  return (
-    textWith(node.source ?? node.id) ??
-    textWith(textWith(threadPrev)?.threadNext ?? textWith(threadNext)?.threadPrev)
-  );
+/** The frame whose part of a story a node shows. In an instance of a symbol, the source of copies is the instance. */
+function frameOf(doc: DocumentView, { id, source = id }: TextNode): TextNode | null {
+  const frame = [source, originOf(id)].map(each => doc.get(each)).find(each => each?.type === 'text');
+  return (frame as TextNode | undefined) ?? null;
 }
 
 const heads = new WeakMap<TextNode, { head: TextNode; painted: TextNode }>();

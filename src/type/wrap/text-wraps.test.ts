@@ -131,9 +131,14 @@ test('a turned text keeps others off its own box', () => {
 test('the artwork of a symbol flows around its own objects, and copies as their originals', () => {
   doc.transact('Symbol', () => newSymbolFromSelection(doc, ['text', 'above']));
   expect(kept()).toEqual(['100-140']);
-  const copy = { ...text(), id: 'copy', source: 'text', x: 50, width: 600 };
-  const [{ polys }] = textWrapsFor(doc, copy)!.list;
-  expect(new Set(polys[0].map(({ x }) => x))).toEqual(new Set([250, 330]));
+  const instance = doc.children('layer')[0].id;
+  for (const link of [
+    { id: 'copy', source: 'text' },
+    { id: 'text~1', source: instance },
+  ]) {
+    const [{ polys }] = textWrapsFor(doc, { ...text(), ...link, x: 50, width: 600 })!.list;
+    expect(new Set(polys[0].map(({ x }) => x))).toEqual(new Set([250, 330]));
+  }
 });
 
 test('beside an object a word waits for the next place that holds it, unless the frame has none', () => {

@@ -11,6 +11,7 @@ import {
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
+import { originOf } from '../../core/document/ids';
 import type { Node, TextNode } from '../../core/document/node';
 import { flattenSubpath } from '../../core/geometry/curves';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../core/geometry/matrix';
@@ -70,7 +71,7 @@ const asking = new Set<string>();
  * that are made for drawing are set as their originals are.
  */
 export function textWrapsFor(doc: Document, text: TextNode): TextWraps | null {
-  const original = text.source === undefined ? text : doc.get(text.source);
+  const original = text.source === undefined ? text : originalOf(doc, text);
   // The outline of live artwork may depend on a text that is threaded with this one.
   if (original?.type !== 'text' || asking.has(original.id)) return null;
   asking.add(original.id);
@@ -80,6 +81,12 @@ export function textWrapsFor(doc: Document, text: TextNode): TextWraps | null {
   } finally {
     asking.delete(original.id);
   }
+}
+
+/** The text that a copy was made from. In an instance of a symbol, the source of copies is the instance. */
+function originalOf(doc: Document, { id, source = id }: TextNode): Node | undefined {
+  const node = doc.get(source);
+  return node?.type === 'text' ? node : doc.get(originOf(id));
 }
 
 /** The distance that text keeps from an object with a wrap. */

@@ -1,5 +1,5 @@
 import type { Document } from '../../document/document';
-import { isVirtualId } from '../../document/ids';
+import { originOf } from '../../document/ids';
 import { changedFieldNames } from '../../document/record-fields';
 import type { Editor } from '../../editor/editor';
 import type { Matrix } from '../../geometry/types';
@@ -137,5 +137,5 @@ export function drawStretchLeaves(
 
 /** Where a leaf is painted. A copy that a layer's appearance makes of an object stands where the object does. */
 function placeOf(order: ReadonlyMap<string, number>, id: string): number | undefined {
-  return order.get(id) ?? (isVirtualId(id) ? order.get(id.slice(0, id.indexOf('~'))) : undefined);
+  return order.get(id) ?? order.get(originOf(id));
 }
