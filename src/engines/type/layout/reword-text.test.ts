@@ -44,6 +44,7 @@ test.each([
   ['<Anna Berg>\nGuide', '<Li Ben Wong>\nHead of Archive\nBern'],
   ['<Anna Berg>\nMuseum\nLake Road 5\n<3000 Bern>', '<Li Wong>\nRiver Road 7\n<8000 Zürich>'],
   ['<Tel.> 031 123\n<Fax> 031 124\n<Mail> a@b.ch', '<Tel.> 044 567\n<Mail> li@b.ch'],
+  ['Tagessuppe <A,G>\t8.50', 'Trout with butter <D,G>\t29.00'],
   // Prices
   ['9,<99>', '1.299,<00>'],
   ['9,<99>', '12'],

@@ -32,7 +32,7 @@ export function rewordText(node: TextNode, text: string): TextPatch {
 /** How alike two lines are that have the same words, and two words that can stand for each other. */
 const LIKENESS = { line: 20, same: 13, kind: 9, word: 7 };
 
-const WORDS = new Set(['capitals', 'capital', 'small', 'letters', 'currency']);
+const WORDS = new Set(['capitals', 'letter', 'capital', 'small', 'letters', 'currency']);
 const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
 const isNumber = ({ kind }: WrittenWord): boolean => kind === 'number' || kind === 'index';
 

@@ -47,6 +47,7 @@ function kindOf(word: string, [before, after]: readonly [string, string], last?:
 
 const KINDS: readonly [string, RegExp][] = [
   ['capitals', /^(\p{Lu}\p{M}*){2,}$/u],
+  ['letter', /^\p{Lu}\p{M}*$/u],
   ['capital', /^\p{Lu}/u],
   ['small', /^\p{Ll}/u],
   ['letters', /^[\p{L}&]/u],
