@@ -133,6 +133,27 @@ it('has whoever worked offline see what others did to the same objects instead, 
   expect(editor.doc.get(gone)!.name).toBe('his');
 });
 
+it('tells what others did to the same objects also when the work is sent from the start screen', async () => {
+  const { session: ben, doc } = await enterAsBen();
+  const id = doc.transact('Draw', () => doc.addLayer('One').id);
+  const rename = (each: Document, name: string) => each.transact('Rename', () => each.update(id, { name }));
+  await ben.flush();
+  const editor = await app.collab!.open(PLACE);
+  room.isAway = true;
+  rename(editor.doc, 'mine');
+  await app.collab!.sessionOf(editor)!.flush();
+  await app.collab!.outbox.write(app.collab!.sessionOf(editor)!);
+  await app.closeDocument(editor, { force: true });
+  room.isAway = false;
+  rename(doc, 'his');
+  await ben.flush();
+  await app.collab!.sendUnsent();
+  expect(room.shown.nodes[id].name).toBe('mine');
+  await expect.element(page.getByText('also changed an object in "Poster"')).toBeVisible();
+  await page.getByRole('button', { name: 'Use Theirs' }).click();
+  await vi.waitFor(() => expect(app.editor?.doc.get(id)?.name).toBe('his'));
+});
+
 it('opens as a copy what was drawn offline by somebody who has no access any more', async () => {
   const editor = await app.collab!.open(PLACE);
   room.isAway = true;

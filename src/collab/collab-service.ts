@@ -272,11 +272,17 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       const session = this.newSession(entry.room, user, [entry], { timers: false });
       session.on('locked', state => keepOwnCopy(this.app, state, entry.name));
       session.on('rejected', refusal => tellRejected(this.app, refusal, entry.name));
+      const open = async () => (await this.open({ server: location.origin, room: entry.room })).doc;
+      session.on('covered', covered =>
+        tellCovered(this.app, session.doc!, covered, { name: entry.name, open }),
+      );
       try {
-        await session.join();
+        // It is shown nowhere, but tells what lies beneath the work that is sent.
+        session.bind(documentOfRoom(await session.join()));
         await session.flush();
       } catch (error) {
         if (CLOSED_DOOR.has((error as CollabError).status)) keepUnsent(this.app, this.outbox, [entry]);
+        session.close({ leave: false });
         continue;
       }
       const isSent = !session.pending.length;

@@ -10,24 +10,34 @@ const NOTICE_MS = 60_000;
 
 /**
  * Says which work of others can't be seen because of what was done without a line. What lies under one's own is shown in one
- * step if that is wanted; what was deleted comes back by Undo, as the others had made it.
+ * step if that is wanted; what was deleted comes back by Undo, as the others had made it. Where one's own work was sent
+ * without opening the drawing, that is `elsewhere`, and opened to show theirs.
  */
-export function tellCovered(app: App, doc: Document, covered: CoveredWork): void {
+export function tellCovered(
+  app: App,
+  doc: Document,
+  covered: CoveredWork,
+  elsewhere?: { name: string; open(): Promise<Document> },
+): void {
   const isShown = ([id]: [string, unknown]) => doc.has(id);
   const changed: CoveredWork = new Map([...covered].filter(isShown));
   const deleted = covered.size - changed.size;
+  const place = elsewhere ? ` in "${elsewhere.name}"` : '';
   if (deleted) {
     const wayBack = doc.canUndo ? ' Undo brings back what they made.' : '';
     app.notify(
-      `While you were offline, others changed ${objects(deleted)} that you have deleted.${wayBack}`,
+      `While you were offline, others changed ${objects(deleted)}${place} that you have deleted.${wayBack}`,
       { timeout: NOTICE_MS },
     );
   }
   if (!changed.size) return;
   const mine = new Map(Array.from(changed.keys(), id => [id, doc.get(id)]));
-  const useTheirs = () => app.editors.some(editor => editor.doc === doc) && showTheirs(doc, changed, mine);
+  const useTheirs = async () => {
+    const shown = elsewhere ? await elsewhere.open() : doc;
+    if (app.editors.some(editor => editor.doc === shown)) showTheirs(shown, changed, mine);
+  };
   app.notify(
-    `While you were offline, others also changed ${objects(changed.size)} that you have changed. Your changes are shown.`,
+    `While you were offline, others also changed ${objects(changed.size)}${place} that you have changed. Your changes are shown.`,
     { action: { label: 'Use Theirs', run: () => void app.commands.attempt(useTheirs) }, timeout: NOTICE_MS },
   );
 }
