@@ -10,6 +10,7 @@ import { nodeArrowheadPaths, strokeAnchorsOf } from '../../../engines/paint/arro
 import { isGradientPaint } from '../../../engines/paint/gradient';
 import { unbakedLine } from '../../baked-document';
 import { type PdfCopies, type PdfPaintWriter, pdfPaintWriters } from '../../export-hooks';
+import { withoutSpikes } from './hairpins';
 import { type OverprintingCopies, overprintingCopies } from './overprinting-patterns';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
@@ -61,8 +62,9 @@ export function paintShape(
   context: PaintContext,
   node: Node,
   look: Look,
-  shape: PaintedShape,
+  given: PaintedShape,
 ): void | Promise<void> {
+  const shape = withoutSpikes(node, given);
   const path = pathOps(shape.subpaths);
   if (!path) return undefined;
   const paints = [shape.fill, shape.stroke];
@@ -295,6 +297,7 @@ class ShapePen {
   }
 
   private stroke(path: string, paint: Paint, widthFactor: number): void {
+    if (!path) return;
     const { ops } = this.context;
     if (fades(paint)) {
       ops.push('q\n');
