@@ -42,8 +42,8 @@ export function anchorOnOutline(anchors: Anchor[], closed: boolean, { x, y }: Po
   throw new Error('A path without live corners keeps its form.');
 }
 
-/** The path with some of its live corners drawn into its anchors, each of which becomes two. */
-export function drawCorners(anchors: Anchor[], closed: boolean, rounded: readonly number[]): Anchor[] {
+/** The path with some of its live corners drawn into its anchors. */
+function drawCorners(anchors: Anchor[], closed: boolean, rounded: readonly number[]): Anchor[] {
   if (!rounded.length) return anchors;
   const alone = anchors.map((anchor, i) => (rounded.includes(i) ? anchor : { ...anchor, corner: undefined }));
   const drawn = applyLiveCorners(alone, closed);

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
-import { applyLiveCorners } from '../../core/geometry/corners';
 import { makeAnchor, nearestOnSubpath, subpathLength } from '../../core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Anchor, Subpath } from '../../core/geometry/types';
-import { erasedOutline, erasePathPieces } from './erase-path';
+import { erasePathPieces } from './erase-path';
 
 const line: Subpath = { closed: false, anchors: [makeAnchor(0, 0), makeAnchor(100, 0)] };
 const square: Subpath = { closed: true, anchors: roundedRectAnchors(0, 0, 100, 100) };
@@ -58,17 +57,4 @@ test('what is left lies where it was, straight lines without handles and corners
   )!;
   expect(piece.map(anchor => anchor.corner)).toEqual([undefined, corner, corner, corner, corner, undefined]);
   expect(piece.every(({ x, y, ix, iy, ox, oy }) => x === ix && y === iy && x === ox && y === oy)).toBe(true);
-});
-
-test('live corners that the eraser touches are left as they were drawn, and all others stay live', () => {
-  const corner = { r: 25, type: 'round' } as const;
-  const rounded = { closed: true, anchors: square.anchors.map(anchor => ({ ...anchor, corner })) };
-  const drawn = applyLiveCorners(rounded.anchors, true);
-  const sweep = { from: { x: 50, y: 0 }, to: { x: 50, y: 0 }, radius: 6 };
-  const anchors = erasedOutline(rounded, sweep);
-  const [piece] = erasePathPieces({ anchors, closed: true }, sweep)!;
-  expect(piece.filter(each => each.corner)).toHaveLength(2);
-  const left = applyLiveCorners(piece, false);
-  for (const { x, y } of left) expect(nearestOnSubpath(drawn, true, x, y)!.d).toBeLessThan(1e-6);
-  expect(subpathLength(left, false)).toBeCloseTo(subpathLength(drawn, true) - 12, 0);
 });

@@ -1,4 +1,3 @@
-import { hasCornerRadii, liveCornerRadii } from '../../core/geometry/corners';
 import { distance } from '../../core/geometry/cubic';
 import {
   isStraightSegment,
@@ -7,7 +6,6 @@ import {
   segmentCount,
   splitCubic,
 } from '../../core/geometry/curves';
-import { drawCorners } from '../../core/geometry/insert-on-outline';
 import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
 
 /** How an eraser of some radius has moved. */
@@ -49,27 +47,6 @@ export function erasePathPieces({ anchors, closed }: Subpath, sweep: Sweep): Anc
   if (pieces.length < 2) return null;
   if (closed) pieces.unshift([...pieces.pop()!, ...pieces.shift()!]);
   return pieces.filter(piece => piece.length).map(joinParts);
-}
-
-/**
- * The outline in which an eraser leaves its pieces as they are drawn. Live corners that it touches, or beside which it
- * leaves too little room for them, become anchors; all others stay live.
- */
-export function erasedOutline({ anchors, closed }: Subpath, sweep: Sweep): Anchor[] {
-  if (!hasCornerRadii(anchors)) return anchors;
-  const corners = liveCornerRadii(anchors, closed);
-  const live = corners.flatMap(({ d }, i) => (d > 0 ? i : []));
-  const drawn = drawCorners(anchors, closed, live);
-  const isTouched = (segment: number) => {
-    const count = segmentCount(drawn, closed);
-    return erasedSpans(segmentAt(drawn, (segment + count) % count), sweep).length > 0;
-  };
-  // Each corner before it has become two anchors.
-  const near = live.filter((corner, k) => [-1, 0, 1].some(beside => isTouched(corner + k + beside)));
-  const outline = drawCorners(anchors, closed, near);
-  const room = live.reduce((sum, i) => sum + (near.includes(i) ? 0 : corners[i].d), 0);
-  const left = liveCornerRadii(outline, closed).reduce((sum, { d }) => sum + d, 0);
-  return left < room - 1e-6 ? drawn : outline;
 }
 
 /** Where a segment lies under the eraser: first and last parameter of each such span. */

@@ -4,6 +4,8 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
+import { applyLiveCorners } from '../../core/geometry/corners';
+import { withLiveCorners } from '../../core/geometry/live-corners-again';
 import type { Anchor, Point } from '../../core/geometry/types';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
@@ -12,7 +14,7 @@ import { keptAlong } from '../../editing/operations/path-pieces';
 import { removeObject } from '../../editing/operations/selected-objects';
 import { arrowheadsInRow } from '../../engines/paint/arrowheads';
 import { isAtBox, selectedEditablePaths } from '../drawing/anchor-editing';
-import { erasedOutline, erasePathPieces } from './erase-path';
+import { erasePathPieces } from './erase-path';
 
 /** The radius of the eraser in screen pixels. */
 const RADIUS = 6;
@@ -38,10 +40,10 @@ export class PathEraserTool extends GestureTool {
         const passed = Math.hypot(sample.x - last.x, sample.y - last.y);
         for (const path of selectedEditablePaths(editor)) {
           if (!isAtBox(editor.doc, path, sample, passed + radius)) continue;
-          const sweep = { from: last, to: sample, radius };
-          const { closed } = path;
-          const pieces = erasePathPieces({ anchors: erasedOutline(path, sweep), closed }, sweep);
-          if (pieces) leavePieces(editor, path, pieces);
+          const drawn = { anchors: applyLiveCorners(path.anchors, path.closed), closed: path.closed };
+          const pieces = erasePathPieces(drawn, { from: last, to: sample, radius });
+          const live = (anchors: Anchor[]) => withLiveCorners({ anchors, closed: false }, path).anchors;
+          if (pieces) leavePieces(editor, path, pieces.map(live));
         }
         last = sample;
       }
