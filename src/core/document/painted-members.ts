@@ -11,7 +11,8 @@ export function paintedMembers(doc: DocumentView, container: Node): Node[] {
   return childRecords(doc, container).filter(node => node.id !== clipping && !onlyLeads(node));
 }
 
-function onlyLeads(node: Node): boolean {
+/** Whether a path is there for other objects alone, and never painted with them. */
+export function onlyLeads(node: Node): boolean {
   for (const leads of leadingPaths) if (leads(node)) return true;
   return false;
 }

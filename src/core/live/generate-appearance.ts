@@ -12,6 +12,7 @@ import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import type { AppearanceItem, Effect, Node, StyleFields } from '../document/node';
 import type { Paint } from '../document/paint-types';
+import { onlyLeads } from '../document/painted-members';
 import { subpathsBounds } from '../geometry/curves';
 import { matrixScaleFactor } from '../geometry/matrix';
 import { generateLive } from './generate-live';
@@ -87,6 +88,7 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
     });
 
   const repaint = (child: Node): string | null => {
+    if (onlyLeads(child)) return null;
     const plain = { ...OF_THE_WHOLE, opacity: 1, blendMode: 'normal' } as const;
     if (isPathOrCompound(child) || child.type === 'text') {
       const effects = [...pathEffectsOf(child), ...onLeaves];
