@@ -32,10 +32,12 @@ export function textNote(
   given: TextNode,
   isHeld: IsHeld = isPlainPaint,
 ): (Partial<TextNode> & { text: string }) | null {
-  const { overflow, visibleEnd, wrapDeps } = layoutText(given);
+  const { overflow, visibleEnd, wrapDeps, lines } = layoutText(given);
   if (given.threadPrev || given.threadNext || wrapDeps || !paintsOf(given).every(isHeld)) return null;
   // A file doesn't tell what isn't seen.
   const node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
+  // What followed may have led to other line breaks.
+  if (overflow && layoutText(node).lines.some(({ start }, i) => start !== lines[i]?.start)) return null;
   const bare = createText('', 0, 0);
   const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
   return {

@@ -3,6 +3,7 @@ import type { Node, TextNode } from '../../core/document/node';
 import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { findFontFamily } from '../../engines/type/fonts/catalog';
+import { isJoinedScript } from '../../engines/type/layout/letter-joining';
 import type { Markup } from '../export-hooks';
 import { type AnyPaint, isPlainPaint, noteText, textNote, textOfNote } from '../text-notes';
 import { type OutputTextRun, outputTextRuns } from '../text-runs';
@@ -13,10 +14,33 @@ const MOST_PIECES = 3000;
 /** Patterns that a note names are those of its letters. */
 const isAnyPaint = () => true;
 
-/** What tells the importer which text the letters of an element were. */
-export function textNoteAttribute(node: TextNode): Markup {
+/** What `text` elements say by themselves; all else would be lost. */
+const SAID = new Set([
+  ...['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'leading', 'language', 'underline', 'strike'],
+  ...['tracking', 'position', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len', 'align'],
+  // These name styles of the document.
+  ...['charStyle', 'paraStyle'],
+]);
+
+/** What tells the importer which text an element was; nothing for a `text` element that says all of it. */
+export function textNoteAttribute(node: TextNode, isTextElement: boolean): Markup {
   const note = textNote(node, isAnyPaint);
-  return note ? ` data-text="${escapeMarkup(noteText(note))}"` : '';
+  return note && !(isTextElement && isSaid(note)) ? ` data-text="${escapeMarkup(noteText(note))}"` : '';
+}
+
+function isSaid({
+  text = '',
+  kind = 'point',
+  vertical,
+  char,
+  para,
+  paras,
+  runs = [],
+}: Partial<TextNode>): boolean {
+  const keys = [char, para, ...runs].flatMap(look => Object.keys(look ?? {}));
+  // Letters that are written in one stroke don't move apart in files.
+  const isSpaced = isJoinedScript(text) && keys.includes('tracking');
+  return kind === 'point' && !vertical && !paras && !isSpaced && keys.every(key => SAID.has(key));
 }
 
 /** The text that a note tells of, or null where its letters have changed since: then they count. */

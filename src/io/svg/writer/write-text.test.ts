@@ -80,6 +80,8 @@ it('gives scaled runs and special underlines elements of their own', () => {
   expect(written('a', {}, underlined)).toMatch(
     /^<g xml:lang="en-US"><text x="10" y="50">a<\/text><rect x="10" y="53" width="[\d.]+" height="2" fill="#ff0000"\/><\/g>$/,
   );
+  // Browsers would draw the stroke of the letters around the line, too.
+  expect(written('a', { stroke: red }, { underline: true })).toMatch(/^(?!.*text-decoration).*<rect/);
 });
 
 it('draws lines to write on, which are tabs without any letter', () => {

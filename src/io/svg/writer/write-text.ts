@@ -103,13 +103,12 @@ class TextMarkup {
       // Readers differ in the side of a column that a line beneath its letters belongs to.
       ...bars.filter(bar => bar.m || node.vertical || !isPlainDecoration(bar.style)),
       ...tabBars.filter(({ style }) => isPlainDecoration(style)),
-    ];
+    ].filter(({ paint, style }) => paint ?? style.fill);
     const place = writer.matrixAttr(node.transform);
     const language = this.language === 'none' ? '' : ` xml:lang="${escapeMarkup(this.language)}"`;
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
       const isPlain = !apart.length && !drawn.length;
-      const isWhole = isPlain && node.kind === 'point' && !node.vertical;
-      const note = isWhole || (writer.minify && !writer.isFile) ? '' : textNoteAttribute(node);
+      const note = writer.hasNotes ? textNoteAttribute(node, isPlain) : '';
       const whole = `${id}${place}${attributes}${language}${note}`;
       if (isPlain) return this.lines(inLine, whole, at);
       const inner = writer.nl(at + 1);
@@ -223,5 +222,7 @@ function isMove([a, b, c, d]: Matrix): boolean {
 /** Whether renderers can draw a style's underline and strikethrough by themselves. */
 function isPlainDecoration(style: ResolvedStyle): boolean {
   const isScaled = (style.horizontalScale ?? 100) !== 100 || (style.verticalScale ?? 100) !== 100;
-  return !style.underlineStyle && !style.strikeStyle && !isScaled && !style.rotation;
+  // They would draw the stroke of the letters around their lines, too.
+  const isStroked = !!style.stroke && style.strokeWidth > 0;
+  return !style.underlineStyle && !style.strikeStyle && !isScaled && !isStroked && !style.rotation;
 }
