@@ -84,6 +84,16 @@ test('a line with two strokes comes back with its rounded corners', () => {
   ]);
 });
 
+test('a stroke that runs through its colours along the line stays as it is drawn', () => {
+  const piece = (at: number, color: string) => `<path d="M ${at} 0 H ${at + 9} V 9 Z" fill="${color}"/>`;
+  const stack = (color: string) => `<svg xmlns="http://www.w3.org/2000/svg">
+    <g data-appearance="stack" data-appearance-d="M 0 4 H 18">
+      <g data-appearance-item="stroke base" data-appearance-spec="{}">${piece(0, '#ff0000')}${piece(9, color)}</g>
+      <path data-appearance-item="stroke" d="M 0 4 H 18" fill="none" stroke="#0000ff"/></g></svg>`;
+  expect(imported(stack('#ff0000')).id).not.toBe(null);
+  expect(imported(stack('#00ff00')).id).toBe(null);
+});
+
 test('a compound path keeps its fill rule and its own effects', () => {
   const effects = [{ type: 'roundCorners', radius: 2 }];
   const compound = createCompound([], { fill: red, stroke: null, effects }, { fillRule: 'evenodd' });

@@ -112,7 +112,8 @@ function fromAttributes(
     const isArea = type === 'stroke' && !!spec && !findPainted(nodes, node, 'stroke');
     const shown = isArea ? 'fill' : type;
     const painted = findPainted(nodes, node, shown);
-    if (!painted) return null;
+    // What runs through its colours along the line is there in pieces.
+    if (!painted || !isAllPainted(nodes, node, shown, painted[shown]!)) return null;
     // Strokes have none, and the area of one has its own.
     if (type === 'fill' && painted.type === 'compound') fillRule ??= painted.fillRule;
     items.push({
@@ -233,6 +234,12 @@ function findPainted(
     if (found) return found;
   }
   return null;
+}
+
+/** Whether nothing in a subtree has another paint of the kind. */
+function isAllPainted(nodes: Nodes, node: Node, type: 'fill' | 'stroke', paint: Paint): boolean {
+  if (isPathOrCompound(node)) return !node[type] || node[type] === paint || isEqual(node[type], paint);
+  return (node.children ?? []).every(id => isAllPainted(nodes, nodes.get(id)!, type, paint));
 }
 
 function isStroked({ stroke, strokeWidth = 0 }: Node): boolean {
