@@ -812,6 +812,7 @@ describe('text', () => {
       ['along a path', { kind: 'path', pathAnchors: anchors, pathOptions: { effect: 'skew' } }],
       ['in columns', { vertical: true }],
       ['in a frame', { kind: 'area', width: 50, height: 80 }],
+      ['in capitals', { char: { ...CHAR_DEFAULTS, caps: 'all' } }],
       ['with wide letters', { char: { ...CHAR_DEFAULTS, horizontalScale: 140, tracking: 50 } }],
     ])('%s', (_, fields) => {
       const runs = [{ len: 3 }, { len: 5, fill: solid('#ff0000') as SolidPaint }];
@@ -854,6 +855,7 @@ describe('text', () => {
       });
       expect(others).toEqual([]);
       expect(back).toMatchObject({ text: 'Tide', spoken: { title: 'Sea' }, appearance });
+      expect(opened(text, svg => svg, { minify: true, isFile: true })).toHaveLength(1);
     });
   });
 });

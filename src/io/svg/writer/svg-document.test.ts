@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
 import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
+import { lastingFields } from '../../../core/document/in-place-of';
 import type { Effect, LayerNode, Node, PathNode } from '../../../core/document/node';
 import type { GradientPaint } from '../../../core/document/paint-types';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
@@ -74,12 +75,15 @@ describe('an SVG file', () => {
       group('Faint', { opacity: 0.5 }, rectPath('c', 1, 20, 9, 9)),
       group('Plain', {}, rectPath('far', 900, 900, 9, 9)),
       group('Plain', {}, rectPath('d', 40, 1, 9, 9)),
+      group('', { spoken: { title: 'Sea' } }, rectPath('e', 60, 1, 9, 9)),
     );
+    lastingFields.add('spoken');
     for (const minify of [false, true]) {
       let rests = 0;
       const svg = await svgDocumentInSlices(doc, { rect, minify }, async () => void rests++);
       expect(svg).toBe(svgDocument(doc, { rect, minify }));
       expect(rests).toBeGreaterThan(6);
+      expect(svg.match(/<title>/g)).toHaveLength(1);
     }
   });
 

@@ -122,6 +122,11 @@ export class SvgFileWriter implements SvgWriter {
     return this.options.madeIdPrefix ?? this.options.idPrefix ?? '';
   }
 
+  /** Whether this program is told what the objects were, so that they can be edited again; what is only printed isn't opened. */
+  get hasNotes(): boolean {
+    return this.isFile || !this.minify;
+  }
+
   n(value: number): string {
     return this.format.format(value);
   }
@@ -287,9 +292,11 @@ export class SvgFileWriter implements SvgWriter {
   }
 
   /** What shows an object in parts has copies of its record: its title, notes and link stand once, around them all. */
-  private withoutRepeats(node: Node): Node {
-    const whole = node.source && this.writing.find(outer => outer.node.id === node.source)?.node;
-    const repeated = whole ? [...lastingFields].filter(name => node[name] && whole[name] === node[name]) : [];
+  withoutRepeats(node: Node): Node {
+    if (node.source === undefined) return node;
+    const around = this.writing.filter(outer => outer.node !== node);
+    const isSaid = (name: keyof Node) => around.some(outer => outer.node[name] === node[name]);
+    const repeated = [...lastingFields].filter(name => node[name] !== undefined && isSaid(name));
     if (!repeated.length) return node;
     return { ...node, ...Object.fromEntries(repeated.map(name => [name, undefined])) };
   }

@@ -67,7 +67,7 @@ export function composited(
   const object = filtered(writer, depth + 1, named, { id: '', opacity, rest: blend, filter });
   if (!object) return '';
   const shadows = blended.map(({ filter, mode }) => {
-    const mark = writer.minify ? '' : ' data-shadow=""';
+    const mark = writer.hasNotes ? ' data-shadow=""' : '';
     const attributes = `${mark}${opacity} style="mix-blend-mode:${mode}" filter="url(#${filter})"`;
     return `${writer.nl(depth + 1)}<g${attributes}><use${writer.href(`#${name}`)}/></g>`;
   });

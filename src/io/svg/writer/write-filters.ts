@@ -52,7 +52,7 @@ export function effectsAttr(writer: SvgFileWriter, { effects }: Node): Markup {
   const drawn = (effects?.filter(isWritten) ?? []).map(effect =>
     effect.type === 'dropShadow' ? { ...PLAIN_SHADOW, ...effect } : effect,
   );
-  return drawn.length && !writer.minify ? ` data-effects="${escapeMarkup(JSON.stringify(drawn))}"` : '';
+  return drawn.length && writer.hasNotes ? ` data-effects="${escapeMarkup(JSON.stringify(drawn))}"` : '';
 }
 
 /** The filter that draws a node's shadows, glows and blurs; null without any. */

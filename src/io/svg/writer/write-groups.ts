@@ -1,5 +1,6 @@
 import { isPathOrCompound } from '../../../core/document/appearance';
 import { isVirtualId } from '../../../core/document/ids';
+import { lastingFieldsOf } from '../../../core/document/in-place-of';
 import type { GroupNode, LayerNode, Node, PathNode } from '../../../core/document/node';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
@@ -14,7 +15,8 @@ import { writePath } from './write-paths';
 export function writeGroup(writer: SvgFileWriter, node: GroupNode | LayerNode, depth: number): Markup {
   if (node.type === 'group' && node.clip && node.children.length) return writeClipGroup(writer, node, depth);
   return composited(writer, node, depth, (id, attributes, at) => {
-    const isIdle = node.type === 'group' && !id && !attributes;
+    const says = Object.keys(lastingFieldsOf(writer.withoutRepeats(node))).length > 0;
+    const isIdle = node.type === 'group' && !id && !attributes && !says;
     // Nobody has made the groups in generated artwork, and small files do without those that hold a single object.
     const isNeeded = !isIdle || !(isVirtualId(node.id) || (writer.minify && node.children.length === 1));
     if (!isNeeded) return groupContents(writer, node, node.children, at);

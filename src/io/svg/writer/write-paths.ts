@@ -32,7 +32,7 @@ export function writePath(writer: SvgFileWriter, node: PathNode | CompoundNode, 
   const write = (id: Markup, attributes: Markup, at: number): Markup => {
     const [{ shape, paints: own, around }] = pieces;
     if (pieces.length === 1 && !around) return `${writer.nl(at)}<${shape}${id}${own}${attributes}/>`;
-    const isObject = !writer.minify && !node.appearanceItem && pieces.every(({ part }) => part);
+    const isObject = writer.hasNotes && !node.appearanceItem && pieces.every(({ part }) => part);
     if (!isObject) {
       const elements = pieces.map(piece => pieceMarkup(writer, piece, at + 1));
       return `${writer.nl(at)}<g${id}${attributes}>${elements.join('')}${writer.nl(at)}</g>`;
