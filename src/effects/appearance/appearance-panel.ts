@@ -2,6 +2,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { sameValues } from '../../core/live/generate-live';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { changeEach } from '../../editing/operations/change-each';
 import { MIXED } from '../../engines/paint/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
@@ -27,10 +28,10 @@ import {
   removeRow,
   toggleRow,
 } from './appearance-actions';
-import { type AppearanceAct, AppearanceRowView, type NewWeight } from './appearance-row-view';
+import { type AppearanceAct, AppearanceRowView } from './appearance-row-view';
 import { type AppearanceRow, appearanceRows } from './appearance-rows';
 import { appearanceOwners, appearanceSelection, setAppearanceTarget, stackInfo } from './appearance-target';
-import { changeAppearanceItem, hasHiddenAttributes, showAllHiddenAttributes } from './edit-appearance';
+import { hasHiddenAttributes, showAllHiddenAttributes } from './edit-appearance';
 import { effectsAt, effectTargets } from './effect-places';
 import { openItemOpacity } from './item-opacity-popover';
 import './appearance-panel.css';
@@ -185,9 +186,16 @@ export class AppearancePanel extends Panel {
     const unit = this.app.prefs.get('strokeUnits');
     const shown = this.rows.map(row => {
       const key = `${row.kind} ${row.id}`;
-      const view =
+      const view: AppearanceRowView =
         this.views.get(key) ??
-        new AppearanceRowView(row, (item, width, live) => this.setWeight(item, width, live));
+        new AppearanceRowView(row, {
+          onCommit: (strokeWidth, { live }) =>
+            this.weigh(view.row.item!, editor =>
+              applyStyleToSelection(editor, { strokeWidth }, 'Stroke Weight', live ? 'ap-weight' : null),
+            ),
+          onStep: by =>
+            this.weigh(view.row.item!, editor => changeEach(editor, 'strokeWeight', { by }, 'Stroke Weight')),
+        });
       this.views.set(key, view);
       view.show(row, row.id === this.selectedRow, unit);
       return view.el;
@@ -313,12 +321,16 @@ export class AppearancePanel extends Panel {
     this.update();
   }
 
-  private setWeight(item: number, strokeWidth: NewWeight, live: boolean): void {
+  /** Changes one stroke of the stack as if it were chosen, by the ways that actions write down. */
+  private weigh(item: number, change: (editor: Editor) => void): void {
     const editor = this.editor!;
-    const key = live ? 'ap-weight' : null;
-    if (this.hasOwners) changeAppearanceItem(editor, item, { strokeWidth }, 'Stroke Weight', key);
-    else if (typeof strokeWidth === 'number')
-      applyStyleToSelection(editor, { strokeWidth }, 'Stroke Weight', key);
+    const chosen = editor.appearanceTarget;
+    editor.appearanceTarget = this.hasOwners ? { index: item, ids: appearanceSelection(editor) } : null;
+    try {
+      change(editor);
+    } finally {
+      editor.appearanceTarget = chosen;
+    }
   }
 
   private addPaint(type: 'fill' | 'stroke'): void {

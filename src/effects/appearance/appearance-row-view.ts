@@ -2,16 +2,13 @@ import { isEqual } from '../../base/equal';
 import { MIXED } from '../../engines/paint/paint';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
-import { type NumberField, numberField } from '../../shell/ui/number-field';
+import { type NumberField, type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { iconButton } from '../../shell/ui/small-controls';
 import type { AppearanceRow } from './appearance-rows';
 
 /** What the buttons of a line do, as their `data-act` says it. */
 export type AppearanceAct = 'hide' | 'fold' | 'paint' | 'open' | 'remove';
-
-/** One for all strokes, or made of the weight that each has. */
-export type NewWeight = number | ((weight: number | undefined) => number);
 
 /** The element of one line. It stays while its values change, so that a press or a number being typed outlives that. */
 export class AppearanceRowView {
@@ -31,7 +28,7 @@ export class AppearanceRowView {
     this.swatch,
   );
 
-  constructor(row: AppearanceRow, setWeight: (item: number, weight: NewWeight, live: boolean) => void) {
+  constructor(row: AppearanceRow, weighing: Pick<NumberFieldOptions, 'onCommit' | 'onStep'>) {
     this.row = row;
     const tip = 'Has its own effects or opacity';
     this.badge = buildElement(
@@ -43,8 +40,7 @@ export class AppearanceRowView {
       ariaLabel: 'Stroke weight',
       min: 0,
       width: 64,
-      onCommit: (value, { live }) => setWeight(this.row.item!, value, live),
-      onStep: by => setWeight(this.row.item!, (weight = 0) => Math.max(0, weight + by), true),
+      ...weighing,
     });
     this.el = buildElement(
       'div.ap-row',
