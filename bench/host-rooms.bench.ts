@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -18,6 +19,23 @@ const SECONDS = 5;
 const corner = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
 const square = (id: string): Node =>
   createPath([corner(0, 0), corner(10, 0), corner(10, 10), corner(0, 10)], true, {}, { id });
+
+/** Milliseconds that this process and those that it has started have worked, as Linux counts them; elsewhere its own. */
+function processorTime(): number {
+  const { user, system } = process.cpuUsage();
+  const own = (user + system) / 1000;
+  try {
+    const tasks = readdirSync('/proc/self/task').map(task => `/proc/self/task/${task}/children`);
+    const children = tasks.flatMap(path => readFileSync(path, 'utf8').match(/\d+/g) ?? []);
+    const ticks = children.flatMap(pid => {
+      const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').replace(/.*\) /, '').split(' ');
+      return fields.slice(11, 13).map(Number);
+    });
+    return ticks.reduce((sum, each) => sum + 10 * each, own);
+  } catch {
+    return own;
+  }
+}
 
 it('host rooms', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tessary-rooms-'));
@@ -84,13 +102,13 @@ it('host rooms', async () => {
   }, 25);
 
   for (let i = 1; i < SESSIONS; i++) lines.push(await listen('poster', `s${i}`, () => {}));
-  const before = process.cpuUsage();
+  const before = processorTime();
   for (let half = 0; half < 2 * SECONDS; half++) {
     const rest = new Promise(resolve => setTimeout(resolve, 500));
     await Promise.all(lines.map((_, i) => draw(`s${i}`)));
     await rest;
   }
-  const { user, system } = process.cpuUsage(before);
+  const taken = processorTime() - before;
 
   report('Review server', [
     {
@@ -113,7 +131,7 @@ it('host rooms', async () => {
     },
     {
       name: `${SESSIONS} sessions that draw twice a second, with all that they send and hear, against a third of a core`,
-      ms: (user + system) / 1000 / SECONDS,
+      ms: taken / SECONDS,
       baseline: onThisMachine(1000 / 3),
       bound: 1,
     },
