@@ -251,6 +251,29 @@ describe('a browser', () => {
     await start();
   });
 
+  it('still gets in by an address that was opened, or to be made, while nothing could be written', async () => {
+    const options = { page: join(root, 'page'), folder: join(root, 'full'), username: 'ann', port: 0 };
+    const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+    // As on a full disk.
+    const obstacle = join(root, 'full/.host/people.json.part');
+    const first = await startHost(options);
+    await mkdir(obstacle);
+    expect((await enterHost(first.address)).secret).toBeUndefined();
+    await rm(obstacle, { recursive: true });
+    const { secret: known } = await enterHost(first.address);
+    first.server.close();
+    await mkdir(obstacle);
+    const again = await startHost(options);
+    expect([again.address, told.mock.calls]).toEqual([
+      expect.not.stringContaining('key'),
+      expect.arrayContaining([[expect.stringContaining('Only browsers')]]),
+    ]);
+    told.mockRestore();
+    const headers = { 'X-Tessary-Secret': known };
+    expect((await fetch(`${again.address}host/enter`, { method: 'POST', headers })).status).toBe(200);
+    again.server.close();
+  });
+
   it('is shown by its host that it is the same', async () => {
     const hashOf = (text: string) => createHash('sha256').update(text).digest('base64url');
     const known = hashOf(secret);

@@ -123,8 +123,8 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
     await noteRunningHost(people.folder, port, listen);
     return { server, address: await addressFor(people.owner) };
   } catch (error) {
-    // On a full disk, browsers that are known still get in, and can make room.
-    console.error(error);
+    // The disk may be full, and people with access can make room.
+    console.error(`Only browsers that are known already get in. ${asHostError(error).message}`);
     return { server, address: `${origin}/` };
   }
 }
