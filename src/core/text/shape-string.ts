@@ -39,13 +39,15 @@ export function shapeString(
   if (rtl) runs.reverse();
   let x = 0;
   return runs.flatMap(({ start, end }) => {
+    // Letters that are written in one stroke can't be spaced, and browsers leave the signs that stand with them alone, too.
+    const isJoined = rtl && isJoinedScript(text.slice(start, end));
+    const isSpaced = (character: string) => (isJoined ? character === ' ' : !isJoinedScript(character));
     const range = { start, end, rtl, isSpaced: letterSpacing !== 0, narrowed };
     return shapeRun(text, range, fonts).map(cluster => {
       const placed = { ...cluster, x };
       if (!cluster.font) placed.advance = widthOf(cluster.start, cluster.end);
       x += placed.advance;
-      // Letters that are written in one stroke can't be spaced.
-      if (cluster.advance && !isJoinedScript(text[cluster.start])) x += letterSpacing;
+      if (cluster.advance && isSpaced(text[cluster.start])) x += letterSpacing;
       if (cluster.start > 0 && ' \u00a0'.includes(text[cluster.start])) x += wordSpacing;
       return placed;
     });
