@@ -181,6 +181,10 @@ test('objects are released to layers one by one or building up', () => {
   expect(edit(clipped, () => releaseToLayers(clipped, 'group', 'sequence'))).toBe(
     'A(group 1(group(a mask)))',
   );
+  const bent = build(art, { group: { effects: [{ type: 'roundCorners', radius: 2 }] } });
+  expect(edit(bent, () => releaseToLayers(bent, 'group', 'sequence'))).toBe(
+    'A(below group 1(group(a b c)) above)',
+  );
   const layer = build({ A: { a: null, Sub: {}, b: null } });
   expect(edit(layer, () => releaseToLayers(layer, 'A', 'sequence'))).toBe('A(A 1(a) A 2(b) Sub())');
 });

@@ -5,6 +5,7 @@ import { layersInReach } from '../core/document/edited-in-place';
 import { keepLayerLook, lookOfLayer } from '../core/document/layer-look';
 import type { LayerNode, Node } from '../core/document/node';
 import { plainName } from '../core/live/display-name';
+import { hasPathEffects } from '../core/live/path-effects';
 import { copyAbove } from '../editing/gestures/copy-in-place';
 import { removeEmptyContainers } from '../editing/gestures/remove-empty-containers';
 import { handDown } from '../editing/operations/grouping';
@@ -105,7 +106,7 @@ export function collectInNewLayer(
 
 /**
  * Puts each object of a container into a layer of its own; with `build` each layer also holds copies of the objects
- * before it, as the frames of an animation do. What is clipped stays together. Answers the new layers.
+ * before it, as the frames of an animation do. What is clipped or bent stays together. Answers the new layers.
  */
 export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'build'): string[] {
   const node = doc.get(id);
@@ -114,7 +115,7 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
   const isLayer = node.type === 'layer';
   let destination = isLayer ? node : doc.layerOf(id);
   if (!destination) return [];
-  const isWhole = clippingPathId(node) !== null;
+  const isWhole = clippingPathId(node) !== null || (!isLayer && hasPathEffects(node));
   const children = isWhole ? [node] : doc.children(id).filter(child => child.type !== 'layer');
   let index = isLayer
     ? 0

@@ -4,6 +4,7 @@ import { findLetterSet } from '../../engines/type/fonts/letter-set-files';
 import { fontSource, listLocalFonts } from '../../engines/type/fonts/load-fonts';
 import type { PathCommand } from '../../engines/type/fonts/parsed-font';
 import { sansSerifFamily } from '../../engines/type/fonts/sans-serif';
+import '../../geometry/effects/geometry-effects';
 import { outlineTextNode } from '../../type/commands/create-outlines';
 import { createText } from '../document/create-node';
 import type { TextNode } from '../document/node';
@@ -205,5 +206,9 @@ describe('text outlines', () => {
     const brushed = { type: 'stroke', brush: { id: 'def.chisel' }, strokeWidth: 2 } as const;
     const { group } = await outlineTextNode(text('i', {}, { appearance: [{ type: 'contents' }, brushed] }));
     expect(group.appearance![1]).toEqual({ type: 'stroke', strokeWidth: 2 });
+    // A line around the word doesn't become one around each letter.
+    const around = { type: 'stroke' as const, effects: [{ type: 'offsetPath', offset: 2 }] };
+    const word = await outlineTextNode(text('ii', {}, { appearance: [{ type: 'contents' }, around] }));
+    expect(word.group.appearance![1].effects!.map(({ type }) => type)).toEqual(['pathfinder', 'offsetPath']);
   });
 });

@@ -6,6 +6,7 @@ import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import type { Subpath } from '../../core/geometry/types';
+import { handDown } from '../../editing/operations/grouping';
 import { geomShapeOf, nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
@@ -94,9 +95,13 @@ function replaceStrokes(doc: Document, strokes: readonly OutlinedStroke[]): stri
       continue;
     }
     // What clips a group goes on doing so, and its stroke lies above what is clipped.
-    const { parentId, index } = placementAbove(doc, doc.parentOf(node.id)!);
+    const group = doc.parentOf(node.id)!;
+    const { parentId, index } = placementAbove(doc, group);
     doc.update(node.id, { stroke: null, arrowStart: null, arrowEnd: null });
-    besides.push(doc.insert(item.node, parentId, index, item.descendants).id);
+    const { id } = doc.insert(item.node, parentId, index, item.descendants);
+    // There it still fades with the group; a shadow that it cast by itself would fall on what is clipped.
+    handDown(doc, { ...group, effects: [] } as Node, [id]);
+    besides.push(id);
   }
   return [...placeEach(doc, replacements, 'instead'), ...besides];
 }

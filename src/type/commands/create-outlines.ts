@@ -1,6 +1,7 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { inPlaceOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
+import { makeEffect } from '../../core/live/effect-types';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { outlineStyle, throughText } from '../../core/text/outlines-by-paint';
 import { textOutlineItems } from '../../core/text/text-outlines';
@@ -74,9 +75,12 @@ function asOutlined(
   text: TextNode,
   { brush: _, brushPressure: __, widthProfile: ___, ...item }: AppearanceItem,
 ): AppearanceItem {
-  const { fill, stroke } = item;
+  const { fill, stroke, effects = [] } = item;
+  const reshapes = effects.some(({ type }) => hasPathEffectType(type));
   return {
     ...item,
+    // They go on reshaping the whole text, and not each letter by itself.
+    ...(reshapes && { effects: [makeEffect('pathfinder')!, ...effects] }),
     ...(fill && { fill: throughText(text, fill) }),
     ...(stroke && { stroke: throughText(text, stroke) }),
   };
