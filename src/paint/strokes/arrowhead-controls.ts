@@ -116,7 +116,7 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
   const swap = iconButton(
     'arrow-left-right',
     'Swap start and end arrowheads',
-    () => app.editor && changeEach(app.editor, 'swapArrowheads', { swapped: true }, 'Swap Arrowheads'),
+    () => app.editor && changeEach(app.editor, 'swapArrowheads', {}, 'Swap Arrowheads'),
   );
   const link = iconButton(
     'link',

@@ -27,7 +27,7 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
     type: 'checkbox',
     onchange: () => {
       if (!checkbox.checked) apply({ dash: [] }, 'Dashed Line');
-      else if (app.editor) changeEach(app.editor, 'dashedLine', { dashed: true }, 'Dashed Line');
+      else if (app.editor) changeEach(app.editor, 'dashedLine', {}, 'Dashed Line');
     },
   });
   const alignment = segmentedControl<'exact' | 'corners'>('Dash alignment', ALIGNMENTS, 'exact', value =>

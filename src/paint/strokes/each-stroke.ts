@@ -13,14 +13,14 @@ export const ARROWHEAD_SCALES = { min: 1, max: 1000 };
 declare module '../../editing/operations/change-each' {
   interface EachEdits {
     /** Only solid lines are given dashes. */
-    dashedLine: { dashed: true };
+    dashedLine: object;
     /** Scales are in percent. Without an `end` both change, as far as there are arrowheads. */
     arrowheads: { end?: PathEnd } & (
       | { to: number }
       | { by: number }
       | { align: NonNullable<Arrowhead['align']> }
     );
-    swapArrowheads: { swapped: true };
+    swapArrowheads: object;
   }
 }
 
