@@ -125,12 +125,17 @@ describe('the Color panel', () => {
     expect(hex.value).toBe('00FF00');
   });
 
-  test('a typed channel holds for several paints, and for none, even where its slider stands', async () => {
+  test('a typed channel holds for each of several colours, and for no paint even where its slider stands', async () => {
     editor.lastSolid = { fill: { color: '#00ff00' } };
     work(['a', 'b'], 'color');
-    expect(labelled('Color G value').value).toBe('');
+    const green = () => labelled('Color G value').value;
+    expect(green()).toBe('');
     enter('Color G value', '255');
-    expect([node('a').fill, node('b').fill]).toEqual([solid('#00ff00'), solid('#00ff00')]);
+    expect([node('a').fill, (node('b').fill as GradientPaint).stops[0], green()]).toEqual([
+      solid('#10ff30'),
+      gradient.stops[0],
+      '255',
+    ]);
     setPaintKind(editor, 'none');
     await vi.waitFor(() => expect(document.querySelector('.panel-color .color-sliders.idle')).not.toBeNull());
     enter('Color G value', '255');

@@ -44,6 +44,7 @@ import { recentColorsStrip } from '../focus/recent-colors';
 import { newSwatchDialog } from '../swatches/new-swatch';
 import { colorSliders } from './color-sliders';
 import { colorSpectrum } from './color-spectrum';
+import { commonChannels, type NumberChange } from './each-color';
 import { hexField } from './hex-field';
 import { tintRow } from './tint-row';
 import '../focus/paint-panel.css';
@@ -134,7 +135,8 @@ export class ColorPanel extends Panel {
     const isSuggested = !selectedColor(paint);
     const shown = shownPaintColor(editor, key, paint);
     this.current = shown.color.toLowerCase();
-    controls.sliders.setColor(shown, { isSuggested, isMixed: mixed });
+    const several = mixed ? commonChannels(editor, key, this.mode) : null;
+    controls.sliders.setColor(shown, { isSuggested, several });
     controls.sliders.el.classList.toggle('idle', !paint);
     controls.hex.show(mixed ? null : this.current, { isSuggested });
     controls.webWarning.hidden = mixed || isWebSafe(this.current);
@@ -228,11 +230,11 @@ export class ColorPanel extends Panel {
   }
 
   /** Changes one channel of each of several colours. */
-  private stepEach(channel: number, by: number): void {
+  private changeChannel(channel: number, change: NumberChange): void {
     const { editor, mode } = this;
     if (!editor) return;
     const of = editor.focusPaint;
-    changeEach(editor, 'color', { of, mode, channel, by }, paintLabel(of));
+    changeEach(editor, 'color', { of, mode, channel, ...change }, paintLabel(of));
     this.update();
   }
 
@@ -270,7 +272,7 @@ export class ColorPanel extends Panel {
         mode: this.mode,
         onStart: () => this.startEdit(),
         onInput: color => this.apply(color),
-        onStep: (channel, by) => this.stepEach(channel, by),
+        onEach: (channel, change) => this.changeChannel(channel, change),
       }),
       modes: selectField(
         'Color mode',

@@ -25,8 +25,8 @@ export interface ColorSlidersOptions {
   onInput?(color: ChosenColor, values: number[]): unknown;
   /** Once a change is final. */
   onCommit?(color: ChosenColor, values: number[]): unknown;
-  /** An arrow key adds to a channel of each of several colours; without it they all become one. */
-  onStep?(channel: number, amount: number): unknown;
+  /** A number changes that channel in each of several colours; without it, and by the sliders, they all become one. */
+  onEach?(channel: number, change: { to: number } | { by: number }): unknown;
   /** A new edit begins: what follows up to the next one belongs together. */
   onStart?(): unknown;
 }
@@ -41,9 +41,10 @@ export interface ColorSliders {
   setMode(id: ColorModeId): void;
   /**
    * Shows another colour. What the colour itself can't tell, like the hue of a grey, stays as it was chosen. One that is
-   * only suggested is taken by Enter; where there are several colours, the fields say nothing.
+   * only suggested is taken by Enter. Of several colours the fields say what these have in common, which is NaN where they
+   * differ.
    */
-  setColor(color: ChosenColor, how?: { isSuggested?: boolean; isMixed?: boolean }): void;
+  setColor(color: ChosenColor, how?: { isSuggested?: boolean; several?: readonly number[] | null }): void;
   setDisabled(disabled: boolean): void;
 }
 
@@ -64,9 +65,9 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
   let rows: ChannelRow[] = [];
   let disabled = false;
   let isSuggested = false;
-  let isMixed = false;
+  let several: readonly number[] | null = null;
 
-  const shownValue = (i: number): number => (isMixed ? Number.NaN : values[i]);
+  const shownValue = (i: number): number => (several ?? values)[i];
   const refresh = (): void => {
     rows.forEach(({ slider, text, dragged }, i) => {
       if (!dragged) slider.value = String(values[i]);
@@ -75,7 +76,8 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
     });
   };
   const input = (i: number, value: number): void => {
-    isSuggested = isMixed = false;
+    isSuggested = false;
+    several = null;
     values = values.with(i, value);
     color = colorOfValues(mode, values);
     refresh();
@@ -140,6 +142,10 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       text.show(Number.isFinite(value) ? value : shownValue(i));
       if (!Number.isFinite(value) || (value === shownValue(i) && !(isEntered && isSuggested))) return;
       onStart?.();
+      if (several && options.onEach) {
+        options.onEach(i, { to: value });
+        return;
+      }
       input(i, value);
       onCommit?.(color, [...values]);
     };
@@ -154,7 +160,8 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       } else if (steps) {
         event.preventDefault();
         const from = text.read();
-        if (isMixed && options.onStep && !Number.isFinite(from)) options.onStep(i, steps * channel.step);
+        if (several && options.onEach && !Number.isFinite(from))
+          options.onEach(i, { by: steps * channel.step });
         else commit(clamp((Number.isFinite(from) ? from : values[i]) + steps * channel.step, min, max));
       }
     });
@@ -182,7 +189,7 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       build();
     },
     setColor(next, how = {}) {
-      ({ isSuggested = false, isMixed = false } = how);
+      ({ isSuggested = false, several = null } = how);
       const stays = next.color.toLowerCase() === color.color.toLowerCase() && isEqual(next.cmyk, color.cmyk);
       // Another document or profile prints the same colour with other inks.
       const isConverted = mode === 'cmyk' && !next.cmyk;

@@ -1,27 +1,52 @@
 import { clamp } from '../../base/numbers';
-import type { Paint } from '../../core/document/paint-types';
-import { eachEdits } from '../../editing/operations/change-each';
-import { chosenColor } from '../../engines/paint/chosen-color';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import { eachEdits, eachValue } from '../../editing/operations/change-each';
+import { chosenColor, colorKey } from '../../engines/paint/chosen-color';
 import { colorConverter } from '../../engines/paint/color';
 import { COLOR_MODES, type ColorModeId, channelValues, colorOfValues } from '../../engines/paint/color-modes';
 import { namedInks } from '../../engines/paint/named-inks';
 import { selectedColor, withSelectedColor } from '../focus/focused-paint';
+import { gradientStopState } from '../focus/gradient-stop-state';
 
 declare module '../../editing/operations/change-each' {
   interface EachEdits {
-    /** More or less of one channel of a colour model, in the selected stop of gradients. */
-    color: { of: 'fill' | 'stroke'; mode: ColorModeId; channel: number; by: number };
+    /** One channel of a colour model, in gradients that of the selected stop. */
+    color: { of: 'fill' | 'stroke'; mode: ColorModeId; channel: number } & NumberChange;
   }
 }
 
-eachEdits.color = ({ of, mode, channel, by }) => ({
+export type NumberChange = { to: number } | { by: number };
+
+eachEdits.color = ({ of, mode, channel, ...how }) => ({
   [of]: (paint: Paint | null = null) => {
     const color = selectedColor(paint);
     if (!color) return paint;
     const { min, max } = COLOR_MODES[mode].channels[channel];
-    const cmyk = namedInks(color, colorConverter.isForPress?.());
-    const values = channelValues(mode, chosenColor({ color: color.color, cmyk }));
-    const changed = colorOfValues(mode, values.with(channel, clamp(values[channel] + by, min, max)));
+    const values = valuesOf(mode, color);
+    const value = 'to' in how ? how.to : values[channel] + how.by;
+    const changed = colorOfValues(mode, values.with(channel, clamp(value, min, max)));
     return withSelectedColor(paint, changed) ?? { type: 'solid', ...changed };
   },
 });
+
+function valuesOf(mode: ColorModeId, color: ColorFields): number[] {
+  const cmyk = namedInks(color, colorConverter.isForPress?.());
+  return channelValues(mode, chosenColor({ color: color.color, cmyk }));
+}
+
+/** What several paints have in common in each channel, NaN where they differ; null when none of them has a colour. */
+export function commonChannels(
+  editor: Editor,
+  key: 'fill' | 'stroke',
+  mode: ColorModeId,
+): readonly number[] | null {
+  return editor.memo(`channels:${key}:${mode}:${gradientStopState.stop}`, () => {
+    const colors = eachValue(editor, key).flatMap(paint => selectedColor(paint) ?? []);
+    const distinct = new Map(colors.map(color => [colorKey(color), color]));
+    const [first, ...others] = Array.from(distinct.values(), color => valuesOf(mode, color));
+    const isShared = (value: number, i: number) =>
+      others.every(values => Math.round(values[i]) === Math.round(value));
+    return first ? first.map((value, i) => (isShared(value, i) ? value : Number.NaN)) : null;
+  });
+}
