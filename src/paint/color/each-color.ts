@@ -42,11 +42,18 @@ export function commonChannels(
   mode: ColorModeId,
 ): readonly number[] | null {
   return editor.memo(`channels:${key}:${mode}:${gradientStopState.stop}`, () => {
-    const colors = eachValue(editor, key).flatMap(paint => selectedColor(paint) ?? []);
-    const distinct = new Map(colors.map(color => [colorKey(color), color]));
-    const [first, ...others] = Array.from(distinct.values(), color => valuesOf(mode, color));
-    const isShared = (value: number, i: number) =>
-      others.every(values => Math.round(values[i]) === Math.round(value));
-    return first ? first.map((value, i) => (isShared(value, i) ? value : Number.NaN)) : null;
+    let common: number[] = [];
+    const known = new Set<string>();
+    for (const paint of eachValue(editor, key)) {
+      const color = selectedColor(paint);
+      if (!color || known.has(colorKey(color))) continue;
+      known.add(colorKey(color));
+      const values = valuesOf(mode, color);
+      const isShared = (value: number, i: number) => Math.round(value) === Math.round(values[i]);
+      common = common.length ? common.map((value, i) => (isShared(value, i) ? value : Number.NaN)) : values;
+      // Among thousands of colours the first few tell.
+      if (common.every(Number.isNaN)) break;
+    }
+    return common.length ? common : null;
   });
 }
