@@ -1,9 +1,12 @@
 import type { TextNode } from '../../../core/document/node';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { Paint, SolidPaint } from '../../../core/document/paint-types';
+import type { CharAttrs } from '../../../core/document/text-types';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
 import { type AnyPaint, noteText, textNote } from '../../text-notes';
 import { letterPattern, lettersOf } from '../letter-pattern';
+import { hasLettersFromRight } from '../read/reading-order';
 import { middleOf, type PdfTextNote, type ShownColor, TEXT_TAG } from '../text-marks';
 import { glyphRuns } from './glyph-runs';
 import type { Look } from './paint-context';
@@ -15,6 +18,7 @@ export function beginText(
   { opacity, blendMode }: Look,
   items: readonly TextShapeItem[],
 ): string {
+  if (isPlainLine(node)) return '';
   const painted = items.filter(({ fill, stroke, strokeWidth }) => fill || (stroke && strokeWidth > 0));
   const note = textNote(node, isHeld);
   const stack = node.appearance ?? [];
@@ -48,6 +52,28 @@ export function beginText(
   if (text.length > LONGEST) return '';
   return `/${TEXT_TAG} << /Note (${text.replace(/[\\()]/g, '\\$&')}) >> BDC\n`;
 }
+
+/** The importer reads such a line as it was; maps have tens of thousands of them. */
+function isPlainLine({
+  text,
+  kind,
+  vertical,
+  runs,
+  appearance,
+  char,
+  para,
+  fill,
+  stroke,
+}: TextNode): boolean {
+  const isLine = kind === 'point' && !vertical && !/[\n\t]/.test(text) && !hasLettersFromRight(text);
+  const isPlain = isLine && !runs && !appearance && !para.list && fill?.type === 'solid' && !stroke;
+  const keys = Object.keys(char) as (keyof CharAttrs)[];
+  return isPlain && keys.every(key => READABLE.has(key) || char[key] === CHAR_DEFAULTS[key]);
+}
+
+const READABLE: ReadonlySet<keyof CharAttrs> = new Set([
+  ...(['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'tracking'] as const),
+]);
 
 const LONGEST = 60_000;
 
