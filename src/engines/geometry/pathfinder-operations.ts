@@ -44,8 +44,8 @@ export function seenFill({ owner, cover }: GeomResult, isFilled: (operand: numbe
 
 /**
  * What the engine gets to see. Shapes are combined as one where they stand in the same `member`, as the letters of a word.
- * Where shapes are cut, mere lines only cut, and Merge joins what has one colour. Trim and Merge take away what is hidden,
- * and nothing is by a shape without a fill.
+ * Where shapes are cut, mere lines only cut, and Merge joins what has one colour. Trim and Merge take away what is hidden
+ * by others, and leave out shapes that have no fill to hide anything.
  */
 export function pathfinderShapes(
   kind: PathfinderKind,
@@ -56,8 +56,9 @@ export function pathfinderShapes(
   return operands.map(({ style, shape, member }) => {
     const together = cuts ? kind === 'merge' && solidFillKey(style) : member;
     if (together && !keys.has(together)) keys.set(together, keys.size);
-    const hidesNothing = kind === 'trim' || kind === 'merge';
-    const string = cuts && !hasFill(style) && (hidesNothing || shape.subpaths.every(({ closed }) => !closed));
-    return { ...shape, string, key: together ? keys.get(together)! : -1 };
+    const string = cuts && !hasFill(style) && shape.subpaths.every(({ closed }) => !closed);
+    const isLeftOut = (kind === 'trim' || kind === 'merge') && !string && !hasFill(style);
+    const subpaths = isLeftOut ? [] : shape.subpaths;
+    return { ...shape, subpaths, string, key: together ? keys.get(together)! : -1 };
   });
 }

@@ -82,11 +82,7 @@ test('a shape without a fill hides nothing of those beneath it', async () => {
     [red, blue],
     [null, blue],
   ]);
-  for (const kind of ['trim', 'merge'] as const)
-    expect(await pieces(kind)).toEqual([
-      [red, null],
-      [red, null],
-    ]);
+  for (const kind of ['trim', 'merge'] as const) expect(await pieces(kind)).toEqual([[red, null]]);
 });
 
 test('what stands in one selected group is one operand', async () => {
