@@ -3,7 +3,7 @@ import type { Node, TextNode } from '../../core/document/node';
 import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { findFontFamily } from '../../engines/type/fonts/catalog';
-import { isJoinedScript } from '../../engines/type/layout/letter-joining';
+import { bidiLevels } from '../../engines/type/layout/bidi-levels';
 import type { Markup } from '../export-hooks';
 import { type AnyPaint, isPlainPaint, noteText, textNote, textOfNote } from '../text-notes';
 import { type OutputTextRun, outputTextRuns } from '../text-runs';
@@ -38,9 +38,10 @@ function isSaid({
   runs = [],
 }: Partial<TextNode>): boolean {
   const keys = [char, para, ...runs].flatMap(look => Object.keys(look ?? {}));
-  // Letters that are written in one stroke don't move apart in files.
-  const isSpaced = isJoinedScript(text) && keys.includes('tracking');
-  return kind === 'point' && !vertical && !paras && !isSpaced && keys.every(key => SAID.has(key));
+  // Of text from the right that is only true in one piece, without anything that moves its letters.
+  const isPlain =
+    !bidiLevels(text, null) || !['len', 'tracking', 'baselineShift'].some(key => keys.includes(key));
+  return kind === 'point' && !vertical && !paras && isPlain && keys.every(key => SAID.has(key));
 }
 
 /** The text that a note tells of, or null where its letters have changed since: then they count. */
@@ -80,7 +81,7 @@ function looksAs({ char, fill, stroke }: TextNode, { style }: OutputTextRun): bo
 }
 
 function standsAs(letter: TextNode, { text, size, m, shift }: OutputTextRun, place: Matrix): boolean {
-  if (letter.text[0] !== text[0]) return false;
+  if (bare(letter.text)[0] !== bare(text)[0]) return false;
   const [from, to] = [letter.transform, multiplyMatrix(place, m)];
   const [here, there] = [applyMatrix(from, letter.x, letter.y), applyMatrix(to, 0, 0)];
   const [given, wanted] = [letter.char.fontSize * matrixScaleFactor(from), size * matrixScaleFactor(to)];
@@ -95,5 +96,8 @@ function isAlike(a: AnyPaint, b: AnyPaint): boolean {
   return a?.type === b?.type || (a?.type === 'pattern' && !isPlainPaint(b));
 }
 
+/** Text without spaces and marks for its direction. */
+const bare = (text: string) => text.replace(/[\s\u200f\u2067\u2069]/g, '');
+
 /** The letters, whatever order they are written in. */
-const plain = (texts: readonly string[]) => [...texts.join('').replace(/\s/g, '')].sort().join('');
+const plain = (texts: readonly string[]) => [...bare(texts.join(''))].sort().join('');

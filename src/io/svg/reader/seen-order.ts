@@ -1,3 +1,5 @@
+import { runsFromRight } from '../../../engines/type/layout/bidi-levels';
+
 const FROM_RIGHT = '\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc';
 const LETTER_FROM_RIGHT = new RegExp(`[${FROM_RIGHT}]`);
 const LETTERS = /\p{L}/gu;
@@ -9,6 +11,14 @@ const MIRRORED: Readonly<Record<string, string>> = {
   ...{ '(': ')', ')': '(', '[': ']', ']': '[' },
   ...{ '{': '}', '}': '{', '<': '>', '>': '<', '«': '»', '»': '«' },
 };
+
+const MARKS = /^\u200f|\u200f$|[\u2067\u2069]/g;
+
+/** Text without the marks around it that only say what its first letter does. */
+export function withoutMarks(text: string): string {
+  const plain = text.replace(MARKS, '');
+  return runsFromRight(plain) ? plain : text;
+}
 
 export function hasLettersFromRight(text: string): boolean {
   return LETTER_FROM_RIGHT.test(text);

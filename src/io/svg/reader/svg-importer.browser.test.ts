@@ -657,6 +657,8 @@ describe('text', () => {
       <tspan x="10" y="40">גד</tspan></text>`);
     expect([begun.text, begun.x, begun.para.align]).toEqual(['שלום', 90, 'right']);
     expect([ended.text, ended.x, ended.para.align]).toEqual(['אב\nגד', 10, 'left']);
+    const marked = ['שלום!', 'ab של'].map(words => texts(`<text>\u200f${words}\u200f</text>`)[0].text);
+    expect(marked).toEqual(['שלום!', '\u200fab של\u200f']);
   });
 
   test('keeps its runs and lines', () => {

@@ -6,7 +6,7 @@ import { announceNow, loadFontFace } from '../../../engines/type/fonts/load-font
 import { characterOf, isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
 import { isMeant } from './element-names';
-import { asWritten, hasLettersFromRight } from './seen-order';
+import { asWritten, hasLettersFromRight, withoutMarks } from './seen-order';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
 import { shownLetters } from './symbol-font';
 import { baselineOffset, baselineShift, turnOffset, widthOf } from './text-baselines';
@@ -103,7 +103,7 @@ export class TextReader {
         yield* this.readInner(part, here);
         continue;
       }
-      const shown = shownLetters(part, style);
+      const shown = shownLetters(withoutMarks(part), style);
       const text = keepsSpaces ? shown.replace(/[\r\n\t]/g, ' ') : collapsed(shown, this.isAfterSpace);
       // The file's own line break before a piece with a place of its own is no space.
       const next = content[i + 1];
@@ -316,7 +316,7 @@ function inReadingOrder(content: (string | Element)[]): (string | Element)[] {
   const lines: { y: number; pieces: { x: number; parts: (string | Element)[] }[] }[] = [];
   for (const part of content) {
     if (typeof part === 'string' && !part.trim()) continue;
-    if (typeof part !== 'string' && part.getAttribute('direction') === 'rtl') return content;
+    if (typeof part !== 'string' && hasLettersFromRight(part.textContent)) return content;
     const [x, y] = ['x', 'y'].map(name =>
       typeof part === 'string' ? Number.NaN : Number(part.getAttribute(name) || Number.NaN),
     );

@@ -54,21 +54,22 @@ it('says of each run what only it has', () => {
   );
 });
 
-it('leaves the order of letters from right to left to the reader, and tells where they end', () => {
-  const rtl = 'direction="rtl" unicode-bidi="embed" text-anchor="end"';
-  expect(written('שלום (ab)!')).toBe(`<text xml:lang="en-US" x="10" y="50" ${rtl}>שלום (ab)!</text>`);
-  expect(written('ab שלום cd')).toBe('<text xml:lang="en-US" x="10" y="50">ab שלום cd</text>');
+it('leaves the order of letters from right to left to the reader, and marks what does not tell it', () => {
+  const [turn, end, mark] = ['\u2067', '\u2069', '\u200f'];
+  const shown = (text: string) => written(text).replace(/^<[^>]*>|<[^>]*>$/g, '');
+  expect(shown('שלום (ab) 12')).toBe(`${turn}שלום (ab) 12${end}`);
+  expect(['שלום', 'שלום (של) 12', 'ab שלום cd'].map(shown)).toEqual(['שלום', 'שלום (של) 12', 'ab שלום cd']);
+  expect(shown('שלום!')).toBe(`שלום!${mark}`);
   const runs = [{ len: 3 }, { len: 1, fill: red }, { len: 6 }];
-  const places = written('ab של cd', { runs }).replace(` ${rtl}`, ' rtl').replace(` ${rtl}`, ' rtl');
-  expect(places.replace(/ fill="[^"]*"/g, '')).toBe(
-    '<text xml:lang="en-US"><tspan x="10" y="50">ab</tspan> <tspan x="33.04" y="50" rtl>ש</tspan>' +
-      '<tspan x="26.44" y="50" rtl>ל</tspan><tspan x="26.44" y="50"> </tspan><tspan x="42.88" y="50">cd</tspan></text>',
+  expect(written('ab של cd', { runs }).replace(/ fill="[^"]*"/g, '')).toBe(
+    '<text xml:lang="en-US"><tspan x="10" y="50">ab</tspan> <tspan x="33.04" y="50">ש</tspan>' +
+      '<tspan x="26.44" y="50">ל</tspan> <tspan x="42.88" y="50">cd</tspan></text>',
   );
 });
 
 it('turns brackets around on paths from the right, and leaves joined letters together', () => {
   const onPath = written('(של)', { kind: 'path', pathAnchors: ellipseAnchors(0, 0, 90, 90).slice(0, 3) });
-  expect(onPath.match(/direction="rtl"[^>]*>./g)?.map(each => each.at(-1))).toEqual(['(', ')']);
+  expect(onPath.match(/\u200f.(?=\u200f)/g)).toEqual(['\u200f(', '\u200f)']);
   expect(written('مرحبا بك', {}, { tracking: 100 })).toMatch(/(?<!letter-spacing.*) word-spacing="1.2"/);
 });
 

@@ -43,8 +43,8 @@ export function textShapes(writer: SvgFileWriter, node: TextNode): Markup[] {
   return outputTextRuns(node, { byWord: true }).runs.map(run => {
     const place = writer.matrixAttr(multiplyMatrix(node.transform, run.m));
     const font = fontAttributes(writer, run.style, run.size);
-    const attributes = `${place}${direction(run)}${font}${spacing(writer, run)}`;
-    return `<text${attributes}${preserving(run.text)}>${escapeMarkup(run.text)}</text>`;
+    const attributes = `${place}${font}${spacing(writer, run)}`;
+    return `<text${attributes}${preserving(run.text)}>${words(run)}</text>`;
   });
 }
 
@@ -133,14 +133,14 @@ class TextMarkup {
     const shared = mode + (sharesFont ? font : '') + (sharesPaints ? paints : '');
     const space = preserving(runs.map(({ text }) => text).join(''));
     const pieces = written.map(each => {
-      const { m, shift, text } = each.run;
-      const line = `x="${writer.n(m[4])}" y="${writer.n(m[5] + shift)}"`;
-      const raised = Math.abs(shift) > 1e-9 ? ` dy="${writer.n(-shift)}"` : '';
+      const { m, shift, rtl } = each.run;
+      // Some programs move only the first letter of what runs from right to left.
+      const raise = rtl ? 0 : shift;
+      const line = `x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"`;
+      const raised = Math.abs(raise) > 1e-9 ? ` dy="${writer.n(-raise)}"` : '';
       const own = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
-      return { at: ` ${line}${raised}`, own, text: escapeMarkup(text), isApart: each.run.isApart };
+      return { at: ` ${line}${raised}`, own, text: words(each.run), isApart: each.run.isApart };
     });
-    // Renderers differ in the side on which a blank follows text that runs from right to left: there it has its own place.
-    const blank = (i: number) => (runs[i - 1].rtl ? `<tspan${pieces[i - 1].at}> </tspan>` : ' ');
     const open = `${writer.nl(depth)}<text${attributes}`;
     if (pieces.length === 1) {
       const [{ at, own, text }] = pieces;
@@ -148,7 +148,7 @@ class TextMarkup {
     }
     // Without blanks, words would grow together for those who have it read to them, or copy it.
     const spans = pieces.map(
-      ({ at, own, text, isApart }, i) => `${i && isApart ? blank(i) : ''}<tspan${at}${own}>${text}</tspan>`,
+      ({ at, own, text, isApart }, i) => `${i && isApart ? ' ' : ''}<tspan${at}${own}>${text}</tspan>`,
     );
     return `${open}${shared}${space}>${spans.join('')}</text>`;
   }
@@ -160,16 +160,16 @@ class TextMarkup {
     const lines = [style.underline && 'underline', style.strike && 'line-through'].filter(Boolean).join(' ');
     const decoration =
       lines && !run.isColumn && isPlainDecoration(style) ? ` text-decoration="${lines}"` : '';
-    const own = direction(run) + spacing(this.writer, run) + decoration + this.ownLanguage(style);
+    const own = spacing(this.writer, run) + decoration + this.ownLanguage(style);
     return { run, font: fontAttributes(this.writer, style, size), paints, own };
   }
 
   private separateRun(run: OutputTextRun): Markup {
     const { writer } = this;
     const { style, size, m, text } = run;
-    const font = direction(run) + fontAttributes(writer, style, size) + spacing(writer, run);
+    const font = fontAttributes(writer, style, size) + spacing(writer, run);
     const attributes = writer.transformAttr(m) + font + this.paintsOf(style, m) + this.ownLanguage(style);
-    return `<text${attributes}${preserving(text)}>${escapeMarkup(text)}</text>`;
+    return `<text${attributes}${preserving(text)}>${words(run)}</text>`;
   }
 
   private bar({ x, y, w, h, paint, style, m }: OutputTextBar): Markup {
@@ -194,18 +194,34 @@ class TextMarkup {
   }
 }
 
-/** What runs from right to left ends at its place. */
-function direction({ rtl }: OutputTextRun): Markup {
-  return rtl ? ' direction="rtl" unicode-bidi="embed" text-anchor="end"' : '';
+const FROM_RIGHT = '\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc';
+const BEGINS_SO = new RegExp(`^\\u200d?[${FROM_RIGHT}]`);
+const ENDS_SO = new RegExp(`[${FROM_RIGHT}\\p{N}]\\u200d?$`, 'u');
+const HAS_OTHERS = new RegExp(`[^\\P{L}${FROM_RIGHT}]`, 'u');
+
+/**
+ * The words of a run, with marks where its letters don't tell that it runs from right to left. There is an attribute for
+ * that, too, but many programs don't know it, and set the words beside their place.
+ */
+function words({ text: given, rtl }: OutputTextRun): Markup {
+  const text = escapeMarkup(given);
+  if (!rtl) return text;
+  if (HAS_OTHERS.test(given)) return `\u2067${text}\u2069`;
+  return (BEGINS_SO.test(given) ? '' : '\u200f') + text + (ENDS_SO.test(given) ? '' : '\u200f');
+}
+
+/** Letters that are written in one stroke stay together, only their words move apart. */
+function isSpacedOut({ text, tracking }: OutputTextRun): boolean {
+  return tracking !== 0 && !isJoinedScript(text);
 }
 
 /** Letter and word spacing, and the width to keep where another font has to stand in. */
-function spacing(writer: SvgFileWriter, { text, tracking, widening, span }: OutputTextRun): Markup {
-  // Letters that are written in one stroke stay together, only their words move apart.
-  const isJoined = tracking !== 0 && isJoinedScript(text);
-  const between = widening + (isJoined ? tracking : 0);
+function spacing(writer: SvgFileWriter, run: OutputTextRun): Markup {
+  const { tracking, widening, span } = run;
+  const isSpaced = isSpacedOut(run);
+  const between = widening + (isSpaced ? 0 : tracking);
   return (
-    (tracking && !isJoined ? ` letter-spacing="${writer.n(tracking)}"` : '') +
+    (isSpaced ? ` letter-spacing="${writer.n(tracking)}"` : '') +
     (between ? ` word-spacing="${writer.n(between)}"` : '') +
     (span ? ` textLength="${writer.n(span)}"` : '')
   );
