@@ -45,6 +45,10 @@ test.each([
   ['<Anna Berg>\nMuseum\nLake Road 5\n<3000 Bern>', '<Li Wong>\nRiver Road 7\n<8000 Zürich>'],
   ['<Tel.> 031 123\n<Fax> 031 124\n<Mail> a@b.ch', '<Tel.> 044 567\n<Mail> li@b.ch'],
   ['Tagessuppe <A,G>\t8.50', 'Trout with butter <D,G>\t29.00'],
+  [
+    'Suppe <A,G>\nSchnitzel mit Pommes <A,C>\nSalat',
+    'Suppe <G>\nForelle Müllerin <D,G>\nBohnen <L>\nGrüner Salat',
+  ],
   // Prices
   ['9,<99>', '1.299,<00>'],
   ['9,<99>', '12'],

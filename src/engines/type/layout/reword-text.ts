@@ -3,7 +3,7 @@ import type { TextNode } from '../../../core/document/node';
 import type { TextRun } from '../../../core/document/text-types';
 import { normalizeParas } from './paragraphs';
 import { normalizeRuns, replaceText, type TextPatch } from './restyle-text';
-import { standIns } from './stand-ins';
+import { sharesOf, standIns } from './stand-ins';
 import { effectiveRuns } from './styled-ranges';
 import { type WrittenWord, writtenWords } from './written-words';
 
@@ -30,7 +30,7 @@ export function rewordText(node: TextNode, text: string): TextPatch {
 }
 
 /** How alike two lines are that have the same words, and two words that can stand for each other. */
-const LIKENESS = { line: 20, same: 13, kind: 9, word: 7 };
+const LIKENESS = { line: 20, kinds: 2, same: 13, kind: 9, word: 7, letter: 6.5 };
 
 const WORDS = new Set(['capitals', 'letter', 'capital', 'small', 'letters', 'currency']);
 const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
@@ -86,28 +86,26 @@ class Pattern {
     return this.looks[place] === '{}';
   }
 
-  /**
-   * Lines are alike that share words, such as a holiday's, of which rare ones tell more than a weekday; others where both begin with
-   * a number.
-   */
+  /** Lines are alike that share words, such as a holiday's, of which rare ones tell more than a weekday; else those written alike. */
   private matchLines(now: readonly WrittenWord[][][]): number[] {
     const [before, after] = [this.lines, now].map(lines =>
-      lines.map(
-        cells => new Set(cells.flatMap((cell, k) => cell.filter(isWord).map(({ text }) => `${k} ${text}`))),
-      ),
+      lines.map(cells => ({
+        words: cells.flatMap((cell, k) => cell.filter(isWord).map(({ text }) => `${k} ${text}`)),
+        kinds: cells.flatMap(cell => cell.map(({ kind }) => kind)),
+      })),
     );
     const counts = new Map<string, number>();
-    for (const words of before) for (const word of words) counts.set(word, 1 + (counts.get(word) ?? 0));
-    const worthOf = (words: ReadonlySet<string>, others = words) => {
-      let worth = 0;
-      for (const word of words) if (others.has(word)) worth += 1 / (counts.get(word) ?? 1);
-      return worth;
-    };
-    const [worths, otherWorths] = [before, after].map(lines => lines.map(words => worthOf(words)));
-    const isNumbered = (cells: readonly WrittenWord[][]) => isNumber(cells[0][0]);
+    for (const { words } of before)
+      for (const word of new Set(words)) counts.set(word, 1 + (counts.get(word) ?? 0));
+    const shareOfWords = sharesOf(
+      before,
+      after,
+      ({ words }) => words,
+      word => 1 / (counts.get(word) ?? 1),
+    );
+    const shareOfKinds = sharesOf(before, after, ({ kinds }) => kinds);
     const likeness = (i: number, j: number) =>
-      (LIKENESS.line * worthOf(after[j], before[i])) / Math.max(worths[i], otherWorths[j], Number.EPSILON) +
-      Number(isNumbered(this.lines[i]) === isNumbered(now[j]));
+      LIKENESS.line * shareOfWords(i, j) + LIKENESS.kinds * shareOfKinds(i, j);
     return standIns([before.length, after.length], likeness, i => !this.isPlain(this.lines[i][0][0].start));
   }
 
@@ -145,7 +143,8 @@ class Pattern {
       if (isMarked(a) || !(areWords || isAlike)) return null;
       // A word that both say as often stands for itself.
       if (areWords && (isKept(a, old, now) || isKept(b, now, old))) return null;
-      return isAlike ? LIKENESS.kind : LIKENESS.word;
+      if (isAlike) return LIKENESS.kind;
+      return a.kind === 'letter' || b.kind === 'letter' ? LIKENESS.letter : LIKENESS.word;
     };
   }
 

@@ -47,3 +47,24 @@ export function standIns(
   }
   return places;
 }
+
+/** Answers for an entry of each list how much of what the two hold is in both. */
+export function sharesOf<T>(
+  pattern: readonly T[],
+  list: readonly T[],
+  partsOf: (entry: T) => readonly string[],
+  worthOf = (_: string) => 1,
+): (inPattern: number, inList: number) => number {
+  const [before, after] = [pattern, list].map(entries =>
+    entries.map(entry => {
+      const parts = new Map([...new Set(partsOf(entry))].map(part => [part, worthOf(part)]));
+      return { parts, worth: [...parts.values()].reduce((sum, worth) => sum + worth, 0) };
+    }),
+  );
+  return (i, j) => {
+    const [a, b] = [before[i], after[j]];
+    let shared = 0;
+    for (const [part, worth] of b.parts) if (a.parts.has(part)) shared += worth;
+    return shared && shared / (a.worth + b.worth - shared);
+  };
+}
