@@ -2,7 +2,7 @@ import { it } from 'vitest';
 import { prepareLevels, sampleLevels } from '../src/color/proof/color-levels';
 import { fitColorFilter } from '../src/color/proof/fit-color-filter';
 import { lutTexture3d } from '../src/color/proof/lut-texture';
-import type { OwnInks } from '../src/color/proof/plate-look';
+import type { ProcessPlates } from '../src/color/proof/plate-look';
 import { proofFilterFromTransform } from '../src/color/proof/proof-filters';
 import { renderProofOrSeparations, separationsGlAvailable } from '../src/color/proof/proof-gpu';
 import { separationsCpu } from '../src/color/proof/separations-cpu';
@@ -145,9 +145,9 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
   // The browser only paints the picture when somebody reads it.
   context.getImageData(0, 0, 1, 1);
   const first = performance.now();
-  const frame = (own?: OwnInks<Uint8ClampedArray>) => {
+  const frame = (plates?: ProcessPlates<Uint8ClampedArray>) => {
     const pixels = context.getImageData(0, 0, 1549, 968);
-    separationsCpu(pixels.data, { mode: 'separations', lut: table, own }, sample);
+    separationsCpu(pixels.data, { mode: 'separations', lut: table, plates }, sample);
     target.putImageData(pixels, 0, 0);
   };
   frame();
@@ -163,16 +163,18 @@ it('proofs and separations', { timeout: 300_000 }, async () => {
     baseline: onThisMachine(30),
     bound: 1,
   });
-  // Bars as of very bold type. What is printed in black ink alone is white where colours are converted.
+  // Bars as of very bold type, over plates on which next to no two pixels are alike.
+  const plates = [0, 1, 2].map(channel => {
+    const { data } = context.getImageData(0, 0, 1549, 968);
+    return data.map((_, i) => data[i - (i % 4) + channel]);
+  });
   const k = new Uint8ClampedArray(1549 * 968 * 4).fill(255);
-  context.fillStyle = '#ffffff';
   for (let x = 0; x < 1549; x += 40) {
-    context.fillRect(x, 0, 20, HEIGHT);
     for (let y = 0; y < 968; y++) k.fill(0, 4 * (y * 1549 + x), 4 * (y * 1549 + Math.min(1549, x + 20)));
   }
   rows.push({
-    name: 'The same with black ink on half of it',
-    ms: await bestTime(() => frame({ cmy: null, k })),
+    name: 'The same from the plates of four inks, with black on half of it',
+    ms: await bestTime(() => frame([...plates, k])),
     baseline: onThisMachine(30),
     bound: 1,
   });

@@ -1,6 +1,7 @@
 import { timeSlices } from '../../base/time-slices';
 import { ClutSampling } from '../../engines/color/icc/clut';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
+import type { Press } from '../../engines/color/icc/press';
 import type { SampleLut } from './separations-cpu';
 
 /** Of each channel; the eye sees no difference to more. */
@@ -11,6 +12,8 @@ const PIECE = 1000;
 interface Levels {
   sampling: ClutSampling;
   sample: SampleLut;
+  /** What plates for the screen are made with. */
+  press: Press;
 }
 
 /** What conversions answer for every colour that is looked up where there is no graphics card. */
@@ -23,12 +26,21 @@ function levelsOf(transform: ColorTransform): Levels {
     const color = new Array<number>(nOut).fill(0);
     const sampling = new ClutSampling(LEVELS, nIn, nOut, values => fast(values, color) as number[]);
     const { data } = sampling.clut;
-    const levelOf = (byte: number) => Math.round((byte * (LEVELS - 1)) / 255);
+    const levelOf = (byte: number) => ((byte * (LEVELS - 1)) / 255 + 0.5) | 0;
     const sample: SampleLut = (r, g, b, out) => {
       const at = ((levelOf(r) * LEVELS + levelOf(g)) * LEVELS + levelOf(b)) * nOut;
       for (let i = 0; i < nOut; i++) out[i] = data[at + i];
     };
-    made.set(transform, (levels = { sampling, sample }));
+    const inks = new Array<number>(nOut).fill(0);
+    const press: Press = {
+      convert: transform.convert,
+      fast(rgb) {
+        sampling.fill();
+        sample(255 * rgb[0], 255 * rgb[1], 255 * rgb[2], inks);
+        return inks;
+      },
+    };
+    made.set(transform, (levels = { sampling, sample, press }));
   }
   return levels;
 }
@@ -46,3 +58,6 @@ export function sampleLevels(transform: ColorTransform): SampleLut {
   sampling.fill();
   return sample;
 }
+
+/** A press by the same levels, quick enough for photos that are shown plate by plate. */
+export const pressForScreen = (transform: ColorTransform): Press => levelsOf(transform).press;

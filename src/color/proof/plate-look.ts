@@ -29,19 +29,16 @@ export interface ProofLook<Coverage = never> {
   blackRel?: Three;
   /** The one plate that is shown in gray, the spot plates counted from 4 on; -1 for a print. */
   single?: number;
-  /** What is printed by ink values of its own, beside the colours that are looked up. */
-  own?: OwnInks<Coverage>;
+  /**
+   * What each process ink prints, in the order of `PROCESS_INKS`, as gray pictures that are the darker the more ink; null for
+   * one that isn't shown. Absent means that the colours of the picture are looked up.
+   */
+  plates?: ProcessPlates<Coverage> | null;
   /** Those beyond the eighth take no part. */
   spots?: readonly SpotLayer<Coverage>[];
 }
 
-/** Pictures of process inks, the darker the more; null where there is none of them. */
-export interface OwnInks<Coverage> {
-  /** Cyan, magenta and yellow as what they take away of red, green and blue. */
-  cmy: Coverage | null;
-  /** Black, in gray. */
-  k: Coverage | null;
-}
+export type ProcessPlates<Coverage> = readonly (Coverage | null)[];
 
 export const MOST_SPOTS = 8;
 
@@ -68,7 +65,7 @@ export function completeLook<Coverage>(look: ProofLook<Coverage>): Required<Proo
     gain: look.gain ?? 0,
     blackRel: look.blackRel ?? [0, 0, 0],
     single: look.single ?? -1,
-    own: look.own ?? { cmy: null, k: null },
+    plates: look.plates ?? null,
     spots: (look.spots ?? []).slice(0, MOST_SPOTS),
   };
 }

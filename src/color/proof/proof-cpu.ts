@@ -36,13 +36,9 @@ export function renderOnCpu(
     ...spot,
     coverage: read(`spot${i}`, spot.coverage).pixels.data,
   }));
-  const ownOf = (plate: 'cmy' | 'k') => {
-    const picture = look.own?.[plate];
-    return picture ? read(plate, picture).pixels.data : null;
-  };
-  const own = { cmy: ownOf('cmy'), k: ownOf('k') };
+  const plates = look.plates?.map((plate, i) => plate && read(`plate${i}`, plate).pixels.data);
   const { context, pixels } = read('main', source);
-  separationsCpu(pixels.data, { ...look, own, spots }, sampleLevels(transform), width);
+  separationsCpu(pixels.data, { ...look, plates, spots }, sampleLevels(transform), width);
   context.putImageData(pixels, 0, 0);
   return context.canvas;
 }

@@ -34,6 +34,8 @@ function pixelsOf(canvas: HTMLCanvasElement): Uint8ClampedArray {
 test('with and without a graphics card a picture looks the same', async () => {
   const colors = picture((x, y) => `hsl(${x * 15} ${100 - y * 2}% ${20 + y * 3}%)`);
   const ink = picture((x, y) => `hsl(0 0% ${x > y ? 100 : x * 4}%)`);
+  const plates = [7, 11, 13].map(step => picture((x, y) => `hsl(0 0% ${(x * step + y * 3) % 100}%)`));
+  plates.push(ink);
   const inks = colorTransform('srgb', 'coatedWeb', { intent: 'relative', bpc: true })!;
   const proof = proofTransform('srgb', 'coatedWeb')!;
   await proof.prepare();
@@ -55,12 +57,12 @@ test('with and without a graphics card a picture looks the same', async () => {
     [print, inks],
     [{ ...print, spots, show: [true, false, true, true] }, inks],
     [{ ...print, single: 1 }, inks],
-    [{ ...print, own: { cmy: colors, k: ink }, spots }, inks],
-    [{ ...print, own: { cmy: null, k: ink }, show: [true, true, true, false] }, inks],
-    [{ ...print, own: { cmy: colors, k: ink }, single: 1 }, inks],
-    [{ ...print, own: { cmy: colors, k: ink }, single: 3 }, inks],
+    [{ ...print, plates, spots }, inks],
+    [{ ...print, plates: [...plates.slice(0, 3), null] }, inks],
+    [{ ...print, plates: [null, plates[1], null, ink], single: 1 }, inks],
+    [{ ...print, plates, single: 3 }, inks],
     [{ ...print, spots, single: 4 }, inks],
-    [{ ...print, ...looksByProfile(screen), blackRel: [0, 0, 0], own: { cmy: colors, k: ink } }, inks],
+    [{ ...print, ...looksByProfile(screen), blackRel: [0, 0, 0], plates }, inks],
   ];
   for (const [look, transform] of looks) {
     const quick = pixelsOf(renderProofOrSeparations(colors, look)!);

@@ -1,4 +1,5 @@
 import { COMBINATIONS } from '../../engines/color/icc/overprints';
+import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { BLACK_LEVELS, INK_POINTS, type InkColors } from './ink-colors';
 import type { LutTexture } from './lut-texture';
 import { BLACK_EDGE, completeLook, MOST_SPOTS, type ProofLook, SHADOW_SLACK } from './plate-look';
@@ -60,14 +61,14 @@ export function renderProofOrSeparations(
   const gpu = proofGpu();
   if (!gpu) return null;
   const { canvas, gl, uniform } = gpu;
-  const { mode, lut, show, overprints, profile, gain, blackRel, single, own, spots } = completeLook(look);
+  const { mode, lut, show, overprints, profile, gain, blackRel, single, plates, spots } = completeLook(look);
   const { width, height } = source;
   if (canvas.width !== width || canvas.height !== height) {
     canvas.width = width;
     canvas.height = height;
   }
   gl.viewport(0, 0, width, height);
-  upload(gl, 0, source);
+  if (!plates) upload(gl, 0, source);
   if (gpu.lut !== lut) {
     gl.activeTexture(gl.TEXTURE1);
     gl.texImage3D(gl.TEXTURE_3D, 0, gl.RGBA8, lut.n, lut.n, lut.n, 0, gl.RGBA, gl.UNSIGNED_BYTE, lut.data);
@@ -84,12 +85,14 @@ export function renderProofOrSeparations(
   }
   gl.uniform1i(uniform('isByProfile'), profile ? 1 : 0);
   for (const [i, { coverage }] of spots.entries()) upload(gl, FIRST_SPOT + i, coverage);
-  if (own.cmy) upload(gl, OWN_CMY, own.cmy);
-  if (own.k) upload(gl, OWN_K, own.k);
-  gl.uniform2f(uniform('hasOwn'), Number(!!own.cmy), Number(!!own.k));
+  for (const [i, plate] of (plates ?? []).entries()) if (plate) upload(gl, FIRST_PLATE + i, plate);
+  gl.uniform1i(uniform('hasPlates'), plates ? 1 : 0);
   gl.uniform1i(uniform('isProof'), mode === 'proof' ? 1 : 0);
   gl.uniform1f(uniform('points'), lut.n);
-  gl.uniform4fv(uniform('shown'), show.map(Number));
+  gl.uniform4fv(
+    uniform('shown'),
+    show.map((isShown, i) => Number(isShown && (!plates || !!plates[i]))),
+  );
   gl.uniform3fv(uniform('overprints'), Float32Array.from(overprints));
   gl.uniform1f(uniform('gain'), gain);
   gl.uniform3fv(uniform('blackRel'), [...blackRel]);
@@ -109,11 +112,10 @@ export function renderProofOrSeparations(
   return canvas;
 }
 
-/** The units of textures: the picture, the table, the plates of spot inks and of own ink values, the look of inks. */
+/** The units of textures: the picture, the table, the plates of spot inks and of process inks, the look of inks. */
 const FIRST_SPOT = 2;
-const OWN_CMY = FIRST_SPOT + MOST_SPOTS;
-const OWN_K = OWN_CMY + 1;
-const INK_COLORS = OWN_K + 1;
+const FIRST_PLATE = FIRST_SPOT + MOST_SPOTS;
+const INK_COLORS = FIRST_PLATE + PROCESS_INKS.length;
 
 function upload(gl: WebGL2RenderingContext, unit: number, picture: HTMLCanvasElement): void {
   gl.activeTexture(gl.TEXTURE0 + unit);
@@ -156,8 +158,8 @@ function makeGpu(): ProofGpu | null {
   gl.uniform1i(uniform('lut'), 1);
   prepareTexture(gl, INK_COLORS, gl.TEXTURE_3D, gl.LINEAR);
   gl.uniform1i(uniform('inkColors'), INK_COLORS);
-  const plates = Array.from({ length: MOST_SPOTS }, (_, i) => `spot${i}`);
-  for (const [i, plate] of [...plates, 'ownCmy', 'ownK'].entries()) {
+  const spots = Array.from({ length: MOST_SPOTS }, (_, i) => `spot${i}`);
+  for (const [i, plate] of [...spots, ...PROCESS_INKS.map(ink => `${ink}Plate`)].entries()) {
     const unit = FIRST_SPOT + i;
     prepareTexture(gl, unit, gl.TEXTURE_2D, gl.NEAREST);
     const white = new Uint8Array([255, 255, 255, 255]);
@@ -199,9 +201,8 @@ uniform sampler3D lut;
 uniform sampler3D inkColors;
 uniform bool isByProfile;
 ${eachSpot(i => `uniform sampler2D spot${i};`)}
-uniform sampler2D ownCmy;
-uniform sampler2D ownK;
-uniform vec2 hasOwn;
+${PROCESS_INKS.map(ink => `uniform sampler2D ${ink}Plate;`).join('\n')}
+uniform bool hasPlates;
 uniform bool isProof;
 uniform float points;
 uniform vec4 shown;
@@ -250,12 +251,13 @@ vec3 look(vec4 areas) {
 }
 
 float paperAt(ivec2 there) {
-  return texelFetch(ownK, there, 0).r;
+  return texelFetch(kPlate, there, 0).r;
 }
 
 /** How light the plates of other colours are. */
 vec3 othersAt(ivec2 there) {
-  return texelFetch(picture, there, 0).rgb - hasOwn.x * (1.0 - texelFetch(ownCmy, there, 0).rgb);
+  vec3 light = vec3(texelFetch(cPlate, there, 0).r, texelFetch(mPlate, there, 0).r, texelFetch(yPlate, there, 0).r);
+  return mix(vec3(1.0), light, shown.xyz);
 }
 
 /** Whether a shape that goes on at a side of this pixel is of less than solid black. */
@@ -279,8 +281,8 @@ float groundAlong(ivec2 here, ivec2 way, float paper) {
 }
 
 float groundAt(float paper) {
-  if (hasOwn.y == 0.0 || paper < 0.002 || paper > 0.998) return 0.0;
-  ivec2 size = textureSize(ownK, 0);
+  if (!hasPlates || shown.w == 0.0 || paper < 0.002 || paper > 0.998) return 0.0;
+  ivec2 size = textureSize(kPlate, 0);
   ivec2 here = ivec2(at * vec2(size));
   if (here != clamp(here, ivec2(2), size - 3)) return 0.0;
   return max(groundAlong(here, ivec2(1, 0), paper), groundAlong(here, ivec2(0, 1), paper));
@@ -293,19 +295,18 @@ void main() {
     color = vec4(found.rgb * source.a, source.a);
     return;
   }
-  vec4 own = vec4(hasOwn.x * (1.0 - texture(ownCmy, at).rgb), hasOwn.y * (1.0 - texture(ownK, at).r));
-  vec4 areas;
-  float paper = texture(ownK, at).r;
+  float paper = texture(kPlate, at).r;
+  vec4 papers = vec4(texture(cPlate, at).r, texture(mPlate, at).r, texture(yPlate, at).r, paper);
+  vec4 inks = hasPlates ? 1.0 - papers : found;
   float ground = groundAt(paper);
   float part = ground > 0.0 ? paper / ground : 1.0;
   float plate = 0.0;
+  vec4 areas;
   for (int i = 0; i < 4; i++) {
-    float ink = area(found[i]);
-    float ownInk = area(own[i]);
-    if (i == single) plate = min(1.0, ink + ownInk);
-    ink = min(1.0, ink / part);
-    ownInk = i < 3 ? min(1.0, ownInk / part) : ground > 0.0 ? area(1.0 - ground) : ownInk;
-    areas[i] = shown[i] * min(1.0, ink + ownInk - (isByProfile ? 0.0 : ink * ownInk));
+    float ink = area(inks[i]);
+    if (i == single) plate = ink;
+    if (ground > 0.0) ink = i < 3 ? min(1.0, ink / part) : area(1.0 - ground);
+    areas[i] = shown[i] * ink;
   }
   vec3 light = look(areas);
   float coverage;
@@ -316,7 +317,7 @@ ${eachSpot(
     light *= 1.0 - spotShown[${i}] * min(1.0, coverage / part) * spotAbsorb[${i}];
   }`,
 )}
-  if (part < 1.0) light = mix(encoded(overprints[shown[3] > 0.0 ? 8 : 0]), light, part);
+  if (part < 1.0) light = mix(encoded(overprints[8]), light, part);
   vec3 least = decoded(blackRel);
   light = clamp(encoded((decoded(light) - least) / max(vec3(0.0001), 1.0 - least)), 0.0, 1.0);
   color = vec4(single >= 0 ? vec3(1.0 - plate) : light, 1.0);

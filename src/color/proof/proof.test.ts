@@ -48,9 +48,10 @@ test('a soft shadow leaves the colour beneath it as it is', () => {
   const middle = (...columns: number[]) => {
     const picture = (colorOf: (column: number) => readonly number[]) =>
       new Uint8ClampedArray(Array.from({ length: 35 }, (_, i) => [...colorOf(i % 7), 255]).flat());
-    const own = { cmy: null, k: picture(column => Array(3).fill(255 - columns[column])) };
-    const pixels = picture(() => [110, 150, 210]);
-    separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, own }, sample, 7);
+    const black = picture(column => Array(3).fill(255 - columns[column]));
+    const plates = [...[130, 160, 230].map(paper => picture(() => Array(3).fill(paper))), black];
+    const pixels = picture(() => [0, 0, 0]);
+    separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, plates }, sample, 7);
     return [...pixels.subarray(4 * 17, 4 * 17 + 3)];
   };
   expect(middle(0, 30, 60, 90, 120, 150, 180)).toEqual(middle(90, 90, 90, 90, 90, 90, 90));
@@ -62,12 +63,10 @@ test('no paper shows between a black letter and the colour that it knocks out', 
   const middle = (...columns: number[]) => {
     const picture = (colorOf: (column: number) => readonly number[]) =>
       new Uint8ClampedArray(Array.from({ length: 25 }, (_, i) => [...colorOf(i % 5), 255]).flat());
-    const own = {
-      cmy: picture(column => [columns[column], 255, 255]),
-      k: picture(column => Array(3).fill(255 - columns[column])),
-    };
-    const pixels = picture(() => [255, 255, 255]);
-    separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, own }, sample, 5);
+    const cyan = picture(column => Array(3).fill(columns[column]));
+    const plates = [cyan, null, null, picture(column => Array(3).fill(255 - columns[column]))];
+    const pixels = picture(() => [0, 0, 0]);
+    separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, plates }, sample, 5);
     return [...pixels.slice(48, 51)];
   };
   const [edge, dots] = [middle(0, 0, 127, 255, 255), middle(127, 127, 127, 127, 127)];

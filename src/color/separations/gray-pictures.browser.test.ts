@@ -5,7 +5,8 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createImage } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { decodedImage } from '../../core/render/decoded-images';
-import { plateDocument } from './plate-document';
+import type { ProcessInk } from '../../engines/color/icc/press-models';
+import { inkDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 
 test('gray pictures are printed on the plate of black alone, other ones in the inks of their colors', async () => {
@@ -18,17 +19,21 @@ test('gray pictures are printed on the plate of black alone, other ones in the i
     ['blue', '#4040c0'],
   ])
     doc.assets.set(id, { data: plainPicture(color) });
-  const process = plateDocument(doc, 'process');
+  const press = { convert: (rgb: ArrayLike<number>) => [...Array.from(rgb, light => 1 - light), 0] };
+  const cyan = inkDocument(doc, 'c', press);
   // As long as a picture isn't there, nothing is decided about it.
-  for (const { id } of doc.nodes.values()) process.get(id);
+  for (const { id } of doc.nodes.values()) cyan.get(id);
   await expect.poll(() => decodedImage(doc, 'gray') && decodedImage(doc, 'blue')).toBeTruthy();
-  const seen = (plate: string) => {
-    const { data } = canvasPixels(plateDocument(doc, plate) as Document);
+  const seen = (ink: ProcessInk) => {
+    const { data } = canvasPixels(inkDocument(doc, ink, press) as Document);
     return [20, 60].map(x => [...data.subarray(4 * (20 * SCALE * WIDTH * SCALE + x * SCALE)).subarray(0, 3)]);
   };
   const white = [255, 255, 255];
-  expect(seen('process')).toEqual([white, [64, 64, 192]]);
-  expect(seen('own:k')).toEqual([[64, 64, 64], white]);
+  expect([seen('c'), seen('y')]).toEqual([
+    [white, [64, 64, 64]],
+    [white, [192, 192, 192]],
+  ]);
+  expect(seen('k')).toEqual([[64, 64, 64], white]);
   doc.transact('Delete', () => doc.removeAll(['blue', 'below']));
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
 });

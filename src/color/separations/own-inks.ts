@@ -5,7 +5,7 @@ import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { needsPaper } from '../../core/render/paper-matters';
 import { activeRasterEffects, keepsPlates, liesBeneath } from '../../core/render/raster-effects';
-import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
 import { type PatternSwatch, patternOfPaint, patternsOf } from '../../engines/paint/pattern-definitions';
@@ -14,15 +14,6 @@ import { bakeDocument } from '../../io/baked-document';
 import { patternArtDocument } from '../../paint/patterns/pattern-art';
 import { paintsOf } from '../plain-paints';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
-
-/**
- * The plates of what is printed by ink values of its own instead of a conversion, black text above all. For files and films
- * each ink has one, in gray, so that it overprints the others. Screens, which have to be quick, take one picture for three
- * of them: the darker its red, green and blue, the more cyan, magenta and yellow.
- */
-export type OwnInkPlate = `own:${ProcessInk}` | typeof THREE_INKS;
-
-export const THREE_INKS = 'own:cmy';
 
 /**
  * Finds the process inks that a colour names itself, or that stand in for its spot ink: 0 to 1 in the order of
@@ -133,8 +124,8 @@ function asClipping(node: Node): Node {
 
 /** Where a document has ink values of its own. */
 export interface OwnInkUse {
-  /** Those on which something is printed. */
-  plates: ReadonlySet<OwnInkPlate>;
+  /** Whether anything is printed with some. */
+  namesInks: boolean;
   /** Ids of the nodes whose colours are converted all the same. */
   inPictures: ReadonlySet<string>;
   /** Whether anything is mixed as light, which inks of its own can't show. */
@@ -159,7 +150,6 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const inksOf = ownInksIn(doc);
   const apart = new Set(spotInks(doc).map(({ id }) => id));
   const isBlackShadow = blackShadowsIn(doc);
-  const plates = new Set<OwnInkPlate>();
   const inPictures = new Set<string>();
   const get = (home: DocumentView, id: string): Node | undefined => {
     try {
@@ -168,15 +158,9 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
       return undefined;
     }
   };
-  const take = (color: ColorFields): void => {
-    const inks = color.swatchId && apart.has(color.swatchId) ? null : inksOf(color);
-    if (!inks) return;
-    PROCESS_INKS.forEach((ink, i) => {
-      if (!inks[i]) return;
-      plates.add(`own:${ink}`);
-      if (ink !== 'k') plates.add(THREE_INKS);
-    });
-  };
+  const isNamed = (color: ColorFields): boolean =>
+    !(color.swatchId && apart.has(color.swatchId)) && !!inksOf(color)?.some(amount => amount > 0);
+  let namesInks = false;
   let hasLight = false;
   let mixes = false;
   const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
@@ -184,12 +168,12 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     mixes ||= mixesColors(node);
     if (inPicture) {
       if (!inTile) inPictures.add(node.id);
-    } else if (plates.size <= PROCESS_INKS.length) {
-      paintsOf(node).flatMap(colorsOf).forEach(take);
-      // Gray ones are on this plate; which these are may only be known later.
-      if (node.type === 'image' || node.effects?.some(isBlackShadow)) plates.add('own:k');
+      return;
     }
+    // Gray pictures are printed in black; which these are may only be known later.
+    namesInks ||= node.type === 'image' || !!node.effects?.some(isBlackShadow);
+    namesInks ||= paintsOf(node).flatMap(colorsOf).some(isNamed);
   };
   walkPrinted(doc, visit, get);
-  return { plates, inPictures, hasLight, mixes };
+  return { namesInks, inPictures, hasLight, mixes };
 }

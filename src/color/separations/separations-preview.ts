@@ -16,13 +16,20 @@ import { lightAsOpacity } from '../../engines/color/icc/mix-light';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmykTransform } from '../management/document-profiles';
+import { pressForScreen } from '../proof/color-levels';
 import { looksByProfile } from '../proof/ink-colors';
 import type { ProofLook } from '../proof/plate-look';
 import { isPrepared } from '../proof/prepared-transforms';
 import { renderOnCpu } from '../proof/proof-cpu';
 import { renderProofOrSeparations } from '../proof/proof-gpu';
-import type { OwnInkPlate } from './own-inks';
-import { LIGHT, lightPlate, mixesOwnInks, ownInkPlates, plateOnScreen } from './plate-document';
+import {
+  inkDocument,
+  lightDocument,
+  mixesInks,
+  namesInks,
+  shownOnScreen,
+  spotDocument,
+} from './plate-document';
 import { type SeparationsLook, separationsParams, usedSpotInks } from './separation-plates';
 import { separationsOptions } from './separations-options';
 import { printSpotsAsProcess, spotInks } from './spot-inks';
@@ -48,7 +55,7 @@ export function drawMixedInks(
   screen: ColorTransform,
 ): boolean {
   // Single plates are drawn over the proof.
-  if (separationsOptions(editor).on || isHurried(editor) || !mixesOwnInks(editor.doc)) return false;
+  if (separationsOptions(editor).on || isHurried(editor) || !mixesInks(editor.doc)) return false;
   const look = separationsParams(app, editor);
   if (!look || !isPrepared(screen)) return false;
   const all = { show: look.show.map(() => true), single: -1, inks: [], blackRel: [0, 0, 0] as const };
@@ -69,27 +76,27 @@ function drawPlates(
   const { canvas } = context;
   const started = performance.now();
   const drawnBefore = plates.drawings;
-  // Neither spot inks nor the squares behind transparent artwork are printed with the process inks.
-  const hasOthers = editor.viewOptions.transparencyGrid || hasSpots;
   const isHasty = !hasSpots && isHurried(editor);
-  const apart = isHasty ? NO_PLATES : plates.ownInks();
-  const isCanvas = !hasOthers && !apart.size;
-  const process = !isCanvas && look.show.some(Boolean) ? plates.get('process', canvas) : canvas;
-  const ownPlate = (plate: OwnInkPlate, inks: readonly boolean[]) =>
-    apart.has(plate) && inks.some(Boolean) ? plates.get(plate, canvas) : null;
-  const own = {
-    cmy: ownPlate('own:cmy', look.show.slice(0, 3)),
-    k: ownPlate('own:k', look.show.slice(3)),
+  // Where nothing names its inks, these are what the colours of the canvas are converted to.
+  const isConverted = isHasty || !(editor.viewOptions.transparencyGrid || hasSpots || plates.nameInks());
+  const process = () => {
+    const press = pressForScreen(look.transform);
+    return PROCESS_INKS.map((ink, i) =>
+      look.show[i] ? plates.get(ink, canvas, doc => inkDocument(doc, ink, press)) : null,
+    );
   };
-  const spots = look.inks.map(({ id, absorb }) => ({ absorb, show: true, coverage: plates.get(id, canvas) }));
-  const print = (source: Picture, { own, spots }: Pick<ProofLook<Picture>, 'own' | 'spots'>): Picture => {
-    const printed = { ...look, own, spots };
-    return renderProofOrSeparations(source, printed) ?? renderOnCpu(source, printed, look.transform);
+  const print = (inks: Pick<ProofLook<Picture>, 'plates' | 'spots'>): Picture => {
+    const printed = { ...look, ...inks };
+    return renderProofOrSeparations(canvas, printed) ?? renderOnCpu(canvas, printed, look.transform);
   };
   // What is mixed as light is shown by all colours, which a proof beneath does already.
   const light = isHasty || look.single! >= PROCESS_INKS.length ? null : plates.light(canvas);
-  if (light && !look.profile) drawOnPages(context, editor, print(canvas, {}));
-  const picture = print(process, { own, spots });
+  if (light && !look.profile) drawOnPages(context, editor, print({}));
+  const spots = look.inks.map(({ id, absorb }) => ({
+    ...{ absorb, show: true },
+    coverage: plates.get(id, canvas, doc => spotDocument(doc, id)),
+  }));
+  const picture = print(isConverted ? {} : { plates: process(), spots });
   if (!isHasty && plates.drawings > drawnBefore) plates.areSlow = performance.now() - started > SLOW_MS;
   drawOnPages(context, editor, light ? plates.without(light, picture) : picture);
   return true;
@@ -119,7 +126,6 @@ function drawOnPages(context: CanvasRenderingContext2D, editor: Editor, picture:
   context.restore();
 }
 
-const NO_PLATES: ReadonlySet<OwnInkPlate> = new Set();
 /** Plates that take longer are slow. */
 const SLOW_MS = 60;
 
@@ -152,7 +158,8 @@ class PlatePictures {
     this.cover = null;
   };
 
-  get(plate: string, { width, height }: Picture): Picture {
+  /** `viewOf` tells how the plate shows a document. */
+  get(plate: string, { width, height }: Picture, viewOf: (doc: DocumentView) => DocumentView): Picture {
     const { view, viewOptions, dragPreview } = this.editor;
     const doc = this.shownDocument();
     const look = [this.asProcess, viewOptions.overprint];
@@ -161,7 +168,7 @@ class PlatePictures {
     if (known?.context.canvas.width !== width || known.context.canvas.height !== height)
       this.drawn.set(plate, (known = { context: newLayer(width, height).context, state: '' }));
     if (known.state !== state) {
-      drawPlateArt(known.context, this.editor, plateOnScreen(doc, plate));
+      drawPlateArt(known.context, this.editor, shownOnScreen(viewOf(doc)));
       known.state = state;
       this.drawings++;
     }
@@ -170,8 +177,9 @@ class PlatePictures {
 
   /** Opaque where something is mixed as light; null where nothing is. */
   light(size: Picture): Picture | null {
-    if (!lightPlate(this.shownDocument())) return null;
-    const plate = this.get(LIGHT, size);
+    const view = lightDocument(this.shownDocument());
+    if (!view) return null;
+    const plate = this.get(LIGHT, size, () => view);
     const { state } = this.drawn.get(LIGHT)!;
     if (this.cover?.state === state) return this.cover.picture;
     const { width, height } = plate;
@@ -196,8 +204,8 @@ class PlatePictures {
     return copy.canvas;
   }
 
-  ownInks(): ReadonlySet<OwnInkPlate> {
-    return ownInkPlates(this.shownDocument());
+  nameInks(): boolean {
+    return namesInks(this.shownDocument());
   }
 
   /** The document gets new colours of many objects only when the user has chosen them. */
@@ -214,6 +222,9 @@ class PlatePictures {
     return this.inProcess;
   }
 }
+
+/** The name of the plate of light. */
+const LIGHT = 'light';
 
 const pictures = new Set<WeakRef<PlatePictures>>();
 const byEditor = new WeakMap<Editor, PlatePictures>();

@@ -4,11 +4,13 @@ import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
+import type { Press } from '../../engines/color/icc/press';
+import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
 import { patternOfPaint, patternPaint, putPattern } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { addSwatch, swatchById } from '../../engines/paint/swatches';
-import { inkDocument, LIGHT, ownInkPlates, plateDocument } from './plate-document';
+import { inkDocument, lightDocument, namesInks, spotDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
@@ -23,8 +25,17 @@ function printed(swatch: Swatch, ...nodes: Node[]): Document {
   return doc;
 }
 
+/** Its inks are what a colour takes away of the light, without any black. */
+const PRESS: Press = { convert: rgb => [...Array.from(rgb, light => 1 - light), 0] };
+
+/** What a process ink or a spot ink prints. */
+const plateOf = (doc: Document, plate: string) =>
+  PROCESS_INKS.includes(plate as ProcessInk)
+    ? inkDocument(doc, plate as ProcessInk, PRESS)
+    : spotDocument(doc, plate);
+
 const fillOn = (doc: Document, plate: string, id = 'a') => {
-  const { fill } = plateDocument(doc, plate).get(id) as { fill: Paint | null };
+  const { fill } = plateOf(doc, plate).get(id) as { fill: Paint | null };
   return fill?.type === 'solid' ? fill.color : fill;
 };
 
@@ -47,23 +58,23 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
     }),
   );
   expect(['a', 'b', 'c'].map(id => fillOn(doc, 'ink', id))).toEqual(['#b3b3b3', '#ffffff', '#000000']);
-  expect(['a', 'b', 'c'].map(id => fillOn(doc, 'process', id))).toEqual(['#ffffff', '#0000ff', null]);
+  expect(['a', 'b', 'c'].map(id => fillOn(doc, 'c', id))).toEqual(['#ffffff', '#000000', null]);
   // A tint over the same ink replaces it.
-  expect(plateDocument(doc, 'ink').get('c')!.overprintFill).toBeUndefined();
+  expect(plateOf(doc, 'ink').get('c')!.overprintFill).toBeUndefined();
   const stops = (plate: string) =>
     (fillOn(doc, plate, 'd') as { stops: { color: string }[] }).stops.map(({ color }) => color);
-  expect([stops('ink'), stops('process')]).toEqual([
+  expect([stops('ink'), stops('c')]).toEqual([
     ['#000000', '#ffffff'],
-    ['#ffffff', '#00ff00'],
+    ['#ffffff', '#000000'],
   ]);
-  expect(plateDocument(doc, 'ink').get('d')!.effects).toEqual([]);
+  expect(plateOf(doc, 'ink').get('d')!.effects).toEqual([]);
   doc.transact('Shadow', () => doc.update('layer', { effects: [{ type: 'dropShadow' }] }));
-  expect(plateDocument(doc, 'ink').get('layer')!.effects).toEqual([]);
+  expect(plateOf(doc, 'ink').get('layer')!.effects).toEqual([]);
 
-  const before = plateDocument(doc, 'ink').get('a');
+  const before = plateOf(doc, 'ink').get('a');
   doc.transact('Fill', () => doc.update('b', { fill: solid('#ff0000', ofInk) }));
   expect(fillOn(doc, 'ink', 'b')).not.toBe('#ffffff');
-  expect(plateDocument(doc, 'ink').get('a')).toBe(before);
+  expect(plateOf(doc, 'ink').get('a')).toBe(before);
 });
 
 test('blurred objects are blurred on the plates of their inks, and overprint all others', () => {
@@ -75,20 +86,23 @@ test('blurred objects are blurred on the plates of their inks, and overprint all
     rectPath('below', 0, 0, 10, 10, { fill: solid('#000000', { cmyk: { c: 0, m: 0, y: 0, k: 100 } }) }),
     rectPath('a', 0, 0, 10, 10, look),
   );
-  expect(plateDocument(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects });
-  expect(['process', 'own:k'].map(plate => fillOn(doc, plate))).toEqual([null, null]);
-  expect(plateDocument(doc, 'own:k').get('a')!.effects).toEqual(effects);
+  expect(plateOf(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects });
+  expect(['c', 'k'].map(plate => fillOn(doc, plate))).toEqual([null, null]);
+  expect(plateOf(doc, 'k').get('a')!.effects).toEqual(effects);
 });
 
 test('what overprints still casts its shadow on the plates that have none of its ink', () => {
   const shadow = { type: 'dropShadow', color: '#3366cc', mode: 'multiply' };
   const look = { fill: solid('#ff6600', ofInk), overprintFill: true, effects: [shadow] };
   const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, look));
-  expect(plateDocument(doc, 'process').get('a')).toMatchObject({
+  expect(plateOf(doc, 'c').get('a')).toMatchObject({
     fill: look.fill,
-    effects: [shadow, { type: 'onlyBeneath', around: true }],
+    effects: [
+      { ...shadow, color: '#333333' },
+      { type: 'onlyBeneath', around: true },
+    ],
   });
-  expect(plateDocument(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects: [] });
+  expect(plateOf(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects: [] });
 });
 
 test('shadows that cover what lies beneath take away of its inks, and black ones are black ink alone', () => {
@@ -97,24 +111,27 @@ test('shadows that cover what lies beneath take away of its inks, and black ones
   const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, look));
   doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
   const colorsOn = (plate: string) =>
-    plateDocument(doc, plate)
+    plateOf(doc, plate)
       .get('a')!
       .effects!.map(({ color }) => color);
-  expect(['own:k', 'ink', 'process'].map(colorsOn)).toEqual([['#000000'], ['#ffffff'], ['#ffffff']]);
+  expect(['k', 'ink', 'c'].map(colorsOn)).toEqual([['#000000'], ['#ffffff'], ['#ffffff']]);
 });
 
 test('a shade within a group isn’t taken for light, which is mixed before it becomes ink', () => {
   const shade = { type: 'innerGlow', color: '#000000', mode: 'multiply' };
-  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk) }));
+  const doc = printed(
+    ORANGE,
+    rectPath('a', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk), blendMode: 'screen' }),
+  );
   doc.transact('Shade', () => doc.update('layer', { effects: [shade] }));
-  expect(plateDocument(doc, LIGHT).get('layer')!.effects).toEqual([]);
+  expect(lightDocument(doc)!.get('layer')!.effects).toEqual([]);
 });
 
 test('gradients in inks of their own overprint converted colours, too', () => {
   const stops = [0, 1].map(offset => ({ offset, color: '#ff6600', ...ofInk }));
   const fill: Paint = { type: 'linear', angle: 0, stops };
   const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill, overprintFill: true }));
-  expect(fillOn(doc, 'process')).toBeNull();
+  expect(fillOn(doc, 'c')).toBeNull();
 });
 
 test('a black shade within what overprints is black ink alone, over all that lies beneath', () => {
@@ -123,25 +140,20 @@ test('a black shade within what overprints is black ink alone, over all that lie
   const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, look));
   doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
   const black = { fill: { color: '#ffffff' }, blendMode: 'multiply', effects: [shade] };
-  expect(plateDocument(doc, 'own:k').get('a')).toMatchObject(black);
-  expect(plateDocument(doc, 'process').get('a')).toMatchObject({ fill: null, effects: [] });
+  expect(plateOf(doc, 'k').get('a')).toMatchObject(black);
+  expect(plateOf(doc, 'c').get('a')).toMatchObject({ fill: null, effects: [] });
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
   doc.transact('Soft', () => doc.update('a', { effects: [{ type: 'feather', radius: 2 }, shade] }));
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
 });
 
-test('a glow within what names its inks takes away of these, and is printed in its own color', () => {
+test('a glow within what is printed in a spot ink takes away of that', () => {
   const glow = { type: 'innerGlow', color: '#ffff80', mode: 'screen', blur: 3 };
   const doc = printed(
     ORANGE,
     rectPath('a', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk), effects: [glow] }),
   );
-  expect(plateDocument(doc, 'ink').get('a')!.effects).toEqual([
-    { ...glow, color: '#ffffff', mode: 'normal' },
-  ]);
-  expect(plateDocument(doc, 'process').get('a')!.effects).toEqual([{ ...glow, mode: 'normal' }]);
-  doc.transact('Color', () => doc.update('a', { fill: solid('#3366cc') }));
-  expect(plateDocument(doc, 'process').get('a')!.effects).toEqual([glow]);
+  expect(plateOf(doc, 'ink').get('a')!.effects).toEqual([{ ...glow, color: '#ffffff', mode: 'normal' }]);
 });
 
 test('patterns on lines leave each ink of their tiles on its own plate', () => {
@@ -161,17 +173,17 @@ test('patterns on lines leave each ink of their tiles on its own plate', () => {
   doc.transact('Pattern', () => putPattern(doc, { id: 'p', art }));
   const tileOn = (plate: string, id: string) => {
     // Files change some objects of a plate.
-    const view = new MappedDocument(plateDocument(doc, plate), node => node);
+    const view = new MappedDocument(plateOf(doc, plate), node => node);
     const tile = patternOfPaint(view, view.get(id)!.stroke as Paint)!;
     return tile.art.nodes.map(({ fill }) => fill && (fill as SolidPaint).color);
   };
-  expect([tileOn('ink', 'a'), tileOn('process', 'a')]).toEqual([
+  expect([tileOn('ink', 'a'), tileOn('c', 'a')]).toEqual([
     ['#000000', '#ffffff'],
-    ['#ffffff', '#00ffff'],
+    ['#ffffff', '#000000'],
   ]);
-  expect([tileOn('ink', 'b'), tileOn('process', 'b')]).toEqual([
+  expect([tileOn('ink', 'b'), tileOn('c', 'b')]).toEqual([
     ['#000000', null],
-    [null, '#00ffff'],
+    [null, '#000000'],
   ]);
   const { process, spots } = platesUsed(doc, 'basic');
   expect([...process, ...spots]).toEqual(['c', 'ink']);
@@ -180,7 +192,7 @@ test('patterns on lines leave each ink of their tiles on its own plate', () => {
 test('pictures leave room for no other ink in their own shape, and need all process inks', () => {
   const image = { id: 'a', type: 'image', name: '', asset: 'x', width: 10, height: 20 };
   const doc = printed(ORANGE, { ...image, transform: [2, 0, 0, 1, 5, 0] } as Node);
-  expect(plateDocument(doc, 'ink').get('a')).toMatchObject({
+  expect(plateOf(doc, 'ink').get('a')).toMatchObject({
     type: 'image',
     effects: [{ type: 'inkKnockout' }],
   });
@@ -200,31 +212,24 @@ test('ink values that artwork names itself are printed instead of a conversion',
     rectPath('e', 0, 0, 10, 10, { fill: BLACK, effects: [{ type: 'dropShadow', shadowFrom: 'darkness' }] }),
   );
   const fills = (plate: string) => ['a', 'b', 'c', 'd'].map(id => fillOn(doc, plate, id));
-  expect([...ownInkPlates(doc)].sort()).toEqual(['own:c', 'own:cmy', 'own:k', 'own:y']);
-  expect(fills('process')).toEqual(['#ffffff', '#ffffff', null, '#0000ff']);
-  expect(fills('own:cmy')).toEqual(['#ffffff', '#00ff80', null, '#ffffff']);
-  expect(fills('own:y')).toEqual(['#ffffff', '#808080', null, '#ffffff']);
-  expect(fills('own:k')).toEqual(['#000000', '#cccccc', '#000000', '#ffffff']);
+  expect(namesInks(doc)).toBe(true);
+  expect(fills('c')).toEqual(['#ffffff', '#000000', null, '#000000']);
+  expect(fills('y')).toEqual(['#ffffff', '#808080', null, '#ffffff']);
+  expect(fills('k')).toEqual(['#000000', '#cccccc', '#000000', '#ffffff']);
   // With a shadow that is made of its colours it is a picture: they are converted.
-  expect(fillOn(doc, 'process', 'e')).toBe('#231f20');
-  expect(
-    plateDocument(doc, 'own:k')
-      .get('e')!
-      .effects!.map(({ type }) => type),
-  ).toEqual(['inkKnockout']);
+  expect(fillOn(doc, 'k', 'e')).toBe('#231f20');
+  const { effects } = plateOf(doc, 'k').get('e')!;
+  expect(effects!.map(({ type }) => type)).toEqual(['inInk', 'dropShadow']);
   doc.transact('Blur', () => doc.update('e', { effects: [{ type: 'dropShadow' }] }));
-  expect([fillOn(doc, 'process', 'e'), fillOn(doc, 'own:k', 'e')]).toEqual(['#ffffff', '#000000']);
+  expect([fillOn(doc, 'c', 'e'), fillOn(doc, 'k', 'e')]).toEqual(['#ffffff', '#000000']);
 });
 
 test('plain black is black ink alone where the document is made for a press', () => {
   const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#000000') }));
-  expect([ownInkPlates(doc).size, fillOn(doc, 'process')]).toEqual([0, '#000000']);
+  const seen = () => [namesInks(doc), fillOn(doc, 'c'), fillOn(doc, 'k')];
+  expect(seen()).toEqual([false, '#000000', '#ffffff']);
   doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
-  expect([...ownInkPlates(doc), fillOn(doc, 'process'), fillOn(doc, 'own:k')]).toEqual([
-    'own:k',
-    '#ffffff',
-    '#000000',
-  ]);
+  expect(seen()).toEqual([true, '#ffffff', '#000000']);
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
 });
 

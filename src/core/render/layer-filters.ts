@@ -205,3 +205,18 @@ function drawLightFromEdges(
 function shrinkFactor(sigma: number): number {
   return Math.max(1, sigma / WIDE_SIGMA);
 }
+
+/** So often something is laid over itself that its faintest parts still count, and yet fade in. */
+const DOUBLINGS = 5;
+
+/** Lets even the faintest parts of a picture cover. */
+export function strengthen(picture: HTMLCanvasElement): HTMLCanvasElement {
+  const context = picture.getContext('2d')!;
+  context.save();
+  context.resetTransform();
+  context.globalAlpha = 1;
+  context.globalCompositeOperation = 'source-over';
+  for (let i = 0; i < DOUBLINGS; i++) context.drawImage(picture, 0, 0);
+  context.restore();
+  return picture;
+}

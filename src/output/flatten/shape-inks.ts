@@ -1,9 +1,11 @@
-import { ownInksIn } from '../../color/separations/own-inks';
+import { processInksIn, TRACE } from '../../color/separations/process-plate';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { SolidPaint } from '../../core/document/paint-types';
+import { plainPress } from '../../engines/color/icc/plain-press';
+import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { hexOfInks } from '../../engines/paint/chosen-color';
-import { colorConverter, hexToRgb } from '../../engines/paint/color';
+
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { applyTint } from '../../engines/paint/swatch-link';
 import { type FlatShape, regionColor } from './blend-tree';
@@ -14,13 +16,9 @@ export type InksOfRegion = (seen: readonly FlatShape[]) => SolidPaint | null;
 
 /** Less of an ink than that can't be seen. */
 const LEAST = 0.002;
-/** Less of one leaves all that lies beneath what overprints. */
-const TRACE = 0.005;
 
 /** These work on each ink by itself; others take white, which is no ink, for light. */
 const BLENDS_INKS: ReadonlySet<string> = new Set(['normal', 'multiply']);
-
-const PROCESS = ['c', 'm', 'y', 'k'] as const;
 
 /**
  * Mixes colours plate by plate, those that name no inks as what they are converted to. Pictures of the same artwork have the
@@ -28,15 +26,14 @@ const PROCESS = ['c', 'm', 'y', 'k'] as const;
  */
 export function inkMixer(doc: DocumentView): InksOfRegion {
   const spots = new Map(spotInks(doc).map(ink => [ink.id, ink]));
-  const ownInks = ownInksIn(doc);
+  const inksOf = processInksIn(doc, plainPress());
 
   /** How much of each ink a colour has, from 0 to 1. */
   const amountsOf = (paint: SolidPaint): ReadonlyMap<string, number> => {
     const spot = paint.swatchId && spots.get(paint.swatchId);
     if (spot) return new Map([[spot.id, spotCoverage(paint.color, spot.color, paint.tint)]]);
-    const inks = ownInks(paint);
-    const converted = inks ? null : colorConverter.toCmyk(hexToRgb(paint.color));
-    return new Map(PROCESS.map((ink, i) => [ink, inks?.[i] ?? converted![ink] / 100]));
+    const amounts = inksOf(paint);
+    return new Map(PROCESS_INKS.map((ink, i) => [ink, amounts[i]]));
   };
 
   return seen => {

@@ -1,5 +1,5 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
-import { lightPlate } from '../../color/separations/plate-document';
+import { lightDocument } from '../../color/separations/plate-document';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
@@ -43,7 +43,7 @@ export async function inkPixels(
     const data = await pixelsOf(plateView(app, doc, settings, plate));
     for (let i = 0; i < inks.length; i += 4) inks[i + channel] = 255 - data[i];
   }
-  const light = lightPlate(printedView(doc, settings));
+  const light = lightDocument(printedView(doc, settings));
   if (light) {
     const whole = await pixelsOf(printedView(doc, settings), true);
     const converted = new Uint8Array(inks.length);

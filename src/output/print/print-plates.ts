@@ -5,11 +5,12 @@ import {
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
-import { inkDocument, plateDocument } from '../../color/separations/plate-document';
+import { inkDocument, spotDocument } from '../../color/separations/plate-document';
 import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
+import { plainPress } from '../../engines/color/icc/plain-press';
 import { showInk } from '../../engines/color/icc/press';
 import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
@@ -178,10 +179,7 @@ export function proofPixels(pixels: Uint8ClampedArray, transform: ColorTransform
   }
 }
 
-/**
- * The document as a plate shows it, the darker the more ink. Where colours can't be converted, process plates show them as
- * they are.
- */
+/** The document as a plate shows it, the darker the more ink. */
 export function plateView(
   app: App,
   doc: DocumentView,
@@ -190,9 +188,8 @@ export function plateView(
 ): DocumentView {
   const view = printedView(doc, settings);
   if (settings.mode !== 'separations') return view;
-  const press = isProcessPlate(plate) ? plateTransform(app, doc, settings) : null;
-  if (press) return inkDocument(view, plate.id as ProcessInk, press);
-  return plateDocument(view, plate.spot ? plate.id : 'process');
+  if (plate.spot) return spotDocument(view, plate.id);
+  return inkDocument(view, plate.id as ProcessInk, plateTransform(app, doc, settings) ?? plainPress());
 }
 
 /** The artwork that a job takes apart into plates. */

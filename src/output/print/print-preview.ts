@@ -1,5 +1,5 @@
 import { isPrepared, proofEvents } from '../../color/proof/prepared-transforms';
-import { LIGHT, lightPlate, plateOnScreen, shownOnScreen } from '../../color/separations/plate-document';
+import { lightDocument, shownOnScreen } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
@@ -145,7 +145,8 @@ export class PrintPreview {
     const isPlate = isProcessPlate(sheet.plate);
     const view = printedView(asDrawn(doc), settings);
     const transform = (isPlate ? plateTransform : pressProof)(this.app, doc, settings);
-    if (!transform || (isPlate && !lightPlate(view))) return;
+    const light = isPlate ? lightDocument(view) : null;
+    if (!transform || (isPlate && !light)) return;
     if (!isPlate && !isPrepared(transform)) {
       const stop = proofEvents.on('ready', () => {
         stop();
@@ -158,12 +159,12 @@ export class PrintPreview {
     const [width, height] = [Math.ceil(a * sheet.page.w) + 1, Math.ceil(d * sheet.page.h) + 1];
     const read = (from: CanvasRenderingContext2D) => from.getImageData(left, top, width, height);
     const pixels = read(context);
-    if (isPlate) {
+    if (light) {
       // As the print shows it there: with inks that mix.
       const mixing = { ...job, settings: { ...settings, overprints: 'simulate' as const } };
       const whole = read(this.pageOf(context, mixing, view)).data;
       plateToGray(whole, transform, sheet.plate);
-      mixLight(pixels.data, whole, read(this.pageOf(context, job, plateOnScreen(view, LIGHT))).data);
+      mixLight(pixels.data, whole, read(this.pageOf(context, job, shownOnScreen(light))).data);
     } else proofPixels(pixels.data, transform);
     const ink = new OffscreenCanvas(pixels.width, pixels.height);
     ink.getContext('2d')!.putImageData(pixels, 0, 0);

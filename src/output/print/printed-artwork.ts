@@ -1,4 +1,4 @@
-import { lightPlate } from '../../color/separations/plate-document';
+import { lightDocument } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { shownLayers } from '../../core/editor/export-region';
@@ -172,7 +172,7 @@ export class PrintedArtwork {
   ): Promise<void> {
     const { app, doc, settings } = this;
     const view = printedView(doc, settings);
-    const light = lightPlate(view);
+    const light = lightDocument(view);
     const transform = light && plateTransform(app, doc, settings);
     if (!transform) return;
     const { width, height } = canvas;

@@ -7,6 +7,7 @@ import type { Effect, Node } from '../../../core/document/node';
 import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { showsChildrenAsTheyAre } from '../../../core/render/child-table';
+import { strengthen } from '../../../core/render/layer-filters';
 import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
 import { affordableScale, picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
@@ -326,9 +327,6 @@ function clipTo(picture: HTMLCanvasElement, { x, y }: Rect, scale: number): stri
   return placed.length ? `${placed.join('')}W n\n` : '';
 }
 
-/** So often something is laid over itself that its faintest parts still count, and yet fade in. */
-const DOUBLINGS = 5;
-
 /** Keeps of a picture what lies where another one, which is used up, shows anything. */
 function keepWhere(picture: HTMLCanvasElement, shown: HTMLCanvasElement): void {
   strengthen(shown);
@@ -338,12 +336,4 @@ function keepWhere(picture: HTMLCanvasElement, shown: HTMLCanvasElement): void {
   context.drawImage(shown, 0, 0);
   // Without a size the bitmap's memory is free at once.
   shown.width = shown.height = 0;
-}
-
-/** Lets even the faintest parts of a picture cover. */
-function strengthen(shown: HTMLCanvasElement): HTMLCanvasElement {
-  const cover = shown.getContext('2d')!;
-  cover.resetTransform();
-  for (let i = 0; i < DOUBLINGS; i++) cover.drawImage(shown, 0, 0);
-  return shown;
 }

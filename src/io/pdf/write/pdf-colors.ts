@@ -2,6 +2,7 @@ import { clamp } from '../../../base/numbers';
 import { timeSlices } from '../../../base/time-slices';
 import type { Cmyk, Paint } from '../../../core/document/paint-types';
 import { blackForGray } from '../../../engines/color/icc/black-for-gray';
+import { plainPress } from '../../../engines/color/icc/plain-press';
 import type { Press } from '../../../engines/color/icc/press';
 import { colorTransform } from '../../../engines/color/profiles/profile-transforms';
 import { colorConverter, hexToRgb, type PixelConverter } from '../../../engines/paint/color';
@@ -14,11 +15,6 @@ import type { ColorConversion, PdfSpotInk, PdfWriterOptions } from './pdf-writer
 
 /** A paint that has one color, or that color alone. */
 export type PlainColor = string | (Partial<Extract<Paint, { type: 'solid' }>> & { color: string });
-
-/** Without a profile, what the program converts by itself. */
-const PLAIN_CMYK: ColorConversion = {
-  convert: ([r, g, b]: number[]) => inks(colorConverter.toCmyk({ r: r * 255, g: g * 255, b: b * 255 })),
-};
 
 /** How bright a color is in a mask, from the channels 0 to 255 to 0 to 1. */
 export type Shade = (r: number, g: number, b: number) => number;
@@ -80,7 +76,7 @@ export class PdfColors {
     this.space = isCmyk ? 'DeviceCMYK' : 'DeviceRGB';
     const { profile = 'basic', cmykTransform } = options;
     const standard = () => colorTransform('srgb', profile, { intent: 'relative', bpc: true });
-    this.toCmyk = cmykTransform ?? (isCmyk ? standard() : null) ?? PLAIN_CMYK;
+    this.toCmyk = cmykTransform ?? (isCmyk ? standard() : null) ?? plainPress();
     const { convert, fast } = this.toCmyk;
     this.press = { convert, fast, numbers: options.cmykNumbers };
     const { iccCMYK, iccRGB } = options;

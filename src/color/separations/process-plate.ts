@@ -1,0 +1,168 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Effect, Node } from '../../core/document/node';
+import type { ColorFields, GradientStop, Paint } from '../../core/document/paint-types';
+import { castsAsLight } from '../../core/render/paper-matters';
+import { registerRasterEffect } from '../../core/render/raster-effects';
+import { type Press, showInk } from '../../engines/color/icc/press';
+import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import { hexToRgb } from '../../engines/paint/color';
+import { gradientColorAt, isGradientPaint, sortStops } from '../../engines/paint/gradient';
+import { mapNodePaints, paintsOf } from '../plain-paints';
+import { isGrayPicture } from './gray-pictures';
+import { colorsOf, invertsInks, ownInksIn } from './own-inks';
+import {
+  grayOf,
+  isSpotIn,
+  knockout,
+  lightens,
+  type NodeOnPlate,
+  overprints,
+  plain,
+  replacing,
+  tileId,
+  WHITE,
+} from './plate-paints';
+
+/** Less of an ink prints nothing, and would take the place of all that lies beneath what overprints. */
+export const TRACE = 0.005;
+const NO_INK: readonly number[] = [0, 0, 0, 0];
+const convertedBy = new WeakMap<Press, Map<string, ArrayLike<number>>>();
+
+/** Tells the process inks of a colour, 0 to 1: those that it names, or what it is converted to; spot inks have none. */
+export function processInksIn(doc: DocumentView, press: Press): (color: ColorFields) => ArrayLike<number> {
+  const isSpot = isSpotIn(doc);
+  const inksOf = ownInksIn(doc);
+  const converted = convertedBy.get(press) ?? new Map<string, ArrayLike<number>>();
+  convertedBy.set(press, converted);
+  return color => {
+    if (isSpot(color)) return NO_INK;
+    const named = inksOf(color);
+    if (named) return press.numbers?.convert(named) ?? named;
+    let inks = converted.get(color.color);
+    if (!inks) {
+      const { r, g, b } = hexToRgb(color.color);
+      converted.set(color.color, (inks = press.convert([r / 255, g / 255, b / 255])));
+    }
+    return inks;
+  };
+}
+
+/** So many steps follow the way between two colours that are converted. */
+const STEPS = 16;
+
+/** Shows each colour by how much of a process ink it has, the darker the more. Pictures are converted as they are drawn. */
+export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk): NodeOnPlate {
+  const channel = PROCESS_INKS.indexOf(ink);
+  const toInk = inInk(press, ink);
+  const isNamed = ownInksIn(doc);
+  const isSpot = isSpotIn(doc);
+  const inksOf = processInksIn(doc, press);
+  const amountOf = (color: ColorFields) => {
+    const amount = inksOf(color)[channel];
+    return amount < TRACE ? 0 : amount;
+  };
+  const inGray = <C extends ColorFields>(color: C): C => plain(color, grayOf(1 - amountOf(color)));
+  // What is converted is mixed before, as everywhere.
+  const stopsOf = (stops: readonly GradientStop[]): GradientStop[] => {
+    const isConverted = (stop: GradientStop) => !isSpot(stop) && !isNamed(stop);
+    if (stops.some(isSpot)) return stops.map(inGray);
+    return sortStops(stops).flatMap((stop, i, sorted): GradientStop[] => {
+      const next = sorted[i + 1];
+      if (!next || next.color === stop.color || !isConverted(stop) || !isConverted(next))
+        return [inGray(stop)];
+      return Array.from({ length: STEPS }, (_, step) => {
+        const offset = stop.offset + ((next.offset - stop.offset) * step) / STEPS;
+        return { offset, ...inGray(gradientColorAt([stop, next], offset)) };
+      });
+    });
+  };
+  const map = (paint: Paint, isOver: boolean): Paint | null => {
+    if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture: false, isOver }) };
+    if (isOver && colorsOf(paint).every(color => !amountOf(color))) return null;
+    if (isGradientPaint(paint))
+      return { ...paint, stops: isOver ? paint.stops.map(inGray) : stopsOf(paint.stops) };
+    return paint.type === 'solid' ? inGray(paint) : paint;
+  };
+  const cast = (effect: Effect): Effect | [] => {
+    const color = typeof effect.color === 'string' ? effect.color : COLORS[effect.type];
+    if (!color) return effect;
+    const amount = amountOf({ color });
+    const isNothing = effect.mode === 'multiply' && !amount && effect.shadowFrom !== 'darkness';
+    return isNothing || castsAsLight(effect) ? [] : { ...effect, color: grayOf(1 - amount) };
+  };
+  return node => {
+    if (node.type === 'root') return node;
+    if (invertsInks(node)) return { ...node, hidden: true } as Node;
+    const effects = node.effects?.flatMap(cast);
+    const shaded = replacing(effects ? ({ ...node, effects } as Node) : node);
+    if (node.type === 'layer' || node.type === 'group') return shaded;
+    // Without any colour it is printed in black alone.
+    if (isGrayPicture(doc, node)) return ink === 'k' ? shaded : knockout(shaded);
+    if (isPicture(node)) return { ...shaded, effects: [toInk, ...(effects ?? [])] } as Node;
+    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
+    const printed = { ...shaded, ...patch } as Node;
+    // A shade within what overprints and has none of the ink darkens what lies beneath.
+    const isShade = !paintsOf(printed).length && effects?.some(isShadeWithin);
+    return isShade ? shadeOf(shaded) : printed;
+  };
+}
+
+const PAINTED = new Set<string>(['path', 'compound', 'text']);
+
+/** Whether nobody can name the colours of a node one by one. */
+const isPicture = (node: Node): boolean =>
+  !PAINTED.has(node.type) || [node.fill, node.stroke].some(paint => paint?.type === 'freeform');
+
+/** The colours of shadows and glows that name none. */
+const COLORS: Readonly<Record<string, string>> = {
+  dropShadow: '#000000',
+  outerGlow: '#ffff00',
+  innerGlow: WHITE,
+};
+
+const isShadeWithin = ({ type, mode }: Effect): boolean => type === 'innerGlow' && mode === 'multiply';
+
+/** The node in white that takes nothing away, on which only the shade within it shows. */
+function shadeOf(node: Node): Node {
+  const white = mapNodePaints(node, () => ({ type: 'solid', color: WHITE }));
+  return { ...node, ...white, blendMode: 'multiply' } as Node;
+}
+
+/** Shows a node within a picture, whose colours are mixed before they are converted. Spot inks make room there. */
+export function inPicture(doc: DocumentView): NodeOnPlate {
+  const isSpot = isSpotIn(doc);
+  const map = (paint: Paint, isOver: boolean): Paint | null => {
+    if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture: true, isOver }) };
+    const colors = colorsOf(paint);
+    if (!colors.some(isSpot)) return paint;
+    if (isOver && colors.every(isSpot)) return null;
+    const toPaper = <C extends ColorFields>(color: C): C => (isSpot(color) ? plain(color, WHITE) : color);
+    return isGradientPaint(paint)
+      ? { ...paint, stops: paint.stops.map(toPaper) }
+      : toPaper(paint as ColorFields & Paint);
+  };
+  return node => {
+    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
+    if (!patch) return node;
+    // As light, a glow within an object wouldn't show on that paper.
+    const effects = node.effects?.map(each => (lightens(each) ? { ...each, mode: 'normal' } : each));
+    return { ...node, ...patch, ...(effects && { effects }) } as Node;
+  };
+}
+
+/** An effect that shows how much of one ink the pixels of an object have. */
+const IN_INK = 'inInk';
+
+export const inInk = (press: Press, ink: ProcessInk): Effect => ({
+  type: IN_INK,
+  press,
+  ink: PROCESS_INKS.indexOf(ink),
+});
+
+registerRasterEffect(IN_INK, ({ canvas, context }, effect) => {
+  const { press, ink } = effect as unknown as { press: Press; ink: number };
+  const pixels = context.getImageData(0, 0, canvas.width, canvas.height);
+  showInk(pixels.data, press, ink);
+  context.putImageData(pixels, 0, 0);
+  return null;
+});

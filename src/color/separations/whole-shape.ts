@@ -1,0 +1,44 @@
+import type { Effect, Node } from '../../core/document/node';
+import { drawNode } from '../../core/render/draw-node';
+import { strengthen } from '../../core/render/layer-filters';
+import {
+  type DrawRest,
+  liesBeneath,
+  ONLY_BENEATH,
+  registerRasterEffect,
+} from '../../core/render/raster-effects';
+
+/** Whether an effect depends on the outline of all that its object is painted with. */
+export const goesByShape = (effect: Effect): boolean =>
+  !effect.hidden && (liesBeneath(effect) || effect.type === 'feather');
+
+/** What is printed of an object, with the shadows and the soft edges of the whole. */
+export function asPartOf(whole: Node, printed: Node): Node {
+  const byShape = printed.effects!.filter(goesByShape);
+  const others = printed.effects!.filter(each => !goesByShape(each));
+  const fades = byShape.some(({ type }) => type === 'feather');
+  const rest = { ...printed, opacity: 1, blendMode: 'normal', effects: others } as Node;
+  const drawRest: DrawRest = ({ canvas }, scale, pool, { doc, transform: [a, b, c, d, e, f], x, y }) => {
+    const layer = pool.acquire(canvas.width, canvas.height);
+    const { context } = layer;
+    context.setTransform(a, b, c, d, e - x, f - y);
+    drawNode(context, doc, rest, { scale, hairline: 1 / scale });
+    if (!fades) return layer;
+    context.resetTransform();
+    context.globalCompositeOperation = 'destination-in';
+    context.drawImage(canvas, 0, 0);
+    return layer;
+  };
+  // What multiplies shows its own shadow through, whether it overprints or not.
+  const around = (printed.blendMode ?? 'normal') === 'normal';
+  const effects = [...(fades ? [{ type: SOLID }] : []), ...byShape, { type: ONLY_BENEATH, around, drawRest }];
+  return { ...whole, opacity: printed.opacity, blendMode: printed.blendMode, effects } as Node;
+}
+
+/** An effect that makes an object opaque wherever anything of it is seen. */
+const SOLID = 'solidShape';
+
+registerRasterEffect(SOLID, ({ canvas }) => {
+  strengthen(canvas);
+  return null;
+});
