@@ -1,3 +1,5 @@
+import { keepLatest } from '../../../base/keep-latest';
+
 /** How colours are printed where each plate is made by itself. Transforms to inks are such. */
 export interface Press {
   /** The inks of a colour that names none: cyan, magenta, yellow and black, from 0 to 1. */
@@ -10,19 +12,65 @@ export interface Press {
 
 /** Turns the colours of pixels, in place, into how much of one ink they have: the more, the darker. */
 export function showInk(pixels: Uint8ClampedArray, press: Press, ink: number): void {
+  const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length >> 2);
+  const papers = papersOf(words, press);
+  for (let i = 0; i < words.length; i++) {
+    const alpha = words[i] & 0xff000000;
+    if (alpha) words[i] = alpha | (((papers[i] >>> (8 * ink)) & 255) * 0x010101);
+  }
+}
+
+/** A picture, and how light the paper stays in each of its pixels beneath each of the four inks. */
+interface Converted {
+  press: Press;
+  pixels: Uint32Array;
+  papers: Uint32Array;
+}
+
+/** Each plate of a picture asks for the same colours. They go as soon as memory is needed. */
+const recent = new Map<number, WeakRef<Converted>>();
+const MOST_KEPT = 64;
+/** So many pixels tell most pictures apart. */
+const SAMPLES = 64;
+
+function papersOf(pixels: Uint32Array, press: Press): Uint32Array {
+  let key = pixels.length;
+  const step = Math.max(1, Math.floor(pixels.length / SAMPLES));
+  for (let i = step >> 1; i < pixels.length; i += step) key = (Math.imul(key, 31) + pixels[i]) | 0;
+  const known = recent.get(key)?.deref();
+  if (known?.press === press && isSame(known.pixels, pixels)) return known.papers;
+  const converted = { press, pixels: pixels.slice(), papers: convertPixels(pixels, press) };
+  keepLatest(recent, key, new WeakRef(converted), MOST_KEPT);
+  return converted.papers;
+}
+
+function isSame(a: Uint32Array, b: Uint32Array): boolean {
+  for (let i = 0; i < a.length; i++) if (a[i] !== b[i]) return false;
+  return a.length === b.length;
+}
+
+/** As bytes, that of cyan being the lowest. */
+function convertPixels(pixels: Uint32Array, press: Press): Uint32Array {
   const convert = press.fast ?? press.convert;
   const rgb = [0, 0, 0];
   const inks = [0, 0, 0, 0];
-  let [last, gray] = [-1, 0];
-  for (let i = 0; i < pixels.length; i += 4) {
-    if (!pixels[i + 3]) continue;
-    const color = (pixels[i] << 16) | (pixels[i + 1] << 8) | pixels[i + 2];
+  const converted = new Uint32Array(pixels.length);
+  let [last, bytes] = [-1, 0];
+  for (let i = 0; i < pixels.length; i++) {
+    const pixel = pixels[i];
+    if (!(pixel & 0xff000000)) continue;
+    const color = pixel & 0xffffff;
     // Most pixels are as their neighbours are.
     if (color !== last) {
-      for (let k = 0; k < 3; k++) rgb[k] = pixels[i + k] / 255;
-      gray = Math.round((1 - convert(rgb, inks)[ink]) * 255);
+      for (let k = 0; k < 3; k++) rgb[k] = ((color >> (8 * k)) & 255) / 255;
+      const amounts = convert(rgb, inks);
+      bytes = 0;
+      for (let ink = 0; ink < 4; ink++) bytes |= byteOf(1 - amounts[ink]) << (8 * ink);
       last = color;
     }
-    pixels[i] = pixels[i + 1] = pixels[i + 2] = gray;
+    converted[i] = bytes;
   }
+  return converted;
 }
+
+const byteOf = (light: number): number => (light <= 0 ? 0 : light >= 1 ? 255 : (light * 255 + 0.5) | 0);
