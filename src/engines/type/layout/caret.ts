@@ -3,7 +3,7 @@ import type { Point } from '../../../core/geometry/types';
 import { coveredStretches } from './bidi-levels';
 import { meterOf } from './font-meter';
 import { COVERED, type TextLayout, type TextLine } from './layout-types';
-import { placedGlyphs } from './placed-glyphs';
+import { pieceGlyphs } from './placed-glyphs';
 
 /** A caret in the node's own space: its place on the baseline, and its upper and lower end. */
 export interface CaretGeometry extends Point {
@@ -172,8 +172,11 @@ export function hitTestText(layout: TextLayout, x: number, y: number, tolerance:
     outside(x, bounds.x, bounds.x + bounds.w) > tolerance ||
     outside(y, bounds.y, bounds.y + bounds.h) > tolerance;
   if (!isBeside && (!path || path.project(x, y).d <= tolerance + 1)) return true;
-  return placedGlyphs(layout).some(({ i, m, w, ch, size, style }) => {
-    if (Math.hypot(x - m[4], y - m[5]) > MOST_REACH * size + tolerance) return false;
+  // The pointer passes long texts all the time.
+  const isNear = ({ y: base, asc, desc }: TextLine) =>
+    !!path || layout.vertical || Math.abs(y - base) <= MOST_REACH * (asc + desc) + tolerance;
+  const glyphs = layout.lines.filter(isNear).flatMap(line => pieceGlyphs(layout, line, line));
+  return glyphs.some(({ i, m, w, ch, size, style }) => {
     const p = applyMatrix(invertMatrix(m), x, y);
     const isIn = (left: number, right: number, top: number, bottom: number) =>
       outside(p.x, left, right) <= tolerance && outside(p.y, top, bottom) <= tolerance;
@@ -184,8 +187,8 @@ export function hitTestText(layout: TextLayout, x: number, y: number, tolerance:
   });
 }
 
-/** In em: no letter paints farther from where it begins, also in a piece of several. */
-const MOST_REACH = 10;
+/** In heights of a line: no letter paints farther above or below it. */
+const MOST_REACH = 3;
 
 /** How far `value` lies outside [low, high]. */
 const outside = (value: number, low: number, high: number) => Math.max(low - value, value - high, 0);
