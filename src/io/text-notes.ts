@@ -6,6 +6,7 @@ import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../core/document/node-default
 import type { Paint } from '../core/document/paint-types';
 import type { Matrix } from '../core/geometry/types';
 import { layoutText } from '../engines/type/layout/layout';
+import type { TextLine } from '../engines/type/layout/layout-types';
 import { replaceText } from '../engines/type/layout/restyle-text';
 import { checkNode } from '../files/format/check-nodes';
 
@@ -36,8 +37,10 @@ export function textNote(
   if (given.threadPrev || given.threadNext || wrapDeps || !paintsOf(given).every(isHeld)) return null;
   // A file doesn't tell what isn't seen.
   const node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
-  // What followed may have led to other line breaks.
-  if (overflow && layoutText(node).lines.some(({ start }, i) => start !== lines[i]?.start)) return null;
+  // What followed may have led to other line breaks, and had the last of these lines justified.
+  const isAsBefore = ({ start, justified }: TextLine, i: number) =>
+    start === lines[i]?.start && justified === lines[i].justified;
+  if (overflow && !layoutText(node).lines.every(isAsBefore)) return null;
   const bare = createText('', 0, 0);
   const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
   return {

@@ -11,6 +11,7 @@ import { fontSource } from '../../engines/type/fonts/load-fonts';
 import { layoutText } from '../../engines/type/layout/layout';
 import { importEps } from '../postscript/import-eps';
 import { pdfToEps } from '../postscript/write/pdf-to-eps';
+import { textNote } from '../text-notes';
 import { shapesOfTexts } from '../text-outlines';
 import { letterPattern, textOfPattern } from './letter-pattern';
 import { importPdfPages } from './read/import-pages';
@@ -74,6 +75,12 @@ test('letters are put in order, and what only the page has is left out', () => {
   ])!;
   expect(pattern).toEqual({ pattern: 'xx (x) xx', order: [3, 4, 2, 1, 0, -1] });
   expect(textOfPattern(pattern, ['12', ')ג', 'ב', 'א', '3'])).toBe('אב (ג) 12');
+});
+
+test('only what is seen is noted, unless its lines would fall otherwise without the rest', () => {
+  const frame = { ...TEXTS['in a frame'], height: 60 };
+  expect(textNote(frame)?.text.trim()).toBe('Words fill a');
+  expect(textNote({ ...frame, para: { ...frame.para, align: 'justify' } })).toBeNull();
 });
 
 test('a frame grows where another version of its font needs more room', () => {
