@@ -163,13 +163,15 @@ class ShapePen {
     const { ops } = context;
     const { opacity, blendMode } = look;
     const isMixed = this.isMixed(fill, stroke, blendMode);
-    if (isMixed && fill && stroke) {
+    const fillOpacity = fill ? opacity * paintAlpha(fill) : 1;
+    const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
+    // Some viewers make the tiles of a line as transparent as the fill beside it.
+    const isApart = isMixed || (isWrittenElsewhere(stroke) && fillOpacity !== strokeOpacity);
+    if (isApart && fill && stroke) {
       this.paint(path, fill, null, look);
       this.paint(path, null, stroke, look);
       return;
     }
-    const fillOpacity = fill ? opacity * paintAlpha(fill) : 1;
-    const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
     // What isn't there overprints nothing: Ghostscript leaves out a gradient line beside a fill that would.
     const overprints = {
       overprintFill: !!fill && node.overprintFill,

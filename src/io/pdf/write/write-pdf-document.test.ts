@@ -4,6 +4,7 @@ import { drawing } from '../../../../test/fixtures/drawing';
 import type { Node } from '../../../core/document/node';
 import type { GradientPaint } from '../../../core/document/paint-types';
 import { PATTERN_DEFAULTS, patternPaint } from '../../../engines/paint/pattern-definitions';
+import { pdfPaintWriters } from '../../export-hooks';
 import { letsThrough } from './lets-through';
 import { downsampleSize } from './write-images';
 import { writePdfDocument } from './write-pdf-document';
@@ -223,6 +224,14 @@ test('images above a resolution are brought down to another', () => {
   const size = (scale: number) =>
     downsampleSize({ ...image(scale), transform: [...image(scale).transform] }, options);
   expect([size(0.25), size(0.1)]).toEqual([null, { width: 417, height: 208 }]);
+});
+
+test('a line with a pattern has a state of its own beside a fill that is more transparent', async () => {
+  pdfPaintWriters.pattern = painter => painter.w.add('<< /PatternType 1 >>');
+  const fill = { ...RED, opacity: 0.5 };
+  const { text } = await written([square({ fill, stroke: patternPaint('veil'), strokeWidth: 4 })]);
+  pdfPaintWriters.pattern = undefined;
+  expect(text).toMatch(/\nf\nQ\n.*\/Pattern CS/s);
 });
 
 test('a pattern lets through what its artwork does', () => {
