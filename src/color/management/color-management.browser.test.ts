@@ -141,8 +141,18 @@ test('black ink shows on the black plate alone', async () => {
     await vi.waitFor(() => expect(shown(editor)).toEqual(['255,255,255', expected]));
   }
   editor.setViewOption('separations', { ...options, hidden: [] });
-  const { c, m, y, k } = (await import('../separations/ink-readout')).inkReadout(app, editor, 300, 200);
-  expect([c, m, y, k]).toEqual([0, 0, 0, 100]);
+  const { inkReadout } = await import('../separations/ink-readout');
+  const read = () => {
+    const { c, m, y, k } = inkReadout(app, editor, 300, 200);
+    return [c, m, y, k];
+  };
+  expect(read()).toEqual([0, 0, 0, 100]);
+  // Half of a converted colour is half of its inks, as on films, whatever the canvas mixes.
+  doc.transact('Fill', () => doc.update('blue', { fill: { type: 'solid', color: '#2040ff' } }));
+  const whole = read();
+  doc.transact('Opacity', () => doc.update('blue', { opacity: 0.5 }));
+  for (const [i, amount] of read().entries()) expect(Math.abs(amount - whole[i] / 2)).toBeLessThan(1);
+  doc.transact('Fill', () => doc.update('blue', { opacity: 1, fill: black }));
   editor.setViewOption('separations', { on: false });
   await vi.waitFor(() => expect(shown(editor)).toEqual(['255,102,0', '35,31,32']));
 });
