@@ -1,7 +1,7 @@
 const MODIFIERS = /^(Shift|Control|Alt|Meta|CapsLock)/;
 
 /** Whether a key writes something by itself or with the next one, and is no shortcut. */
-const isWriting = (event: KeyboardEvent) =>
+export const isWriting = (event: KeyboardEvent) =>
   event.getModifierState('AltGraph') ||
   (!event.ctrlKey && !event.metaKey && (event.key.length === 1 || event.key === 'Dead'));
 
