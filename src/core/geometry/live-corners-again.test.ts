@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { applyLiveCorners } from './corners';
 import { insertAnchorAt, makeAnchor, reverseAnchors } from './curves';
-import { withLiveCorners } from './live-corners-again';
+import { liveCornersOf } from './live-corners-again';
 
 const corner = (x: number, y: number) => ({ ...makeAnchor(x, y), corner: { r: 20, type: 'round' } as const });
 const source = {
@@ -9,11 +9,12 @@ const source = {
   closed: true,
 };
 const drawn = applyLiveCorners(source.anchors, true);
+const live = liveCornersOf([source]);
 const radii = (anchors: typeof drawn, closed: boolean) =>
-  withLiveCorners({ anchors, closed }, source).anchors.map(each => each.corner?.r ?? 0);
+  live({ anchors, closed }).anchors.map(each => each.corner?.r ?? 0);
 
 test('what is left of an outline has those of its live corners that are whole and have room', () => {
-  expect(withLiveCorners({ anchors: drawn, closed: true }, source)).toEqual(source);
+  expect(live({ anchors: drawn, closed: true })).toEqual(source);
   // Cut in the middle of the first edge, whichever way the engine goes around.
   const cut = insertAnchorAt(drawn, true, 1, 0.5);
   const line = [...cut.slice(2), ...cut.slice(0, 3)];

@@ -14,17 +14,36 @@ interface Rounding {
 }
 
 /**
- * What was cut out of the outline of a path, with those live corners that are whole in it. It is drawn the same, and they can
- * still be changed.
+ * Gives what was cut out of the outlines of paths those of their live corners that are whole in it. It is drawn the same, and
+ * they can still be changed.
  */
-export function withLiveCorners(piece: Subpath, source: Subpath): Subpath {
-  const roundings = roundingsOf(source);
-  if (!roundings.length) return piece;
+export function liveCornersOf(sources: readonly Subpath[]): (piece: Subpath) => Subpath {
+  const roundings = sources.flatMap(roundingsOf);
+  if (!roundings.length) return piece => piece;
+  const byPlace = new Map<string, Rounding[]>();
+  for (const rounding of roundings)
+    for (const { x, y } of [rounding.from, rounding.to]) {
+      const known = byPlace.get(cellOf(x, y));
+      if (known) known.push(rounding);
+      else byPlace.set(cellOf(x, y), [rounding]);
+    }
+  const drawnAs = (a: Anchor, b: Anchor) =>
+    [...cellsAround(a)].flatMap(cell => byPlace.get(cell) ?? []).find(rounding => isDrawnAs(rounding, a, b));
+  return piece => withRoundings(piece, drawnAs);
+}
+
+const cellOf = (x: number, y: number): string => `${Math.round(x)} ${Math.round(y)}`;
+
+/** Where the engine may have moved a place to. */
+const cellsAround = ({ x, y }: Point): Set<string> =>
+  new Set([-1, 1].flatMap(i => [-1, 1].map(j => cellOf(x + i * SAME_PLACE, y + j * SAME_PLACE))));
+
+function withRoundings(piece: Subpath, drawnAs: (a: Anchor, b: Anchor) => Rounding | undefined): Subpath {
   const { anchors, closed } = piece;
   const found = new Map<number, Rounding>();
   anchors.forEach((anchor, i) => {
     const next = anchors[i + 1] ?? (closed ? anchors[0] : undefined);
-    const rounding = next && roundings.find(each => isDrawnAs(each, anchor, next));
+    const rounding = next && drawnAs(anchor, next);
     if (rounding) found.set(i, rounding);
   });
   while (found.size) {

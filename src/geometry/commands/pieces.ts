@@ -5,7 +5,7 @@ import { childRecords } from '../../core/document/document-view';
 import { tellPieces } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { withLiveCorners } from '../../core/geometry/live-corners-again';
+import { liveCornersOf } from '../../core/geometry/live-corners-again';
 import type { Subpath } from '../../core/geometry/types';
 import { removeObjects } from '../../editing/operations/selected-objects';
 import { cutStroke } from '../../engines/brushes/cut-stroke';
@@ -43,7 +43,7 @@ export function piecesOf(
     const lookOfPart = (subpaths: Subpath[]) =>
       subpaths.length === 1 ? { ...look, ...cutStroke(painted, subpaths[0]) } : look;
     const paths = [node, ...childRecords(doc, node)].filter(each => each.type === 'path');
-    const live = (subpath: Subpath) => paths.reduce(withLiveCorners, subpath);
+    const live = liveCornersOf(paths);
     const built = parts.flatMap(
       subpaths => nodesFromSubpaths(subpaths.map(live), {}, lookOfPart(subpaths)) ?? [],
     );
