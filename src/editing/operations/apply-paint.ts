@@ -50,7 +50,7 @@ export function paintTargets(editor: Editor): Node[] {
   return [...new Set(targetLists(editor).flatMap(({ targets }) => targets))];
 }
 
-/** A part of the paint targets, with the values that were found to be common to all of them. */
+/** A part of the paint targets, with what was found out about them, such as the values that all have in common. */
 interface PaintTargetList {
   readonly targets: readonly Node[];
   readonly common: Map<string, unknown>;
@@ -89,6 +89,20 @@ export function commonOfTargets(editor: Editor, key: string, read: (node: Node) 
     });
     return commonValue(values);
   });
+}
+
+/** What a question about single targets answers, one after the other. */
+export function eachOfTargets<T>(
+  editor: Editor,
+  key: string,
+  read: (node: Node) => readonly T[],
+): readonly T[] {
+  return editor.memo(`each:${key}`, () =>
+    targetLists(editor).flatMap(({ targets, common }) => {
+      if (!common.has(`each:${key}`)) common.set(`each:${key}`, targets.flatMap(read));
+      return common.get(`each:${key}`) as T[];
+    }),
+  );
 }
 
 /** The value that all have, or `MIXED`; undefined without any. */

@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../engines/paint/paint';
 import { changesText, restyleText } from '../../engines/type/layout/restyle-text';
 import { NODE_STYLE_KEYS, stylesInRange } from '../../engines/type/layout/styled-ranges';
-import { applyStyleToSelection, commonStyleValue, paintTargets } from './apply-paint';
+import { applyStyleToSelection, commonStyleValue, eachOfTargets, paintTargets } from './apply-paint';
 import { transparencyTargets } from './apply-transparency';
 import { changeInStep } from './held-step';
 import { changedLook, type Look, type LookChange, paintStyleHooks, sharedPaints } from './paint-style-hooks';
@@ -88,8 +88,9 @@ function changedText(text: TextNode, change: LookChange): NodePatch {
 
 /** The values that the selection has, one for each object or stretch of text. */
 export function eachValue<K extends keyof StyleFields>(editor: Editor, key: K): readonly StyleFields[K][] {
-  const read = () => paintTargets(editor).flatMap(node => ownValues(node, key));
-  return (paintStyleHooks.eachValue?.(editor, key) ?? editor.memo(`each:${key}`, read)) as StyleFields[K][];
+  const values =
+    paintStyleHooks.eachValue?.(editor, key) ?? eachOfTargets(editor, key, node => ownValues(node, key));
+  return values as readonly StyleFields[K][];
 }
 
 function ownValues(node: Node, key: keyof StyleFields): unknown[] {

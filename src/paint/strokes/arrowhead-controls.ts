@@ -151,7 +151,8 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
           arrow && Object.hasOwn(ARROWHEAD_SHAPES, arrow.shape) ? ARROWHEAD_SHAPES[arrow.shape] : null;
         button.replaceChildren(arrowheadPreview(arrow?.shape, end));
         button.dataset.tip = `${ENDS[end].name}: ${shape?.label ?? 'None'}`;
-        const own = arrow ? [arrow] : eachValue(editor, ENDS[end].key);
+        const { key } = ENDS[end];
+        const own = commonStyleValue(editor, key) === MIXED ? eachValue(editor, key) : [arrow];
         const scales = own.flatMap(each => (each ? (each.scale ?? 100) : []));
         scale.set(scales.length ? (commonValue(scales) as number | Mixed) : 100);
       }
