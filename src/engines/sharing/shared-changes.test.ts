@@ -334,9 +334,13 @@ describe('shared changes', () => {
       { type: 'layer', parent: 'root', children: ['t'] },
       [],
     ]);
+    // The same one comes back when it is deleted in its turn, with what somebody has drawn in it meanwhile.
+    applyNodeOps(nodes, [{ id: 'x', put: createPath([], true, {}, { id: 'x', parent: layer }) }]);
+    applyNodeOps(nodes, gone(layer, 't'));
+    expect([nodes.get('root')!.children, nodes.get(layer)!.children]).toEqual([[layer], ['x']]);
     // Whoever puts another one in its place gets no further one.
     applyNodeOps(nodes, [
-      ...gone(layer, 't'),
+      ...gone(layer, 'x'),
       { id: 'N', put: { ...createLayer('N'), id: 'N', parent: 'root' } },
     ]);
     expect(nodes.get('root')!.children).toEqual(['N']);
