@@ -120,7 +120,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   const { port } = server.address() as AddressInfo;
   const origin = proxy ?? new URL(`http://${LOOPBACK}:${port}`).origin;
   try {
-    await noteRunningHost(people.folder, port, listen);
+    server.on('close', await noteRunningHost(people.folder, port, listen));
     return { server, address: await addressFor(people.owner) };
   } catch (error) {
     // The disk may be full, and people with access can make room.

@@ -18,6 +18,9 @@ const page = join(dirname(fileURLToPath(import.meta.url)), '..', 'page');
 // Others draw, too: what went wrong for one of them is told here, and ends nobody's work.
 process.on('uncaughtException', error => console.error(error));
 
+// With an end of its own the process takes back that it runs on the folder, and the next one needs no time to find out.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit());
+
 try {
   const onEntered = (next: string) => console.log(`Another browser can open ${next}`);
   const username = accountName();
