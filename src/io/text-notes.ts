@@ -25,6 +25,11 @@ const NOTED = [
 /** These name things of the document that the file doesn't have. */
 const ELSEWHERE = new Set(['swatchId', 'tint', 'charStyle', 'paraStyle']);
 
+/** Gives a threaded frame as a text of its own, which holds what the frame shows. */
+export const threads: { frameAlone: ((frames: readonly TextNode[], index: number) => TextNode) | null } = {
+  frameAlone: null,
+};
+
 /** Which paints a file can hold. */
 type IsHeld = (paint: AnyPaint) => boolean;
 
@@ -33,14 +38,15 @@ export function textNote(
   given: TextNode,
   isHeld: IsHeld = isPlainPaint,
 ): (Partial<TextNode> & { text: string }) | null {
-  const { overflow, visibleEnd, wrapDeps, lines } = layoutText(given);
-  if (given.threadPrev || given.threadNext || wrapDeps || !paintsOf(given).every(isHeld)) return null;
+  const { overflow, visibleEnd, wrapDeps, lines, story } = layoutText(given);
+  if (story) {
+    const alone = threads.frameAlone?.(story.frames, story.index);
+    return alone && hasSuchLines(alone, lines) ? textNote(alone, isHeld) : null;
+  }
+  if (wrapDeps || !paintsOf(given).every(isHeld)) return null;
   // A file doesn't tell what isn't seen.
   const node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
-  // What followed may have led to other line breaks, and had the last of these lines justified.
-  const isAsBefore = ({ start, justified }: TextLine, i: number) =>
-    start === lines[i]?.start && justified === lines[i].justified;
-  if (overflow && !layoutText(node).lines.every(isAsBefore)) return null;
+  if (overflow && !hasSuchLines(node, lines)) return null;
   const bare = createText('', 0, 0);
   const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
   return {
@@ -49,6 +55,16 @@ export function textNote(
     char: differing(node.char, CHAR_DEFAULTS) as TextNode['char'],
     para: differing(node.para, TEXT_PARA_DEFAULTS) as TextNode['para'],
   };
+}
+
+/** Whether a text breaks its lines as before: what followed may have led to others, and had the last one justified. */
+function hasSuchLines(node: TextNode, before: readonly TextLine[]): boolean {
+  const { lines } = layoutText(node);
+  return lines.every(
+    ({ start, justified }, i) =>
+      start - lines[0].start === (before[i]?.start ?? Number.NaN) - before[0].start &&
+      justified === before[i].justified,
+  );
 }
 
 /** A note as it stands in a file; `inFile` may put something else in the place of its values. */

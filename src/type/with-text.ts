@@ -4,6 +4,7 @@ import { deletionHooks } from '../core/document/deletion-hooks';
 import { expansionHooks } from '../core/live/expand-live';
 import { installShapingHooks } from '../engines/type/fonts/shape-run';
 import { TextEngineHooks } from '../engines/type/layout/hooks';
+import { threads } from '../io/text-notes';
 import type { App } from '../shell/app/app';
 import { objectKinds } from '../shell/panels/object-kinds';
 import { canvasWidgets } from '../tools/selection/canvas-widgets';
@@ -12,7 +13,7 @@ import { doubleClickHandlers } from '../tools/selection/double-click-handlers';
 import { installTypeMetrics } from './attributes/type-metrics';
 import { docOfNode } from './attributes/type-targets';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
-import { cutOutOfThreads, healThreads, threadCopies } from './stories/edit-threads';
+import { cutOutOfThreads, frameAlone, healThreads, threadCopies } from './stories/edit-threads';
 import { portPlugin, portWidget } from './stories/press-ports';
 import { setStoriesAhead } from './stories/set-ahead';
 import { installStoryHook } from './stories/story-hook';
@@ -33,6 +34,7 @@ export function installWithText(app: App): void {
       const doc = docOfNode(app, node);
       return doc && textWrapsFor(doc, node);
     }),
+    wrap(threads, 'frameAlone', () => frameAlone),
     plug(deletionHooks, healThreads),
     plug(copyHooks, threadCopies),
     plug(expansionHooks, cutOutOfThreads),

@@ -80,6 +80,11 @@ export function removeThreading(doc: Document, ids: readonly string[]): void {
   }
 }
 
+/** A frame as it would be without its thread. */
+export function frameAlone(frames: readonly TextNode[], index: number): TextNode {
+  return { ...frames[index], ...shownStory(frames, frameStarts(frames), index, index), ...UNLINKED };
+}
+
 /**
  * Cuts a thread in two in front of its frame with this index, where the text goes on from one frame to the next. Both
  * halves show what they did.

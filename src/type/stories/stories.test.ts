@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { wrap } from '../../base/plug';
 import { copyHooks, linkCopies } from '../../core/document/copy-subtrees';
 import { createGroup, createText } from '../../core/document/create-node';
 import { deletionHooks } from '../../core/document/deletion-hooks';
@@ -10,11 +11,14 @@ import { Editor } from '../../core/editor/editor';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
 import { copySelection } from '../../editing/operations/copy-selection';
 import { pasteClipboard } from '../../editing/operations/paste-clipboard';
+import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
+import { textNote, threads } from '../../io/text-notes';
 import type { App } from '../../shell/app/app';
 import {
   breakThread,
+  frameAlone,
   healThreads,
   linkStory,
   partThreads,
@@ -174,6 +178,18 @@ describe('threads', () => {
       'justify',
       'justify',
     ]);
+  });
+
+  test('files of other formats know each frame as a text of its own', () => {
+    addFrames({ a: 'one two three four five', b: '', c: '' });
+    thread('a', 'b', 'c');
+    const undo = [
+      wrap(TextEngineHooks, 'story', () => node => storyFrames(doc, frame(node.id))),
+      wrap(threads, 'frameAlone', () => frameAlone),
+    ];
+    const shown = ['a', 'b', 'c'].map(id => textNote(frame(id)));
+    for (const step of undo) step();
+    expect(shown.map(note => note?.text.trim())).toEqual(['one two', 'three four', 'five']);
   });
 
   test('a part that begins within a paragraph has no beginning of one, and one that ends in a word its hyphen', () => {
