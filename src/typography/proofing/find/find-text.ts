@@ -17,7 +17,7 @@ import {
 } from '../texts/document-texts';
 import { rewriteKeptWords } from '../texts/kept-words';
 import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
-import { showInText } from '../texts/show-text';
+import { showInText, showOwner } from '../texts/show-text';
 import { expandCaretCodes, findMatches, type MatchOptions } from './find-matches';
 
 export interface FindSettings extends MatchOptions {
@@ -67,7 +67,9 @@ export function findNext(app: App): 'found' | 'none' | 'empty' {
   if (!match) return 'none';
   const isOnCanvas = !findText(app.editor!.doc, match.id)?.inside;
   // What can't be selected on the canvas is told of by `matchElsewhere`.
-  if (!isOnCanvas || !showInText(app, match.id, match)) endEditing(app, { select: false });
+  if (isOnCanvas && showInText(app, match.id, match)) return 'found';
+  endEditing(app, { select: false });
+  showOwner(app, match.id);
   return 'found';
 }
 

@@ -8,7 +8,7 @@ import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { activeTypeSession, hasTypeTarget, selectedStoryHeads } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import { type DocumentText, documentWords } from '../texts/document-texts';
-import { canvasBesideDialog, showInText } from '../texts/show-text';
+import { canvasBesideDialog, showInText, showOwner } from '../texts/show-text';
 import { WordList } from '../word-list';
 import type { SpellingIssue, SpellingOptions } from './check-text';
 import { getSpellingOptions } from './spelling-preferences';
@@ -174,6 +174,7 @@ class SpellingDialog {
   private showOnCanvas({ id, inside }: DocumentText, issue: SpellingIssue): void {
     if (!inside && showInText(this.app, id, issue)) return;
     endEditing(this.app, { select: false });
+    showOwner(this.app, id);
     if (inside) this.status.append(` in ${inside}`);
   }
 
