@@ -5,6 +5,7 @@ import { canCommentRole } from '../engines/sharing/roles';
 import type { App } from '../shell/app/app';
 import { CollabService } from './collab-service';
 import { installComments } from './comments/install';
+import { openShareLinkFromAddress } from './open-link';
 import { installPresence } from './presence/install';
 import { installSharedHome } from './shared-home';
 import { gateViewOnly } from './view-only';
@@ -18,7 +19,6 @@ declare module '../shell/app/app' {
 
 const inviteDialog = loadOnce(() => import('./sharing/invite-dialog'));
 const reviewDialog = loadOnce(() => import('./sharing/review-dialog'));
-const link = loadOnce(() => import('./open-link'));
 const shareDocument = loadOnce(() => import('./sharing/share-document'));
 
 /** Installs working together on one document. */
@@ -53,7 +53,7 @@ export function installCollaboration(app: App): void {
   saveSharedDocuments(app, service);
   const sendUnsent = () => void service.sendUnsent();
   window.addEventListener('online', sendUnsent, { signal: app.ended });
-  const openLink = async () => (await link()).openShareLinkFromAddress(app);
+  const openLink = () => openShareLinkFromAddress(app);
   // The drawing that is opened sees to its own, and tells what others did meanwhile.
   app.on('complete', () => void openLink().finally(sendUnsent));
   window.addEventListener('hashchange', () => void openLink(), { signal: app.ended });

@@ -1,7 +1,10 @@
+import { loadOnce, MISSING_PART } from '../base/load-once';
 import { CollabError } from '../engines/sharing/collab-error';
 import { parseShareLink, type SharedPlace } from '../engines/sharing/share-link';
 import type { App } from '../shell/app/app';
 import { runWithProgress } from '../shell/ui/notices/run-with-progress';
+
+const sharing = loadOnce(() => import('./sharing/share-document'));
 
 /** Milliseconds until a host that was away is asked again. */
 const RETRY = 1000;
@@ -11,8 +14,8 @@ export async function openShareLinkFromAddress(app: App): Promise<void> {
   const place = parseShareLink(location.href, location.href);
   if (!place) return;
   try {
-    const { ensureCollabAvailable } = await import('./sharing/share-document');
-    if (!(await ensureCollabAvailable(app, 'Open Shared Document'))) return;
+    const mayOpen = async () => (await sharing()).ensureCollabAvailable(app, 'Open Shared Document');
+    if (app.collab!.unavailable() && !(await mayOpen())) return;
     app.notify('Opening the shared document...', { polite: true });
     const isOpen = await openPatiently(app, place);
     // A reload doesn't need the invitation again.
@@ -31,10 +34,14 @@ export async function openPatiently(app: App, place: SharedPlace): Promise<boole
         await app.collab!.open(place);
         return true;
       } catch (error) {
-        if (!(error instanceof CollabError && error.offline)) throw error;
+        if (!isOfAbsence(error)) throw error;
         await new Promise(resolve => setTimeout(resolve, RETRY));
         signal.throwIfAborted();
       }
   };
   return !!(await runWithProgress(app, 'Waiting for the shared document', open, { delay: RETRY }));
 }
+
+/** Also a part of the program may not have come because of that. */
+const isOfAbsence = (error: unknown): boolean =>
+  error instanceof CollabError ? error.offline : (error as Error).message === MISSING_PART;
