@@ -147,7 +147,8 @@ class AwaitedTool extends Tool {
     if (app.tools.get(this.id) === this) app.tools.set(this.id, real);
     if (app.editor?.tool === this) app.editor.tool = real;
     if (app.input?.tempTool === this) app.input.tempTool = real;
-    if (app.input?.active?.tool === this) app.input.active.tool = real;
+    const press = app.input?.active;
+    if (press?.tool === this) press.tool = real;
     if (this.isLeft) {
       void this.finishLate(real);
       return;
@@ -157,7 +158,14 @@ class AwaitedTool extends Tool {
     // Panels show settings that only the real tool has.
     if (app.tool === real) app.dock.update();
     // A key may have put another tool in hand, which the rest is meant for.
-    this.doHeld(() => (inHand && !app.input?.tempTool && app.tool) || real);
+    const toolInHand = () => (inHand && !app.input?.tempTool && app.tool) || real;
+    // Keys from before a press that still goes on don't wait for its end, as those during a press do.
+    if (press?.tool === real) app.input!.active = null;
+    this.doHeld(toolInHand);
+    if (press?.tool === real) {
+      press.tool = toolInHand();
+      app.input!.active = press;
+    }
     if (inHand && lastHover && !app.input?.active) real.onHover(lastHover);
     this.overlay();
   }

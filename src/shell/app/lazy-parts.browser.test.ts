@@ -126,6 +126,22 @@ test('keys that follow a press are for what it begins, unless the tool has no us
   expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 's', 'o', 's', 'deactivate'], 'selection']);
 });
 
+test('a key that chose another tool before the press that goes on has done so when that is drawn', async () => {
+  app.toolKeys.set('v', 'selection');
+  app.setTool('ink');
+  point('pointerdown');
+  point('pointerup');
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'v', code: 'KeyV', bubbles: true }));
+  point('pointerdown', 500);
+  point('pointermove', 520);
+  arrive();
+  await here();
+  expect(calls).toEqual(['activate', 'down', 'up', 'deactivate']);
+  expect([app.toolId, app.input.active?.tool]).toEqual(['selection', app.tool]);
+  point('pointerup', 520);
+  expect(app.input.active).toBeNull();
+});
+
 test('what is written after a press is written once the tool has come, and what follows Escape are shortcuts', async () => {
   class NoteTool extends Tool {
     override onPointerUp(): void {
