@@ -72,6 +72,26 @@ export const documents: Gallery = {
     ),
   ],
 
+  'lined-live-groups': () => {
+    const appearance = [
+      { type: 'contents' as const },
+      { type: 'stroke' as const, stroke: BLUE, strokeWidth: 3, strokeJoin: 'round' as const },
+    ];
+    const row = { kind: 'repeat', mode: 'grid', cols: 3, rows: 2, hSpacing: 8, vSpacing: 8 };
+    return [
+      group({ appearance, live: row }, shape(starAnchors(22, 25, 12, 5), { fill: YELLOW })),
+      group(
+        { appearance },
+        group(steps(2), disc(110, 25, 9, { fill: RED }), box(150, 12, 16, 20, { fill: GREEN })),
+      ),
+      group(
+        { appearance, ...steps(3) },
+        disc(25, 100, 9, { fill: RED }),
+        box(130, 90, 16, 20, { fill: GREEN }),
+      ),
+    ];
+  },
+
   'objects-on-path': () => {
     const guide = shape(wave, { fill: null, stroke: BLACK, strokeWidth: 1 }, false);
     return [
