@@ -5,10 +5,10 @@ import type { FreeformPaint, Paint } from '../document/paint-types';
 import { subpathsBounds, transformAnchors } from '../geometry/curves';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import type { Frame, Matrix, Point, Rect, Subpath } from '../geometry/types';
-import { activePathEffects, effectSubpaths } from '../live/path-effects';
 import { frameAngleOf } from './frame-angle';
 import { rotatedFrameBounds } from './frame-bounds';
 import { angleThroughMatrix, pointsBounds, transformedRectCorners } from './rects';
+import { strokedBounds } from './stroked-bounds';
 
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
 const UNIT_CORNERS = transformedRectCorners(UNIT_SQUARE, IDENTITY_MATRIX);
@@ -60,9 +60,8 @@ export function freeformPlace(
   const [w, h] = [Math.hypot(a, b), Math.hypot(c, d)];
   const toSquare = invertMatrix(matrix);
   const corners = own ? transformedRectCorners(UNIT_SQUARE, multiplyMatrix(toSquare, box)) : UNIT_CORNERS;
-  // Effects may lead outlines out of the object's own frame.
-  const reshaped = isPathOrCompound(node) && activePathEffects(node) && effectSubpaths(doc, node);
-  const around = reshaped && subpathsBounds(reshaped);
+  // Effects, arrowheads and sharp corners lead out of the object's own frame.
+  const around = isPathOrCompound(node) && strokedBounds(doc, node);
   const area = pointsBounds([...corners, ...(around ? transformedRectCorners(around, toSquare) : [])]);
   const margin = Math.max(0, node.strokeWidth ?? 0) + 1;
   const [mx, my] = [margin / w, margin / h];

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { transformNodes } from '../../core/bounds/transform-nodes';
-import { createText } from '../../core/document/create-node';
+import { createPath, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
+import { makeAnchor } from '../../core/geometry/curves';
 import { reflectMatrix } from '../../core/geometry/matrix';
 import { drawNode } from '../../core/render/draw-node';
 import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
@@ -54,6 +55,12 @@ test('points are mirrored with their object, and stay when a piece of it is cut 
   ]);
   const half = rectPath('half', 100, 20, 80, 40, paintsInPlace(doc, doc.get('a')!) as Partial<PathNode>);
   expect(pixel(draw(drawing(half), half), 105, 40)).toEqual(pixel(context, 105, 40));
+});
+
+test('a stroke is painted to the tips of its sharp corners', () => {
+  const corners = [makeAnchor(20, 60), makeAnchor(150, 90), makeAnchor(20, 120)];
+  const line = createPath(corners, false, { fill: null, stroke: paint, strokeWidth: 20 }, { id: 'line' });
+  expect(pixel(draw(drawing(line), line), 182, 90)[3]).toBe(255);
 });
 
 test('a text is painted as it stands, with its points turned along', () => {
