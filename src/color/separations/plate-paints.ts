@@ -59,7 +59,7 @@ export const lightens = ({ type, mode }: Effect): boolean => type === 'innerGlow
 
 /** A node that prints none of a plate's inks, and leaves no room for them where it isn't transparent. */
 export const knockout = (node: Node): Node =>
-  ({ ...node, effects: [...(node.effects ?? []), { type: KNOCKOUT }] }) as Node;
+  ({ ...node, effects: [{ type: KNOCKOUT }, ...(node.effects ?? [])] }) as Node;
 
 registerRasterEffect(KNOCKOUT, ({ canvas, context }, { color }: Effect) => {
   context.save();
