@@ -55,7 +55,13 @@ export function colorOfBlack(k: number): ChosenColor {
 
 /** The gray of a light from 0 to 255. For a press it is as much black ink as looks like it. */
 export function grayOf(light: number): ChosenColor {
-  if (!colorConverter.isForPress?.()) return { color: rgbToHex({ r: light, g: light, b: light }) };
+  return colorConverter.isForPress?.()
+    ? blackAsLight(light)
+    : { color: rgbToHex({ r: light, g: light, b: light }) };
+}
+
+/** As much black ink as looks like that, whichever document is in front. */
+export function blackAsLight(light: number): ChosenColor {
   let [least, most] = [0, 100];
   while (most - least > 0.25) {
     const k = (least + most) / 2;

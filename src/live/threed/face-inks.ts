@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
-import { grayOf, isBlackInk } from '../../engines/paint/chosen-color';
+import { blackAsLight, isBlackInk } from '../../engines/paint/chosen-color';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { inksOf, mixInks } from '../../engines/paint/mix-inks';
 import { type Color3, hexToRgb01 } from './lighting';
@@ -46,7 +46,7 @@ function recolored(face: DrawnFace, change: (color: string) => ColorFields): Dra
   return { ...face, fill, stroke: face.stroke === face.fill ? fill : paint(face.stroke) };
 }
 
-const grayLike = (color: string): ColorFields => grayOf(255 * hexToRgb01(color)[1]);
+const grayLike = (color: string): ColorFields => blackAsLight(255 * hexToRgb01(color)[1]);
 
 const tintOf = (own: SolidPaint, color: string): ColorFields => {
   const { light, white } = partsOf(own, color);
@@ -54,7 +54,7 @@ const tintOf = (own: SolidPaint, color: string): ColorFields => {
 };
 
 const shadeOf = (own: SolidPaint, color: string): ColorFields =>
-  grayOf(255 * Math.min(1, partsOf(own, color).light));
+  blackAsLight(255 * Math.min(1, partsOf(own, color).light));
 
 /** Shade over see-through faces darkens the paper that shines through, too: it is as faint as their ink is beside that. */
 function shadeOpacity({ color }: SolidPaint, seen = 1): number {

@@ -1,7 +1,6 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
-import { wrap } from '../../base/plug';
 import { createGroup, createImage } from '../../core/document/create-node';
 import type { AppearanceItem, Node, PathNode } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
@@ -13,7 +12,6 @@ import { normalizeEffect } from '../../core/live/effect-types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { colorConverter } from '../../engines/paint/color';
 import { checkRecord } from '../../files/format/check-records';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { eachOverlap, outlineOf } from './cover-order';
@@ -452,7 +450,6 @@ describe('an object', () => {
   });
 
   test('is printed with its own ink and black, unless its light has a colour', () => {
-    const end = wrap(colorConverter, 'isForPress', () => () => true);
     const spot = { type: 'solid', color: '#3966ad', swatchId: 'ink' } as const;
     const gray = { type: 'solid', color: '#c8c8c8', cmyk: { c: 0, m: 0, y: 0, k: 30 } } as const;
     const solids = [
@@ -470,7 +467,6 @@ describe('an object', () => {
       doc.transact('Press', () => doc.updateRoot({ colorMode: 'CMYK', swatches } as never));
       return generateLive(doc, doc.get('a')!);
     });
-    end();
     const inksOf = (nodes: readonly Node[]) => nodes.map(({ fill }) => fill as SolidPaint);
     const shades = inked.items.at(-1)!;
     expect(shades).toMatchObject({ type: 'group', blendMode: 'multiply' });
