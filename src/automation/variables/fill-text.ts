@@ -4,6 +4,7 @@ import type { TextNode } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { TextPatch } from '../../engines/type/layout/restyle-text';
 import { rewordText } from '../../engines/type/layout/reword-text';
+import { filledBefore } from './filled-before';
 import { TEXT_LOOKS, type TextDesign } from './variable-types';
 
 /**
@@ -19,7 +20,7 @@ export function filledText(
   const hasLooks = design.runs || design.paras;
   return {
     ...looksOf(withWords(design, text)),
-    design: hasLooks ? { ...looksOf(design), filled: text } : undefined,
+    design: hasLooks ? { ...looksOf(design), filled: text, byWords: true } : undefined,
   };
 }
 
@@ -39,8 +40,9 @@ function designOf(node: TextNode): TextNode {
   const design: TextNode = { ...node, ...looksOf(node.design) };
   const { text, runs, paras } = node;
   const isTyped = text !== node.design.filled && !runs && !paras;
-  const designed = withWords(design, text);
-  if (!isTyped && !deepEqual([designed.runs, designed.paras], [runs, paras])) return node;
+  const isShown = (filled: TextNode) => deepEqual([filled.runs, filled.paras], [runs, paras]);
+  const wasFilledBefore = !node.design.byWords && isShown(filledBefore(design, text));
+  if (!isTyped && !isShown(withWords(design, text)) && !wasFilledBefore) return node;
   // A text that is emptied takes the look of its first letter, and what is typed then has it, too.
   const before = [design, withWords(design, '')];
   const char = {

@@ -77,7 +77,11 @@ declare module '../../core/document/node' {
 declare module '../../core/document/text-types' {
   interface TextNodeFields {
     /** How a text with several looks was designed, and the words that a data set has filled it with: the next ones go by it. */
-    design?: TextDesign & { filled: string };
+    design?: TextDesign & {
+      filled: string;
+      /** Versions until December 2026 have filled texts in another way, and don't say this: see `filledBefore`. */
+      byWords?: boolean;
+    };
   }
 }
 

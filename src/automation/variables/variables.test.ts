@@ -344,6 +344,19 @@ describe('data sets', () => {
     expect(doc.get('pair')).toMatchObject({ text: 'Ida', runs: [{ len: 3, ...bold }] });
   });
 
+  test('go by the design of texts that the program has filled otherwise before', () => {
+    const bold = { fontWeight: 700 };
+    const runs = [{ len: 4, ...bold }, { len: 8 }, { len: 3, ...bold }, { len: 7 }];
+    const { text, char } = createText('Anna, Guide\nBen, Press', 0, 0);
+    // All of it has become bold in the data set that the file shows.
+    const saved = {
+      ...createText('Li Wong, Archive', 0, 0),
+      runs: [{ len: 16, ...bold }],
+      design: { text, char, runs, filled: 'Li Wong, Archive' },
+    } as TextNode;
+    expect(filledText(saved, 'Ida, Desk')?.runs).toEqual([{ len: 3, ...bold }, { len: 6 }]);
+  });
+
   test('give letters the colors that their swatches have by then', () => {
     const unplug = plug(keptPaints, DESIGN_PAINTS);
     const [red, blue] = ['#ff0000', '#0000ff'].map(color => ({ type: 'solid', color }) as const);
