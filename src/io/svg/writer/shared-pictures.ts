@@ -4,8 +4,9 @@ import type { SvgFileWriter } from './svg-writer';
 
 /** Marks where a picture's data belongs; no text of a document can hold it. */
 const MARK = '\u0001';
+/** The start of an image element, or all of one that holds its title. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: markup holds them nowhere else
-const MARKED = /<image([^>\u0001]*)\u0001(\d+)\u0001/g;
+const MARKED = /<image([^>\u0001]*)\u0001(\d+)\u0001(?:([^>]*(?<!\/)>[^\u0001]*?)<\/image>)?/g;
 
 /**
  * Keeps the data of each picture out of the markup until all is written. A photo that is seen once then stands where it
@@ -40,9 +41,12 @@ export class SharedPictures {
       return id;
     });
     return markup =>
-      markup.replace(MARKED, (_, added: string, index: string) => {
+      markup.replace(MARKED, (_, added: string, index: string, rest?: string) => {
         const id = ids[Number(index)];
-        return id ? `<use${added} xlink:href="#${id}"` : `<image${added}${pictures[Number(index)]}`;
+        const end = (name: string) => (rest === undefined ? '' : `${rest}</${name}>`);
+        return id
+          ? `<use${added} xlink:href="#${id}"${end('use')}`
+          : `<image${added}${pictures[Number(index)]}${end('image')}`;
       });
   }
 }

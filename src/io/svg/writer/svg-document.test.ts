@@ -127,6 +127,16 @@ describe('a part of the artwork', () => {
   });
 });
 
+it('a picture keeps its title, be it the only one of its photo or one of several', () => {
+  const photo = (x: number) => createImage('photo', 5, 5, [1, 0, 0, 1, x, 0], { spoken: { title: 'Sea' } });
+  const shown = (...nodes: Node[]) => {
+    const doc = drawing(...nodes);
+    doc.assets.set('photo', { data: 'data:image/png;base64,AA' });
+    return svgDocument(doc, { rect, minify: true }).match(/<(image|use)[^>]*><title>Sea<\/title><\/\1>/g);
+  };
+  expect([shown(photo(0)), shown(photo(0), photo(9))]).toMatchObject([{ length: 1 }, { length: 2 }]);
+});
+
 describe('an element', () => {
   it('is a basic shape as long as the path is one', () => {
     const box = { kind: 'rect', cx: 50, cy: 50, w: 40, h: 20 } as const;
