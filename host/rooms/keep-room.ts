@@ -15,6 +15,7 @@ const PATIENCE = 10_000;
 
 /** The script of a process that keeps one drawing, and ends with the host. */
 const [, , folder] = process.argv;
+const host = process.ppid;
 const people: Acquaintance[] = [];
 const sockets = new WebSockets();
 /** How long requests begin whose rest is still to come. */
@@ -32,7 +33,9 @@ process.on('message', (message: ToRoom, line?: Socket) => {
   if (message.people) people.splice(0, people.length, ...message.people);
   if ('open' in message) {
     attempt(() => {
-      room = new Room(message.open, people, new RoomStore(join(folder, message.open)));
+      // After a host that was killed the next one may have begun, while this is still at work.
+      const store = new RoomStore(join(folder, message.open), () => process.ppid === host);
+      room = new Room(message.open, people, store);
       tellGuests();
     });
   } else if ('piece' in message) {

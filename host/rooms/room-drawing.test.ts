@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
-import type { Node } from '../../src/core/document/node';
 import { checkBatch } from '../../src/engines/sharing/check-batch';
 import type { ChangeBatch } from '../../src/engines/sharing/records';
 import { namedAssets } from './named-assets';
@@ -37,14 +36,16 @@ test('pictures that are placed and deleted again and again don’t fill the disk
   const store = new RoomStore(folder);
   const room = new RoomRecords(store, 'r');
   const { nodes, layers } = Document.create();
-  room.keepCheckpoint({ seq: 0, nodes, comments: null });
+  room.transaction(() => {
+    room.checkpoint = { seq: 0, nodes: [...nodes], comments: null };
+  });
   const drawing = new RoomDrawing(room, 9000);
   const keep = (batch: Omit<ChangeBatch, 'id'>) => {
     const seq = room.head + 1;
     const assets = { ...batch.assets, ...drawing.broughtBack({ id: '', ...batch }) };
     const kept = { id: `b${seq}`, ...batch, assets };
     const by = { uuid: 'u', username: 'u' };
-    room.append({ seq, by, session: null, time: Date.now(), batch: kept });
+    room.transaction(() => room.append({ seq, by, session: null, time: Date.now(), batch: kept }));
     drawing.dropOldPictures();
   };
   const picture = (n: number) => ({ [`a${n}`]: { data: `data:,${'x'.repeat(790)}` } });
@@ -79,50 +80,22 @@ test('changes that weigh much go, the oldest first, and only what is left counts
   const by = { uuid: 'u', username: 'u' };
   const change = (seq: number) => {
     const batch = { id: `b${seq}`, nodes: [{ id: 'a', set: { name: 'x'.repeat(1000) } }] };
-    room.append({ seq, by, session: null, time: Date.now(), batch });
+    room.transaction(() => room.append({ seq, by, session: null, time: Date.now(), batch }));
   };
   const left = () => Array.from(room.changes(1, room.head), ({ seq }) => seq);
   for (let seq = 1; seq <= 10; seq++) change(seq);
   const all = room.logWeight;
-  room.forgetBefore(6, all);
+  room.transaction(() => room.forgetBefore(6, all));
   expect([left(), room.logWeight / all]).toEqual([[6, 7, 8, 9, 10], expect.closeTo(0.5, 1)]);
-  room.forgetBefore(0, all / 4);
+  room.transaction(() => room.forgetBefore(0, all / 4));
   expect(left()).toEqual([9, 10]);
   expect(() =>
-    room.change(() => {
+    room.transaction(() => {
       room.dropAsset('a');
       throw new Error('No.');
     }),
   ).toThrow('No.');
   expect(room.assetIds()).toEqual([]);
-  await store.close();
-  await rm(folder, { recursive: true });
-});
-
-test('a large drawing is kept in parts, of which none is left over', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
-  const store = new RoomStore(folder);
-  const room = new RoomRecords(store, 'r');
-  const nodes = (count: number) =>
-    Array.from({ length: count }, (_, n): [string, Node] => [
-      `n${n}`,
-      { id: `n${n}`, name: 'x'.repeat(1_000_000) } as Node,
-    ]);
-  const by = { uuid: 'u', username: 'u' };
-  for (const [seq, count] of [
-    [0, 11],
-    [1, 5],
-  ]) {
-    if (seq) room.append({ seq, by, session: null, time: Date.now(), batch: { id: 'b' } });
-    room.keepCheckpoint({ seq, nodes: nodes(count), comments: null });
-    expect(room.checkpoint).toEqual({ seq, nodes: nodes(count), comments: null });
-  }
-  expect(store.keys(['r', 'cp part', 0], ['r', 'cp part', 9])).toEqual([
-    ['r', 'cp part', 1, 0],
-    ['r', 'cp part', 1, 1],
-  ]);
-  // Somebody has written meanwhile who knew of the change.
-  expect(() => room.keepCheckpoint({ seq: 0, nodes: [], comments: null })).toThrow('meanwhile');
   await store.close();
   await rm(folder, { recursive: true });
 });

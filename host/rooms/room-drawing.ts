@@ -103,7 +103,7 @@ export class RoomDrawing {
     if (room.assetsWeight <= this.mostStored) return;
     const kept = this.load();
     hideUnseen(kept);
-    const tidy = () => {
+    tidyUp(room, () => {
       const gone: string[] = [];
       for (const id of kept.hidden) {
         if (room.assetsWeight <= (this.mostStored * 2) / 3) break;
@@ -114,8 +114,7 @@ export class RoomDrawing {
         room.forgetAsset(id);
         kept.hidden.delete(id);
       }
-    };
-    tidyUp(() => room.change(tidy));
+    });
   }
 
   /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
@@ -127,25 +126,25 @@ export class RoomDrawing {
     if (!isDue) return;
     const { seq, state, hidden } = kept;
     kept.effort = 0;
-    tidyUp(() => {
+    tidyUp(room, () => {
       const { nodes, comments } = state;
-      room.keepCheckpoint({ seq, nodes, comments, hidden: [...hidden] });
+      room.checkpoint = { seq, nodes: [...nodes], comments, hidden: [...hidden] };
       room.forgetBefore(seq - RESET_GAP, MOST_LOGGED / 2);
     });
   }
 }
 
 /** The changes are all there, whatever comes of this; the next one only takes longer. */
-function tidyUp(run: () => void): void {
+function tidyUp(room: RoomRecords, run: () => void): void {
   try {
-    run();
+    room.transaction(run);
   } catch (error) {
     console.error(error);
   }
 }
 
 function fromCheckpoint(room: RoomRecords): KeptDrawing {
-  const { seq, nodes, comments, hidden = [] } = room.checkpoint;
+  const { seq, nodes, comments, hidden = [] } = room.checkpoint!;
   const state = { nodes: new Map(nodes), assets: new Map<string, Asset>(), comments };
   const known = new Set(room.assetIds());
   return { seq, state, hidden: new Set([...hidden.filter(id => known.has(id)), ...known]), effort: 0 };

@@ -47,14 +47,11 @@ export interface InviteRecord {
 /** The artwork at some change, so that only later ones have to be made again. Assets are kept once, by themselves. */
 interface Checkpoint {
   seq: number;
-  nodes: Iterable<[id: string, node: Node]>;
+  nodes: [id: string, node: Node][];
   comments: DocumentComments | null;
   /** The pictures that nothing showed any more, the oldest first; earlier versions kept no order. */
   hidden?: string[];
 }
-
-/** Earlier versions kept the nodes in it, not in parts of their own. */
-type StoredCheckpoint = Omit<Checkpoint, 'nodes'> & { nodes?: [id: string, node: Node][]; parts?: number };
 
 type StoredBatch = Omit<ChangeBatch, 'assets'> & { assets?: string[] };
 
@@ -62,10 +59,7 @@ const DAY = 86_400_000;
 /** How long a change is known by its id, so that sending it again changes nothing. */
 const REMEMBERED_DAYS = 7;
 
-/** Characters that are written at once: the processes of other drawings wait meanwhile. */
-const PART = 4_000_000;
-
-/** All that is kept of one room. */
+/** All that is kept of one room. Changes are made in a transaction. */
 export class RoomRecords {
   private readonly store: RoomStore;
   readonly id: string;
@@ -75,12 +69,9 @@ export class RoomRecords {
     this.id = id;
   }
 
-  /**
-   * Whatever is written is written in here, whole or not at all, and by whom knows the newest change. A process whose host
-   * was killed may still be at work when the next one begins: it comes too late.
-   */
-  change<T>(run: () => T, newest = this.head): T {
-    return this.store.transaction(run, () => this.head === newest);
+  /** All of it happens, or nothing. */
+  transaction<T>(run: () => T): T {
+    return this.store.transaction(run);
   }
 
   get meta(): RoomMeta | undefined {
@@ -178,17 +169,15 @@ export class RoomRecords {
     return undefined;
   }
 
-  /** Keeps a change. Its pictures come first: without it they are some that nothing shows. */
   append(record: RoomRecord): void {
     const { assets, ...batch } = record.batch;
     if (assets) this.addAssets(Object.entries(assets));
     const stored: StoredBatch = assets ? { ...batch, assets: Object.keys(assets) } : batch;
-    this.change(() => {
-      this.put({ ...record, batch: stored }, 'log', record.seq);
-      this.put(this.logWeight + this.store.sizeOf([this.id, 'log', record.seq]), 'log weight');
-      this.put(record.seq, 'done', dayOf(record.time), record.batch.id);
-      this.put(record.seq, 'seq');
-    }, record.seq - 1);
+    const weight = this.logWeight;
+    this.put({ ...record, batch: stored }, 'log', record.seq);
+    this.put(weight + this.store.sizeOf([this.id, 'log', record.seq]), 'log weight');
+    this.put(record.seq, 'done', dayOf(record.time), record.batch.id);
+    this.put(record.seq, 'seq');
   }
 
   /** What all changes that are still there take on the disk, without their pictures. */
@@ -201,27 +190,12 @@ export class RoomRecords {
     return this.store.keys([this.id, 'log', 0], [this.id, 'log', Number.MAX_SAFE_INTEGER]);
   }
 
-  get checkpoint(): Checkpoint {
-    const { nodes, parts = 0, ...checkpoint } = this.get<StoredCheckpoint>('cp')!;
-    const part = (_: unknown, index: number) => this.get<[string, Node][]>('cp part', checkpoint.seq, index)!;
-    return { ...checkpoint, nodes: nodes ?? Array.from({ length: parts }, part).flat() };
+  get checkpoint(): Checkpoint | undefined {
+    return this.get('cp');
   }
 
-  /** Parts that lie there without being counted, since a process ended meanwhile, go with the next one. */
-  keepCheckpoint({ nodes, ...checkpoint }: Checkpoint): void {
-    let parts = 0;
-    for (const texts of inParts(nodes, node => JSON.stringify(node))) {
-      const key = [this.id, 'cp part', checkpoint.seq, parts++];
-      this.change(() => this.store.putText(key, `[${texts.join()}]`), checkpoint.seq);
-    }
-    this.change(() => {
-      for (const key of this.store.keys(
-        [this.id, 'cp part', 0],
-        [this.id, 'cp part', Number.MAX_SAFE_INTEGER],
-      ))
-        if (key[2] !== checkpoint.seq) this.store.remove(key);
-      this.put({ ...checkpoint, parts } satisfies StoredCheckpoint, 'cp');
-    }, checkpoint.seq);
+  set checkpoint(checkpoint: Checkpoint) {
+    this.put(checkpoint, 'cp');
   }
 
   /**
@@ -230,15 +204,13 @@ export class RoomRecords {
    */
   forgetBefore(seq: number, mostBytes: number): void {
     let weight = this.logWeight;
-    this.change(() => {
-      for (const key of this.logged()) {
-        if (Number(key.at(-1)) >= seq && weight <= mostBytes) break;
-        weight -= this.store.sizeOf(key);
-        this.store.remove(key);
-      }
-      this.put(weight, 'log weight');
-      this.store.removeRange([this.id, 'done', 0], [this.id, 'done', dayOf(Date.now()) - REMEMBERED_DAYS]);
-    });
+    for (const key of this.logged()) {
+      if (Number(key.at(-1)) >= seq && weight <= mostBytes) break;
+      weight -= this.store.sizeOf(key);
+      this.store.remove(key);
+    }
+    this.put(weight, 'log weight');
+    this.store.removeRange([this.id, 'done', 0], [this.id, 'done', dayOf(Date.now()) - REMEMBERED_DAYS]);
   }
 
   /**
@@ -263,16 +235,13 @@ export class RoomRecords {
 
   /** One that is there already is never replaced. */
   addAssets(assets: Iterable<[string, Asset]>): void {
-    const added = Array.from(assets).filter(([id]) => !this.asset(id));
-    for (const part of inParts(added, ([id, asset]) => ({ id, length: asset.data.length, asset })))
-      this.change(() => {
-        let weight = this.assetsWeight;
-        for (const { id, asset } of part) {
-          this.put(asset, 'asset', id);
-          weight += this.weightOf(id);
-        }
-        this.put(weight, 'weight');
-      });
+    let weight = this.assetsWeight;
+    for (const [id, asset] of assets) {
+      if (this.asset(id)) continue;
+      this.put(asset, 'asset', id);
+      weight += this.weightOf(id);
+    }
+    this.put(weight, 'weight');
   }
 
   /** Has a picture go for good. Its id stays known, so that a change that brings it back is asked for it. */
@@ -314,24 +283,6 @@ export class RoomRecords {
     const found = this.store.range<T>([this.id, kind, ''], [this.id, kind, LAST_TEXT]);
     return found.map(({ key, value }) => ({ key: key.at(-1)!, value }));
   }
-}
-
-/** What is written one after the other: each part is as long as it may be, or a single long thing. */
-function* inParts<T, Written extends { length: number }>(
-  all: Iterable<T>,
-  write: (each: T) => Written,
-): Generator<Written[]> {
-  let part: Written[] = [];
-  let length = 0;
-  for (const each of all) {
-    const written = write(each);
-    part.push(written);
-    length += written.length;
-    if (length < PART) continue;
-    yield part;
-    [part, length] = [[], 0];
-  }
-  if (part.length) yield part;
 }
 
 /** Whose browser shows the secret of this hash, and in which room. */

@@ -106,7 +106,7 @@ export class Room {
         return this.access.members(member);
     }
     if (member.role !== 'owner') throw new CollabError('Only the owner can manage who has access.', 403);
-    return this.records.change(() => this.manage(request)) ?? { ok: true };
+    return this.records.transaction(() => this.manage(request)) ?? { ok: true };
   }
 
   private manage(request: CollabRequest): unknown {
@@ -155,10 +155,9 @@ export class Room {
     const { nodes, assets, comments } = checkedState(state);
     const owner = { uuid: person.uuid, username: person.name };
     const created = Date.now();
-    records.addAssets(assets);
-    records.keepCheckpoint({ seq: 0, nodes, comments });
-    // With this it is there.
-    records.change(() => {
+    records.transaction(() => {
+      records.addAssets(assets);
+      records.checkpoint = { seq: 0, nodes: [...nodes], comments };
       records.putMember({ ...owner, role: 'owner', joined: created });
       records.meta = { owner, name: String(name || 'Untitled').slice(0, 200), created };
     });
@@ -175,7 +174,7 @@ export class Room {
     if (meta.closed) throw new CollabError(STOPPED, 410);
     const caller = this.callerOf(person, token);
     this.known = null;
-    const { member, secret } = this.records.change(() => this.access.admit(caller, request));
+    const { member, secret } = this.records.transaction(() => this.access.admit(caller, request));
     const { uuid, username, guest, role, review } = member;
     const { seq, state } = this.drawing.loadForNewcomer();
     return {
@@ -226,7 +225,7 @@ export class Room {
     const by = { uuid, username, ...(guest && { guest }) };
     const from = typeof session === 'string' ? session.slice(0, 100) : null;
 
-    const record = this.keep({ batch, by, session: from }, role);
+    const record = this.records.transaction(() => this.keep({ batch, by, session: from }, role));
     const { seq } = record;
     const isSmall = JSON.stringify(record).length <= MAX_TOLD;
     this.sessions.tell({ kind: 'committed', seq, ...(isSmall && { record }) });
