@@ -5,6 +5,7 @@ import { makeBrush } from '../../brushes/edit-brushes';
 import { GRAPHIC_STYLE_KIND, graphicStylesOf } from '../../effects/styles/graphic-styles';
 import { PATTERN_KIND, patternPaint, patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
 import { swatchKind } from '../../engines/paint/swatch-definitions';
+import { updateSwatch } from '../../engines/paint/swatches';
 import { definitionKinds, needsOf, takeOver } from './definitions';
 import type { Document } from './document';
 import type { PathNode } from './node';
@@ -82,6 +83,20 @@ describe('what artwork needs elsewhere', () => {
     const { root } = doc;
     expect(doc.transact('Paste', () => takeOver(doc, needs, doc.get('label')))).toEqual(doc.get('label'));
     expect(doc.root).toBe(root);
+  });
+
+  it('keeps the look of a tint, however another program mixed it, until its ink is another one', () => {
+    const [source, target] = [labelled('#0000ff', { spot: true }), labelled('#0000ff', { spot: true })];
+    const tint = { ...ink('#7766ee'), tint: 0.5 };
+    source.transact('Tint', () => source.update('label', { fill: tint }));
+    expect(copyTo(target, source).fill).toEqual(tint);
+    source.transact('Rename', () =>
+      updateSwatch(source, 'ink', { name: 'Blue', paint: { type: 'solid', color: '#0000ff' } }),
+    );
+    expect(source.get('label')!.fill).toEqual(tint);
+    const red = labelled('#ff0000', { spot: true });
+    source.transact('Name', () => updateSwatch(source, 'ink', { name: 'Brand' }));
+    expect(copyTo(red, source).fill).toEqual({ ...tint, color: '#ff8080' });
   });
 
   it('prints with the inks of the same name, and a notice offers the colours of those that look different', async () => {

@@ -59,13 +59,19 @@ export function swatchKind(tell: (notice: string, takeNew: () => void) => unknow
   }
 }
 
-/** The same artwork with every colour that follows a swatch as that is in the document. */
-function followSwatches<T>(doc: Document, artwork: T): T {
+/**
+ * The same artwork with every colour that follows a swatch as that is in the document. Where it is as it was, so are its
+ * tints, which may look otherwise than the program mixes them: other programs do it in their own ways.
+ */
+function followSwatches<T>(doc: Document, artwork: T, given: readonly Swatch[]): T {
   const swatches = new Map(swatchesOf(doc).map(swatch => [swatch.id, swatch]));
+  const paints = new Map(given.map(({ id, paint }) => [id, paint]));
   return mapRecords(artwork, record => {
-    const { swatchId, color } = record as Partial<ColorFields>;
+    const { swatchId, color, tint } = record as Partial<ColorFields>;
     const swatch = swatchId && typeof color === 'string' && swatches.get(swatchId);
-    return swatch ? followColor(record as ColorFields, swatch.global ? swatch.paint : null) : record;
+    if (!swatch) return record;
+    if (tint !== undefined && swatch.global && isEqual(swatch.paint, paints.get(swatch.id))) return record;
+    return followColor(record as ColorFields, swatch.global ? swatch.paint : null);
   });
 }
 

@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { copyName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -132,7 +133,8 @@ export function updateSwatch(
   doc.updateRoot({ swatches: swatches.with(at, swatch) });
   const linked = (each: string) => each === id;
   if (old.global && !swatch.global) repointSwatchRefs(doc, linked, () => null);
-  else if (swatch.global && patch.paint) repointSwatchRefs(doc, linked, () => swatch.paint, { except });
+  else if (swatch.global && patch.paint && !isEqual(patch.paint, old.paint))
+    repointSwatchRefs(doc, linked, () => swatch.paint, { except });
 }
 
 const colorOf = (paint: Paint) => (paint.type === 'solid' ? paint.color.toLowerCase() : null);

@@ -37,8 +37,9 @@ export class FileColors {
     if (spot) {
       const tint = Math.round(spot.tint * 1000) / 1000;
       const { id, paint } = this.spotSwatch(spot.ink);
-      // As the program tints its swatches, or the artwork would change once it is pasted or its ink edited.
-      return Object.assign(record, tintedColor(paint, tint), { swatchId: id, ...(tint < 1 && { tint }) });
+      // Tints look as the file says, until somebody gives their ink another color.
+      const { cmyk, mode } = tintedColor(paint, tint);
+      return Object.assign(record, { swatchId: id, ...(tint < 1 && { tint }), ...(cmyk && { mode, cmyk }) });
     }
     for (const name of space.spotNames ?? []) this.converted.add(name);
     if (space.kind === 'gray') this.grays.set(record, space.toRGB(values)[0]);

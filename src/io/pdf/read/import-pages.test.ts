@@ -1,10 +1,8 @@
 import { deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import type { Document } from '../../../core/document/document';
-import type { Node, PathNode } from '../../../core/document/node';
-import type { SolidPaint } from '../../../core/document/paint-types';
+import type { Node } from '../../../core/document/node';
 import { profileBytes } from '../../../engines/color/profiles/profile-registry';
-import { followColor } from '../../../engines/paint/swatch-link';
 import { byteText } from '../../../engines/pdf/objects/lexer';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfRef, type PdfStream } from '../../../engines/pdf/objects/values';
@@ -105,9 +103,6 @@ describe('paths', () => {
     const swatch = doc.root.swatches.find(({ name }) => name === 'Gold')!;
     expect(doc.root).toMatchObject({ colorMode: 'CMYK', spotColors: { definition: 'cmyk' } });
     expect(swatch.paint).toMatchObject({ cmyk: { c: 0, m: 20, y: 100, k: 0 } });
-    // A tint looks as it will after its ink is edited.
-    const tinted = (nodes[2] as PathNode).fill as SolidPaint;
-    expect(followColor(tinted, swatch.paint)).toBe(tinted);
     expect(nodes).toMatchObject([
       { type: 'compound', fillRule: 'evenodd' },
       { fill: { cmyk: { k: 100 } }, opacity: 0.5, overprintFill: true, blendMode: 'multiply' },
