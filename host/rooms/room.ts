@@ -57,14 +57,13 @@ export class Room {
 
   /** The same record until somebody has come, or may do something else. */
   get guests(): Guests {
-    const guests = this.records.members().flatMap(member => {
-      const { browser, role } = member;
-      return browser && isActive(member)
-        ? [[browser, canEditRole(role as Role) ? 'editor' : 'commenter']]
-        : [];
-    });
-    this.known ??= Object.fromEntries(guests);
-    return this.known!;
+    this.known ??= Object.fromEntries(
+      this.records.members().flatMap(({ browser, role }) => {
+        if (!browser || role === 'removed') return [];
+        return [[browser, canEditRole(role) ? 'editor' : 'commenter']];
+      }),
+    );
+    return this.known;
   }
 
   /** The number of a change, if that is kept. */
