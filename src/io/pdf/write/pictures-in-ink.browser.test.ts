@@ -115,6 +115,11 @@ test('effects within what overprints leave the inks beneath it', async () => {
   expect(await inksOf(PRESS, [0.5], group({}, ground, shaded))).toEqual([
     { ...NO_INK, Black: 100, Orange: 100 },
   ]);
+  const inPart = box(20, 20, 60, 60, { ...outlined, strokeWidth: 24, overprintStroke: true });
+  expect(await inksOf(PRESS, [0.08, 0.25], group({}, ground, inPart))).toEqual([
+    { ...NO_INK, Black: 100, Orange: 100 },
+    { ...NO_INK, Orange: 50 },
+  ]);
 });
 
 test('converted colors multiply with the inks beneath them in flattened pictures, too', async () => {

@@ -40,17 +40,24 @@ export function blendsAsLight(doc: DocumentView, node: Node): boolean {
 
 /**
  * Whether what overprints would cut out the inks beneath it: with effects of its own, or where its members blend, a group is
- * put together apart from the page, and so is an object with a shade within it, which darkens what lies beneath.
+ * put together apart from the page, and so is an object that only overprints in part, or whose shade darkens what lies
+ * beneath.
  */
 export function cutsOut(doc: DocumentView, node: Node): boolean {
   if (blends(node) || !isLaidApart(node)) return false;
   const effects = activeRasterEffects(node)?.filter(effect => !liesBeneath(effect)) ?? [];
   const isGroup = node.type === 'group' || node.type === 'layer';
-  const isApart = isGroup
-    ? effects.length > 0 || blendsWithin(doc, node)
-    : effects.some(({ type, mode }) => type === 'innerGlow' && mode === 'multiply');
-  return isApart && holdsOverprints(doc, node);
+  const isShaded = effects.some(({ type, mode }) => type === 'innerGlow' && mode === 'multiply');
+  const isMixed = isGroup ? blendsWithin(doc, node) : isShaded;
+  // An object that only fades stays a shape.
+  const isPictured = overprintsInPart(node) && innerEffects(effects) !== 'feather';
+  const isChanged = effects.length > 0 && (isGroup || isPictured);
+  return (isMixed || isChanged) && holdsOverprints(doc, node);
 }
+
+/** Whether only the fill or only the stroke of an object leaves the inks beneath it. */
+const overprintsInPart = ({ fill, stroke, overprintFill, overprintStroke }: Node): boolean =>
+  !!fill && !!stroke && !overprintFill !== !overprintStroke;
 
 function holdsLight(doc: DocumentView, node: Node): boolean {
   return childRecords(doc, node).some(
