@@ -11,6 +11,7 @@ import { linkedPath, linkSourceOf, linkToPath, loadLinkedPicture } from '../../p
 import type { LinkPlacement } from '../../pictures/links/placement';
 import { chosenPlacement, replacePicture } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
 import { dataSetsNow, filledBy } from './corrections';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
@@ -164,7 +165,8 @@ const dataSetOf = (doc: DocumentView, id: string): DataSet | undefined =>
 
 /**
  * Shows a data set in an open document, as one step. Linked files that can't be had are told, and their images stay as
- * they are. False when the document is no longer the active one once the files are there, or another one is wanted.
+ * they are. False when the document is no longer the active one once the files are there, another one is wanted, or
+ * somebody didn't want to wait.
  */
 export async function showDataSet(
   app: App,
@@ -173,19 +175,39 @@ export async function showDataSet(
   isWanted = () => true,
 ): Promise<boolean> {
   const { doc } = editor;
-  const source = linkSourceOf(app, editor);
-  const loaded = new Map<string, ImageNodeData>();
-  await Promise.all(
-    [...changedLinkedFiles(doc, id)].map(async path => {
-      try {
-        loaded.set(path, await loadLinkedPicture(source, path));
-      } catch (error) {
-        app.notify((error as Partial<Error>)?.message || `Could not load ${path}.`, { error: true });
-      }
-    }),
-  );
+  const paths = changedLinkedFiles(doc, id);
+  const loaded = paths.size ? await loadPictures(app, editor, paths) : new Map<string, ImageNodeData>();
+  if (!loaded) return false;
   await transactionsEnded(doc);
   if (app.editor !== editor || !isWanted()) return false;
   const pictures = { loaded, placement: chosenPlacement(app) };
   return doc.transact('Apply Data Set', () => applyDataSet(doc, id, pictures));
+}
+
+/** Loads pictures while people see how many have come; null when they cancel that. */
+function loadPictures(
+  app: App,
+  editor: Editor,
+  paths: ReadonlySet<string>,
+): Promise<Map<string, ImageNodeData> | null> {
+  const source = linkSourceOf(app, editor);
+  return runWithProgress(app, 'Loading pictures', async (onProgress, signal) => {
+    const loaded = new Map<string, ImageNodeData>();
+    let done = 0;
+    const load = async (path: string) => {
+      try {
+        loaded.set(path, await loadLinkedPicture(source, path));
+      } catch (error) {
+        if (signal.aborted) return;
+        app.notify((error as Partial<Error>)?.message || `Could not load ${path}.`, { error: true });
+      }
+      onProgress(++done / paths.size);
+    };
+    // A file that is being read can't be stopped, but nobody has to wait for it.
+    const cancelled = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason));
+    });
+    await Promise.race([Promise.all([...paths].map(load)), cancelled]);
+    return loaded;
+  });
 }

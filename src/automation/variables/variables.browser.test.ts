@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { catchDownloads } from '../../../test/fixtures/downloads';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
@@ -122,6 +122,19 @@ test('each row of a table is shown by a click, its picture in the place that it 
   await run('Delete All Data Sets');
   await importTable('Name\nDora\n');
   expect([text(), hand.editor.doc.root.dataSets?.map(({ name }) => name)]).toEqual(['Dora', ['Data Set 1']]);
+});
+
+test('pictures that take long show how many have come, and nothing changes for whoever cancels that', async () => {
+  await makeTags();
+  const before = hand.editor.doc.root;
+  vi.spyOn(cloud.fs!, 'read').mockReturnValue(new Promise(() => {}));
+  button('Next Data Set').click();
+  await page.getByRole('progressbar', { name: 'Loading pictures' }).getByText('Cancel').click();
+  await expect.element(hand.app.toastHost).toHaveTextContent('Loading pictures was canceled.');
+  expect([text(), hand.editor.doc.root]).toEqual(['Anna', before]);
+  vi.restoreAllMocks();
+  button('Next Data Set').click();
+  await vi.waitFor(() => expect(text()).toBe('Ben'));
 });
 
 test('a picture that is called like its file takes the name of the next one', async () => {

@@ -4,6 +4,7 @@ import { settleWithin } from '../../base/settle-within';
 import { urlToBlob } from '../../base/url-to-blob';
 import type { DocumentView } from '../document/document-view';
 import type { Asset } from '../document/node';
+import { reduceFirst } from './small-pictures';
 
 /** Tells everyone who shows images that one more can be drawn. */
 export const imageLoadHook = new Emitter<{ ready: Asset }>();
@@ -142,7 +143,9 @@ async function decode(asset: Asset): Promise<void> {
 async function decodeBesidePage(asset: Asset): Promise<boolean> {
   try {
     const file = await urlToBlob(asset.data);
-    return keepBitmap(asset, await createImageBitmap(file));
+    const bitmap = await createImageBitmap(file);
+    await reduceFirst(asset, bitmap);
+    return keepBitmap(asset, bitmap);
   } catch {
     return false;
   }

@@ -1,11 +1,11 @@
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode } from '../document/node';
 import { matrixScaleFactor } from '../geometry/matrix';
-import { decodedImage } from './decoded-images';
+import { type DecodedImage, decodedImage } from './decoded-images';
 import type { DrawOptions } from './draw-options';
 import { strokeHairline } from './draw-path';
 import { picturePreviews } from './picture-previews';
-import { smallPicture } from './small-pictures';
+import { reduceWhenIdle, SMALL_SIDE, smallPicture } from './small-pictures';
 
 /** Draws an image, or its frame with both diagonals in outline mode; nothing until it is decoded. */
 export function drawImageNode(
@@ -18,7 +18,10 @@ export function drawImageNode(
   const outlined = options.outline && !options.imagesInOutline;
   const preview = options.strict ? undefined : picturePreviews.get(node.id);
   const isPreviewed = preview?.asset === node.asset;
-  const image = outlined ? null : isPreviewed ? preview.image : decodedImage(doc, node.asset);
+  const side = Math.max(width, height) * matrixScaleFactor(transform) * (options.scale ?? 1);
+  const find = () =>
+    options.strict ? decodedImage(doc, node.asset) : pictureForScreen(doc, node.asset, side);
+  const image = outlined ? null : isPreviewed ? preview.image : find();
   if (!outlined && !image) return;
   context.save();
   try {
@@ -30,14 +33,21 @@ export function drawImageNode(
       if (dim > 0) context.globalAlpha *= 1 - dim / 100;
       context.imageSmoothingEnabled = true;
       context.imageSmoothingQuality = 'high';
-      const side = Math.max(width, height) * matrixScaleFactor(transform) * (options.scale ?? 1);
-      const small =
-        options.strict || isPreviewed ? null : smallPicture(doc.assets.get(node.asset), image, side);
-      context.drawImage(small ?? image, 0, 0, width, height);
+      context.drawImage(image, 0, 0, width, height);
     }
   } finally {
     context.restore();
   }
+}
+
+/** Where the reduced picture will do, nobody has to unpack or keep the photo itself; it also stands in until that is there. */
+function pictureForScreen(doc: DocumentView, assetId: string, side: number): DecodedImage | null {
+  const asset = doc.assets.get(assetId);
+  const small = asset && smallPicture(asset);
+  if (small && side <= SMALL_SIDE) return small;
+  const image = decodedImage(doc, assetId);
+  if (asset && image && !small && side <= SMALL_SIDE) reduceWhenIdle(asset, image);
+  return image ?? small ?? null;
 }
 
 function crossedFrame(width: number, height: number): Path2D {

@@ -5,6 +5,7 @@ import { createImage } from '../../core/document/create-node';
 import { newId } from '../../core/document/ids';
 import type { Asset } from '../../core/document/node';
 import { keepBitmap } from '../../core/render/decoded-images';
+import { reduceFirst } from '../../core/render/small-pictures';
 import { LARGEST_GROWTH, refuseHollowFile } from '../../engines/pictures/hollow-files';
 import { formatOf } from '../../files/file-formats';
 import type { ImageNodeData } from '../import-types';
@@ -73,6 +74,8 @@ async function shownSize(
   const bitmap = given ?? (await createImageBitmap(picture).catch(() => null));
   if (!bitmap) throw new UserError(UNREADABLE);
   const { width, height } = bitmap;
+  // What is drawn soon goes into a file, which takes the photo itself.
+  if (!soon) await reduceFirst(asset, bitmap);
   keepBitmap(asset, bitmap, { soon });
   return { width, height };
 }
