@@ -6,6 +6,7 @@ import { createGroup, createText } from '../core/document/create-node';
 import { childRecords } from '../core/document/document-view';
 import type { CompoundNode, Effect, Node, TextNode } from '../core/document/node';
 import type { Paint, SolidPaint } from '../core/document/paint-types';
+import { rotateMatrix } from '../core/geometry/matrix';
 import '../core/live/core-live-kinds';
 import type { Document } from '../core/document/document';
 import { generateLive } from '../core/live/generate-live';
@@ -96,9 +97,15 @@ it('follows a frame whose text is set anew though its record is the same', async
   }
 });
 
-it('outlined letters stay as rough as they were, each in its own way', async () => {
-  const rough = makeEffect('roughen', { size: 2, relative: false, seed: 5 })!;
-  const doc = textWith([rough]);
+it.each([
+  [
+    'as rough as they were, each in its own way',
+    makeEffect('roughen', { size: 2, relative: false, seed: 5 })!,
+    0,
+  ],
+  ['bent along their line where that is turned', makeEffect('warp', { bend: 0.5 })!, 30],
+])('outlined letters stay %s', async (_, effect, angle) => {
+  const doc = textWith([effect], { transform: rotateMatrix(angle) });
   const { shapes, vdoc } = await shapesOf(doc);
   const { group, descendants } = await outlineTextNode(doc.get('t') as TextNode);
   doc.transact('Outlines', () => doc.insert(group, doc.layers[0].id, 0, descendants));

@@ -118,6 +118,7 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
     name: '',
     children: isPlain ? repaintChildren(node) : [repaintArtwork({ ...node, appearance: undefined } as Node)],
     clip: clips,
+    ...(node.frameAngle && { frameAngle: node.frameAngle }),
     hidden: false,
     locked: false,
     opacity: item.opacity ?? 1,

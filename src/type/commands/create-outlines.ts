@@ -1,3 +1,4 @@
+import { frameAngleOf } from '../../core/bounds/frame-angle';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { inPlaceOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
@@ -27,8 +28,11 @@ export interface OutlinedText {
 export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
   const items = await textOutlineItems(node);
   const { opacity = 1, blendMode = 'normal', effects = [], appearance, opacityMask } = node;
+  const frameAngle = frameAngleOf(node);
   const group = createGroup([], {
     ...{ opacity, blendMode, effects },
+    // Effects bend a turned text along its own lines.
+    ...(frameAngle && { frameAngle }),
     ...(appearance && { appearance: appearance.map(item => asOutlined(node, item)) }),
     ...(opacityMask && { opacityMask }),
   });
