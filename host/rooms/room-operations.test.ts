@@ -336,6 +336,15 @@ describe('access', () => {
     expect((await ann.ask('presence', room, { session: 'a', state: {} })).roster).toHaveLength(5);
   });
 
+  it.each(['', '.', '../people', 'a/b', 'x'.repeat(101)])('is no way to other places: %j', async room => {
+    const state = { nodes: {}, assets: {}, comments: null };
+    for (const [op, request] of Object.entries({ create: { name: '', state }, join: {} }))
+      expect(await ann.refusal(op, room, request)).toEqual([400, 'Invalid document id.']);
+    const path = `${address.replace('http', 'ws')}api/room?${new URLSearchParams({ room, session: 's' })}`;
+    const socket = new WebSocket(path, ['tessary', ann.token], { origin: address.slice(0, -1) });
+    await expect(new Promise((_, reject) => socket.on('error', reject))).rejects.toThrow('400');
+  });
+
   it.each([
     ['invite', { review: true }, 'Review links let people comment.'],
     ['invite', { role: 'owner' }, 'Choose a role an invitation can give.'],

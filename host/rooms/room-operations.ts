@@ -2,6 +2,7 @@ import { existsSync, readdirSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { OLD_PAGE } from '../../src/engines/sharing/api';
+import { ROOM_ID_PATTERN } from '../../src/engines/sharing/records';
 import { HostError } from '../host-error';
 import { WrittenJson } from '../json-answers';
 import { hashOf, type People, type Person } from '../people';
@@ -11,6 +12,7 @@ import { RequestBodies, type Sender } from './request-bodies';
 import { splitStore } from './split-store';
 
 const UPDATED = 'Tessary was updated. Reload the page to go on with the others.';
+const NO_ID = new HostError(400, 'refused', 'Invalid document id.');
 const GONE = new HostError(404, 'refused', 'This shared document no longer exists.');
 const NOT_THEIRS = new HostError(403, 'refused', 'Only the server owner can share documents here.');
 
@@ -31,8 +33,9 @@ export async function addRoomOperations(
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await splitStore(folder);
   // Nobody has processes start for drawings that they make up.
-  const needRoom = (id: string) => {
-    if (!/^[\w-]+$/.test(id) || !existsSync(join(folder, id))) throw GONE;
+  const needRoom = (id: string, isNew = false) => {
+    if (!ROOM_ID_PATTERN.test(id)) throw NO_ID;
+    if (!isNew && !existsSync(join(folder, id))) throw GONE;
   };
   const open = new OpenRooms(folder, people);
   const bodies = new RequestBodies();
@@ -54,7 +57,7 @@ export async function addRoomOperations(
     return bodies.read(request, person ? 'person' : guestIn, async rest => {
       const { value: body = Buffer.alloc(0) } = await rest.next();
       const { room, isCreate, change } = subjectOf(body);
-      if (!isCreate) needRoom(room);
+      needRoom(room, isCreate);
       const question = { room, person: nameOf(person), token, sender, body };
       return new WrittenJson(await open.answer(question, { uuid, change, rest }));
     });
