@@ -1,4 +1,4 @@
-import { totalmem } from 'node:os';
+import { availableParallelism, totalmem } from 'node:os';
 import type { Duplex } from 'node:stream';
 import { HostError } from '../host-error';
 import type { People } from '../people';
@@ -25,6 +25,9 @@ const MOST_OBJECTS = Math.round(Math.min(2000, MOST_MEMORY / 2_000_000));
 /** Drawings that are open at once. The smallest takes 30 MB. */
 const MOST_OPEN = Math.min(200, MOST_MEMORY / 30_000_000);
 
+/** Drawings that one person has opened at the same time; all others wait. A machine that starts a hundred does nothing else. */
+const MOST_STARTS = Math.max(1, availableParallelism() / 2);
+
 /** A drawing that is being opened has the machine for itself so long. */
 const REST = 1000;
 
@@ -49,6 +52,7 @@ export class OpenRooms {
   /** Whoever sends much at once leaves time for the others, and guests leave it for the people of the host. */
   private readonly turns = new Turns();
   private requests = 0;
+  private openings = 0;
   private isClosed = false;
   private readonly watching = setInterval(() => this.watch(), WATCH).unref();
 
@@ -57,17 +61,13 @@ export class OpenRooms {
     this.people = people;
   }
 
-  /**
-   * The process of a drawing, which starts when somebody comes. Nobody has more than one start at a time, or a machine would
-   * do nothing else.
-   */
+  /** The process of a drawing, which starts when somebody comes. */
   async keeperOf(room: string, uuid: string): Promise<RoomProcess> {
-    return (
-      this.open.get(room) ??
-      this.turns.take(`${uuid} opens`, () =>
-        this.turns.take(`${room} opens`, async () => this.open.get(room) ?? this.start(room)),
-      )
-    );
+    const known = this.open.get(room);
+    if (known) return known;
+    const start = async () => this.open.get(room) ?? this.start(room);
+    const row = Math.floor(++this.openings % MOST_STARTS);
+    return this.turns.take(`${uuid} opens ${row}`, () => this.turns.take(`${room} opens`, start));
   }
 
   /**
