@@ -190,12 +190,14 @@ function replaceParas(
   const { paras } = node;
   if (!paras) return undefined;
   const old = node.text ?? '';
+  // A line feed in the place of one goes on to end its paragraph.
+  const same = insert.endsWith('\n') && to > from && old[to - 1] === '\n' ? 1 : 0;
   const first = paragraphIndexAt(old, from);
-  const last = paragraphIndexAt(old, to);
+  const last = paragraphIndexAt(old, to - same);
   // A paragraph that loses nothing but those before it stays as it is.
   const begins = from === 0 || old[from - 1] === '\n';
   const own = paras[begins && !insert ? last : first] ?? null;
-  const added = new Array<typeof own>(countLineFeeds(insert)).fill(own);
+  const added = new Array<typeof own>(countLineFeeds(insert) - same).fill(own);
   const list = [...paras.slice(0, first), own, ...added, ...paras.slice(last + 1)];
   return normalizeParas(list, node, countLineFeeds(text) + 1);
 }
