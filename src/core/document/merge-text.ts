@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import { commonEnds } from '../../base/common-ends';
 import { deepEqual } from '../../base/equal';
 import { listDifference } from '../../base/list-difference';
@@ -20,7 +21,7 @@ export function contentOf(node: NodePatch): TextContent {
 
 /**
  * Does to the present text what led from `was` to `now`. Where two people have typed in one text, both find all their
- * words; each letter has the format that it was given last. Where it isn't to take long, all between the first and the
+ * words; each letter has what both gave it, of one attribute the last. Where it isn't to take long, all between the first and the
  * last difference counts as written anew. With `keepsBoth: false`, whatever both have replaced leaves the text as it is now.
  */
 export function mergeText(
@@ -47,7 +48,7 @@ export function mergeText(
     if (!isSame) for (const each of typed) merged.push(each);
     if (here >= 0) mineNext = here + 1;
     if (there >= 0) theirsNext = there + 1;
-    if (here >= 0 && there >= 0) merged.push(lastFormat(letter, mine[here], theirs[there]));
+    if (here >= 0 && there >= 0) merged.push(bothFormats(letter, mine[here], theirs[there]));
   }
   return contentOfLetters(merged);
 }
@@ -56,7 +57,7 @@ export function mergeText(
 interface Letter {
   char: string;
   look: RunOverrides;
-  para: Partial<ParaAttrs> | null;
+  para: Partial<ParaAttrs>;
 }
 
 function lettersOf({ text, runs = [], paras = [] }: TextContent): Letter[] {
@@ -66,11 +67,11 @@ function lettersOf({ text, runs = [], paras = [] }: TextContent): Letter[] {
   let paragraph = 0;
   return [...text.split(''), ''].map((char, index) => {
     const ends = !char || char === '\n';
-    return { char, look: looks[index] ?? PLAIN, para: (ends && paras[paragraph++]) || null };
+    return { char, look: looks[index] ?? PLAIN, para: (ends && paras[paragraph++]) || PLAIN };
   });
 }
 
-const PLAIN: RunOverrides = {};
+const PLAIN = {};
 
 /** The letters that stand before the place of one that was there before; nothing while that is gone itself. */
 const typedUntil = (letters: readonly Letter[], from: number, place: number): readonly Letter[] =>
@@ -81,11 +82,22 @@ const NOTHING: readonly Letter[] = [];
 const isSameText = (a: readonly Letter[], b: readonly Letter[]): boolean =>
   a.length > 0 && a.length === b.length && a.every(({ char }, index) => char === b[index].char);
 
-function lastFormat(old: Letter, mine: Letter, theirs: Letter): Letter {
+/** Whoever makes a word bold while another one makes it red gets one that is both. */
+function bothFormats(old: Letter, mine: Letter, theirs: Letter): Letter {
   // As nearly all are in a long story.
-  if (old.look === mine.look && old.para === mine.para) return theirs;
-  const look = old.look === mine.look || deepEqual(old.look, mine.look) ? theirs.look : mine.look;
-  return { char: old.char, look, para: deepEqual(old.para, mine.para) ? theirs.para : mine.para };
+  if (old.look === mine.look && old.para === mine.para && old.char === mine.char) return theirs;
+  return {
+    char: mine.char === old.char ? theirs.char : mine.char,
+    look: withChanges(old.look, mine.look, theirs.look),
+    para: withChanges(old.para, mine.para, theirs.para),
+  };
+}
+
+function withChanges<T extends object>(old: T, now: T, present: T): T {
+  if (old === now || deepEqual(old, now)) return present;
+  if (deepEqual(old, present)) return now;
+  const both = Object.entries({ ...present, ...changedMembers(old, now) });
+  return Object.fromEntries(both.filter(([, value]) => value !== undefined)) as T;
 }
 
 function contentOfLetters(letters: readonly Letter[]): TextContent {
@@ -97,7 +109,9 @@ function contentOfLetters(letters: readonly Letter[]): TextContent {
     else runs.push({ ...look, len: 1 });
     last = look;
   }
-  const paras = letters.filter(({ char }) => !char || char === '\n').map(({ para }) => para);
+  const paras = letters
+    .filter(({ char }) => !char || char === '\n')
+    .map(({ para }) => (Object.keys(para).length ? para : null));
   return {
     text: letters.map(({ char }) => char).join(''),
     ...(runs.some(run => Object.keys(run).length > 1) && { runs }),
@@ -105,13 +119,14 @@ function contentOfLetters(letters: readonly Letter[]): TextContent {
   };
 }
 
-/** Where each letter of a text, and its end, stand in another version of it; -1 for what is gone. */
-function placesOf(old: string, now: string, byWords: boolean): Int32Array {
+/** Where each letter of a text, and its end, stand in another version of it, be it as a capital; -1 for what is gone. */
+function placesOf(was: string, is: string, byWords: boolean): Int32Array {
+  const [old, now] = [was, is].map(inCapitals);
   const places = new Int32Array(old.length + 1).fill(-1);
   const keep = (from: number, to: number, count: number) => {
     for (let i = 0; i < count; i++) places[from + i] = to + i;
   };
-  const [start, end] = commonEnds(old, now);
+  const [start, end] = byWords ? commonWords(old, now) : commonEnds(old, now);
   keep(0, 0, start);
   keep(old.length - end, now.length - end, end + 1);
   const [before, after] = [old.slice(start, old.length - end), now.slice(start, now.length - end)];
@@ -126,8 +141,17 @@ function placesOf(old: string, now: string, byWords: boolean): Int32Array {
   return places;
 }
 
+/** The same in whole words: who writes "two" before "three" doesn't write "wo t" behind its first letter. */
+function commonWords(old: string, now: string): [start: number, end: number] {
+  let [start, end] = commonEnds(old, now);
+  while (start && LETTER.test(old[start - 1])) start--;
+  while (end && LETTER.test(old[old.length - end])) end--;
+  return [start, end];
+}
+
 /** Whether a text says something else now, as that of the next data set does: it has few of the words left. */
-export function isAnotherText(old: string, now: string): boolean {
+export function isAnotherText(was: string, is: string): boolean {
+  const [old, now] = [was, is].map(inCapitals);
   const [start, end] = commonEnds(old, now);
   // A letter more makes another word, but no other text.
   if (2 * (start + end) >= Math.min(old.length, now.length)) return false;
@@ -137,6 +161,17 @@ export function isAnotherText(old: string, now: string): boolean {
   return 2 * kept < Math.min(before.length, after.length);
 }
 
+/** A letter in another case is the same letter. Those with longer capitals stay as they are. */
+function inCapitals(text: string): string {
+  const capitals = text.toUpperCase();
+  if (capitals.length === text.length) return capitals;
+  return text.replace(/\p{Ll}/gu, letter => {
+    const capital = letter.toUpperCase();
+    return capital.length === letter.length ? capital : letter;
+  });
+}
+
+const LETTER = /[\p{L}\p{N}\p{M}]/u;
 const WORD = /[\p{L}\p{N}\p{M}]+/gu;
 
 /** Two texts in pieces that stand for each other: words that both have, and what stands between these. */

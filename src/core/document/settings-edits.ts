@@ -26,7 +26,7 @@ export interface SettingsEdit {
 /** The fields of nodes that hold such records. */
 const SETTINGS: ReadonlySet<string> = new Set(['live', 'blend']);
 /** Those that stand for what is usual while they are absent; without the others there is no live object. */
-const OPTIONAL: ReadonlySet<string> = new Set(['areaOptions', 'pathOptions']);
+const OPTIONAL: ReadonlySet<string> = new Set(['areaOptions', 'pathOptions', 'char', 'para']);
 
 /** How deep options may lie in each other; what lies deeper counts as one setting. */
 export const SETTINGS_DEPTH = 4;

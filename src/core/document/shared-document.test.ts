@@ -86,6 +86,18 @@ describe('undo in a shared document', () => {
     expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual(['Depress', 'Depress']);
   });
 
+  it('takes back capitals, and leaves the words bold that somebody else has made so', () => {
+    const { mine, theirs, layer } = sharedDocument();
+    const change = (doc: Document, patch: Partial<TextNode>) =>
+      doc.transact('Write', () => doc.update('role', patch));
+    mine.transact('Write', () => mine.insert(createText('Press desk', 0, 0, { id: 'role' }), layer));
+    const runs = [{ len: 5, fontWeight: 700 }, { len: 5 }];
+    change(mine, { text: 'PRESS DESK' });
+    change(theirs, { runs });
+    mine.undo();
+    expect(mine.get('role')).toMatchObject({ text: 'Press desk', runs });
+  });
+
   it('mixes no words of two data sets, however alike they are', () => {
     const unplug = [
       plug(refilledTexts, ({ id }) => id === 'price'),

@@ -204,6 +204,27 @@ describe('shared changes', () => {
         }),
     ],
     [
+      'keep the looks and capitals that two give the same word, and the whole text',
+      doc =>
+        doc.update('t', {
+          text: 'ONE THREE',
+          runs: [{ len: 3, fontWeight: 700 }, { len: 6 }],
+          char: { fontSize: 20 },
+        } as NodePatch),
+      doc =>
+        doc.update('t', {
+          text: 'one two three',
+          runs: [{ len: 3, fontStyle: 'italic' }, { len: 10 }],
+          char: { tracking: 50 },
+        } as NodePatch),
+      doc =>
+        expect(doc.get('t')).toMatchObject({
+          text: 'ONE two THREE',
+          runs: [{ len: 3, fontWeight: 700, fontStyle: 'italic' }, { len: 10 }],
+          char: { fontSize: 20, tracking: 50 },
+        }),
+    ],
+    [
       'find a place for what was drawn in a group that somebody else deletes',
       doc => doc.insert(createPath([], true, {}, { id: 'c' }), 'L'),
       doc => doc.remove('L'),
