@@ -8,7 +8,7 @@ import { swatchKind } from '../../engines/paint/swatch-definitions';
 import { updateSwatch } from '../../engines/paint/swatches';
 import { definitionKinds, needsOf, takeOver } from './definitions';
 import type { Document } from './document';
-import type { PathNode } from './node';
+import type { PathNode, Swatch } from './node';
 import type { SolidPaint } from './paint-types';
 
 const notices: [text: string, takeNew: () => void][] = [];
@@ -114,5 +114,32 @@ describe('what artwork needs elsewhere', () => {
     target.undo();
     copyTo(target, labelled('#ff0000', { spot: true, name: 'Other' }));
     expect(target.root.swatches.map(({ name }) => name)).toEqual(['Brand', 'Other', 'Tile 2']);
+  });
+
+  it('has one step take over the colors of several inks', async () => {
+    const withTwoInks = (colors: string[]) => {
+      const doc = drawing(rectPath('label', 0, 0, 50, 50, { fill: ink('#123456') }));
+      const swatches = colors.map(
+        (color, i): Swatch => ({
+          ...{ id: ['ink', 'second'][i], name: `Brand ${i}`, global: true, spot: true },
+          paint: { type: 'solid', color },
+        }),
+      );
+      const stroke: SolidPaint = { ...ink(colors[1]), swatchId: 'second' };
+      doc.transact('Prepare', () => {
+        doc.updateRoot({ swatches });
+        doc.update('label', { fill: ink(colors[0]), stroke });
+      });
+      return doc;
+    };
+    const target = withTwoInks(['#111111', '#222222']);
+    copyTo(target, withTwoInks(['#ff0000', '#00ff00']));
+    await null;
+    const colors = () => [target.get('label')!.fill, target.get('label')!.stroke];
+    const before = colors();
+    notices[0][1]();
+    expect(colors()).toMatchObject([{ color: '#ff0000' }, { color: '#00ff00' }]);
+    target.undo();
+    expect(colors()).toEqual(before);
   });
 });

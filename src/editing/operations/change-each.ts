@@ -34,7 +34,7 @@ export const eachEdits: { [K in keyof EachEdits]?: (how: EachEdits[K]) => LookCh
 
 /**
  * Changes what is selected, or the style of new artwork, from what it has. What all have in common they all get alike.
- * Arrow keys pressed soon after each other are one step.
+ * What an arrow key does for as long as it is held is one step.
  */
 export function changeEach<K extends keyof EachEdits>(
   editor: Editor,

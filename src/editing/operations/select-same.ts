@@ -80,7 +80,7 @@ function appearanceKey(node: Node): string {
   const { strokeWidth, dash = [], widthProfile, arrowStart, arrowEnd } = node;
   const hasEnds = node.type === 'path' && !node.closed;
   const line = stroke && [
-    ...[paintKey(stroke), plain(strokeWidth), dash, brushKey(node), widthProfile],
+    ...[paintKey(stroke), plain(strokeWidth), dash.map(each => plain(each)), brushKey(node), widthProfile],
     ...(hasEnds ? [arrowStart, arrowEnd] : []),
   ];
   return JSON.stringify([paintKey(fill), line, plain(opacity), blendMode, effects, appearance]);

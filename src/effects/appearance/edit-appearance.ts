@@ -37,7 +37,7 @@ function editAppearance(
   edit: StackEdit,
   { coalesce = null, owners = appearanceOwners(editor) }: EditOptions = {},
 ): void {
-  changeEach(editor, label, owners, coalesce, node => {
+  changeOwners(editor, label, owners, coalesce, node => {
     const edited = edit(effectiveAppearance(node), node);
     if (!edited) return;
     const { items, patch } = Array.isArray(edited) ? { items: edited, patch: {} } : edited;
@@ -165,7 +165,7 @@ export function toggleAppearanceItem(editor: Editor, index: number): void {
 
 /** Leaves the selected objects without any paint, effect or transparency. */
 export function clearObjectAppearance(editor: Editor): void {
-  changeEach(editor, 'Clear Appearance', appearanceOwners(editor), null, node => {
+  changeOwners(editor, 'Clear Appearance', appearanceOwners(editor), null, node => {
     const { doc } = editor;
     doc.update(node.id, {
       appearance: undefined,
@@ -181,7 +181,7 @@ export function clearObjectAppearance(editor: Editor): void {
 
 /** Leaves the selected objects with one fill and one stroke. */
 export function reduceToBasicAppearance(editor: Editor): void {
-  changeEach(editor, 'Reduce to Basic Appearance', appearanceOwners(editor), null, node => {
+  changeOwners(editor, 'Reduce to Basic Appearance', appearanceOwners(editor), null, node => {
     editor.doc.update(node.id, { appearance: undefined, effects: modeEffects(node) });
   });
   setAppearanceTarget(editor, null);
@@ -219,7 +219,7 @@ const PLAIN_STROKE = Object.fromEntries(
   APPEARANCE_STROKE_KEYS.map(key => [key, STROKE_ITEM_DEFAULTS[key]]),
 ) as NodePatch;
 
-function changeEach(
+function changeOwners(
   editor: Editor,
   label: string,
   nodes: readonly Node[],

@@ -20,7 +20,8 @@ declare module '../../core/document/definitions' {
  * of that name. Where that one looks different, `tell` hears a sentence about it and how to take the new colour.
  */
 export function swatchKind(tell: (notice: string, takeNew: () => void) => unknown): DefinitionKind {
-  let different = new Map<Swatch, { given: Swatch; doc: Document }>();
+  /** What a document has, with what came instead. */
+  let different = new Map<Document, Map<Swatch, Swatch>>();
   return defineKind<Swatch>({
     key: 'swatches',
     list: swatchesOf,
@@ -38,23 +39,26 @@ export function swatchKind(tell: (notice: string, takeNew: () => void) => unknow
     joined(own, given, doc) {
       if (!own.spot || colorOf(own.paint) === colorOf(given.paint)) return;
       if (!different.size) queueMicrotask(report);
-      different.set(own, { given, doc });
+      if (!different.has(doc)) different.set(doc, new Map());
+      different.get(doc)!.set(own, given);
     },
   });
 
   function report(): void {
     const told = different;
     different = new Map();
-    const names = Array.from(told.keys(), ({ name }) => `“${name}”`).join(', ');
+    const inks = [...told.values()].flatMap(each => [...each.keys()]);
+    const names = inks.map(({ name }) => `“${name}”`).join(', ');
     const notice =
-      told.size > 1
+      inks.length > 1
         ? `The inks ${names} have other colors in this document, which they keep.`
         : `The ink ${names} has another color in this document, which it keeps.`;
     tell(notice, () => {
-      for (const [{ id }, { given, doc }] of told) {
-        const { paint, mode, spotCmyk } = given;
-        doc.transact('Swatch Options', () => updateSwatch(doc, id, { paint, mode, spotCmyk }));
-      }
+      for (const [doc, swatches] of told)
+        doc.transact('Swatch Options', () => {
+          for (const [{ id }, { paint, mode, spotCmyk }] of swatches)
+            updateSwatch(doc, id, { paint, mode, spotCmyk });
+        });
     });
   }
 }
