@@ -26,15 +26,13 @@ const REFERENCES =
 
 /** What an element says of itself, and where a click on it leads; null for most. */
 export function spokenIn(element: Element): Pick<NodePatch, 'spoken' | 'url'> | null {
+  const names = element.getAttributeNames().filter(name => SPOKEN.test(name) && !REFERENCES.test(name));
   // Maps have tens of thousands of elements that say nothing.
-  const children = element.firstElementChild ? Array.from(element.children) : [];
+  if (!names.length && !element.firstElementChild && element.localName !== 'a') return null;
+  const children = Array.from(element.children);
   const textOf = (name: string) => children.find(({ localName }) => localName === name)?.textContent.trim();
   const [title, desc] = [textOf('title'), textOf('desc')];
-  const attributes = element
-    .getAttributeNames()
-    .filter(name => SPOKEN.test(name) && !REFERENCES.test(name))
-    .map(name => [name, element.getAttribute(name)])
-    .filter(([, value]) => value);
+  const attributes = names.map(name => [name, element.getAttribute(name)]).filter(([, value]) => value);
   const url =
     element.localName === 'a' && (element.getAttribute('href') ?? element.getAttribute('xlink:href'));
   if (!title && !desc && !attributes.length && !url) return null;

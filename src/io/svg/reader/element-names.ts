@@ -41,8 +41,9 @@ function isGenerated(id: string): boolean {
 
 /** The title that an element gives itself. */
 export function titleOf(element: Element): string {
-  const title = [...element.children].find(({ localName }) => localName === 'title');
-  return title?.textContent.trim() ?? '';
+  for (let child = element.firstElementChild; child; child = child.nextElementSibling)
+    if (child.localName === 'title') return child.textContent.trim();
+  return '';
 }
 
 /** Ids can't hold spaces and most signs: some programs write `_x0020_` for what a person has typed. */
@@ -54,8 +55,8 @@ function spelledOut(id: string): string {
 
 /** Whether an element is marked as a layer, at any depth. */
 export function isLayer(element: Element): boolean {
-  const kind = inkscapeAttribute(element, 'groupmode') ?? element.getAttribute('data-type');
-  return element.localName === 'g' && kind === 'layer';
+  if (element.localName !== 'g') return false;
+  return (inkscapeAttribute(element, 'groupmode') ?? element.getAttribute('data-type')) === 'layer';
 }
 
 function inkscapeAttribute(element: Element, name: string): string | null {
