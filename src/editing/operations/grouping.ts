@@ -87,7 +87,8 @@ export function handDown(doc: Document, group: Node, contents: readonly string[]
   const { hidden, locked } = group;
   const flags = { ...(hidden && { hidden }), ...(locked && { locked }) };
   const { opacity = 1, blendMode = 'normal', opacityMask } = group.type === 'group' ? group : {};
-  const isPlain = opacity === 1 && blendMode === 'normal' && !opacityMask;
+  const textWrap = wrapOfEach(doc, group, contents);
+  const isPlain = opacity === 1 && blendMode === 'normal' && !opacityMask && !textWrap;
   if (!hidden && !locked && isPlain) return;
   for (const id of contents) {
     const own = doc.get(id)!;
@@ -96,6 +97,17 @@ export function handDown(doc: Document, group: Node, contents: readonly string[]
       ...(opacity !== 1 && { opacity: roundTo((own.opacity ?? 1) * opacity, 4) }),
       ...(blendMode !== 'normal' && (own.blendMode ?? 'normal') === 'normal' && { blendMode }),
       ...(opacityMask && !own.opacityMask && { opacityMask }),
+      ...(textWrap && { textWrap }),
     });
   }
+}
+
+/**
+ * By which wrap text goes on flowing around what was in a group. Text in the group itself never flowed around the rest of
+ * it, and text that is kept inside of all can't be inside of each.
+ */
+function wrapOfEach(doc: Document, { textWrap }: Node, contents: readonly string[]): Node['textWrap'] {
+  if (!textWrap || contents.length === 1) return textWrap;
+  const holdsText = (id: string) => [doc.get(id)!, ...doc.descendants(id)].some(node => node.type === 'text');
+  return textWrap.invert || contents.some(holdsText) ? undefined : textWrap;
 }

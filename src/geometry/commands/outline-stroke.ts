@@ -99,8 +99,8 @@ function replaceStrokes(doc: Document, strokes: readonly OutlinedStroke[]): stri
     const { parentId, index } = placementAbove(doc, group);
     doc.update(node.id, { stroke: null, arrowStart: null, arrowEnd: null });
     const { id } = doc.insert(item.node, parentId, index, item.descendants);
-    // There it still fades with the group; a shadow that it cast by itself would fall on what is clipped.
-    handDown(doc, { ...group, effects: [] } as Node, [id]);
+    // There it still fades with the group, around which text flows; a shadow of its own would fall on what is clipped.
+    handDown(doc, { ...group, effects: [], textWrap: undefined } as Node, [id]);
     besides.push(id);
   }
   return [...placeEach(doc, replacements, 'instead'), ...besides];

@@ -5,6 +5,7 @@ import type { Document } from '../../core/document/document';
 import type { NodePatch, TextNode } from '../../core/document/node';
 import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { dissolve } from '../../editing/operations/grouping';
 import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { layoutText } from '../../engines/type/layout/layout';
 import { newSymbolFromSelection } from '../../symbols/symbol-operations';
@@ -51,6 +52,22 @@ test('text flows around a solid as it is seen, and not around its profile', () =
   });
   change('above', { effects: [{ type: 'testTurned' }] });
   expect(kept()).toEqual(['60-140']);
+});
+
+test('text goes on flowing around what was in a group, which text in it never did', () => {
+  const logo = createGroup([], { id: 'logo', textWrap: WRAP });
+  const parts = [
+    rectPath('a', 60, 0, 20, 40),
+    rectPath('b', 100, 0, 20, 40, { textWrap: { ...WRAP, offset: 9 } }),
+  ];
+  doc = drawing(frame('text'), [logo, ...parts]);
+  expect(kept()).toEqual(['60-80', '100-120']);
+  doc.transact('Ungroup', () => dissolve(doc, ['logo']));
+  expect(kept()).toEqual(['60-80', '100-120']);
+  expect(doc.get('b')!.textWrap).toEqual(WRAP);
+  doc = drawing([logo, frame('text'), ...parts]);
+  doc.transact('Ungroup', () => dissolve(doc, ['logo']));
+  expect(doc.get('a')!.textWrap).toBeUndefined();
 });
 
 test('text keeps clear of visible objects above it, wherever they go', () => {
