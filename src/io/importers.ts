@@ -21,6 +21,8 @@ export interface PlaceOptions {
   ontoPage?: boolean;
   /** Tells the files that become one undo step from others. */
   step?: string;
+  /** Pictures are no longer placed once it is aborted; drawings have a button of their own to cancel them. */
+  signal?: AbortSignal;
 }
 
 /**

@@ -50,6 +50,7 @@ export async function placeImage(
   const { node, assetId, asset, pointsPerPixel, isFirst, ...pixels } = await imageNodeData(file, { name });
   const layerId = await readyTargetLayer(app, editor);
   if (!layerId) return null;
+  options.signal?.throwIfAborted();
   const { doc } = editor;
   const perPixel = doc.root.units === 'px' ? 1 : pointsPerPixel;
   const { scale, x, y } = placeOf(

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
@@ -166,6 +167,21 @@ test('files placed together are selected again by redo, and refused in one sente
   editor.doc.transact('Lock', () => editor.doc.update(editor.doc.layers[0].id, { locked: true }));
   await placeFiles(app, editor, files, { x: 0, y: 0 }, 10);
   expect(app.toastHost.textContent.split('Unlock or show a layer').length).toBe(2);
+});
+
+test('pictures show how far placing them is, and those that had come before Cancel stay', async () => {
+  const files = ['One.tif', 'Two.tif', 'Three.tif'].map(tiffFile);
+  const [one, two, three] = await Promise.all(files);
+  const bytes = await two.arrayBuffer();
+  let goOn = () => {};
+  two.arrayBuffer = () => new Promise(resolve => (goOn = () => resolve(bytes)));
+  const placing = placeFiles(app, editor, [one, two, three], { x: 0, y: 0 }, 10);
+  const bar = page.getByRole('progressbar', { name: 'Placing images' });
+  await expect.element(bar).toHaveTextContent('33%');
+  await bar.getByText('Cancel').click();
+  goOn();
+  expect(await placing).toEqual([...editor.selection]);
+  expect(images().map(({ name }) => name)).toEqual(['One']);
 });
 
 test('a picture opens as a document of its size', async () => {
