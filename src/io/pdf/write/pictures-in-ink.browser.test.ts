@@ -6,6 +6,8 @@ import type { Node, Swatch } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { Preferences } from '../../../core/document/preferences';
 import { makeInstance, SYMBOLS_NODE_ID, type SymbolsNode } from '../../../core/document/symbol-records';
+import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfName, PdfRef, PdfStream } from '../../../engines/pdf/objects/values';
 import { plateViews } from '../../../output/pdf/plate-views';
@@ -115,6 +117,17 @@ test('effects within what overprints leave the inks beneath it', async () => {
   expect(await inksOf(PRESS, [0.5], group({}, ground, shaded))).toEqual([
     { ...NO_INK, Black: 100, Orange: 100 },
   ]);
+  const art = box(0, 0, 100, 100, { id: 'half', fill: { type: 'solid', color: '#808080' } });
+  const opacityMask = {
+    art: { root: art.id, nodes: [art] },
+    transform: [...IDENTITY_MATRIX] as Matrix,
+    clip: true,
+  };
+  const masked = { ...box(20, 20, 60, 60, { fill: INK, effects: [{ ...shade, blur: 30 }] }), opacityMask };
+  const cyan = { ...ground, fill: { ...ORANGE, cmyk: { c: 100, m: 0, y: 0, k: 0 } } } as Node;
+  // The edge of what is masked is mixed with the ink beneath it.
+  const [{ Cyan }] = await inksOf(PRESS, [0], group({}, cyan, masked));
+  expect(Cyan).toBeGreaterThan(0);
   const inPart = box(20, 20, 60, 60, { ...outlined, strokeWidth: 24, overprintStroke: true });
   expect(await inksOf(PRESS, [0.08, 0.25], group({}, ground, inPart))).toEqual([
     { ...NO_INK, Black: 100, Orange: 100 },

@@ -39,20 +39,21 @@ export function blendsAsLight(doc: DocumentView, node: Node): boolean {
 }
 
 /**
- * Whether what overprints would cut out the inks beneath it: with effects of its own, or where its members blend, a group is
- * put together apart from the page, and so is an object that only overprints in part, or whose shade darkens what lies
- * beneath.
+ * Whether the picture that a node becomes would cut out inks beneath it which it leaves on its plates: it is then written as
+ * a picture of all that is seen there.
  */
 export function cutsOut(doc: DocumentView, node: Node): boolean {
   if (blends(node) || !isLaidApart(node)) return false;
+  const overprints = holdsOverprints(doc, node);
   const effects = activeRasterEffects(node)?.filter(effect => !liesBeneath(effect)) ?? [];
-  const isGroup = node.type === 'group' || node.type === 'layer';
+  // A shade within an object darkens what is seen through that, and covers none of it.
   const isShaded = effects.some(({ type, mode }) => type === 'innerGlow' && mode === 'multiply');
-  const isMixed = isGroup ? blendsWithin(doc, node) : isShaded;
+  if (isShaded) return overprints || isMasked(node);
+  if (!overprints) return false;
+  // With effects of its own, or where its members blend, a group is put together apart from the page.
+  if (node.type === 'group' || node.type === 'layer') return effects.length > 0 || blendsWithin(doc, node);
   // An object that only fades stays a shape.
-  const isPictured = overprintsInPart(node) && innerEffects(effects) !== 'feather';
-  const isChanged = effects.length > 0 && (isGroup || isPictured);
-  return (isMixed || isChanged) && holdsOverprints(doc, node);
+  return effects.length > 0 && overprintsInPart(node) && innerEffects(effects) !== 'feather';
 }
 
 /** Whether only the fill or only the stroke of an object leaves the inks beneath it. */
