@@ -114,8 +114,11 @@ test('plates are shown one by one, a proof is dull, and without them all is as b
 });
 
 test('panels follow when the working spaces change', async () => {
-  app.addDocument(artwork());
+  const editor = app.addDocument(artwork());
   app.openPanel('separations');
+  editor.setViewOption('separations', { on: true });
+  await vi.waitFor(() => expect(shown(editor)[1]).not.toBe('32,64,255'));
+  const [, printed] = shown(editor);
   const press = () => document.querySelector('.plates-profile')?.textContent;
   await vi.waitFor(() => expect(press()).toContain('Coated Web Press'));
   const sliders = colorSliders({ mode: 'cmyk' });
@@ -127,6 +130,7 @@ test('panels follow when the working spaces change', async () => {
   ask({ cmyk: 'newsprint' });
   await vi.waitFor(() => expect(press()).toBe('Profile: Newsprint (240% ink). Ink limit 240%.'));
   expect(inksOf('#2040ff')).not.toEqual(coated);
+  await vi.waitFor(() => expect(shown(editor)[1]).not.toBe(printed));
 });
 
 test('black ink shows on the black plate alone', async () => {

@@ -58,7 +58,7 @@ export function lightDocument(doc: DocumentView): DocumentView | null {
   const plates = platesOf(doc);
   const map = withLightInBlack;
   const look = () => ({ plain: map, pictured: map, converted: map });
-  return plates.own.hasLight ? plates.view(SPOTS, 'light', look) : null;
+  return plates.own.hasLight ? plates.view(LIGHT, '', look) : null;
 }
 
 /** Whether some artwork names its inks, which a conversion of what the canvas shows doesn't know. */
@@ -96,8 +96,9 @@ interface PlateLook {
   assets?: ReadonlyMap<string, Asset>;
 }
 
-/** Owns the plates that no press decides about. */
+/** Own the plates that no press decides about. */
 const SPOTS = {};
+const LIGHT = {};
 
 /** The plates of one state of a document. */
 class Plates {

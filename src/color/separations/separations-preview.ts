@@ -73,6 +73,7 @@ function drawPlates(
   if (!look || !isPrepared(look.transform) || !doc.artboards.length) return false;
   const plates = platePictures(editor);
   plates.asProcess = !!look.profile;
+  plates.press = look.transform.key;
   const { canvas } = context;
   const started = performance.now();
   const drawnBefore = plates.drawings;
@@ -138,6 +139,8 @@ class PlatePictures {
   areSlow = false;
   /** Whether spot inks are printed with the process inks. */
   asProcess = false;
+  /** Names the conversion to inks. */
+  press = '';
   private readonly editor: Editor;
   private readonly drawn = new Map<string, { context: CanvasRenderingContext2D; state: string }>();
   /** The colours that are being chosen, and the document in them. */
@@ -162,7 +165,7 @@ class PlatePictures {
   get(plate: string, { width, height }: Picture, viewOf: (doc: DocumentView) => DocumentView): Picture {
     const { view, viewOptions, dragPreview } = this.editor;
     const doc = this.shownDocument();
-    const look = [this.asProcess, viewOptions.overprint];
+    const look = [this.asProcess, this.press, viewOptions.overprint];
     const state = [doc.nodesVersion, view.matrix, view.dpr, look, dragPreview?.matrix].join('|');
     let known = this.drawn.get(plate);
     if (known?.context.canvas.width !== width || known.context.canvas.height !== height)
