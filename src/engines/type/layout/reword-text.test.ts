@@ -54,6 +54,9 @@ test.each([
   ['9,<99>', '12'],
   ['9,<99> €', '12,<–> €'],
   ['£9<99>', '£14<50>'],
+  ['Total: <CHF 120.50>', 'Total: <€ 99.00>'],
+  ['<200 g> flour\n<2> eggs\n<1 dl> milk', '<500 g> potatoes\n<3 tbsp> oil\n<1> onion\n<2 dl> cream'],
+  ['Zug<b>\t9', 'Thun<c>\t7'],
   ['Small <4.50>, large <6.00>', 'Small <5.00>, medium <6.50>, large <8.00>'],
   // Formulas
   ['Ca<2+> falls in cells', 'Mg<2+> rises slowly in cells'],

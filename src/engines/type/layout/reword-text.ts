@@ -33,6 +33,8 @@ export function rewordText(node: TextNode, text: string): TextPatch {
 const LIKENESS = { line: 20, kinds: 2, same: 13, kind: 9, word: 7, letter: 6.5 };
 
 const WORDS = new Set(['capitals', 'letter', 'capital', 'small', 'letters', 'currency']);
+/** Languages without capitals, and signs for what is written in them elsewhere, as € for CHF. */
+const WITHOUT_CASE = new Set(['letters', 'currency']);
 const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
 const isNumber = ({ kind }: WrittenWord): boolean => kind === 'number' || kind === 'index';
 
@@ -135,9 +137,9 @@ class Pattern {
       const [a, b] = [pattern[i], words[j]];
       const areWords = isWord(a) && isWord(b);
       const isAlike = a.kind === b.kind;
-      // Marks stand for marks, but in languages that have no capitals.
+      // Marks stand for marks, but for what has no capitals.
       const isMarked = ({ kind }: WrittenWord) =>
-        !isAlike && this.marks.has(kind) && a.kind !== 'letters' && b.kind !== 'letters';
+        !isAlike && this.marks.has(kind) && !WITHOUT_CASE.has(a.kind) && !WITHOUT_CASE.has(b.kind);
       if (isMarked(b)) return null;
       if (areWords && a.text.toLowerCase() === b.text.toLowerCase()) return LIKENESS.same;
       if (isMarked(a) || !(areWords || isAlike)) return null;
@@ -202,13 +204,16 @@ function placeBeside(words: readonly WrittenWord[], index: number, places: reado
   return isKnown(next) && next.start === endOf(word) ? places[next.start] : null;
 }
 
-/** Letters that stay look as before. Others look like those in their place, counted from the end in longer numbers. */
+/**
+ * Letters that stay look as before. Others look like those in their place; in what has become longer, numbers and the second half
+ * of words are counted from the end, where a reference may stand.
+ */
 function matchLetters(like: WrittenWord, word: WrittenWord, places: number[]): void {
   const [old, now] = [like.text, word.text];
   const [start, end] = commonEnds(old, now);
   const more = now.length - old.length;
-  const shift = isNumber(word) ? Math.max(0, more) : 0;
   for (let i = 0; i < now.length; i++) {
+    const shift = isNumber(word) || i >= now.length / 2 ? Math.max(0, more) : 0;
     const changed = Math.max(0, Math.min(Math.max(start, i - shift), old.length - end - 1));
     places[word.start + i] = like.start + (i < start ? i : i >= now.length - end ? i - more : changed);
   }

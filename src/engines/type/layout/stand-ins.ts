@@ -48,7 +48,7 @@ export function standIns(
   return places;
 }
 
-/** Answers for an entry of each list how much of what the two hold is in both. */
+/** Answers for an entry of each list how much of what the two hold is in both; what one holds twice has to be there twice. */
 export function sharesOf<T>(
   pattern: readonly T[],
   list: readonly T[],
@@ -57,7 +57,13 @@ export function sharesOf<T>(
 ): (inPattern: number, inList: number) => number {
   const [before, after] = [pattern, list].map(entries =>
     entries.map(entry => {
-      const parts = new Map([...new Set(partsOf(entry))].map(part => [part, worthOf(part)]));
+      const parts = new Map<string, number>();
+      const counts = new Map<string, number>();
+      for (const part of partsOf(entry)) {
+        const count = counts.get(part) ?? 0;
+        counts.set(part, count + 1);
+        parts.set(`${count} ${part}`, worthOf(part));
+      }
       return { parts, worth: [...parts.values()].reduce((sum, worth) => sum + worth, 0) };
     }),
   );
