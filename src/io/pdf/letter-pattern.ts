@@ -9,8 +9,11 @@ export interface LetterPattern {
   order?: number[];
 }
 
-/** Brackets and the like are no letters: files for old devices have them turned around. */
-const LETTER = /[\p{L}\p{M}\p{N}]/gu;
+/**
+ * What somebody may correct, as a comma in a price. Brackets and the like don't count: files for old devices have them turned
+ * around. Neither do emoji, which are pictures.
+ */
+const LETTER = /(?!\p{Bidi_Mirrored})[\p{L}\p{M}\p{N}\p{P}\p{Sc}\p{Sm}]/gu;
 const [AS_SHOWN, SMALL] = ['x', 'l'];
 /** So many characters after the first may belong to one glyph. */
 const REACH = 12;

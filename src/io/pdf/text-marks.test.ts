@@ -101,4 +101,6 @@ test('what other programs have done to the letters counts', async () => {
   expect(pattern).toEqual({ pattern: 'xxx lll' });
   expect(textOfPattern(pattern, ['The', 'TEA'])).toBe('The tea');
   expect(textOfPattern(pattern, ['The'])).toBeNull();
+  const price = letterPattern('Tea\n9.99', [{ text: 'Tea9.99', index: 0 }])!;
+  expect(textOfPattern(price, ['Tea9,99'])).toBe('Tea\n9,99');
 });
