@@ -19,7 +19,6 @@ import { generateLive } from './generate-live';
 import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kinds';
 import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
 import { rawSubpaths, turned } from './path-effects';
-import { VirtualDocument } from './virtual-document';
 
 /** What a generated copy never takes from its node: the whole stack is drawn with it. */
 const OF_THE_WHOLE = { appearance: undefined, opacityMask: undefined, graphicStyle: undefined };
@@ -77,17 +76,16 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
   const joins = effects.some(effect => !effect.hidden && pathEffectDefinition(effect.type)?.combine);
   const [onLeaves, onWhole] = partition(effects, effect => !joins && hasPathEffectType(effect.type));
   const clips = node.type === 'group' && node.clip;
-  const view = new VirtualDocument(doc, extra);
 
-  const repaintChildren = (parent: Node): string[] =>
+  const repaintChildren = (parent: Node, within = doc): string[] =>
     (parent.children ?? []).flatMap((id, i, all) => {
-      const child = view.get(id);
+      const child = within.get(id);
       if (!child || child.hidden) return [];
       if (parent.type === 'group' && parent.clip && i === all.length - 1) return id;
-      return repaint(child) ?? [];
+      return repaint(child, within) ?? [];
     });
 
-  const repaint = (child: Node): string | null => {
+  const repaint = (child: Node, within: DocumentView): string | null => {
     if (onlyLeads(child)) return null;
     const plain = { ...OF_THE_WHOLE, opacity: 1, blendMode: 'normal' } as const;
     if (isPathOrCompound(child) || child.type === 'text') {
@@ -98,16 +96,16 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
       );
     }
     const isSublayer = child.type === 'layer';
-    if (!isSublayer && !isPlainGroup(child)) return child.children ? repaintArtwork(child) : null;
-    const group = { ...plain, effects: pathEffectsOf(child), children: repaintChildren(child) };
+    if (!isSublayer && !isPlainGroup(child)) return child.children ? repaintArtwork(child, within) : null;
+    const group = { ...plain, effects: pathEffectsOf(child), children: repaintChildren(child, within) };
     return keep(extra, generated(child, { ...group, ...(isSublayer && { type: 'group', clip: false }) }));
   };
 
   /** What a live group shows is painted, not what it is made from. */
-  const repaintArtwork = (live: Node): string => {
-    const { items, extra: shown } = generateLive(doc, live);
+  const repaintArtwork = (live: Node, within = doc): string => {
+    const { items, extra: shown, vdoc } = generateLive(within, live);
     for (const record of shown.values()) keep(extra, record);
-    const children = items.flatMap(item => repaint(item) ?? []);
+    const children = items.flatMap(item => repaint(item, vdoc!) ?? []);
     return keep(extra, createGroup(children, { id: newVirtualId(live.id), source: live.source ?? live.id }));
   };
 
