@@ -81,6 +81,7 @@ test('a size stated as the height of capitals stays what was entered', async () 
   const { doc } = hand.editor;
   const runs = [{ len: 1, fontWeight: 700 }, { len: 2 }];
   doc.transact('Font', () => doc.update('b', { runs, char: { ...at('b').char, fontFamily: 'Lato' } }));
+  await hand.app.textFontsReady?.(doc);
   hand.editor.select(['a', 'b']);
   await expect.poll(() => field('Font size').placeholder).toBe('Mixed');
   enter('Font size', '20');
