@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { BLACK, box, disc, HEIGHT, shape, solid, WIDTH } from '../../../../test/documents/parts';
-import { drawing } from '../../../../test/fixtures/drawing';
+import { BLACK, box, disc, group, HEIGHT, shape, solid, WIDTH } from '../../../../test/documents/parts';
+import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
 import type { Node } from '../../../core/document/node';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { writePdfDocument } from './write-pdf-document';
@@ -11,7 +11,7 @@ const PRESS: PdfWriterOptions = {
   spots: new Map([['ink', { name: 'Orange', color: '#ff6600' }]]),
 };
 
-async function written(options: PdfWriterOptions, ...nodes: Node[]): Promise<string> {
+async function written(options: PdfWriterOptions, ...nodes: (Node | NestedNodes)[]): Promise<string> {
   const page = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
   const { bytes } = await writePdfDocument(drawing(...nodes), [page], options);
   return new TextDecoder('latin1').decode(bytes);
@@ -54,6 +54,18 @@ test('what multiplies shows its own shadow through, whether it overprints or not
   const shadowOf = async (node: Node) =>
     (await written(PRESS, node)).match(/\/Subtype \/Image .*?endstream/gs)!;
   expect(await shadowOf({ ...yellow, overprintFill: true })).toEqual(await shadowOf(yellow));
+});
+
+test('a black shadow in a half-transparent group leaves the other inks beneath it', async () => {
+  const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000', mode: 'multiply' };
+  const faded = (color: string) =>
+    written(
+      PRESS,
+      group({ opacity: 0.5 }, box(10, 10, 50, 50, { fill: INK, effects: [{ ...shadow, color }] })),
+    );
+  // An isolated group has no inks beneath it that a shadow could leave.
+  expect(await faded('#000000')).not.toContain('/I true');
+  expect(await faded('#804000')).toContain('/I true');
 });
 
 test('what blends as light does finds the paper, and is mixed before it becomes ink', async () => {

@@ -1,6 +1,6 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
-import type { Node } from '../../../core/document/node';
+import type { Effect, Node } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
 import { needsPaper } from '../../../core/render/paper-matters';
@@ -109,24 +109,38 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
 
 /**
  * The entries of the group in which a node is put together before it is laid over the page. Nothing lies beneath an
- * isolated one, so that ink which overprints would cut out what it should leave; but only there does what blends keep to
- * the group.
+ * isolated one, so that ink which overprints, or a shadow in black ink, would cut out what it should leave; but only there
+ * does what blends keep to the group.
  */
-export function groupEntries({ doc }: PdfFilePainter, node: Node): string {
-  const isOpen = holdsOverprints(doc, node) && !blends(node) && !blendsWithin(doc, node);
+export function groupEntries({ doc, colors, options }: PdfFilePainter, node: Node): string {
+  const isInk = colors.isCmyk && options.plainBlack ? isBlackShadow : () => false;
+  const leavesInks = holdsOverprints(doc, node) || castsWithin(doc, node, isInk);
+  const isOpen = leavesInks && !blends(node) && !blendsWithin(doc, node, isInk);
   return isOpen ? '' : '/I true';
 }
 
-/** Whether anything that a node holds, or its shadow, is mixed with what lies beneath. */
-function blendsWithin(doc: DocumentView, node: Node): boolean {
+/** Whether anything that a node holds, or its shadow, is mixed with what lies beneath; some shadows may not count. */
+function blendsWithin(doc: DocumentView, node: Node, isInk = (_: Effect) => false): boolean {
+  const isMixed = (effect: Effect) => isBlendMode(effect.mode) && effect.mode !== 'normal' && !isInk(effect);
   return childRecords(doc, node).some(
     child =>
       !child.hidden &&
-      (blends(child) ||
-        activeRasterEffects(child)?.some(({ mode }) => isBlendMode(mode) && mode !== 'normal') ||
-        blendsWithin(doc, child)),
+      (blends(child) || activeRasterEffects(child)?.some(isMixed) || blendsWithin(doc, child, isInk)),
   );
 }
+
+function castsWithin(doc: DocumentView, node: Node, isCast: (effect: Effect) => boolean): boolean {
+  return childRecords(doc, node).some(
+    child => !child.hidden && (activeRasterEffects(child)?.some(isCast) || castsWithin(doc, child, isCast)),
+  );
+}
+
+/** Whether a shadow takes nothing away of other inks than black, of which it has all. */
+const isBlackShadow = (effect: Effect): boolean =>
+  liesBeneath(effect) &&
+  effect.mode === 'multiply' &&
+  effect.color === '#000000' &&
+  effect.shadowFrom !== 'darkness';
 
 function blends({ blendMode }: Node): boolean {
   return blendOperation(blendMode) !== 'source-over';
