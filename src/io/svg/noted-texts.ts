@@ -54,7 +54,7 @@ export function notedText(note: unknown, letters: readonly Node[], transform: Ma
   if (!isWhole || letters.length - texts.length > bars.length + tabBars.length) return null;
   const paints = new Map<AnyPaint, AnyPaint>();
   for (const letter of texts) {
-    const alike = runs.filter(run => looksAs(letter, run));
+    const alike = runs.filter(run => saysAs(letter, run) && looksAs(letter, run));
     // In a font that nobody has here, letters don't stand where they did.
     const isSure = !!findFontFamily(letter.char.fontFamily);
     const run = alike.find(each => standsAs(letter, each, transform)) ?? (isSure ? undefined : alike[0]);
@@ -76,12 +76,17 @@ function withPatterns<T extends { fill?: AnyPaint; stroke?: AnyPaint }>(
   return { ...look, ...Object.fromEntries(sides.map(side => [side, found.get(look[side]) ?? null])) };
 }
 
+/** Somebody may have put the same letters in another order, as in a misspelled word. */
+function saysAs(letter: TextNode, run: OutputTextRun): boolean {
+  const [here, there] = [bare(letter.text), bare(run.text)];
+  return here.startsWith(there) || there.startsWith(here);
+}
+
 function looksAs({ char, fill, stroke }: TextNode, { style }: OutputTextRun): boolean {
   return char.fontFamily === style.fontFamily && isAlike(fill, style.fill) && isAlike(stroke, style.stroke);
 }
 
-function standsAs(letter: TextNode, { text, size, m, shift }: OutputTextRun, place: Matrix): boolean {
-  if (bare(letter.text)[0] !== bare(text)[0]) return false;
+function standsAs(letter: TextNode, { size, m, shift }: OutputTextRun, place: Matrix): boolean {
   const [from, to] = [letter.transform, multiplyMatrix(place, m)];
   const [here, there] = [applyMatrix(from, letter.x, letter.y), applyMatrix(to, 0, 0)];
   const [given, wanted] = [letter.char.fontSize * matrixScaleFactor(from), size * matrixScaleFactor(to)];

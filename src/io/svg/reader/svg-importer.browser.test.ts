@@ -839,6 +839,8 @@ describe('text', () => {
     test('unless somebody has changed the pieces since', () => {
       const text = createText('Tide', 0, 0, { kind: 'path', pathAnchors: anchors });
       expect(opened(text, svg => svg.replace('>T<', '>R<'))).toHaveLength(4);
+      const frame = createText('Low Tdie', 0, 0, { kind: 'area', width: 90, height: 40 });
+      expect(opened(frame, svg => svg.replace('Tdie<', 'Tide<'))).toMatchObject([{ text: 'Low Tide' }]);
       expect(opened(text, svg => svg.replace('fill="#000000">d<', 'fill="#ff0000">d<'))).toHaveLength(4);
       const moved = (svg: string) => svg.replace(/ transform="[^"]*"/, '');
       expect(opened(text, moved)).toHaveLength(4);
