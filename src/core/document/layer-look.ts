@@ -1,7 +1,7 @@
 import { createGroup, createLayer } from './create-node';
 import type { Document } from './document';
 import { atRest } from './documents-at-rest';
-import type { LayerNode, NodePatch } from './node';
+import type { LayerNode, Node, NodePatch } from './node';
 
 /** What a layer can do to all of its artwork together. */
 export type LayerLook = Pick<
@@ -54,6 +54,14 @@ export function keepLayerLook(doc: Document, layerId: string, artwork: readonly 
   const { id } = doc.insert({ ...container, ...look }, layerId);
   doc.moveAll(artwork, id);
   return id;
+}
+
+/** Takes what has the look of a layer already out of it. */
+export function moveAboveLayer(doc: Document, id: string, layer: Node): void {
+  const parent = doc.parentOf(layer.id)!;
+  const place = parent.children!.indexOf(layer.id) + 1;
+  if (parent.type === 'layer') doc.move(id, parent.id, place);
+  else doc.move(id, doc.addLayer('', place).id);
 }
 
 /** The layers that fade or change some of these objects but not all of them, the innermost first. */

@@ -7,7 +7,7 @@ import { createImage } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
-import { partingLayers } from '../../core/document/layer-look';
+import { moveAboveLayer, partingLayers } from '../../core/document/layer-look';
 import type { ImageNode, Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { artworkSettled } from '../../core/live/settled-artwork';
@@ -120,14 +120,6 @@ export function replaceArtwork(doc: Document, nodes: readonly Node[], item: Buil
   // Where a clipping path was, there is none any more: only paths can clip.
   if (clipsItsGroup(doc, id)) doc.update(doc.parentOf(id)!.id, { clip: false });
   const layer = doc.ancestors(id).findLast(above => parting.includes(above.id));
-  if (layer) moveAbove(doc, id, layer);
+  if (layer) moveAboveLayer(doc, id, layer);
   return id;
-}
-
-/** Takes what has the look of a layer already out of it. */
-function moveAbove(doc: Document, id: string, layer: Node): void {
-  const parent = doc.parentOf(layer.id)!;
-  const place = parent.children!.indexOf(layer.id) + 1;
-  if (parent.type === 'layer') doc.move(id, parent.id, place);
-  else doc.move(id, doc.addLayer('', place).id);
 }
