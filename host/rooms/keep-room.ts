@@ -60,9 +60,9 @@ setInterval(() => {
   if (Date.now() - heard > PATIENCE && !beginnings.size && room.isLeft) tell({ isLeft: true });
 }, PATIENCE / 2);
 
-function answer(run: () => unknown): void {
+function answer(run: () => string): void {
   attempt(() => {
-    const bytes = Buffer.from(JSON.stringify(run()));
+    const bytes = Buffer.from(run());
     // Whoever has just come is known before they ask for more.
     tellGuests();
     for (let start = 0; start < bytes.length; start += PIECE) {

@@ -5,7 +5,11 @@ import { applyNodeOps } from '../../src/engines/sharing/apply-node-ops';
 import { CollabError } from '../../src/engines/sharing/collab-error';
 import { OverlayMap } from '../../src/engines/sharing/overlay-map';
 import type { ChangeBatch } from '../../src/engines/sharing/records';
-import { applyBatchToState, type LiveRoomState } from '../../src/engines/sharing/room-state';
+import {
+  applyBatchToState,
+  type LiveRoomState,
+  serializeRoomState,
+} from '../../src/engines/sharing/room-state';
 import { checkRecord } from '../../src/files/format/check-records';
 import { soundAssets } from '../../src/files/format/validate-data';
 import { MAX_DECODED_BYTES } from '../../src/files/format/write-document';
@@ -19,6 +23,9 @@ const MOST_LOGGED = 200_000_000;
 
 /** Milliseconds for making changes again, beyond which their outcome is kept: whoever opens the drawing would wait for it. */
 const MOST_EFFORT = 1000;
+
+/** Milliseconds after which nobody else is expected to come to the same drawing. */
+const MOST_PATIENCE = 5000;
 
 /** Containers may stand in each other as deep as in files. */
 const MAX_DEPTH = 1000;
@@ -47,6 +54,8 @@ export class RoomDrawing {
   private readonly room: RoomRecords;
   private readonly mostStored: number;
   private kept: KeptDrawing | null = null;
+  private text: { seq: number; text: string } | null = null;
+  private textTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(room: RoomRecords, mostStored = MOST_STORED) {
     this.room = room;
@@ -80,6 +89,18 @@ export class RoomDrawing {
     const kept = this.load();
     hideUnseen(kept);
     return kept;
+  }
+
+  /** The same as JSON. A class that comes at once has it made once. */
+  textForNewcomer(): { seq: number; text: string } {
+    const { seq, state } = this.loadForNewcomer();
+    if (this.text?.seq !== seq) this.text = { seq, text: JSON.stringify(serializeRoomState(state)) };
+    clearTimeout(this.textTimer);
+    const { text } = this;
+    this.textTimer = setTimeout(() => {
+      this.text = null;
+    }, MOST_PATIENCE).unref();
+    return text;
   }
 
   /**

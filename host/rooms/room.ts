@@ -11,7 +11,6 @@ import { checkCommentOps } from '../../src/engines/sharing/check-comments';
 import { CollabError } from '../../src/engines/sharing/collab-error';
 import { type CollabUser, ROOM_ID_PATTERN, type RoomRecord } from '../../src/engines/sharing/records';
 import { canCommentRole, canEditRole, type Role } from '../../src/engines/sharing/roles';
-import { serializeRoomState } from '../../src/engines/sharing/room-state';
 import { validateData } from '../../src/files/format/validate-data';
 import { registerRecordChecks } from '../../src/record-checks';
 import { HostError } from '../host-error';
@@ -67,16 +66,18 @@ export class Room {
   }
 
   /** The number of a change, if that is kept. */
-  find(change: string): { seq: number } | null {
+  find(change: string): string {
     const seq = this.records.numberOf(change);
-    return seq === undefined ? null : { seq };
+    return JSON.stringify(seq === undefined ? null : { seq });
   }
 
-  answer({ person, token, sender, body }: RoomQuestion): unknown {
+  /** Answers as JSON. */
+  answer({ person, token, sender, body }: RoomQuestion): string {
     return refusing(() => {
       const request = parsedRequest(body, sender);
       if (request.room !== this.records.id) throw new CollabError('Invalid document id.', 400);
-      return this.run(request, person, token);
+      if (request.op === 'join') return this.join(request, person, token);
+      return JSON.stringify(this.run(request, person, token));
     });
   }
 
@@ -87,7 +88,6 @@ export class Room {
 
   private run(request: CollabRequest, person: RoomCall['person'], token: string): unknown {
     if (request.op === 'create') return this.create(request, person);
-    if (request.op === 'join') return this.join(request, person, token);
     const member = this.memberOf(person, token);
     const isClosed = !!this.records.meta!.closed;
     if (isClosed && request.op !== 'sync') throw new CollabError(STOPPED, 410);
@@ -163,11 +163,7 @@ export class Room {
     return { room: records.id };
   }
 
-  private join(
-    request: CollabRequest<'join'>,
-    person: RoomCall['person'],
-    token: string,
-  ): CollabAnswer<'join'> {
+  private join(request: CollabRequest<'join'>, person: RoomCall['person'], token: string): string {
     const { id, meta } = this.records;
     if (!meta) throw new CollabError(GONE, 404);
     if (meta.closed) throw new CollabError(STOPPED, 410);
@@ -175,8 +171,8 @@ export class Room {
     this.known = null;
     const { member, secret } = this.records.transaction(() => this.access.admit(caller, request));
     const { uuid, username, guest, role, review } = member;
-    const { seq, state } = this.drawing.loadForNewcomer();
-    return {
+    const { seq, text } = this.drawing.textForNewcomer();
+    const answer: Omit<CollabAnswer<'join'>, 'state'> = {
       room: id,
       user: { uuid, username, ...(guest && { guest }) },
       ...(secret && { secret }),
@@ -185,9 +181,9 @@ export class Room {
       owner: meta.owner,
       name: meta.name,
       seq,
-      state: serializeRoomState(state),
       serverTime: Date.now(),
     };
+    return `${JSON.stringify(answer).slice(0, -1)},"state":${text}}`;
   }
 
   private sync({ role, since: first = 0 }: ActiveMember, { since: given }: CollabRequest<'sync'>) {
