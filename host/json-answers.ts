@@ -35,7 +35,7 @@ export function jsonAnswers(
       underWay -= length;
     });
     response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': length });
-    for (const piece of pieces) response.write(piece);
-    response.end();
+    for (const piece of pieces.slice(0, -1)) response.write(piece);
+    response.end(pieces.at(-1));
   };
 }
