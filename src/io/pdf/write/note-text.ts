@@ -18,8 +18,10 @@ export function beginText(
   { opacity, blendMode }: Look,
   items: readonly TextShapeItem[],
 ): string {
-  if (isPlainLine(node)) return '';
   const painted = items.filter(({ fill, stroke, strokeWidth }) => fill || (stroke && strokeWidth > 0));
+  // Letters that no font has an outline for are pictures.
+  const drawn = painted.filter(({ shape }) => shape);
+  if (isPlainLine(node) && drawn.length === painted.length) return '';
   const note = textNote(node, isHeld);
   const stack = node.appearance ?? [];
   if (!note || !stack.every(({ fill, stroke }) => isHeld(fill) && isHeld(stroke))) return '';
@@ -28,8 +30,6 @@ export function beginText(
   );
   const letters = letterPattern(note.text, glyphs);
   if (!letters) return '';
-  // Letters that no font has an outline for are pictures.
-  const drawn = painted.filter(({ shape }) => shape);
   const colors = drawn.flatMap(({ fill, stroke }) => [keyOf(fill), keyOf(stroke)].filter(Boolean));
   const order = [...new Set(colors)];
   const told: PdfTextNote = {
