@@ -200,6 +200,19 @@ test('a drag goes on when another button is let go, also beside the canvas', () 
   expect(log).toEqual(['PointerDown 10,10', 'PointerMove 20,10', 'PointerUp 30,10']);
 });
 
+test('a press ends where its release comes, and be that in the dialog that it has opened', () => {
+  const dialog = document.createElement('dialog');
+  document.body.append(dialog);
+  send('pointerdown', 30, 40);
+  dialog.showModal();
+  dialog.dispatchEvent(
+    new PointerEvent('pointerup', { bubbles: true, pointerId: 1, clientX: 130, clientY: 90 }),
+  );
+  dialog.remove();
+  send('pointerdown', 90, 80);
+  expect(log).toEqual(['PointerDown 10,10', 'PointerUp 10,10', 'PointerDown 40,30']);
+});
+
 test('a drag whose pointer is taken away is cancelled', () => {
   send('pointerdown', 30, 40);
   send('lostpointercapture', 30, 40);

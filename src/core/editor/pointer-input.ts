@@ -102,8 +102,24 @@ export class PointerInput {
     });
     // Else a quick stroke is a fling to the browser, and the next tap, wherever it is, only stops that.
     host.addEventListener('touchmove', event => event.preventDefault(), { passive: false });
+    const page = host.ownerDocument;
     for (const type of ['keydown', 'keyup'] as const)
-      host.ownerDocument.addEventListener(type, event => this.modifierChanged(event), { signal });
+      page.addEventListener(type, event => this.modifierChanged(event), { signal });
+    // A dialog that a press opens lies under the pointer, and gets its release.
+    const beside = (hear: (event: PointerEvent) => void) => (event: PointerEvent) => {
+      if (this.pointers.has(event.pointerId) && this.isBeside(event)) hear(event);
+    };
+    const options = { capture: true, signal };
+    page.addEventListener(
+      'pointerup',
+      beside(event => this.release(event)),
+      options,
+    );
+    page.addEventListener(
+      'pointercancel',
+      beside(event => this.cancel(event)),
+      options,
+    );
   }
 
   toEvent(event: PointerEvent | MouseEvent): ToolEvent {
@@ -180,28 +196,21 @@ export class PointerInput {
     else this.cancel(event);
   }
 
-  /** Hears of a pressed pointer beside the canvas, too, until it is released. */
+  /** Hears of the moves of a pressed pointer beside the canvas, too, until it is released. */
   private followAcrossPage(pointerId: number): void {
     const following = new AbortController();
-    const options = { capture: true, signal: following.signal };
-    const listen = (
-      type: 'pointermove' | 'pointerup' | 'pointercancel',
-      hear: (event: PointerEvent) => void,
-    ) =>
-      window.addEventListener(
-        type,
-        event => {
-          if (event.pointerId !== pointerId) return;
-          if (!event.buttons) following.abort();
-          // A move without a button tells of a release outside of the window.
-          if (type === 'pointermove' && !event.buttons) this.release(event);
-          else if (!this.host.contains(event.target as Node)) hear(event);
-        },
-        options,
-      );
-    listen('pointermove', event => this.move(event));
-    listen('pointerup', event => this.release(event));
-    listen('pointercancel', event => this.cancel(event));
+    const follow = (event: PointerEvent) => {
+      if (event.pointerId !== pointerId) return;
+      // A move without a button tells of a release outside of the window.
+      if (!event.buttons && this.pointers.has(pointerId)) this.release(event);
+      if (!this.pointers.has(pointerId)) following.abort();
+      else if (this.isBeside(event)) this.move(event);
+    };
+    window.addEventListener('pointermove', follow, { capture: true, signal: following.signal });
+  }
+
+  private isBeside({ target }: Event): boolean {
+    return !this.host.contains(target as Node);
   }
 
   leave(): void {
