@@ -191,9 +191,16 @@ export function takesPaint(editor: Editor): boolean {
   return (
     !editor.selection.size ||
     targetLists(editor).some(({ targets }) => targets.length) ||
-    paintStyleHooks.commonStyle?.(editor, 'fill') !== undefined
+    isPaintedElsewhere(editor, 'fill')
   );
 }
+
+/**
+ * Whether the paint controls show something else than the paints of the selected objects themselves: a further fill, edited
+ * characters, a part of a symbol.
+ */
+export const isPaintedElsewhere = (editor: Editor, key: 'fill' | 'stroke'): boolean =>
+  paintStyleHooks.commonStyle?.(editor, key) !== undefined;
 
 /** The value that the selection has in common, `MIXED` when it differs; without a selection that of new artwork. */
 export function commonStyleValue<K extends keyof StyleFields>(
@@ -234,13 +241,11 @@ export function swapFillStroke(editor: Editor): void {
 }
 
 /**
- * Exchanges the paints that the controls show where these aren't those of the selected objects themselves: a further fill,
- * edited characters, a part of a symbol. Answers whether it has.
+ * Exchanges the paints that the controls show where these aren't those of the selected objects themselves. Answers whether it
+ * has.
  */
 function swapElsewhere(editor: Editor): boolean {
-  const isElsewhere = ['fill', 'stroke'].some(
-    key => paintStyleHooks.commonStyle?.(editor, key) !== undefined,
-  );
+  const isElsewhere = isPaintedElsewhere(editor, 'fill') || isPaintedElsewhere(editor, 'stroke');
   const [fill, stroke] = [commonStyleValue(editor, 'fill'), commonStyleValue(editor, 'stroke')];
   if (!isElsewhere || fill === MIXED || stroke === MIXED) return false;
   applyStyleToSelection(editor, { fill: stroke, stroke: fill }, 'Swap Fill and Stroke');

@@ -1,7 +1,11 @@
 import { loadOnce } from '../../base/load-once';
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { applyStyleToNode, applyStyleToSelection } from '../../editing/operations/apply-paint';
+import {
+  applyStyleToNode,
+  applyStyleToSelection,
+  isPaintedElsewhere,
+} from '../../editing/operations/apply-paint';
 import { MIXED } from '../../engines/paint/paint';
 import { addSwatch, colorSwatchName, paintFromSwatch, swatchById } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
@@ -33,10 +37,11 @@ export async function newSwatchDialog(app: App, { direct = false } = {}): Promis
     const added = swatchById(editor.doc, id)!;
     const style = { [key]: paintFromSwatch(added) };
     const isLinked = added.global && added.paint.type === 'solid';
-    const painted = isLinked ? selectedColorTargets(editor).filter(node => node[key]) : [];
+    const areOwn = isLinked && !isPaintedElsewhere(editor, key);
+    const painted = areOwn ? selectedColorTargets(editor).filter(node => node[key]) : [];
     for (const node of painted) applyStyleToNode(editor.doc, node, style);
     if (!paint && editor.selection.size) return id;
-    // Regions and parts of symbols are painted in a way of their own.
+    // Edited words, regions, parts of symbols and further fills are painted in a way of their own.
     if (isLinked && !painted.length) applyStyleToSelection(editor, style, 'New Swatch');
     // Whoever makes a colour draws on with it.
     else editor.setStyle(style);

@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
 import { patternPaint } from '../../engines/paint/pattern-definitions';
 import { addColorGroup, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
@@ -114,6 +115,28 @@ test('a double click shows the options of a swatch and paints nothing, also afte
   click(2, true);
   await pressInDialog('Cancel');
   expect(state()).toEqual(painted);
+});
+
+test('a new global swatch goes to the words or the further fill whose color it was made of, and not to all of the object', async () => {
+  const given: unknown[] = [];
+  const leave = takeOverPaintStyle({
+    applyStyle: (_, { fill }) => given.push(fill) > 0,
+    commonStyle: (_, key) => (key === 'fill' ? solid('#c0a040') : undefined),
+  });
+  const before = ['a', 'b'].map(id => editor.doc.get(id));
+  const made = panel.newSwatch();
+  const type = await vi.waitFor(() => {
+    const found = topDialog()?.querySelector<HTMLSelectElement>('select');
+    if (!found) throw new Error('No dialog');
+    return found;
+  });
+  type.value = 'spot';
+  type.dispatchEvent(new Event('change', { bubbles: true }));
+  await pressInDialog('OK');
+  await made;
+  leave();
+  expect(given).toEqual([{ ...solid('#c0a040'), swatchId: swatchesOf(editor.doc).at(-1)!.id }]);
+  expect(['a', 'b'].map(id => editor.doc.get(id))).toEqual(before);
 });
 
 test('a pattern that the artwork has already stays where it lies', () => {
