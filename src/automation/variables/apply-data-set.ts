@@ -77,31 +77,15 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
   const before = doc.root;
   for (const id of before.blanks ?? []) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
   const bindings = allBindings(doc);
-  const variables = docVariables(doc).filter(({ id }) => Object.hasOwn(set.values, id));
-  const show = (piece: Document, node: Node, { id, type }: Variable) =>
-    SHOW[type](piece, piece.get(node.id)!, set.values[id], {
-      ...pictures,
-      decimal: set.decimal,
-      kept: set.pictures?.[id],
-    });
+  showValues(doc, set, pictures);
   const unfilled: Record<string, ShownPicture> = {};
-  for (const each of variables) {
-    const { id: variable, type } = each;
-    const value = set.values[variable];
-    const bound = bindings.get(variable) ?? [];
-    const kept = set.pictures?.[variable];
-    for (const { node, slot } of bound) if (slot === type) show(doc, node, each);
-    const first = bound.length ? doc.get(bound[0].node.id) : null;
-    if (
-      type === 'image' &&
-      first?.type === 'image' &&
-      linkedPath(first.link) !== (kept?.path ?? bareText(value))
-    )
-      unfilled[variable] = shownPicture(first);
+  for (const { id: variable, type } of docVariables(doc)) {
+    if (type !== 'image' || !Object.hasOwn(set.values, variable)) continue;
+    const [binding] = bindings.get(variable) ?? [];
+    const first = binding && doc.get(binding.node.id);
+    const path = set.pictures?.[variable]?.path ?? bareText(set.values[variable]);
+    if (first?.type === 'image' && linkedPath(first.link) !== path) unfilled[variable] = shownPicture(first);
   }
-  fillBesideDrawing(doc, (piece, node) => {
-    for (const each of variables) if (node.bindings?.[each.type] === each.id) show(piece, node, each);
-  });
   doc.updateRoot({
     ...{ dataSet: id, ...filledBy(bindings, set, ({ id }) => doc.get(id)) },
     unfilled: Object.keys(unfilled).length ? unfilled : undefined,
@@ -110,6 +94,23 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
   for (const id of blanks) doc.update(id, { hidden: true });
   doc.updateRoot({ blanks: blanks.length ? blanks : undefined });
   return true;
+}
+
+/** Has all objects show what a data set says, inside a transaction. Images whose pictures aren't given stay as they are. */
+export function showValues(
+  doc: Document,
+  { values, decimal, pictures: kept }: DataSet,
+  pictures: DataSetPictures = { loaded: new Map(), placement: 'fit' },
+): void {
+  const variables = docVariables(doc).filter(({ id }) => Object.hasOwn(values, id));
+  const show = (piece: Document, node: Node, { id, type }: Variable) =>
+    SHOW[type](piece, piece.get(node.id)!, values[id], { ...pictures, decimal, kept: kept?.[id] });
+  const bindings = allBindings(doc);
+  for (const each of variables)
+    for (const { node, slot } of bindings.get(each.id) ?? []) if (slot === each.type) show(doc, node, each);
+  fillBesideDrawing(doc, (piece, node) => {
+    for (const each of variables) if (node.bindings?.[each.type] === each.id) show(piece, node, each);
+  });
 }
 
 /**

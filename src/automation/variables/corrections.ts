@@ -3,6 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
 import type { Node, RootRecord } from '../../core/document/node';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
+import { mergeCorrections } from './merge-corrections';
 import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
 import type {
   Binding,
@@ -29,9 +30,13 @@ export function filledBy(
   for (const [variable, bound] of bindings) {
     if (!Object.hasOwn(values, variable)) continue;
     for (const { node, slot } of bound) {
+      const image = slot === 'image' && recordOf(node);
+      if (image && image.type === 'image') {
+        if (!pictures.has(variable)) pictures.set(variable, shownPicture(image));
+        // One that shows another picture has never got this one.
+        else if (!stillShows(image, pictures.get(variable))) continue;
+      }
       filled.set(node.id, { ...filled.get(node.id), [slot]: variable });
-      const image = slot === 'image' && !pictures.has(variable) && recordOf(node);
-      if (image && image.type === 'image') pictures.set(variable, shownPicture(image));
     }
   }
   return {
@@ -78,7 +83,7 @@ export function showFormerBlanks(doc: Document, before: NodeStates): void {
 }
 
 /** Whether an object shows what a variable has filled it with. Bound or pasted since then, it has never done so. */
-function isFilled({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean {
+export function isFilled({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean {
   if (slot === 'image' && node.type === 'image' && stillShows(node, root.unfilled?.[id])) return false;
   if (slot === 'visibility' && root.blanks?.includes(node.id)) return false;
   return !!root.filled && Object.hasOwn(root.filled, node.id) && root.filled[node.id][slot] === id;
@@ -111,10 +116,16 @@ export function dataSetsNow(doc: DocumentView): readonly DataSet[] {
 
 function withValue(set: DataSet, variable: Variable, filled: readonly Binding[]): DataSet {
   const { id, type } = variable;
-  const edited = filled.find(each => !isSame(type, set.values[id], shownValue(variable, each)));
-  if (!edited) return set;
-  const decimal = type === 'graph' ? shownDecimal([edited]) : {};
-  return { ...set, ...decimal, values: { ...set.values, [id]: shownValue(variable, edited) } };
+  const was = set.values[id];
+  const edited = filled.filter(each => !isSame(type, was, shownValue(variable, each)));
+  if (!edited.length) return set;
+  const decimal = type === 'graph' ? shownDecimal(edited) : {};
+  const [first, ...others] = edited.map(each => shownValue(variable, each));
+  const value =
+    others.length && typeof first === 'string'
+      ? mergeCorrections(String(was), [first, ...others].map(String))
+      : first;
+  return { ...set, ...decimal, values: { ...set.values, [id]: value } };
 }
 
 /** Another file is a value like any other. A picture that no file holds as it is here is kept as such. */

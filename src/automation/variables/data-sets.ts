@@ -1,7 +1,8 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
-import { dataSetsNow, filledBy } from './corrections';
+import { showValues } from './apply-data-set';
+import { dataSetsNow, filledBy, isFilled } from './corrections';
 import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
 import type { Binding, DataSet, Variable } from './variable-types';
 import { allBindings, bindOnly, docDataSets, docVariables } from './variables';
@@ -24,7 +25,8 @@ export function deleteVariables(doc: Document, ids: readonly string[]): void {
 
 /**
  * The values of a data set with what the artwork shows now. A variable that fills nothing shows nothing, and a picture that
- * couldn't be had isn't the one in its place: both keep their value.
+ * couldn't be had isn't the one in its place: both keep their value. So does what the data set has filled, since its
+ * corrections are among the values already, whichever object they were made in.
  */
 function shownNow(
   doc: DocumentView,
@@ -34,7 +36,8 @@ function shownNow(
   const unfilled = (id === doc.root.dataSet && doc.root.unfilled) || {};
   const shown = docVariables(doc).flatMap((variable): [Variable, Binding][] => {
     const binding = bindings.get(variable.id)?.[0];
-    if (!binding) return [];
+    const isKnown = id === doc.root.dataSet && Object.hasOwn(values, variable.id);
+    if (!binding || (isKnown && isFilled(doc, variable, binding))) return [];
     const { node } = binding;
     const isUnfilled =
       variable.type === 'image' && node.type === 'image' && stillShows(node, unfilled[variable.id]);
@@ -66,7 +69,8 @@ export function captureDataSet(doc: Document, name?: string): DataSet {
     ...{ id: newId('ds'), name: name || `Data Set ${dataSets.length + 1}` },
     ...shownNow(doc, current ?? { id: '', values: {} }),
   };
-  doc.updateRoot({ dataSets: [...dataSets, set], dataSet: set.id, ...filledBy(allBindings(doc), set) });
+  doc.updateRoot({ dataSets: [...dataSets, set], dataSet: set.id });
+  showAll(doc, set);
   return set;
 }
 
@@ -77,5 +81,13 @@ export function updateDataSet(doc: Document, id: string): void {
     set.id === id ? { ...set, ...shownNow(doc, now[i]) } : set,
   );
   const current = dataSets.find(set => set.id === doc.root.dataSet);
-  doc.updateRoot({ dataSets, ...(current?.id === id && filledBy(allBindings(doc), current)) });
+  doc.updateRoot({ dataSets });
+  if (current?.id === id) showAll(doc, current);
+}
+
+/** Where one of several copies was corrected, the others would seem to take that back later: they show it from now on, too. */
+function showAll(doc: Document, set: DataSet): void {
+  showValues(doc, set);
+  for (const id of doc.root.blanks ?? []) if (doc.get(id)?.hidden === false) doc.update(id, { hidden: true });
+  doc.updateRoot(filledBy(allBindings(doc), set));
 }

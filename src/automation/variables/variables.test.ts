@@ -458,6 +458,37 @@ describe('data sets', () => {
     expect(doc.get('name')).toMatchObject({ text: 'Eve' });
   });
 
+  test('keep what was corrected in several copies, line by line, also once they were updated or captured', () => {
+    const doc = drawing(createText('', 0, 0, { id: 'front' }), createText('', 0, 9, { id: 'back' }));
+    const correct = (id: string, text: string) =>
+      edit(doc, () => doc.update(id, { text } as Partial<TextNode>));
+    const texts = () => ['front', 'back'].map(id => (doc.get(id) as TextNode).text);
+    edit(doc, () => {
+      for (const id of ['front', 'back']) bind(doc, id, 'text', 'Menu');
+      importCsvDataSets(doc, 'Menu\n"Soup 9.50\nTrout 34.–\nCake 8.–"\nClosed\n');
+    });
+    show(doc, 0);
+    correct('front', 'Soup 9.80\nTrout 34.–\nCake 8.–\nTea 4.–');
+    correct('back', 'Soup 9.90\nTrout 36.50\nCake 8.–\nTea 4.–');
+    show(doc, 1);
+    show(doc, 0);
+    const menu = 'Soup 9.80\nTrout 36.50\nCake 8.–\nTea 4.–';
+    expect(texts()).toEqual([menu, menu]);
+    for (const [keep, id] of [
+      [() => updateDataSet(doc, doc.root.dataSet!), 'front'],
+      [() => updateDataSet(doc, doc.root.dataSet!), 'back'],
+      [() => captureDataSet(doc), 'front'],
+    ] as const) {
+      const corrected = `${texts()[0]}\nWine 7.–`;
+      correct(id, corrected);
+      edit(doc, keep);
+      const current = docDataSets(doc).findIndex(set => set.id === doc.root.dataSet);
+      show(doc, 1);
+      show(doc, current);
+      expect(texts()).toEqual([corrected, corrected]);
+    }
+  });
+
   test('of older drawings keep their words where the design shows its own, and what is corrected from now on', () => {
     const unplug = plug(stepEndings, rememberFilled);
     const doc = tag();
