@@ -47,8 +47,8 @@ function itemAttributes(writer: SvgFileWriter, item: Node): Markup {
   const effects = pathEffectsOf(item);
   if (!isPathOrCompound(item) || !(effects.length || hasSpecialStroke(item))) return name;
   // An item is drawn with its own effects, followed by those of the whole object.
-  const object = writer.doc.get(item.source!);
-  const shared = object ? pathEffectsOf(unbaked(object)).length : 0;
+  const objects = writer.writing.map(({ node }) => unbaked(node));
+  const shared = pathEffectsOf(objects.findLast(hasAppearance) ?? item).length;
   const own = effects.slice(0, Math.max(0, effects.length - shared));
   return name + json('data-appearance-spec', { effects: own, ...(item.stroke && strokeValuesOf(item)) });
 }
