@@ -1,7 +1,8 @@
 import { escapeMarkup } from '../../base/escape-markup';
 import type { Node, TextNode } from '../../core/document/node';
-import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, invertMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
+import { transformPaint } from '../../engines/paint/transform-paint';
 import { findFontFamily } from '../../engines/type/fonts/catalog';
 import { bidiLevels } from '../../engines/type/layout/bidi-levels';
 import type { Markup } from '../export-hooks';
@@ -25,7 +26,18 @@ const SAID = new Set([
 /** What tells the importer which text an element was; nothing for a `text` element that says all of it. */
 export function textNoteAttribute(node: TextNode, isTextElement: boolean): Markup {
   const note = textNote(node, isAnyPaint);
-  return note && !(isTextElement && isSaid(note)) ? ` data-text="${escapeMarkup(noteText(note))}"` : '';
+  if (!note || (isTextElement && isSaid(note))) return '';
+  return ` data-text="${escapeMarkup(noteText(withPaintsMoved(note, invertMatrix(node.transform))))}"`;
+}
+
+/** In a file the gradients of a text lie in its own space, as its letters do. */
+function withPaintsMoved<T extends Partial<TextNode>>(text: T, matrix: Matrix): T {
+  const move = <L extends { fill?: AnyPaint; stroke?: AnyPaint }>(look: L): L => ({
+    ...look,
+    ...(look.fill && { fill: transformPaint(look.fill, matrix) }),
+    ...(look.stroke && { stroke: transformPaint(look.stroke, matrix) }),
+  });
+  return { ...move(text), ...(text.runs && { runs: text.runs.map(move) }) };
 }
 
 function isSaid({
@@ -47,8 +59,9 @@ function isSaid({
 /** The text that a note tells of, or null where its letters have changed since: then they count. */
 export function notedText(note: unknown, letters: readonly Node[], transform: Matrix): TextNode | null {
   const texts = letters.filter(node => node.type === 'text');
-  const text = texts.length > MOST_PIECES ? null : textOfNote(note, transform, isAnyPaint);
-  if (!text) return null;
+  const told = texts.length > MOST_PIECES ? null : textOfNote(note, transform, isAnyPaint);
+  if (!told) return null;
+  const text = withPaintsMoved(told, transform);
   const { runs, bars, tabBars } = outputTextRuns(text, { byWord: true, byColumn: true });
   const isWhole = plain(texts.map(each => each.text)) === plain(runs.map(run => run.text));
   if (!isWhole || letters.length - texts.length > bars.length + tabBars.length) return null;

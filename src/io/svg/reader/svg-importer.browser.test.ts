@@ -836,6 +836,15 @@ describe('text', () => {
       expect(back[0].fill).not.toMatchObject(fill);
     });
 
+    test('with its gradient, wherever the page was', () => {
+      const stops = ['#ff0000', '#0000ff'].map((color, offset) => ({ offset, color }));
+      const fill = { type: 'linear', angle: 0, stops, x1: 510, y1: 0, x2: 590, y2: 0 } as const;
+      const frame = { kind: 'area', width: 80, height: 40, transform: [-1, 0, 0, 1, 1100, 0] } as const;
+      const text = createText('Tide', 510, 10, { ...frame, transform: [...frame.transform], fill });
+      const back = opened(text, svg => svg, { rect: { x: 500, y: 0, w: 99, h: 99 } });
+      expect(back).toMatchObject([{ kind: 'area', fill: { x1: 10, x2: 90 } }]);
+    });
+
     test('unless somebody has changed the pieces since', () => {
       const text = createText('Tide', 0, 0, { kind: 'path', pathAnchors: anchors });
       expect(opened(text, svg => svg.replace('>T<', '>R<'))).toHaveLength(4);
