@@ -54,6 +54,15 @@ export function lastBlending(doc: DocumentTree, order: ReadonlyMap<string, numbe
   return last;
 }
 
+/** Whether something in a container blends with what lies beneath the container, if that lets it. */
+export function holdsBlending(doc: DocumentView, container: Node): boolean {
+  return childRecords(doc, container).some(
+    child =>
+      !child.hidden &&
+      (blends(child) || artworkBlends(doc, child) || (!hasOwnLayer(child) && holdsBlending(doc, child))),
+  );
+}
+
 /** Reads a field that a feature above this floor keeps on nodes. */
 export function carries(node: Node, field: string): boolean {
   return !!(node as unknown as Record<string, unknown>)[field];

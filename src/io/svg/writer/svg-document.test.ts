@@ -185,6 +185,14 @@ describe('an element', () => {
     ).toHaveLength(1);
   });
 
+  it('blends within a group with a shadow, and not with that shadow', () => {
+    const effects = [{ type: 'dropShadow', x: 2, y: 2, blur: 0, mode: 'multiply', color: '#0000ff' }];
+    const shadowed = (blendMode: 'normal' | 'screen') =>
+      written([[createGroup([], { effects }), rectPath('a', 0, 0, 9, 9, { fill: red, blendMode })]]);
+    expect(shadowed('screen')).toMatch(/style="isolation:isolate"[^>]*>.*mix-blend-mode:screen/);
+    expect(shadowed('normal')).not.toContain('isolation');
+  });
+
   it('has a border inside as a rectangle that renderers draw alike', () => {
     const shape = { kind: 'rect', cx: 20, cy: 15, w: 20, h: 10, radii: 3 } as const;
     const style = { fill: red, stroke: red, strokeWidth: 2, strokeAlign: 'inside' } as const;

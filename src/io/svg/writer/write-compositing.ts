@@ -1,5 +1,6 @@
 import type { Node } from '../../../core/document/node';
 import { blendOperation } from '../../../core/render/blend-modes';
+import { holdsBlending } from '../../../core/render/blended-artwork';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 import { effectsAttr, filterOf, splitFilterOf, type WrittenFilter } from './write-filters';
@@ -49,7 +50,9 @@ export function composited(
   const hooks = writer.hookAttrs(node);
   const { filter, blended } = splitFilterOf(writer, node);
   const opacity = opacityAttr(writer, node);
-  const blend = blendAttr(node) + effectsAttr(writer, node);
+  // What an effect works on as a whole doesn't blend with the drawing, and so not with a shadow that is written apart.
+  const isolate = blended.length > 0 && holdsBlending(writer.doc, node);
+  const blend = blendAttr(isolate ? { ...node, isolate } : node) + effectsAttr(writer, node);
   const mask = maskAttr(writer, node);
   // Shadows and glows are those of what the mask leaves.
   const artwork: WriteElement = mask
