@@ -183,11 +183,12 @@ class FontPicker {
   }
 
   private async listLocalFonts(button: HTMLButtonElement): Promise<void> {
+    // Listing them takes a while, in which a name that is typed already must not choose tools.
+    this.search.focus();
     try {
       const count = await listLocalFonts();
       button.remove();
       this.render();
-      this.search.focus();
       announce(`${count} local font ${count === 1 ? 'family' : 'families'} added.`);
     } catch (error) {
       const { name, message } = error as Error;
