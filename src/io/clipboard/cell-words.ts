@@ -1,7 +1,7 @@
 import { LINE_BREAK } from '../../engines/type/layout/characters';
 
-/** A cell in quotes, within which each quote is doubled. */
-const QUOTED = /(?<![^\t\n])"((?:[^"]+|"")*)"(?![^\t\n])/g;
+/** A cell in quotes, within which each quote is doubled. Letter by letter, since a quote that never ends would take forever. */
+const QUOTED = /(?<![^\t\n])"((?:[^"]|"")*)"(?![^\t\n])/g;
 
 /**
  * Words as they stand in the cells that they were copied from: spreadsheets put those of several lines in quotes, which nobody has

@@ -405,6 +405,10 @@ describe('the clipboard', () => {
     clip('paste', cells, '<table><tr><td>1</td></tr></table>');
     expect(node().text).toBe('1\tGoes "both" ways\u2028backwards too\t5"\n"so"\t2');
     session.selectAll();
+    const unfinished = `"${'To be '.repeat(20)}\t1`;
+    clip('paste', unfinished, '<table>');
+    expect(node().text).toBe(unfinished);
+    session.selectAll();
     clip('paste', '"To be\nor not"', '<p>"To be<br>or not"</p>');
     expect(node().text).toBe('"To be\nor not"');
   });
