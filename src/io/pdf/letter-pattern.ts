@@ -18,16 +18,22 @@ const [AS_SHOWN, SMALL] = ['x', 'l'];
 /** So many characters after the first may belong to one glyph. */
 const REACH = 12;
 
-/** Strings as they are shown, each with the offset of its first character; null where they aren't all of the text. */
-export function letterPattern(
-  text: string,
-  shown: readonly { text: string; index: number }[],
-): LetterPattern | null {
+export interface ShownString {
+  text: string;
+  /** The offset of its first character in the text. */
+  index: number;
+  /** It only lies beside outlines. Where others show the same letters, these count: not all files have the unseen ones. */
+  isUnseen?: boolean;
+}
+
+/** Strings in the order in which they are shown; null where they aren't all of the text. */
+export function letterPattern(text: string, shown: readonly ShownString[]): LetterPattern | null {
   const letters = Array.from(text.matchAll(LETTER), ([letter]) => letter);
   const numbers = new Map(Array.from(text.matchAll(LETTER), ({ index }, k) => [index, k]));
   const marks: string[] = [];
-  const order: number[] = [];
-  for (const { text: string, index } of shown)
+  const places: number[][] = shown.map(() => []);
+  const seenFirst = [...shown.entries()].sort(([, a], [, b]) => Number(!!a.isUnseen) - Number(!!b.isUnseen));
+  for (const [i, { text: string, index }] of seenFirst)
     for (const letter of lettersOf(string)) {
       let found = -1;
       for (let at = index; at < index + REACH && found < 0; at++) {
@@ -38,8 +44,9 @@ export function letterPattern(
         else continue;
         found = k;
       }
-      order.push(found);
+      places[i].push(found);
     }
+  const order = places.flat();
   if (letters.some((_, k) => !marks[k])) return null;
   let next = 0;
   const pattern = text.replace(LETTER, () => marks[next++]);

@@ -75,6 +75,15 @@ test('letters are put in order, and what only the page has is left out', () => {
   ])!;
   expect(pattern).toEqual({ pattern: 'xx (x) xx', order: [3, 4, 2, 1, 0, -1] });
   expect(textOfPattern(pattern, ['12', ')ג', 'ב', 'א', '3'])).toBe('אב (ג) 12');
+  // An outline around all letters comes first, and other runs stand in another order.
+  const outlined = letterPattern('אב', [
+    { text: 'ב', index: 1, isUnseen: true },
+    { text: 'א', index: 0, isUnseen: true },
+    { text: 'א', index: 0 },
+    { text: 'ב', index: 1 },
+  ])!;
+  expect(outlined.order).toEqual([-1, -1, 0, 1]);
+  expect(textOfPattern(outlined, ['א', 'ב'])).toBe('אב');
 });
 
 test('only what is seen is noted, unless its lines would fall otherwise without the rest', () => {

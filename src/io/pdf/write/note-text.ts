@@ -10,7 +10,7 @@ import { hasLettersFromRight } from '../read/reading-order';
 import { middleOf, type PdfTextNote, type ShownColor, TEXT_TAG } from '../text-marks';
 import { glyphRuns } from './glyph-runs';
 import type { Look } from './paint-context';
-import { unseen } from './write-glyphs';
+import { isShownAsText, unseen } from './write-glyphs';
 
 /** Begins what a text draws, with a note that lets the importer make one text of it again; empty where that can't be. */
 export function beginText(
@@ -25,9 +25,16 @@ export function beginText(
   const note = textNote(node, isHeld);
   const stack = node.appearance ?? [];
   if (!note || !stack.every(({ fill, stroke }) => isHeld(fill) && isHeld(stroke))) return '';
-  const glyphs = glyphRuns(unseen(painted.filter(({ text }) => text))).flatMap(run =>
-    run.glyphs.map(glyph => ({ ...glyph, ...applyMatrix(run.m, glyph.x, 0) })),
-  );
+  const glyphs = painted
+    .filter(({ text }) => text)
+    .flatMap(item => {
+      const [{ m, glyphs }] = glyphRuns(unseen([item]));
+      return glyphs.map(glyph => ({
+        ...glyph,
+        ...applyMatrix(m, glyph.x, 0),
+        isUnseen: !isShownAsText(item),
+      }));
+    });
   const letters = letterPattern(note.text, glyphs);
   if (!letters) return '';
   const colors = drawn.flatMap(({ fill, stroke }) => [keyOf(fill), keyOf(stroke)].filter(Boolean));

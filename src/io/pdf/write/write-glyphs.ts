@@ -122,6 +122,10 @@ export function writeUnseen(
   context.ops.push('q\n3 Tr\n', textOps(painter, context, glyphRuns(unseen(items))), 'Q\n');
 }
 
+/** Whether a glyph is painted by its font; others are outlines or pictures, with unseen letters beside them. */
+export const isShownAsText = ({ shape, text, fill, stroke, strokeWidth }: TextShapeItem): boolean =>
+  !!shape && !!text && fill?.type === 'solid' && !(stroke && strokeWidth > 0);
+
 /** Glyphs without their outlines, since drawn ones would be seen all the same. */
 export const unseen = (items: readonly TextShapeItem[]): TextShapeItem[] =>
   items.map(item => ({ ...item, shape: { advance: item.advance, ...item.shape, contours: [] } }));

@@ -13,7 +13,7 @@ import { beginText } from './note-text';
 import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { groupEntries } from './write-apart';
-import { shapeOps, showCharacters, textOps, writeUnseen } from './write-glyphs';
+import { isShownAsText, shapeOps, showCharacters, textOps, writeUnseen } from './write-glyphs';
 import { writeGroup } from './write-groups';
 import { paintAlpha, paintShape } from './write-paths';
 import { writeInStandardFont } from './write-standard-text';
@@ -85,7 +85,7 @@ async function writePart(
   const isStroked = !!stroke && strokeWidth > 0;
   const isText = painter.options.textMode !== 'outlines' && !!text;
   if (!fill && !isStroked) return;
-  if (shape && text && fill?.type === 'solid' && !isStroked) {
+  if (fill?.type === 'solid' && isShownAsText(items[0])) {
     writeShapes(painter, context, node, look, { items, fill, isText });
     return;
   }
