@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { shownBoxes } from './shown-boxes';
+import { shownBoxes, shownParts } from './shown-boxes';
 
 test('boxes hold what a picture shows and leave out what it doesn’t', () => {
   const [width, height] = [60, 42];
@@ -17,4 +17,18 @@ test('boxes hold what a picture shows and leave out what it doesn’t', () => {
     { x: 24, y: 8, w: 8, h: 8 },
     { x: 56, y: 40, w: 4, h: 2 },
   ]);
+});
+
+test('only what the boxes show of a large picture is needed, in parts that overlap', () => {
+  const frame = [
+    { x: 0, y: 0, w: 3000, h: 8 },
+    { x: 2992, y: 8, w: 8, h: 2992 },
+  ];
+  expect(shownParts(3000, 3000, frame)).toEqual([
+    { x: 0, y: 0, w: 1501, h: 8 },
+    { x: 1500, y: 0, w: 1500, h: 1501 },
+    { x: 2992, y: 1500, w: 8, h: 1500 },
+  ]);
+  const most = { x: 100, y: 0, w: 2600, h: 3000 };
+  expect(shownParts(3000, 3000, [most])).toEqual([{ x: 0, y: 0, w: 3000, h: 3000 }]);
 });

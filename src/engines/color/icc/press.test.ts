@@ -19,6 +19,6 @@ test('all plates of a picture are made of one conversion, which no other picture
     [none, cyan],
     [part, none],
   ]);
-  expect(press.convert).toHaveBeenCalledTimes(3);
+  expect(press.convert).toHaveBeenCalledTimes(2);
   expect(shown(5, 2)).toEqual([none, part]);
 });

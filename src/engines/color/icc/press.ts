@@ -49,26 +49,32 @@ function isSame(a: Uint32Array, b: Uint32Array): boolean {
   return a.length === b.length;
 }
 
+/** So many colours of a picture are remembered at a time. */
+const MOST_KNOWN = 1 << 16;
+
 /** As bytes, that of cyan being the lowest. */
 function convertPixels(pixels: Uint32Array, press: Press): Uint32Array {
   const convert = press.fast ?? press.convert;
   const rgb = [0, 0, 0];
   const inks = [0, 0, 0, 0];
   const converted = new Uint32Array(pixels.length);
-  let [last, bytes] = [-1, 0];
+  // Nearly all colours of a photo come again and again.
+  const places = Math.min(MOST_KNOWN, pixels.length) | 1;
+  const known = new Int32Array(places).fill(-1);
+  const bytes = new Uint32Array(places);
   for (let i = 0; i < pixels.length; i++) {
     const pixel = pixels[i];
     if (!(pixel & 0xff000000)) continue;
     const color = pixel & 0xffffff;
-    // Most pixels are as their neighbours are.
-    if (color !== last) {
+    const place = color % places;
+    if (known[place] !== color) {
       for (let k = 0; k < 3; k++) rgb[k] = ((color >> (8 * k)) & 255) / 255;
       const amounts = convert(rgb, inks);
-      bytes = 0;
-      for (let ink = 0; ink < 4; ink++) bytes |= byteOf(1 - amounts[ink]) << (8 * ink);
-      last = color;
+      let all = 0;
+      for (let ink = 0; ink < 4; ink++) all |= byteOf(1 - amounts[ink]) << (8 * ink);
+      [known[place], bytes[place]] = [color, all];
     }
-    converted[i] = bytes;
+    converted[i] = bytes[place];
   }
   return converted;
 }

@@ -11,7 +11,7 @@ import { strengthen } from '../../../core/render/layer-filters';
 import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
 import { affordableScale, picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
-import { shownBoxes } from '../../../raster/shown-boxes';
+import { shownBoxes, shownParts } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
 import { isTransparent, letsThrough } from './lets-through';
 import { showsOwnShadow } from './own-shadow';
@@ -163,13 +163,13 @@ export class Flattening {
         await write(rect, own && (await drawOwn(own)));
         continue;
       }
-      const clip = await keep(`clip ${rect.x} ${rect.y}`, async () =>
-        clipTo(await drawOwn(own), rect, scale),
+      const { clip, parts: seen } = await keep(`clip ${rect.x} ${rect.y}`, async () =>
+        shownOf(await drawOwn(own), rect, scale),
       );
       if (!clip) continue;
       context.ops.push('q\n', clip);
       try {
-        await write(rect);
+        for (const part of seen) await write(part);
       } finally {
         context.ops.push('Q\n');
       }
@@ -315,16 +315,25 @@ function objectOnShadow(painter: PdfFilePainter, node: Node): Node | null {
   return letsThrough(painter, object) ? null : object;
 }
 
-/** Operators that clip to where a picture shows anything, which is used up; empty where that is nowhere. */
-function clipTo(picture: HTMLCanvasElement, { x, y }: Rect, scale: number): string {
+/**
+ * Operators that clip to where a picture, which is used up, shows anything; empty where that is nowhere. What the clip
+ * hides anyway lies in none of the parts.
+ */
+function shownOf(
+  picture: HTMLCanvasElement,
+  { x, y }: Rect,
+  scale: number,
+): { clip: string; parts: readonly Rect[] } {
   const { width, height } = picture;
   const boxes = shownBoxes(picture.getContext('2d')!.getImageData(0, 0, width, height));
   // Without a size the bitmap's memory is free at once.
   picture.width = picture.height = 0;
-  const placed = boxes.map(box =>
-    rectOps({ x: x + box.x / scale, y: y + box.y / scale, w: box.w / scale, h: box.h / scale }),
-  );
-  return placed.length ? `${placed.join('')}W n\n` : '';
+  const onPage = (box: Rect): Rect => ({
+    ...{ x: x + box.x / scale, y: y + box.y / scale },
+    ...{ w: box.w / scale, h: box.h / scale },
+  });
+  const clip = boxes.length ? `${boxes.map(box => rectOps(onPage(box))).join('')}W n\n` : '';
+  return { clip, parts: shownParts(width, height, boxes).map(onPage) };
 }
 
 /** Keeps of a picture what lies where another one, which is used up, shows anything. */
