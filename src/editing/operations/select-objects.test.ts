@@ -113,6 +113,10 @@ describe('by likeness and kind', () => {
     select('a');
     selectSame(editor, 'appearance');
     expect(selected()).toEqual(['a']);
+    // Closed lines show none.
+    patch('c', { closed: true });
+    selectSame(editor, 'appearance');
+    expect(selected()).toEqual(['a', 'c']);
     // Without a stroke nobody sees them.
     for (const name of ['a', 'b', 'c']) patch(name, { fill: red, stroke: null });
     patch('b', { strokeWidth: 7, blendMode: undefined });

@@ -78,10 +78,10 @@ export type SameCriterion = keyof typeof SAME_KEYS;
 function appearanceKey(node: Node): string {
   const { fill, stroke, opacity, blendMode = 'normal', effects = [], appearance = [] } = node;
   const { strokeWidth, dash = [], widthProfile, arrowStart, arrowEnd } = node;
-  const hasEnds = node.type === 'path' && !node.closed;
+  const ends = node.type === 'path' && !node.closed ? [arrowStart, arrowEnd] : [null, null];
   const line = stroke && [
     ...[paintKey(stroke), plain(strokeWidth), dash.map(each => plain(each)), brushKey(node), widthProfile],
-    ...(hasEnds ? [arrowStart, arrowEnd] : []),
+    ...ends,
   ];
   return JSON.stringify([paintKey(fill), line, plain(opacity), blendMode, effects, appearance]);
 }
