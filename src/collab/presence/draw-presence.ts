@@ -1,8 +1,9 @@
+import { localBounds } from '../../core/bounds/node-bounds';
 import { transformedRectCorners } from '../../core/bounds/rects';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
-import type { Matrix, Point } from '../../core/geometry/types';
+import type { Point } from '../../core/geometry/types';
 import type { CollabSession } from '../session/collab-session';
 
 /** How far outside of the canvas a pointer is still drawn, in pixels. */
@@ -40,11 +41,10 @@ export function drawPresence(
 
 /** The corners of an object on the screen: of its own frame, if it has one, else of its bounds. */
 function nodeScreenCorners(editor: Editor, node: Node): Point[] {
-  const { transform, width, height } = node as { transform?: Matrix; width?: number; height?: number };
-  const hasFrame = ['text', 'image', 'instance'].includes(node.type) && transform && width;
-  const bounds = hasFrame ? { x: 0, y: 0, w: width, h: height ?? 0 } : editor.nodeBounds(node.id);
+  const hasFrame = node.type === 'text' || node.type === 'image';
+  const bounds = hasFrame ? localBounds(node) : editor.nodeBounds(node.id);
   if (!bounds) return [];
-  const corners = transformedRectCorners(bounds, hasFrame ? transform : IDENTITY_MATRIX);
+  const corners = transformedRectCorners(bounds, hasFrame ? node.transform : IDENTITY_MATRIX);
   return corners.map(({ x, y }) => editor.view.toScreen(x, y));
 }
 
