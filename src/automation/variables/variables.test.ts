@@ -207,6 +207,18 @@ describe('data sets', () => {
     expect(edit(doc, () => applyDataSet(doc, 'gone', { loaded: new Map(), placement: 'fit' }))).toBe(false);
   });
 
+  test('fill a story whichever of its frames was chosen', () => {
+    const frame = (id: string, links: Partial<TextNode>) =>
+      createText('', 0, 0, { id, kind: 'area', width: 100, height: 20, ...links });
+    const doc = drawing(frame('one', { threadNext: 'two' }), frame('two', { threadPrev: 'one' }));
+    edit(doc, () => {
+      bind(doc, 'two', 'text', 'Wines');
+      importCsvDataSets(doc, 'Wines\nFendant\n');
+    });
+    show(doc, 0);
+    expect([doc.get('one'), doc.get('two')]).toMatchObject([{ text: 'Fendant' }, { text: '' }]);
+  });
+
   test('fill the numbers in opacity masks, in masks of these and in patterns', () => {
     const unplug = plug(artworkElsewhere, PATTERN_TILES);
     const doc = importing('Number,@Seal\n0001,a.png\n0002,b.png\n');

@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
+import { storyHead } from '../../type/stories/story-frames';
 import type { Binding, Bindings, DataSet, Variable, VariableType } from './variable-types';
 
 export const docVariables = ({ root }: DocumentView): readonly Variable[] => root.variables ?? [];
@@ -97,14 +98,15 @@ export function variablesNamed(
   return found;
 }
 
-/** Has a variable fill a slot of an object, or nothing any more. */
+/** Has a variable fill a slot of an object, or nothing any more. The words of a story are those of its first frame. */
 export function setVariableBinding(
   doc: Document,
   nodeId: string,
   slot: VariableType,
   variable: string | null,
 ): void {
-  const node = doc.get(nodeId);
+  const chosen = doc.get(nodeId);
+  const node = slot === 'text' && chosen?.type === 'text' ? storyHead(doc, chosen) : chosen;
   if (!node) return;
   const { [slot]: _, ...others } = node.bindings ?? {};
   bindOnly(doc, node, variable ? { ...others, [slot]: variable } : others);
