@@ -78,10 +78,13 @@ describe('type on a path', () => {
     expect(round(starts)).toEqual([10, 49.5, 89]);
   });
 
-  it('hides what runs off its end', () => {
-    const layout = layoutText(onPath('a'.repeat(20)));
-    expect([layout.visibleEnd, layout.overflow]).toEqual([18, true]);
-  });
+  it.each(['left', 'center'] as const)(
+    'aligned %s hides what runs off its end, and begins on the path',
+    align => {
+      const layout = layoutText(onPath('a'.repeat(20), {}, { align }));
+      expect([layout.lines[0].x, layout.visibleEnd, layout.overflow]).toEqual([0, 18, true]);
+    },
+  );
 
   it.each(['rainbow', 'skew', 'ribbon', 'stair'] as const)('%s stands upright on a level path', effect => {
     expect(matrices(onPath('ab', { effect }))).toEqual([

@@ -69,7 +69,10 @@ export function layoutPathText(
   const center = align === 'center' || align === 'justify-center';
   const right = align === 'right' || align === 'justify-right';
   const end = path.closed ? from + path.length : path.length;
-  const start = center ? (from + end - width) / 2 : right ? end - width : from;
+  const middle = (from + end - width) / 2;
+  // Text that loses its end isn't to run off the beginning of its path as well.
+  const isCut = middle + width - adv[n - 1] / 2 > end + 0.01;
+  const start = right ? end - width : center && !isCut ? middle : from;
   for (let i = 0; i <= n; i++) xs[i] += start;
 
   let visibleEnd = 0;
