@@ -1,7 +1,7 @@
 import { plug, wrap } from '../base/plug';
 import { copyHooks } from '../core/document/copy-subtrees';
 import { deletionHooks } from '../core/document/deletion-hooks';
-import { expansionHooks } from '../core/live/expand-live';
+import { expansionHooks } from '../core/document/in-place-of';
 import { installShapingHooks } from '../engines/type/fonts/shape-run';
 import { TextEngineHooks } from '../engines/type/layout/hooks';
 import { threads } from '../io/text-notes';

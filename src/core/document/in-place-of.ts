@@ -25,6 +25,16 @@ export function inPlaceOf(
 }
 
 /**
+ * Called in the open transaction before a node becomes other artwork that shows the same: what it shows of others, as a frame
+ * does of its story, becomes its own.
+ */
+export const expansionHooks = new Set<(doc: Document, id: string) => void>();
+
+export function standAlone(doc: Document, id: string): void {
+  for (const hook of expansionHooks) hook(doc, id);
+}
+
+/**
  * Called inside the open transaction once a node has been parted, with its id, which one piece has now, and those of the other
  * pieces: what is said of the node elsewhere then holds for all of them.
  */

@@ -2,7 +2,7 @@ import { copySubtrees, linkCopies } from '../document/copy-subtrees';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
-import { inPlaceOf, lastingFieldsOf } from '../document/in-place-of';
+import { inPlaceOf, lastingFieldsOf, standAlone } from '../document/in-place-of';
 import type { Effect, GroupNode, Node, Subtree } from '../document/node';
 import { generateLiveStrictly, resolveArtwork } from './generate-live';
 import { GenerationCount } from './generation-count';
@@ -46,14 +46,11 @@ export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
   return { root: group.id, nodes: nodes.map(made => linked.get(made.id) ?? made) };
 }
 
-/** Called in the open transaction before a live node becomes plain ones: what it shows of others becomes its own. */
-export const expansionHooks = new Set<(doc: Document, id: string) => void>();
-
 /** Replaces a live node by plain ones, inside an open transaction. Answers the new top node, or null. */
 export function expandLiveNode(doc: Document, id: string): Node | null {
   const kind = liveGeneratorOf(doc.get(id));
   if (!kind) return null;
-  for (const hook of expansionHooks) hook(doc, id);
+  standAlone(doc, id);
   const node = doc.get(id)!;
   if (kind.expand) return kind.expand(doc, node);
   return replaceNode(doc, node, expandLiveToNodes(doc, node));

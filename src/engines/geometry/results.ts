@@ -1,7 +1,7 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { DocumentChange } from '../../core/document/document-tree';
-import { inPlaceOf } from '../../core/document/in-place-of';
+import { inPlaceOf, standAlone } from '../../core/document/in-place-of';
 import type {
   CompoundNode,
   GroupNode,
@@ -139,6 +139,7 @@ export function replaceNodes(
   items: readonly BuiltItem[],
   placement: Placement = placementAboveTopmost(doc, oldNodes),
 ): string[] {
+  for (const { id } of oldNodes) standAlone(doc, id);
   const { parentId } = placement;
   const siblings = doc.get(parentId)?.children ?? [];
   const below = new Set(siblings.slice(0, placement.index));

@@ -1,9 +1,10 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { wrap } from '../../base/plug';
+import { plug, wrap } from '../../base/plug';
 import { copyHooks, linkCopies } from '../../core/document/copy-subtrees';
 import { createGroup, createText } from '../../core/document/create-node';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import { Document } from '../../core/document/document';
+import { expansionHooks } from '../../core/document/in-place-of';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
@@ -11,6 +12,7 @@ import { Editor } from '../../core/editor/editor';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
 import { copySelection } from '../../editing/operations/copy-selection';
 import { pasteClipboard } from '../../editing/operations/paste-clipboard';
+import { replaceNodes } from '../../engines/geometry/results';
 import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
@@ -18,6 +20,7 @@ import { textNote, threads } from '../../io/text-notes';
 import type { App } from '../../shell/app/app';
 import {
   breakThread,
+  cutOutOfThreads,
   frameAlone,
   healThreads,
   linkStory,
@@ -273,6 +276,16 @@ describe('threads', () => {
     thread('a', 'b', 'c', 'd');
     doc.transact('Part', () => partThreads(doc, ['b', 'c']));
     expect(stories()).toEqual(['a>d: aaaaaa bbbbbb\ncccccc dddddd eeeeee', 'b>c: bbbbbb\ncccccc ']);
+  });
+
+  test('a frame that becomes a picture of itself takes along what it shows', () => {
+    const unplug = plug(expansionHooks, cutOutOfThreads);
+    addFrames({ a: 'aaaaaa bbbbbb\ncccccc', b: '', c: '' });
+    thread('a', 'b', 'c');
+    const picture = { node: createGroup([]), descendants: [] };
+    doc.transact('Rasterize', () => replaceNodes(doc, [frame('b')], [picture]));
+    expect([frame('a').text, frame('c').text]).toEqual(['aaaaaa ', 'cccccc']);
+    unplug();
   });
 
   test('a deleted group takes none of the story of its frames along', () => {
