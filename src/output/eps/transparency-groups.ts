@@ -6,6 +6,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import { printedLayers, withoutUnprinted } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
+import { artworkComplete } from '../../effects/raster/render-artwork';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { type CoverOptions, coverTransparency } from '../flatten/cover-transparency';
 import type { FlattenServices } from '../flatten/flatten-transparency';
@@ -84,6 +85,8 @@ export async function flattenTransparencyGroups(
   if (!groups.length) return { doc: original, ids };
   const doc = Document.fromJSON(original.toJSON());
   const shown = ids && [...ids];
+  // Once for all of them: asking for it goes through the whole document.
+  await artworkComplete(doc, groups.flat());
   for (const group of groups) {
     const options = await optionsFor(doc, group);
     const cover = await coverTransparency(doc, group, options, run).catch(error => console.warn(error));

@@ -3,7 +3,7 @@ import type { Document } from '../../core/document/document';
 import type { Paint } from '../../core/document/paint-types';
 import { subpathsBounds } from '../../core/geometry/curves';
 import type { Rect, Subpath } from '../../core/geometry/types';
-import { artworkComplete, shownBounds } from '../../effects/raster/render-artwork';
+import { shownBounds } from '../../effects/raster/render-artwork';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { type BuiltItem, groupItems, nodesFromSubpaths } from '../../engines/geometry/results';
 import type { runGeometry } from '../../engines/geometry/run-geometry';
@@ -24,7 +24,8 @@ export interface CoverOptions {
 /**
  * Covers what is seen through transparent objects by opaque shapes, above all of the given ones, and hides those objects
  * that are covered completely. Everything else stays as it is, so that words stay words and patterns patterns; what no
- * shape can show is left to whoever makes pictures of it. Answers the id of the group of shapes, if any were made.
+ * shape can show is left to whoever makes pictures of it. The objects are given from bottom to top, once their artwork is
+ * complete. Answers the id of the group of shapes, if any were made.
  */
 export async function coverTransparency(
   doc: Document,
@@ -32,7 +33,6 @@ export async function coverTransparency(
   { balance = 75, textOutlines, mix }: CoverOptions,
   run: typeof runGeometry,
 ): Promise<string | null> {
-  await artworkComplete(doc, ids);
   const shown = shownBounds(doc, ids);
   if (!shown || balance <= 0) return null;
   const strokes = await strokeAreas(doc, strokedPaths(doc, ids), run);
@@ -65,7 +65,7 @@ export async function coverTransparency(
     return nodesFromSubpaths(subpaths, { fill, stroke: null, strokeWidth: 0 }) ?? [];
   });
   const { node, descendants } = groupItems(items);
-  const top = doc.sortByPaintOrder(ids).at(-1)!;
+  const top = ids.at(-1)!;
   const { id: parent, children } = doc.parentOf(top)!;
   doc.transact('Flatten Transparency', () => {
     doc.insert(node, parent, children!.indexOf(top) + 1, descendants);
