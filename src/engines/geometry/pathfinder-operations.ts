@@ -1,4 +1,4 @@
-import type { Node, StyleFields } from '../../core/document/node';
+import type { Node, NodePatch, StyleFields } from '../../core/document/node';
 import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
 import { solidFillKey } from './results';
 
@@ -40,6 +40,13 @@ export const hasFill = ({ fill, appearance }: PieceStyle): boolean =>
 /** Which operand's fill is seen on a piece: one without a fill lets those beneath it through. */
 export function seenFill({ owner, cover }: GeomResult, isFilled: (operand: number) => unknown): number {
   return isFilled(owner) ? owner : (cover.findLast(isFilled) ?? owner);
+}
+
+/** The look of a piece of a shape without a fill: its line around the fill that is seen through it, which stays as faint. */
+export function lookThrough<Look extends NodePatch | Partial<StyleFields>>(above: Look, filled: Look): Look {
+  if (above === filled) return above;
+  const { fill, opacity, blendMode, overprintFill }: NodePatch = filled;
+  return { ...above, fill, opacity, blendMode, ...(overprintFill && { overprintFill }) };
 }
 
 /**

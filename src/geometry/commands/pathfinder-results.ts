@@ -7,6 +7,7 @@ import type { GeomResult } from '../../engines/geometry/geometry-codec';
 import {
   isCombining,
   lookOwner,
+  lookThrough,
   type PathfinderKind,
   seenFill,
 } from '../../engines/geometry/pathfinder-operations';
@@ -39,9 +40,10 @@ export function buildPathfinderResult(
   const looks = operands.map(({ node }) => pieceLook(kind, node, options));
   const fills = operands.map(({ node }) => shownPaint(node, 'fill'));
   const pieces = results.flatMap(result => {
+    const own = looks[result.owner];
     const filled = kind === 'divide' ? seenFill(result, i => fills[i]) : result.owner;
-    const look = looks[result.owner] ?? looks[filled];
-    return look ? build(result, filled === result.owner ? look : { ...look, fill: fills[filled] }) : [];
+    const seen = filled === result.owner ? own : { ...looks[filled], fill: fills[filled] };
+    return seen ? build(result, lookThrough(own ?? seen, seen)) : [];
   });
   return pieces.length ? [groupItems(pieces)] : [];
 }

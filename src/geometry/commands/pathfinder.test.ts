@@ -76,13 +76,15 @@ test('results have the anchors that a careful person would set', async () => {
 test('a shape without a fill hides nothing of those beneath it', async () => {
   const ring = { ...circle('b', 40, 20, 15), fill: null, stroke: blue };
   const pieces = async (kind: PathfinderKind) =>
-    (await run(kind, [rect('a', 0, 0), ring])).slice(1).map(({ fill, stroke }) => [fill, stroke]);
+    (await run(kind, [rect('a', 0, 0, { opacity: 0.4 }), ring]))
+      .slice(1)
+      .map(({ fill, stroke, opacity }) => [fill, stroke, opacity]);
   expect(await pieces('divide')).toEqual([
-    [red, null],
-    [red, blue],
-    [null, blue],
+    [red, null, 0.4],
+    [red, blue, 0.4],
+    [null, blue, 1],
   ]);
-  for (const kind of ['trim', 'merge'] as const) expect(await pieces(kind)).toEqual([[red, null]]);
+  for (const kind of ['trim', 'merge'] as const) expect(await pieces(kind)).toEqual([[red, null, 0.4]]);
 });
 
 test('what stands in one selected group is one operand', async () => {

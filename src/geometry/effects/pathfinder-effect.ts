@@ -6,6 +6,7 @@ import { fillRuleOf } from '../../core/render/node-path';
 import {
   isCombining,
   lookOwner,
+  lookThrough,
   PATHFINDER_OPS,
   type PathfinderKind,
   pathfinderShapes,
@@ -64,8 +65,8 @@ export function pathfinderGroupEffect(
   const looks = operands.map(operand => pieceStyle(kind, styleInPlace(operand)));
   return results.flatMap(result => {
     const { owner, subpaths } = result;
-    const filled = kind === 'divide' ? looks[seenFill(result, i => looks[i]?.fill)] : looks[owner];
-    const style = filled === looks[owner] ? filled : { ...looks[owner], fill: filled?.fill };
+    const filled = kind === 'divide' ? seenFill(result, i => looks[i]?.fill) : owner;
+    const style = looks[owner] && lookThrough(looks[owner], looks[filled]!);
     return style ? { style, fillRule: 'nonzero', subpaths, source: operands[owner].source } : [];
   });
 }

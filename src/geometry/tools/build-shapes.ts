@@ -1,7 +1,7 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Editor } from '../../core/editor/editor';
 import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
-import { hasFill } from '../../engines/geometry/pathfinder-operations';
+import { hasFill, lookThrough } from '../../engines/geometry/pathfinder-operations';
 import { lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
@@ -57,8 +57,8 @@ export async function buildShapes(
         pieces.get(source.id)?.push(...built);
       }
       if (merged) {
-        const { frameAngle, ...look } = lookOf(operands[mergeOwner].node);
-        if (mergeFill !== mergeOwner) look.fill = operands[mergeFill].node.fill;
+        const { frameAngle, ...own } = lookOf(operands[mergeOwner].node);
+        const look = mergeFill === mergeOwner ? own : lookThrough(own, lookOf(operands[mergeFill].node));
         const built = nodesFromSubpaths(merged.subpaths, {}, look);
         if (built) pieces.get(top)!.push(built);
       }

@@ -66,7 +66,7 @@ describe('Shape Builder', () => {
     const outline = { fill: null, stroke: blue };
     await begin(
       'shape-builder',
-      a,
+      { ...a, opacity: 0.4 },
       rectPath('l', 0, 0, 60, 100, outline),
       rectPath('r', 40, 0, 60, 100, outline),
     );
@@ -74,7 +74,12 @@ describe('Shape Builder', () => {
     hand.click([20, 50]);
     await stepsAre('Shape Builder Merge');
     expect(boxes(layer())).toEqual(['40 0 60 100', '40 0 20 100', '0 0 40 100', '40 0 60 100']);
-    expect(layer().map(({ fill }) => fill)).toEqual([red, null, red, null]);
+    expect(layer().map(({ fill, opacity }) => [fill, opacity])).toEqual([
+      [red, 0.4],
+      [null, 1],
+      [red, 0.4],
+      [null, 1],
+    ]);
   });
 
   test('takes regions away with Alt', async () => {
