@@ -85,6 +85,10 @@ function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): Sn
     }
     const bounds = sharedBounds(doc, node, 'geometric');
     if (!bounds || !rectsIntersect(bounds, visible)) return;
+    if (isDot(node, bounds, editor)) {
+      points.push({ x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2, kind: 'center' });
+      return;
+    }
     const members = node.type === 'compound' ? node.children : [];
     const staying = members.filter(member => !exclude.has(member));
     // A compound path of which a member is dragged changes its box with it.
@@ -98,6 +102,16 @@ function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): Sn
     provide(editor, points, { exclude, visible });
   }
   return { index: new SnapPointIndex(points), guides: viewOptions.guides ? doc.root.guides : [] };
+}
+
+/** As large as the points of a survey are drawn, in points, and as small as nobody can aim at a part of, in pixels. */
+const DOT = { size: 1.5, onScreen: 10 };
+
+/** A round dot marks a place: its middle. Whoever measures from its edge by mistake is centimeters off in a site plan. */
+export function isDot(node: Node, { w, h }: Rect, { view }: Editor): boolean {
+  if (node.type !== 'path' || !node.closed) return false;
+  const isSmall = Math.max(w, h) < Math.min(DOT.size, DOT.onScreen / view.zoom);
+  return isSmall && node.anchors.every(({ x, y, ox, oy }) => x !== ox || y !== oy);
 }
 
 /** The corners, the middles of the edges and the centre of a rectangle. */

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createCompound } from '../../core/document/create-node';
+import { createCompound, createPath } from '../../core/document/create-node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { ellipseAnchors } from '../../core/geometry/shapes';
 import { snapMove, snapPoint } from './snap';
 import { collectSnapPoints, MAX_SNAP_POINTS, SnapPointIndex, snapPointProviders } from './snap-points';
 
@@ -27,6 +28,14 @@ test.each([
 ])('a point snaps to %s', (_name, [x, y], expected) => {
   const { labels, lines, ...at } = snapPoint(editor, x, y, context());
   expect({ x: at.x, y: at.y, labels: labels.map(({ text }) => text), lines: lines.length }).toEqual(expected);
+});
+
+test('a dot attracts to its middle, until it is seen large', () => {
+  const dot = createPath(ellipseAnchors(210, 260, 1, 1), true, {});
+  editor.doc.transact('Dot', () => editor.doc.insert(dot, editor.doc.layers[0].id, 0));
+  expect(snapPoint(editor, 210, 260, context())).toMatchObject({ x: 210.5, y: 260.5 });
+  editor.view.set({ zoom: 20, panX: -4000, panY: -5000 });
+  expect(snapPoint(editor, 210.1, 260.1, context())).toMatchObject({ x: 210, y: 260 });
 });
 
 test('the grid comes before all else, whole points come last', () => {

@@ -1,5 +1,4 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
 import type { Node } from '../../core/document/node';
@@ -12,7 +11,7 @@ import { showsChildrenInPlace } from '../../core/live/live-kinds';
 import { reachOf } from '../../editing/gestures/gesture';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { snapPoint } from '../../editing/gestures/snap';
-import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
+import { collectSnapPoints, isDot, type SnapContext } from '../../editing/gestures/snap-points';
 import { type DimensionRef, dimensionsIn, isDimension } from './dimension-record';
 import { resolveDimensionAttachment } from './held-points';
 
@@ -42,13 +41,14 @@ export function pickDimensionPoint(
   const { x, y, lines, labels, snapped } = snapPoint(editor, event.x, event.y, snap);
   const guides = { lines, labels };
   const reach = snapped ? 0.001 : hitTolerance(editor, reachOf(event, 3));
-  const ref = associative ? nearestAttachPoint(editor.doc, { x, y }, reach) : null;
+  const ref = associative ? nearestAttachPoint(editor, { x, y }, reach) : null;
   const held = ref && resolveDimensionAttachment(editor.doc, ref);
   return held ? { ...held, ref, guides } : { x, y, ref: null, guides };
 }
 
 /** The nearest place that a dimension can hold on to: what people see and may touch, as it stands in the drawing. */
-function nearestAttachPoint(doc: Document, point: Point, reach: number): DimensionRef | null {
+function nearestAttachPoint(editor: Editor, point: Point, reach: number): DimensionRef | null {
+  const { doc } = editor;
   let found: DimensionRef | null = null;
   let least = reach;
   const absent = leftOut(doc);
@@ -58,7 +58,8 @@ function nearestAttachPoint(doc: Document, point: Point, reach: number): Dimensi
     if (node.type === 'group') return showsChildrenInPlace(node);
     const bounds = geometricBounds(doc, node);
     if (!bounds || !isNear(bounds, point, least)) return false;
-    if (node.type === 'path')
+    const dot = isDot(node, bounds, editor);
+    if (node.type === 'path' && !dot)
       node.anchors.forEach((anchor, i) => {
         const away = Math.hypot(anchor.x - point.x, anchor.y - point.y);
         if (away > least) return;
@@ -66,8 +67,9 @@ function nearestAttachPoint(doc: Document, point: Point, reach: number): Dimensi
         found = { id: node.id, anchor: i };
       });
     if (!hasBox(doc, node) || bounds.w + bounds.h <= 0) return false;
-    for (const fx of [0, 0.5, 1])
-      for (const fy of [0, 0.5, 1]) {
+    const places = dot ? [0.5] : [0, 0.5, 1];
+    for (const fx of places)
+      for (const fy of places) {
         const away = Math.hypot(bounds.x + fx * bounds.w - point.x, bounds.y + fy * bounds.h - point.y);
         if (away >= least - 1e-9) continue;
         least = away;
