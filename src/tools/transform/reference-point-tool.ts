@@ -119,6 +119,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     if (reference && app.tool === this && this.reference === reference) this.setOrigin(reference);
   }
 
+  /** A click sets the point where any other would, so that small objects turn about their corners, too. */
   private moveOrigin(editor: Editor): Gesture {
     const before = this.reference;
     return {
@@ -127,7 +128,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
         editor.alignmentGuides = { lines, labels };
         this.setOrigin(at);
       },
-      end() {},
+      end: event => this.setOrigin(snapped(editor, event)),
       cancel: () => {
         this.reference = before;
       },

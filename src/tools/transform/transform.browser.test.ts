@@ -114,6 +114,13 @@ describe('the tools with a reference point', () => {
     expect(hand.steps()).toEqual(['Rotate']);
   });
 
+  test('also turn what is tiny on the screen about its corner', () => {
+    hand.editor.view.set({ zoom: 0.1 });
+    hand.app.setTool('rotate');
+    hand.click([101, 100]);
+    expect(hand.app.tool).toMatchObject({ origin: { x: 100, y: 100 } });
+  });
+
   test.each([
     [
       'reflect',
