@@ -4,13 +4,14 @@ import { LINE_BREAK } from '../../engines/type/layout/characters';
 const QUOTED = /(?<![^\t\n])"((?:[^"]|"")*)"(?![^\t\n])/g;
 
 /**
- * Words as they stand in the cells that they were copied from: spreadsheets put those of several lines in quotes, which nobody has
- * typed. Whether there were cells tells the HTML that comes along.
+ * Words as they stand in the cells that they were copied from: spreadsheets put those of several lines in quotes, and end the last
+ * row with a line feed, which nobody has typed. Whether there were cells tells the HTML that comes along.
  */
 export function wordsOfCells(words: string, html: string): string {
-  if (!words.includes('"') || !/<table\b/i.test(html)) return words;
+  if (!/<table\b/i.test(html)) return words;
   return words
     .replace(/\r\n?/g, '\n')
+    .replace(/\n$/, '')
     .replace(QUOTED, (whole, cell: string) =>
       cell.includes('\n') ? cell.replaceAll('""', '"').replaceAll('\n', LINE_BREAK) : whole,
     );

@@ -401,7 +401,7 @@ describe('the clipboard', () => {
 
   test('cells of several lines lose the quotes that spreadsheets put around them, others keep theirs', async () => {
     await edit('');
-    const cells = '1\t"Goes ""both"" ways\r\nbackwards too"\t5"\r\n"so"\t2';
+    const cells = '1\t"Goes ""both"" ways\r\nbackwards too"\t5"\r\n"so"\t2\r\n';
     clip('paste', cells, '<table><tr><td>1</td></tr></table>');
     expect(node().text).toBe('1\tGoes "both" ways\u2028backwards too\t5"\n"so"\t2');
     session.selectAll();

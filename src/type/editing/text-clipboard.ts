@@ -154,7 +154,7 @@ async function clipboardHtml(): Promise<string> {
 /** The words that were copied last. While a copy is on its way to the system's clipboard, that still holds older ones. */
 export async function clipboardWords(): Promise<string> {
   const text = clipboardStore.isAhead ? '' : await navigator.clipboard.readText();
-  return textClipboardText(text, text.includes('"') ? await clipboardHtml() : '');
+  return textClipboardText(text, /["\n]/.test(text) ? await clipboardHtml() : '');
 }
 
 /** What of the system's clipboard can go into a text: copied objects leave the words of their texts, one a line. */
