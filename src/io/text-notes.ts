@@ -60,11 +60,9 @@ export function textNote(
 /** Whether a text breaks its lines as before: what followed may have led to others, and had the last one justified. */
 function hasSuchLines(node: TextNode, before: readonly TextLine[]): boolean {
   const { lines } = layoutText(node);
-  return lines.every(
-    ({ start, justified }, i) =>
-      start - lines[0].start === (before[i]?.start ?? Number.NaN) - before[0].start &&
-      justified === before[i].justified,
-  );
+  const isSame = ({ start, justified }: TextLine, i: number) =>
+    start - before[0].start === lines[i].start - lines[0].start && justified === lines[i].justified;
+  return lines.length === before.length && before.every(isSame);
 }
 
 /** A note as it stands in a file; `inFile` may put something else in the place of its values. */

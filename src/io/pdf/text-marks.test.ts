@@ -90,6 +90,14 @@ test('only what is seen is noted, unless its lines would fall otherwise without 
   const frame = { ...TEXTS['in a frame'], height: 60 };
   expect(textNote(frame)?.text.trim()).toBe('Words fill a');
   expect(textNote({ ...frame, para: { ...frame.para, align: 'justify' } })).toBeNull();
+  // Without the rest, "a" would stand in the first line, and "frame" be lost.
+  const runs = [{ len: 11 }, { len: 20, fontSize: 24 }];
+  const shorter = {
+    ...frame,
+    ...{ runs, width: 110, height: 50 },
+    para: { ...frame.para, composer: 'every' },
+  };
+  expect(textNote(shorter as TextNode)).toBeNull();
 });
 
 test('a frame grows where another version of its font needs more room', () => {
