@@ -21,14 +21,14 @@ test('boxes hold what a picture shows and leave out what it doesn’t', () => {
 
 test('only what the boxes show of a large picture is needed, in parts that overlap', () => {
   const frame = [
-    { x: 0, y: 0, w: 3000, h: 8 },
-    { x: 2992, y: 8, w: 8, h: 2992 },
+    { x: 0, y: 0, w: 1500, h: 8 },
+    { x: 1492, y: 8, w: 8, h: 1492 },
   ];
-  expect(shownParts(3000, 3000, frame)).toEqual([
-    { x: 0, y: 0, w: 1501, h: 8 },
-    { x: 1500, y: 0, w: 1500, h: 1501 },
-    { x: 2992, y: 1500, w: 8, h: 1500 },
+  expect(shownParts(1500, 1500, frame)).toEqual([
+    { x: 0, y: 0, w: 751, h: 8 },
+    { x: 750, y: 0, w: 750, h: 751 },
+    { x: 1492, y: 750, w: 8, h: 750 },
   ]);
-  const most = { x: 100, y: 0, w: 2600, h: 3000 };
-  expect(shownParts(3000, 3000, [most])).toEqual([{ x: 0, y: 0, w: 3000, h: 3000 }]);
+  const most = { x: 100, y: 0, w: 1300, h: 1500 };
+  expect(shownParts(1500, 1500, [most])).toEqual([{ x: 0, y: 0, w: 1500, h: 1500 }]);
 });

@@ -35,7 +35,7 @@ export function shownBoxes({ width, height, data }: Pick<ImageData, 'width' | 'h
 }
 
 /** The side of the parts that are drawn apart, in pixels: what reaches beyond them has to be drawn for each. */
-const PART = 1500;
+const PART = 750;
 /** Little would be saved where so much of a picture is needed. */
 const MOST_NEEDED = 0.7;
 
