@@ -5,6 +5,7 @@ import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { imagesArrived, imagesMissedBy } from '../../../core/render/decoded-images';
 import { drawNode } from '../../../core/render/draw-node';
+import { inkBounds } from '../../../core/render/ink-bounds';
 import { newLayer, type OffscreenLayer } from '../../../core/render/offscreen-layers';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -17,6 +18,19 @@ export interface Picture extends OffscreenLayer {
   rect: Rect;
 }
 
+/** How finely it is measured where a letter is seen, in pixels a point. */
+const MEASURED = 4;
+
+/**
+ * The part of the page on which a node is seen. The bounds of texts leave room for any letter: a picture as large as that would
+ * lie over others, around which files for old devices make it white.
+ */
+export function seenArea(doc: DocumentView, { cull }: Pick<PaintContext, 'cull'>, node: Node): Rect | null {
+  const ink = node.type === 'text' ? inkBounds(doc, [node], MEASURED) : null;
+  const bounds = ink ? inflateRect(ink, 1 / MEASURED) : sharedBounds(doc, node, 'painted');
+  return bounds && commonRect(bounds, cull);
+}
+
 /** Writes a picture of a node instead of the node itself. */
 export async function showPicture(
   painter: PdfFilePainter,
@@ -24,8 +38,7 @@ export async function showPicture(
   node: Node,
   ppi?: number,
 ): Promise<void> {
-  const bounds = sharedBounds(painter.doc, node, 'painted');
-  const area = bounds && commonRect(bounds, context.cull);
+  const area = seenArea(painter.doc, context, node);
   if (!area) return;
   const picture = await pictureOf(painter.doc, node, area, scaleFor(painter, area, ppi));
   await painter.pictures.show(context, picture.canvas, picture.rect);

@@ -1,11 +1,9 @@
-import { sharedBounds } from '../../../core/bounds/node-bounds';
-import { commonRect } from '../../../core/bounds/rects';
 import type { TextNode } from '../../../core/document/node';
 import { overprintsAlone, type SolidPaint } from '../../../core/document/paint-types';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { pictureOf, scaleFor } from './pictures-of-nodes';
+import { pictureOf, scaleFor, seenArea } from './pictures-of-nodes';
 import { paintAlpha } from './write-paths';
 
 /** Its pixels are either there or not, and finer than anybody sees. */
@@ -21,8 +19,7 @@ export async function writeStencil(
   node: TextNode & { fill: SolidPaint },
   { opacity, blendMode }: Look,
 ): Promise<boolean> {
-  const bounds = sharedBounds(painter.doc, node, 'painted');
-  const area = bounds && commonRect(bounds, context.cull);
+  const area = seenArea(painter.doc, context, node);
   if (!area) return true;
   const { fill, overprintFill } = node;
   const black: TextNode = { ...node, fill: { type: 'solid', color: '#000000' }, opacity: 1 };
