@@ -1,4 +1,5 @@
 import type { Node, NodePatch, StyleFields } from '../../core/document/node';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
 import { solidFillKey } from './results';
 
@@ -42,11 +43,27 @@ export function seenFill({ owner, cover }: GeomResult, isFilled: (operand: numbe
   return isFilled(owner) ? owner : (cover.findLast(isFilled) ?? owner);
 }
 
-/** The look of a piece of a shape without a fill: its line around the fill that is seen through it, which stays as faint. */
+/**
+ * The look of a piece of a shape without a fill: its line around the fill that is seen through it, which stays as faint. The
+ * line doesn't fade with it, as far as the fill can do so by itself.
+ */
 export function lookThrough<Look extends NodePatch | Partial<StyleFields>>(above: Look, filled: Look): Look {
   if (above === filled) return above;
-  const { fill, opacity, blendMode, overprintFill }: NodePatch = filled;
-  return { ...above, fill, opacity, blendMode, ...(overprintFill && { overprintFill }) };
+  const { fill, opacity = 1, blendMode = 'normal', overprintFill }: NodePatch = filled;
+  const look = { ...above, ...(overprintFill && { overprintFill }) };
+  const part = opacity / (above.opacity ?? 1);
+  const faded = above.stroke && (above.blendMode ?? 'normal') === blendMode && part <= 1 && fade(fill, part);
+  return faded ? { ...look, fill: faded } : { ...look, fill, opacity, blendMode };
+}
+
+function fade(paint: Paint | null | undefined, part: number): Paint | null | undefined {
+  const faded = <Color extends ColorFields>(color: Color): Color => ({
+    ...color,
+    opacity: (color.opacity ?? 1) * part,
+  });
+  if (!paint || part === 1) return paint;
+  if (paint.type === 'solid') return faded(paint);
+  return 'stops' in paint ? { ...paint, stops: paint.stops.map(faded) } : null;
 }
 
 /**

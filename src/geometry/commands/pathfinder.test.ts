@@ -81,7 +81,7 @@ test('a shape without a fill hides nothing of those beneath it', async () => {
       .map(({ fill, stroke, opacity }) => [fill, stroke, opacity]);
   expect(await pieces('divide')).toEqual([
     [red, null, 0.4],
-    [red, blue, 0.4],
+    [{ ...red, opacity: 0.4 }, blue, 1],
     [null, blue, 1],
   ]);
   for (const kind of ['trim', 'merge'] as const) expect(await pieces(kind)).toEqual([[red, null, 0.4]]);
