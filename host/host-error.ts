@@ -10,7 +10,7 @@ export class HostError extends Error {
   }
 }
 
-const NO_SPACE = new HostError(507, 'storage_limit', 'There is no space left on the disk.');
+export const NO_SPACE = new HostError(507, 'storage_limit', 'There is no space left on the disk.');
 const FORBIDDEN = new HostError(403, 'forbidden', 'The system does not allow this.');
 
 /** Failures of the disk that the page tells apart. */

@@ -47,8 +47,7 @@ export class WebSockets {
         admitted.use(socket);
       });
     } catch (error) {
-      const { status } = asHostError(error);
-      line.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\n\r\n`);
+      refuseLine(line, error);
     }
   }
 
@@ -68,6 +67,11 @@ export class WebSockets {
       socket.ping();
     }
   }
+}
+
+export function refuseLine(line: Duplex, error: unknown): void {
+  const { status } = asHostError(error);
+  line.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\n\r\n`);
 }
 
 /** Takes web sockets for the routes that features have added. Answers what ends all of one person. */

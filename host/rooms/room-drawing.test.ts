@@ -120,6 +120,10 @@ test('rooms that earlier versions kept in one store get stores of their own', as
     all.put(['', 'guest', 'x'], guest);
   });
   await all.close();
+  // Somebody ended the host while it did this before.
+  const half = new RoomStore(join(folder, 'a'));
+  half.transaction(() => half.put(['a', 'half'], 1));
+  await half.close();
   await splitStore(folder);
   await splitStore(folder);
   const [a, b] = ['a', 'b'].map(room => new RoomStore(join(folder, room)));

@@ -7,6 +7,7 @@ import { HostError } from '../host-error';
 import { WrittenJson } from '../json-answers';
 import { hashOf, type People, type Person } from '../people';
 import type { Routes } from '../routes';
+import { refuseLine } from '../web-sockets';
 import { OpenRooms } from './open-rooms';
 import { RequestBodies, type Sender } from './request-bodies';
 import { splitStore } from './split-store';
@@ -31,10 +32,20 @@ export async function addRoomOperations(
   };
   const folder = join(people.folder, 'rooms');
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  await splitStore(folder);
+  // Waits for the first who asks: until the host runs, a second one may be about to start on the folder.
+  let splitting: Promise<void> | null = null;
+  const split = () => {
+    splitting ??= splitStore(folder).catch(error => {
+      // Somebody may make room on the disk.
+      splitting = null;
+      throw error;
+    });
+    return splitting;
+  };
   // Nobody has processes start for drawings that they make up.
-  const needRoom = (id: string, isNew = false) => {
+  const needRoom = async (id: string, isNew = false) => {
     if (!ROOM_ID_PATTERN.test(id)) throw NO_ID;
+    await split();
     if (!isNew && !existsSync(join(folder, id))) throw GONE;
   };
   const open = new OpenRooms(folder, people);
@@ -49,7 +60,7 @@ export async function addRoomOperations(
     const guestIn = async (beginning: Buffer) => {
       const { room, isCreate } = subjectOf(beginning);
       if (isCreate) throw NOT_THEIRS;
-      needRoom(room);
+      await needRoom(room);
       const { guests } = await open.keeperOf(room, uuid);
       sender = guests[browser] ?? 'stranger';
       return sender;
@@ -57,7 +68,7 @@ export async function addRoomOperations(
     return bodies.read(request, person ? 'person' : guestIn, async rest => {
       const { value: body = Buffer.alloc(0) } = await rest.next();
       const { room, isCreate, change } = subjectOf(body);
-      needRoom(room, isCreate);
+      await needRoom(room, isCreate);
       const question = { room, person: nameOf(person), token, sender, body };
       return new WrittenJson(await open.answer(question, { uuid, change, rest }));
     });
@@ -65,9 +76,11 @@ export async function addRoomOperations(
   routes.passOn('/api/room', ({ person, token, query, request: { headers } }, socket, head) => {
     needCurrent(query.get('page'));
     const [room, session] = ['room', 'session'].map(name => query.get(name) ?? '');
-    needRoom(room);
     const line = { room, session, person: nameOf(person), token, headers, head };
-    void open.connect(line, person?.uuid ?? hashOf(token), socket);
+    needRoom(room).then(
+      () => open.connect(line, person?.uuid ?? hashOf(token), socket),
+      error => refuseLine(socket, error),
+    );
   });
   // Their pages come back as soon as the host does.
   if (readdirSync(folder).length) open.prepare();

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { request as httpRequest, type Server } from 'node:http';
 import { type AddressInfo, connect, createServer } from 'node:net';
@@ -125,4 +126,21 @@ it('whoever is refused at once is heard out, as browsers need it', async () => {
     request.end(body.slice(2_000_000));
   });
   expect(status).toBe(404);
+});
+
+it('leaves the store of an earlier version alone until it runs, since a second start may be refused', async () => {
+  const files = join(folder, 'earlier');
+  const rooms = join(files, '.host', 'rooms');
+  const store = new RoomStore(rooms);
+  const owner = { uuid: 'ann', username: 'ann' };
+  store.transaction(() => store.put(['old', 'meta'], { owner, name: 'Old', created: 1, closed: 2 }));
+  await store.close();
+  const host = await startHost({ page: folder, folder: files, username: 'ann', port: 0 });
+  expect(existsSync(join(rooms, 'old'))).toBe(false);
+  const entered = await enterHost(host.address);
+  const headers = { 'X-Tessary-Token': entered.token };
+  const body = JSON.stringify({ op: 'join', room: 'old' });
+  const response = await fetch(`${entered.address}api`, { method: 'POST', headers, body });
+  expect([response.status, existsSync(join(rooms, 'data.mdb'))]).toEqual([410, false]);
+  host.server.close();
 });
