@@ -41,7 +41,9 @@ function shownNow(
     const { node } = binding;
     const isUnfilled =
       variable.type === 'image' && node.type === 'image' && stillShows(node, unfilled[variable.id]);
-    return isUnfilled ? [] : [[variable, binding]];
+    // Nobody has hidden it but the program, for want of a picture.
+    const isBlank = variable.type === 'visibility' && doc.root.blanks?.includes(node.id);
+    return isUnfilled || isBlank ? [] : [[variable, binding]];
   });
   const kept = new Map(Object.entries(pictures));
   for (const [variable, { node }] of shown) {

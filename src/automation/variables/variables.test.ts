@@ -281,6 +281,25 @@ describe('data sets', () => {
     unplug();
   });
 
+  test('that lack a picture hide its place without saying so in their values', () => {
+    const doc = tag();
+    edit(doc, () => {
+      bind(doc, 'photo', 'visibility', 'Shown');
+      importCsvDataSets(doc, '#Shown,@Photo\nyes,\n');
+    });
+    const picture = {
+      node: createImage('a', 50, 50),
+      assetId: 'a',
+      asset: { data: 'a' },
+      width: 50,
+      height: 50,
+    };
+    show(doc, 0, new Map([['a.png', picture]]));
+    show(doc, 2);
+    edit(doc, () => updateDataSet(doc, doc.root.dataSet!));
+    expect([doc.get('photo')!.hidden, rows(doc)[2].Shown]).toEqual([true, true]);
+  });
+
   test('give letters the looks of the design, also after others that had no place for these', () => {
     const raised = { fontSize: 24, position: 'super' as const };
     const price = {
