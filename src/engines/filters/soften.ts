@@ -215,22 +215,32 @@ function neighborhoods({ w, h, r, g, b, a }: PixelPlanes, half: number) {
   const width = w + 2 * half + 1;
   const sums = new Float64Array(5 * width);
   const cut = cutFor(2 * half + 1);
-  const startOf = (row: number) => Math.min(h - 1, Math.max(0, row)) * w;
-  /** Lets a row into the sums and another one, which may count for nothing, out of them. */
-  const moveOn = (enters: number, leaves: number, count = 1) => {
-    for (let x = 0, at = 5 * half, i = startOf(enters), j = startOf(leaves); x < w; x++, at += 5, i++, j++) {
-      const more = a[i] + FLOOR;
-      const less = count * (a[j] + FLOOR);
+  // What each row of the squares has added, until the one that takes its place takes it out again.
+  const rows = 2 * half + 1;
+  const added = new Float64Array(5 * w * rows);
+  const moveOnTo = (row: number) => {
+    let i = Math.min(h - 1, Math.max(0, row)) * w;
+    for (let x = 0, at = 5 * half, own = 5 * w * ((row + rows) % rows); x < w; x++, at += 5, own += 5, i++) {
+      const weight = a[i] + FLOOR;
       const light = 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i];
-      const gone = 0.299 * r[j] + 0.587 * g[j] + 0.114 * b[j];
-      sums[at] += exactly(more, cut) - exactly(less, cut);
-      sums[at + 1] += exactly(r[i] * more, cut) - exactly(r[j] * less, cut);
-      sums[at + 2] += exactly(g[i] * more, cut) - exactly(g[j] * less, cut);
-      sums[at + 3] += exactly(b[i] * more, cut) - exactly(b[j] * less, cut);
-      sums[at + 4] += exactly(light * light * more, cut) - exactly(gone * gone * less, cut);
+      const seen = exactly(weight, cut);
+      const red = exactly(r[i] * weight, cut);
+      const green = exactly(g[i] * weight, cut);
+      const blue = exactly(b[i] * weight, cut);
+      const square = exactly(light * light * weight, cut);
+      sums[at] += seen - added[own];
+      sums[at + 1] += red - added[own + 1];
+      sums[at + 2] += green - added[own + 2];
+      sums[at + 3] += blue - added[own + 3];
+      sums[at + 4] += square - added[own + 4];
+      added[own] = seen;
+      added[own + 1] = red;
+      added[own + 2] = green;
+      added[own + 3] = blue;
+      added[own + 4] = square;
     }
   };
-  for (let row = -half; row <= half; row++) moveOn(row, row, 0);
+  for (let row = -half; row <= half; row++) moveOnTo(row);
   for (let y = 0, i = 0; y < h; y++) {
     for (let x = 0; x < half; x++) sums.copyWithin(5 * x, 5 * half, 5 * half + 5);
     for (let x = half + w; x < width; x++) sums.copyWithin(5 * x, 5 * (half + w - 1), 5 * (half + w));
@@ -255,7 +265,7 @@ function neighborhoods({ w, h, r, g, b, a }: PixelPlanes, half: number) {
       blue += sums[next + 3] - sums[out + 3];
       square += sums[next + 4] - sums[out + 4];
     }
-    moveOn(y + half + 1, y - half);
+    moveOnTo(y + half + 1);
   }
   return result;
 }
