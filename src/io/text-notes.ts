@@ -5,6 +5,7 @@ import type { TextNode } from '../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../core/document/node-defaults';
 import type { Paint } from '../core/document/paint-types';
 import type { Matrix } from '../core/geometry/types';
+import { LINE_BREAK } from '../engines/type/layout/characters';
 import { layoutText } from '../engines/type/layout/layout';
 import type { TextLine } from '../engines/type/layout/layout-types';
 import { replaceText } from '../engines/type/layout/restyle-text';
@@ -45,7 +46,8 @@ export function textNote(
   }
   if (wrapDeps || !paintsOf(given).every(isHeld)) return null;
   // A file doesn't tell what isn't seen.
-  const node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
+  let node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
+  if (overflow && !hasSuchLines(node, lines)) node = withLineBreaks(node, lines);
   if (overflow && !hasSuchLines(node, lines)) return null;
   const bare = createText('', 0, 0);
   const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
@@ -55,6 +57,12 @@ export function textNote(
     char: differing(node.char, CHAR_DEFAULTS) as TextNode['char'],
     para: differing(node.para, TEXT_PARA_DEFAULTS) as TextNode['para'],
   };
+}
+
+/** Has lines end where they did, as far as they ended with a space. */
+function withLineBreaks(node: TextNode, lines: readonly TextLine[]): TextNode {
+  const ends = new Set(lines.slice(1).map(({ start }) => start - 1));
+  return { ...node, text: node.text.replace(/ /g, (space, at) => (ends.has(at) ? LINE_BREAK : space)) };
 }
 
 /** Whether a text breaks its lines as before: what followed may have led to others, and had the last one justified. */

@@ -97,7 +97,7 @@ test('only what is seen is noted, unless its lines would fall otherwise without 
     ...{ runs, width: 110, height: 50 },
     para: { ...frame.para, composer: 'every' },
   };
-  expect(textNote(shorter as TextNode)).toBeNull();
+  expect(textNote(shorter as TextNode)?.text.trim()).toBe('Words fill\u2028a frame');
 });
 
 test('a frame grows where another version of its font needs more room', () => {
