@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { BLACK, box, disc, group, HEIGHT, shape, solid, WIDTH } from '../../../../test/documents/parts';
 import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
-import type { Node } from '../../../core/document/node';
+import type { Effect, Node } from '../../../core/document/node';
+import { transformAnchors } from '../../../core/geometry/curves';
+import { registerVectorEffect } from '../../../core/live/vector-effect';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { writePdfDocument } from './write-pdf-document';
 
@@ -27,6 +29,24 @@ test('effects leave inks on their plates', async () => {
   );
   expect(pdf.match(/\/ColorSpace \/DeviceCMYK/g)).toHaveLength(1);
   expect(pdf).toMatch(/\/CS\d+ cs 1 scn/);
+});
+
+test('an object fades and is shaded as far as its other effects lead its outline', async () => {
+  registerVectorEffect('doubled', {
+    ...{ label: 'Doubled', command: '', defaults: {} },
+    apply: paths =>
+      paths.map(path => ({ ...path, anchors: transformAnchors(path.anchors, [2, 0, 0, 2, 0, 0]) })),
+  });
+  for (const effect of [
+    { type: 'feather', radius: 4 },
+    { type: 'innerGlow', color: '#000000', mode: 'multiply' },
+  ]) {
+    const pictureOf = async (side: number, ...effects: Effect[]) => {
+      const pdf = await written(PRESS, box(0, 0, side, side, { fill: BLACK, effects }));
+      return pdf.match(/\/Subtype \/Image .*?endstream/gs)!;
+    };
+    expect(await pictureOf(30, { type: 'doubled' }, effect)).toEqual(await pictureOf(60, effect));
+  }
 });
 
 test('ink that overprints does so with a shadow or glow, too, and arrowheads go with their line', async () => {

@@ -5,7 +5,7 @@ import type { Effect, Node } from '../../../core/document/node';
 import { isBlendMode } from '../../../core/render/blend-modes';
 import { innerGlowLayer } from '../../../core/render/layer-filters';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
-import { liesBeneath, numberOf } from '../../../core/render/raster-effects';
+import { liesBeneath, numberOf, RASTER_EFFECT_TYPES } from '../../../core/render/raster-effects';
 import { unbaked } from '../../baked-document';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { SHADES } from './pdf-colors';
@@ -20,10 +20,8 @@ export async function fadingEntry(
   node: Node,
 ): Promise<string> {
   const { doc, pictures } = painter;
-  const source = unbaked(node);
-  const feathers = source.effects!.filter(effect => !liesBeneath(effect));
-  const whole = await pictureWith(painter, context, node, []);
-  const faded = whole && (await pictureWith(painter, context, node, feathers));
+  const whole = await pictureWith(painter, context, node, shapes);
+  const faded = whole && (await pictureWith(painter, context, node, effect => !liesBeneath(effect)));
   if (!faded) return '';
   const { width, height } = whole.canvas;
   const [before, after] = [whole, faded].map(({ context }) => context.getImageData(0, 0, width, height).data);
@@ -45,7 +43,7 @@ export async function writeInnerGlows(
   node: Node,
 ): Promise<void> {
   for (const effect of unbaked(node).effects!.filter(({ type, hidden }) => type === 'innerGlow' && !hidden)) {
-    const layer = await pictureWith(painter, context, node, []);
+    const layer = await pictureWith(painter, context, node, shapes);
     if (!layer) return;
     const { canvas, context: pixels, rect } = layer;
     pixels.resetTransform();
@@ -69,16 +67,21 @@ export async function writeInnerGlows(
   }
 }
 
-/** A picture of an opaque object with these effects; null for one that isn't seen. */
+/** Whether an effect gives an object another outline, which all others go by. */
+const shapes = ({ type }: Effect): boolean => !RASTER_EFFECT_TYPES.has(type);
+
+/** A picture of an opaque object with some of its effects; null for one that isn't seen. */
 async function pictureWith(
   painter: PdfFilePainter,
   { cull }: PaintContext,
   node: Node,
-  effects: Effect[],
+  isKept: (effect: Effect) => boolean,
 ): Promise<Picture | null> {
   const { doc } = painter;
   const bounds = sharedBounds(doc, node, 'painted');
   const area = bounds && commonRect(bounds, cull);
-  const object = { ...unbaked(node), opacity: 1, blendMode: 'normal', effects } as Node;
+  const source = unbaked(node);
+  const effects = source.effects!.filter(isKept);
+  const object = { ...source, opacity: 1, blendMode: 'normal', effects } as Node;
   return area && pictureOf(doc, object, area, scaleFor(painter, area));
 }
