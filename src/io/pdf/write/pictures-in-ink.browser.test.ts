@@ -133,6 +133,12 @@ test('effects within what overprints leave the inks beneath it', async () => {
     { ...NO_INK, Black: 100, Orange: 100 },
     { ...NO_INK, Orange: 50 },
   ]);
+  // Nothing of the line's ink is in the fill, which leaves that ink, too.
+  const over = { ...inPart, fill: BLACK, overprintFill: true } as Node;
+  const orange = box(0, 0, 100, 100, { fill: INK });
+  expect(await inksOf(PRESS, [0.25], group({}, orange, over))).toEqual([
+    { ...NO_INK, Black: 100, Orange: 100 },
+  ]);
 });
 
 test('converted colors multiply with the inks beneath them in flattened pictures, too', async () => {

@@ -52,13 +52,9 @@ export function cutsOut(doc: DocumentView, node: Node): boolean {
   if (!overprints) return false;
   // With effects of its own, or where its members blend, a group is put together apart from the page.
   if (node.type === 'group' || node.type === 'layer') return effects.length > 0 || blendsWithin(doc, node);
-  // An object that only fades stays a shape.
-  return effects.length > 0 && overprintsInPart(node) && innerEffects(effects) !== 'feather';
+  // An object that only fades stays a shape. In one picture, fill and stroke would take away what only one of them leaves.
+  return effects.length > 0 && !!node.fill && !!node.stroke && innerEffects(effects) !== 'feather';
 }
-
-/** Whether only the fill or only the stroke of an object leaves the inks beneath it. */
-const overprintsInPart = ({ fill, stroke, overprintFill, overprintStroke }: Node): boolean =>
-  !!fill && !!stroke && !overprintFill !== !overprintStroke;
 
 function holdsLight(doc: DocumentView, node: Node): boolean {
   return childRecords(doc, node).some(
