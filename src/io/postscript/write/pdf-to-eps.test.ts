@@ -83,6 +83,13 @@ test('what overprints names only its own inks, since all others of a space are k
   expect(text).toContain('[/DeviceN [/Magenta /Yellow] /DeviceCMYK {0 3 -1 roll 3 -1 roll 0}]');
   expect(text).toMatch(/true setoverprint 0\.5 \w+ sc fill\n[\s\S]*\nfalse setoverprint 0 0 0 1 cmyk stroke/);
   expect(spots).toHaveLength(1);
+  const stops = [0, 1].map(offset => ({ ...INK, offset }));
+  const fill = { type: 'linear', angle: 0, stops } as const;
+  const lined = { ...black, fill, stroke: solid('#000000'), overprintFill: false, overprintStroke: true };
+  for (const level of [2, 3])
+    expect((await exported([box(0, 0, 20, 20, lined)], PRESS, level)).text).toMatch(
+      /false setoverprint [\s\S]*true setoverprint 1 \w+ sc stroke/,
+    );
   // White is no ink at all, and leaves everything.
   expect(art).toMatchObject([
     { fill: { cmyk: { c: 0, m: 0, y: 0, k: 100 } } },

@@ -35,6 +35,8 @@ interface Paint {
   shading: PdfDict | null;
   /** The process inks of a plain colour, 0 to 1. */
   inks?: readonly number[];
+  /** What has it overprint or not; the text says so, too. */
+  over?: string;
 }
 
 /** A colour or pattern is chosen anew for each object, since PostScript has one for fills and lines together. */
@@ -188,7 +190,7 @@ export class PdfToPostScript {
         break;
       case 'sh': {
         const shading = resource(resources, 'Shading', args[0]);
-        if (dictOf(shading)) this.emit(this.shading(shading));
+        if (dictOf(shading)) this.emit(`${overprinting(state, state.fillOver)}${this.shading(shading)}`);
         break;
       }
       case 'BDC':
@@ -258,12 +260,13 @@ export class PdfToPostScript {
   }
 
   /** What fills or strokes now. An overprinting colour names only the inks that it has: others would be knocked out. */
-  private chosen({ fill, stroke, fillOver, strokeOver }: State, which: 'fill' | 'stroke'): Paint {
+  private chosen(state: State, which: 'fill' | 'stroke'): Paint {
+    const { fill, stroke, fillOver, strokeOver } = state;
     const [paint, isOver] = which === 'fill' ? [fill, fillOver] : [stroke, strokeOver];
     const alone = isOver && paint.inks && inksAlone(paint.inks, this.level);
     const text = alone ? `${alone.tints} ${this.define(alone.space)} sc` : paint.text;
-    // PostScript has one setting for both.
-    return { ...paint, text: fillOver === strokeOver ? text : `${isOver} setoverprint ${text}` };
+    const over = overprinting(state, isOver);
+    return { ...paint, text: over + text, over };
   }
 
   private chooseColor(content: Content, operator: string, args: readonly PdfValue[]): void {
@@ -359,18 +362,18 @@ export class PdfToPostScript {
     return text;
   }
 
-  private fillText({ text, shading }: Paint, evenOdd: boolean): string {
+  private fillText({ text, shading, over }: Paint, evenOdd: boolean): string {
     if (!shading) return `${text} ${evenOdd ? 'eofill' : 'fill'}`;
-    return this.shadedText(shading, evenOdd ? 'eoclip' : 'clip');
+    return this.shadedText(shading, evenOdd ? 'eoclip' : 'clip', over);
   }
 
-  private strokeText({ text, shading }: Paint): string {
-    return shading ? this.shadedText(shading, 'strokepath clip') : `${text} stroke`;
+  private strokeText({ text, shading, over }: Paint): string {
+    return shading ? this.shadedText(shading, 'strokepath clip', over) : `${text} stroke`;
   }
 
-  private shadedText(shading: PdfDict, clip: string): string {
+  private shadedText(shading: PdfDict, clip: string, over = ''): string {
     const place = places.get(shading) ?? '';
-    return `gsave ${clip} newpath ${place}\n${this.shading(shading)}\ngrestore newpath`;
+    return `gsave ${clip} newpath ${over}${place}\n${this.shading(shading)}\ngrestore newpath`;
   }
 
   // Forms and pictures
@@ -510,6 +513,10 @@ function inksAlone(inks: readonly number[], level: number): { tints: string; spa
   });
   return { tints: tints.join(' '), space: `[${family} /DeviceCMYK {${steps.join(' ')}}]` };
 }
+
+/** Has fills or lines overprint as they do, where the others don't: PostScript has one setting for both. */
+const overprinting = ({ fillOver, strokeOver }: State, isOver: boolean): string =>
+  fillOver === strokeOver ? '' : `${isOver} setoverprint `;
 
 /** Where shadings of patterns lie, for devices that have no such patterns. */
 const places = new WeakMap<PdfDict, string>();
