@@ -105,13 +105,14 @@ test('a compound path keeps its fill rule and its own effects', () => {
   expect(nodes.get(id!)!.appearance).toMatchObject([{ base: true }, appearance[0], { base: true }]);
 });
 
-test('what bends a whole group bends an object with two strokes once', () => {
+test('an object with two strokes keeps the outline that the effects of its group gave it', () => {
   const effects = [{ type: 'roundCorners', radius: 2 }];
   const appearance: AppearanceItem[] = [{ type: 'stroke', stroke: blue, strokeWidth: 8 }];
   const object = rectPath('a', 10, 10, 40, 40, { fill: red, stroke: green, appearance });
   const { nodes, id } = imported(exported([createGroup([], { effects }), object]));
-  expect(nodes.get(id!)).toMatchObject({ effects });
-  expect(nodes.get(id!)!.appearance!.flatMap(item => item.effects ?? [])).toEqual([]);
+  const back = nodes.get(id!) as PathNode;
+  expect([back, ...back.appearance!].flatMap(item => item.effects ?? [])).toEqual([]);
+  expect([back.anchors.length, back.appearance!.length]).toEqual([8, 3]);
 });
 
 test('copies of one outline become one object, anything else stays a group', () => {

@@ -4,7 +4,7 @@ import type { Effect, Node } from '../../../core/document/node';
 import { applyLiveCorners } from '../../../core/geometry/corners';
 import type { Subpath } from '../../../core/geometry/types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
-import { rawSubpaths } from '../../../core/live/path-effects';
+import { effectSubpaths, rawSubpaths } from '../../../core/live/path-effects';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
@@ -19,15 +19,19 @@ export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup 
   if (source.appearanceItem) return itemAttributes(writer, source);
   if (!hasAppearance(source)) return '';
   const stack = ' data-appearance="stack"';
+  const effects = pathEffectsOf(source);
+  // What bends a whole group goes by its frame: the object by itself can only have the outline that this has led to.
+  const isBentByGroup = effects.some(({ frame }) => frame);
+  const outlines = isBentByGroup ? effectSubpaths(writer.doc, source) : rawSubpaths(writer.doc, source);
   // Corners are written as they look, here as everywhere.
-  const subpaths = rawSubpaths(writer.doc, source).map(({ anchors, closed }) => ({
+  const subpaths = outlines.map(({ anchors, closed }) => ({
     anchors: applyLiveCorners(anchors, closed),
     closed,
   }));
   const outline = writer.d(subpaths);
   if (!outline) return stack;
-  const effects = pathEffectsOf(source);
-  return `${stack} data-appearance-d="${outline}"${effects.length ? json('data-appearance-fx', effects) : ''}`;
+  const notes = effects.length && !isBentByGroup ? json('data-appearance-fx', effects) : '';
+  return `${stack} data-appearance-d="${outline}"${notes}`;
 }
 
 /** Has the importer make one object again of a group that shows its two paints by elements of their own. */
