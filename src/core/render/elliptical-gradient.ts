@@ -1,4 +1,5 @@
 import { gradientGeometry, hasGradientVector } from '../../engines/paint/gradient';
+import type { Node } from '../document/node';
 import type { RadialPaint } from '../document/paint-types';
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
@@ -11,6 +12,14 @@ import { newLayer } from './offscreen-layers';
 export function isElliptical(paint: RadialPaint): boolean {
   const aspect = paint.aspect ?? 1;
   return aspect > 0 && Math.abs(aspect - 1) > 0.001;
+}
+
+/**
+ * Whether a gradient has to be placed by a frame of its own: as an ellipse, or in a text, whose letters may be turned, since its
+ * focal point would turn with them.
+ */
+export function needsFrame(paint: RadialPaint, { type }: Node): boolean {
+  return isElliptical(paint) || (type === 'text' && !!paint.focal);
 }
 
 /** From a space in which the gradient is a circle around the origin to that of the document. */

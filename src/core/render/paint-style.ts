@@ -12,7 +12,7 @@ import { identityMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
 import { translucent, withStops } from './canvas-colors';
 import { drawHooks } from './draw-hooks';
-import { ellipticalStyle, isElliptical, paintEllipse } from './elliptical-gradient';
+import { ellipticalStyle, isElliptical, needsFrame, paintEllipse } from './elliptical-gradient';
 import { inSpaceOf } from './paint-space';
 
 export type CanvasStyle = string | CanvasGradient | CanvasPattern;
@@ -34,7 +34,7 @@ export function resolvePaint(
   if (paint.type === 'solid') return translucent(paint.color, paint.opacity);
   if (paint.type !== 'linear' && paint.type !== 'radial')
     return drawHooks.paintStyle?.(context, doc, node, paint, glyphMatrix) ?? null;
-  if (paint.type === 'radial' && isElliptical(paint)) {
+  if (paint.type === 'radial' && needsFrame(paint, node)) {
     const matrix = inSpaceOf(node, identityMatrix(), glyphMatrix);
     return ellipticalStyle(
       context,

@@ -185,6 +185,27 @@ describe('an element', () => {
     ).toHaveLength(1);
   });
 
+  it('has the focal point of its gradient where it is, also on turned letters', () => {
+    const stops = [{ offset: 0, color: '#ff0000' }];
+    const fill = {
+      type: 'radial',
+      angle: 0,
+      focal: [0.5, 0],
+      stops,
+      x1: 50,
+      y1: 50,
+      x2: 90,
+      y2: 50,
+    } as const;
+    const text = createText('a', 0, 0, {
+      transform: [0, 1, -1, 0, 0, 0],
+      fill: { ...fill, focal: [0.5, 0] },
+    });
+    expect(svgDocument(drawing(text), { rect })).toMatch(
+      /fx="20"[^>]*gradientTransform="matrix\(0 -1 1 0 50 -50\)"/,
+    );
+  });
+
   it('blends within a group with a shadow, and not with that shadow', () => {
     const effects = [{ type: 'dropShadow', x: 2, y: 2, blur: 0, mode: 'multiply', color: '#0000ff' }];
     const shadowed = (blendMode: 'normal' | 'screen') =>

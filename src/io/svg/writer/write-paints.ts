@@ -4,7 +4,7 @@ import type { Node } from '../../../core/document/node';
 import type { GradientPaint, Paint, RadialPaint } from '../../../core/document/paint-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import { ellipseFrame, isElliptical } from '../../../core/render/elliptical-gradient';
+import { ellipseFrame, needsFrame } from '../../../core/render/elliptical-gradient';
 import { inSpaceOf } from '../../../core/render/paint-space';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import {
@@ -98,7 +98,7 @@ function gradientDefinition(
   const [name, place] =
     paint.type === 'linear'
       ? ['linearGradient', `${coordinates(writer, { x1, y1, x2, y2 })}${units}`]
-      : isElliptical(paint)
+      : needsFrame(paint, node)
         ? ['radialGradient', ellipse(writer, paint, bounds, node, mapped)]
         : ['radialGradient', `${circle(writer, paint, geometry)}${units}`];
   const stops = expandedGradientStops(paint.stops).map(({ offset, color, opacity }) => {
