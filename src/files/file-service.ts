@@ -6,6 +6,7 @@ import type { RecentFileEntry } from '../core/document/preferences';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
 import type { CloudItem } from '../shell/app/cloud-sdk';
+import { runWithProgress } from '../shell/ui/notices/run-with-progress';
 import { addWindow, showSamePlace } from '../shell/workspace/further-windows';
 import { canOpen, type FileFormat, fileFormats, formatOf, openExtensions, openTypes } from './file-formats';
 import { IMPORTS_DIR } from './file-locations';
@@ -156,15 +157,18 @@ export class FileService extends FileSaving {
       return this.refuse(`"${name}" is not a file Tessary can open. ${instead}`);
     }
 
-    let parsed: ParsedDocument;
+    let parsed: ParsedDocument | null;
     try {
-      parsed = await parseDocument(bytes);
+      parsed = await runWithProgress(this.app, 'Opening', (onProgress, signal) =>
+        parseDocument(bytes, { onProgress, signal }),
+      );
     } catch (error) {
       const isSvg = error instanceof FileFormatError && error.code === 'svg';
       const svg = isSvg && fileFormats.find(each => each.name === 'SVG');
       if (svg) return this.importAs(svg, bytes, name, file);
       return this.refuse(`"${name}" could not be opened. ${errorMessageOf(error)}`);
     }
+    if (!parsed) return null;
     const { doc, meta } = parsed;
     const editor = this.app.addDocument(doc, { file: file ?? { kind: 'import', format: 'native', name } });
     if (file) await this.remember(file, soundThumbnail(meta.thumbnail));

@@ -1,6 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { describe, expect, it } from 'vitest';
 import { formatBytes } from '../../base/format-bytes';
+import { isCancelled } from '../../base/long-work';
 import { createGroup, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import {
@@ -226,6 +227,19 @@ it('has a thumbnail only when that is made of pixels, and tells it without parsi
   const meta = `"meta":{"thumbnail":"${picture}"}}`;
   expect(await readThumbnail(`{"nodes":${'['.repeat(3_000_000)},${meta}`)).toBe(picture);
   expect(await readThumbnail(gzipSync(`{"nodes":"${'x'.repeat(40_000_000)}",${meta}`))).toBe(null);
+});
+
+it('tells how far opening a file is, which can be cancelled', async () => {
+  const bytes = await serializeDocument(Document.create());
+  const shares: number[] = [];
+  const cancelling = new AbortController();
+  const onProgress = (share: number) => {
+    if (shares.push(share) === 2) cancelling.abort();
+  };
+  await expect(parseDocument(bytes, { onProgress, signal: cancelling.signal })).rejects.toSatisfy(
+    isCancelled,
+  );
+  expect(shares).toEqual([0.3, 0.7]);
 });
 
 it('makes file names that every system takes', () => {

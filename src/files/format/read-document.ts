@@ -1,7 +1,9 @@
 import { artworkReady } from '../../base/artwork-modules';
 import { canCompress, decompress, SizeLimitError } from '../../base/compression';
 import { loadOnce } from '../../base/load-once';
+import type { WorkControls } from '../../base/long-work';
 import { isRasterData } from '../../base/raster-data';
+import { nextTask } from '../../base/time-slices';
 import { Document } from '../../core/document/document';
 import { isRecord } from './check-values';
 import { FileFormatError } from './file-format-error';
@@ -62,11 +64,15 @@ async function toBytes(input: FileInput): Promise<Uint8Array> {
   throw new FileFormatError('Nothing to open: the file is empty or unreadable.', 'empty');
 }
 
-/** The JSON value in a file's bytes, packed or plain. */
-export async function decodeBytes(bytes: Uint8Array): Promise<unknown> {
+/** The JSON value in a file's bytes, packed or plain. `goOn` is awaited between its steps. */
+export async function decodeBytes(
+  bytes: Uint8Array,
+  goOn: (share: number) => Promise<void> = async () => {},
+): Promise<unknown> {
   if (!bytes.length) throw new FileFormatError('The file is empty.', 'empty');
   const compressed = isGzip(bytes);
   const plain = compressed ? await unpackFile(bytes) : bytes;
+  await goOn(0.3);
   const text = new TextDecoder().decode(plain).replace(/^\ufeff/, '');
   const start = /\S/.exec(text)?.index ?? 0;
   if (text[start] === '<')
@@ -98,12 +104,28 @@ function migrate(data: CheckedData): { data: CheckedData; migrated: boolean } {
   return { data: now, migrated: now !== data };
 }
 
-/** Opens a file's bytes: repairs what can be repaired and refuses the rest with a `FileFormatError`. */
-export async function parseDocument(input: FileInput): Promise<ParsedDocument> {
+/**
+ * Opens a file's bytes: repairs what can be repaired and refuses the rest with a `FileFormatError`. Each step of a large one
+ * takes the page for a while, which shows between them how far it is.
+ */
+export async function parseDocument(
+  input: FileInput,
+  { onProgress, signal }: WorkControls = {},
+): Promise<ParsedDocument> {
+  const goOn = async (share: number) => {
+    onProgress?.(share);
+    if (onProgress) await nextTask();
+    signal?.throwIfAborted();
+  };
   const bytes = await toBytes(input);
   if (bytes.length > MAX_DECODED_BYTES) throw tooLarge();
   // A document is seen and measured as soon as it is there, and may hold whatever there is.
-  const [value, { validateData }] = await Promise.all([decodeBytes(bytes), validation(), artworkReady()]);
+  const [value, { validateData }] = await Promise.all([
+    decodeBytes(bytes, goOn),
+    validation(),
+    artworkReady(),
+  ]);
+  await goOn(0.7);
   try {
     const { data: checked, repaired } = validateData(value);
     const { data, migrated } = migrate(checked);
