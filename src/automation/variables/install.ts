@@ -13,6 +13,7 @@ import { DATA_SET_PICTURES } from './data-set-pictures';
 import { DATA_SET_WORDS } from './data-set-words';
 import { DESIGN_PAINTS } from './design-paints';
 import { changeInOtherDataSet } from './filled-changes';
+import { followStories } from './follow-stories';
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
@@ -26,6 +27,7 @@ export function installVariables(app: App): void {
     plug(filledChanges, changeInOtherDataSet),
     plug(namedPictures, DATA_SET_PICTURES),
     plug(keptWords, DATA_SET_WORDS),
+    plug(stepEndings, followStories),
     plug(stepEndings, rememberFilled),
     plug(stepEndings, showFormerBlanks),
   );

@@ -19,6 +19,7 @@ import type { GraphNode } from '../../live/graph/graph-record';
 import { createGraph, legendKeys } from '../../live/graph/legend-keys';
 import { PATTERN_TILES } from '../../paint/patterns/install';
 import { registerRecordChecks } from '../../record-checks';
+import { healThreads, linkStory } from '../../type/stories/edit-threads';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
 import { rememberFilled, showFormerBlanks } from './corrections';
 import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
@@ -26,6 +27,7 @@ import { parseCsv, parseVisibilityValue } from './data-tables';
 import { DESIGN_PAINTS } from './design-paints';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 import { filledText } from './fill-text';
+import { followStories } from './follow-stories';
 import { VARIABLE_KIND } from './variable-kind';
 import type { VariableType } from './variable-types';
 import {
@@ -217,6 +219,36 @@ describe('data sets', () => {
     });
     show(doc, 0);
     expect([doc.get('one'), doc.get('two')]).toMatchObject([{ text: 'Fendant' }, { text: '' }]);
+  });
+
+  test('go on filling a story whose words go to another frame, and keep its corrections', () => {
+    const unplug = plug(stepEndings, followStories);
+    const frame = (id: string, links: Partial<TextNode> = {}) =>
+      createText('', 0, 0, { id, kind: 'area', width: 100, height: 20, ...links });
+    const doc = drawing(
+      frame('one', { threadNext: 'two' }),
+      frame('two', { threadPrev: 'one' }),
+      frame('zero'),
+    );
+    const texts = () => ['zero', 'one', 'two'].map(id => (doc.get(id) as TextNode | undefined)?.text);
+    edit(doc, () => {
+      bind(doc, 'one', 'text', 'Wines');
+      importCsvDataSets(doc, 'Wines\nFendant\nMerlot\n');
+    });
+    show(doc, 0);
+    edit(doc, () => linkStory(doc, 'one', 'zero', { before: true }));
+    show(doc, 1);
+    expect(texts()).toEqual(['Merlot', '', '']);
+    edit(doc, () => {
+      healThreads(doc, ['zero']);
+      doc.remove('zero');
+    });
+    edit(doc, () => doc.update('one', { text: 'Merlot 48.–' } as Partial<TextNode>));
+    show(doc, 0);
+    expect(texts()).toEqual([undefined, 'Fendant', '']);
+    show(doc, 1);
+    expect(texts()).toEqual([undefined, 'Merlot 48.–', '']);
+    unplug();
   });
 
   test('fill the numbers in opacity masks, in masks of these and in patterns', () => {

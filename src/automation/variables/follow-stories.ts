@@ -1,0 +1,36 @@
+import type { Document } from '../../core/document/document';
+import type { NodeStates } from '../../core/document/history';
+import { storyHead } from '../../type/stories/story-frames';
+import { bindOnly, docVariables, setVariableBinding } from './variables';
+
+/**
+ * The words of a story are those of its first frame. When they go to another one, as that frame is deleted or one is threaded
+ * in front of it, the variable that fills them goes along: data sets would change nothing any more.
+ */
+export function followStories(doc: Document, before: NodeStates): void {
+  for (const [id, old] of before) {
+    const variable = old?.type === 'text' && old.bindings?.text;
+    if (!variable || !docVariables(doc).some(each => each.id === variable)) continue;
+    const heads = [id, old.threadNext ?? ''].flatMap(frame => {
+      const node = doc.get(frame);
+      return node?.type === 'text' ? storyHead(doc, node) : [];
+    });
+    const head = heads.find(each => each.text === old.text);
+    if (!head || head.id === id || head.bindings?.text) continue;
+    const { design } = old;
+    const { filled = {} } = doc.root;
+    const { text: isFilled, ...otherSlots } = filled[id] ?? {};
+    // A correction is told from the words of the design by that.
+    if (isFilled)
+      doc.updateRoot({
+        filled: { ...filled, [id]: otherSlots, [head.id]: { ...filled[head.id], text: variable } },
+      });
+    const now = doc.get(id);
+    if (now) {
+      const { text: _, ...bindings } = now.bindings ?? {};
+      bindOnly(doc, now, bindings);
+    }
+    setVariableBinding(doc, head.id, 'text', variable);
+    if (design) doc.update(head.id, { design });
+  }
+}
