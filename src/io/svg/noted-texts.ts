@@ -53,7 +53,9 @@ function isSaid({
   // Of text from the right that is only true in one piece, without anything that moves its letters.
   const isPlain =
     !bidiLevels(text, null) || !['len', 'tracking', 'baselineShift'].some(key => keys.includes(key));
-  return kind === 'point' && !vertical && !paras && isPlain && keys.every(key => SAID.has(key));
+  // Lines that don't begin below each other are read as texts of their own.
+  const isOneText = !para?.align || !/[\n\u2028]/.test(text);
+  return kind === 'point' && !vertical && !paras && isPlain && isOneText && keys.every(key => SAID.has(key));
 }
 
 /** The text that a note tells of, or null where its letters have changed since: then they count. */

@@ -4,7 +4,7 @@ import { artworkReady } from '../../../base/artwork-modules';
 import { createCompound, createPath, createText } from '../../../core/document/create-node';
 import { lastingFields } from '../../../core/document/in-place-of';
 import type { AppearanceItem, Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
-import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { PatternPaint, RadialPaint, SolidPaint } from '../../../core/document/paint-types';
 import { makeAnchor } from '../../../core/geometry/curves';
 import { applyMatrix } from '../../../core/geometry/matrix';
@@ -814,6 +814,7 @@ describe('text', () => {
       ['along a path', { kind: 'path', pathAnchors: anchors, pathOptions: { effect: 'skew' } }],
       ['in columns', { vertical: true }],
       ['in a frame', { kind: 'area', width: 50, height: 80 }],
+      ['in centered lines', { text: 'Low\ntide', para: { ...PARA_DEFAULTS, align: 'center' } }],
       ['in capitals', { char: { ...CHAR_DEFAULTS, caps: 'all' } }],
       ['with wide letters', { char: { ...CHAR_DEFAULTS, horizontalScale: 140, tracking: 50 } }],
     ])('%s', (_, fields) => {
