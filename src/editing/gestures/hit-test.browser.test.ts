@@ -1,10 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { lineAnchors } from '../../core/geometry/shapes';
+import { appearanceKind } from '../../core/live/appearance-kind';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { textEngine } from '../../core/text/text-engine';
 import { type HitOptions, hitTestDocument } from './hit-test';
 import { nodesInRect, pointInPolygon } from './marquee';
 
@@ -122,6 +125,21 @@ describe('a click', () => {
     expect(asked).toBe(0);
     doc.transact('Grow', () => doc.update('master', { anchors: rectPath('', 0, 0, 300, 50).anchors }));
     expect(hit(doc, 225, 25)).toBe('twin');
+  });
+
+  test('hits large text with several looks on its lines, and what stands above it above it', async () => {
+    await textEngine();
+    registerLiveKind('appearance', appearanceKind);
+    const outline = { type: 'stroke', stroke: black, strokeWidth: 4 } as const;
+    const number = createText('10', 0, 300, {
+      id: 'number',
+      char: { ...createText('', 0, 0).char, fontSize: 200 },
+      appearance: [{ type: 'contents' }, outline],
+    });
+    const top = geometricBounds(drawing(number), number)!.y;
+    const doc = drawing(rectPath('name', 0, top - 30, 50, 20), number);
+    expect(hit(doc, 25, top + 20)).toBe('number');
+    expect(hit(doc, 25, top - 20)).toBe('name');
   });
 
   test('sees what has changed since the last one', () => {

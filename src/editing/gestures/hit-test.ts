@@ -127,6 +127,9 @@ function hitLiveItems(
   }
   const { ownSpace: isOneObject, ownArtwork } = liveGeneratorOf(node) ?? {};
   const { items, vdoc } = generateLive(doc, node);
+  const bounds = sharedBounds(doc, node, 'painted');
+  // Beside all of the artwork there are no letters between which a click could lie.
+  const sources = bounds && inRect(bounds, x, y, tolerance) ? doc : undefined;
   for (let i = items.length - 1; i >= 0; i--) {
     const item = items[i];
     if (doc.get(item.id) === item) {
@@ -135,7 +138,7 @@ function hitLiveItems(
       if (hit) return hit;
       continue;
     }
-    const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, { ...options, sources: doc });
+    const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, { ...options, sources });
     if (!generated) continue;
     if (isOneObject) return passes(node, options) ? node : null;
     const source = generated.source === undefined ? undefined : doc.get(generated.source);
@@ -239,7 +242,9 @@ function hitGenerated(
 ): Node | null {
   if (item.hidden) return null;
   if (item.type !== 'group' || liveGeneratorOf(item)) {
-    const reach = Math.max(tolerance, betweenLetters(options.sources, item.source));
+    // A text that is still one is hit by its lines, gaps and all.
+    const letters = item.type === 'text' ? 0 : betweenLetters(options.sources, item.source);
+    const reach = Math.max(tolerance, letters);
     return hitTestNode(vdoc, item, x, y, reach, options) ? item : null;
   }
   if (item.clip && item.children.length && !insideClipPath(vdoc, item, x, y)) return null;
