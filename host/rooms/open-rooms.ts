@@ -65,7 +65,7 @@ export class OpenRooms {
   async keeperOf(room: string, uuid: string): Promise<RoomProcess> {
     const known = this.open.get(room);
     if (known) return known;
-    const start = async () => this.open.get(room) ?? this.start(room);
+    const start = async () => this.open.get(room) ?? this.start(room, uuid);
     const row = Math.floor(++this.openings % MOST_STARTS);
     return this.turns.take(`${uuid} opens ${row}`, () => this.turns.take(`${room} opens`, start));
   }
@@ -145,10 +145,13 @@ export class OpenRooms {
     this.spare?.end();
   }
 
-  private async start(room: string): Promise<RoomProcess> {
-    if (this.open.size >= MOST_OPEN) throw FULL;
+  private async start(room: string, uuid: string): Promise<RoomProcess> {
+    // Nobody opens more than they leave for all others.
+    const own = Array.from(this.open.values()).filter(({ opener }) => opener === uuid).length;
+    if (own >= MOST_OPEN - this.open.size) throw FULL;
     this.prepare();
     const keeper = this.spare!;
+    keeper.opener = uuid;
     this.spare = null;
     setTimeout(() => this.prepare(), REST).unref();
     const forget = () => {

@@ -4,7 +4,7 @@ import { request as httpRequest, type Server } from 'node:http';
 import { type AddressInfo, connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { Document } from '../../src/core/document/document';
 import { enterHost } from '../../test/fixtures/enter-host';
 import { People } from '../people';
@@ -143,4 +143,23 @@ it('leaves the store of an earlier version alone until it runs, since a second s
   const response = await fetch(`${entered.address}api`, { method: 'POST', headers, body });
   expect([response.status, existsSync(join(rooms, 'data.mdb'))]).toEqual([410, false]);
   host.server.close();
+});
+
+it('leaves others as many drawings to open as somebody has opened', async () => {
+  const { constrainedMemory } = process;
+  process.constrainedMemory = () => 480_000_000;
+  vi.resetModules();
+  const { OpenRooms } = await import('./open-rooms');
+  process.constrainedMemory = constrainedMemory;
+  const rooms = new OpenRooms(join(folder, 'many'), await People.open(join(folder, 'ann'), 'ann'));
+  const opened = async (uuid: string) => {
+    for (let count = 0; ; count++)
+      try {
+        await rooms.keeperOf(`${uuid}${count}`, uuid);
+      } catch {
+        return count;
+      }
+  };
+  expect([await opened('ann'), await opened('ben')]).toEqual([4, 2]);
+  rooms.close();
 });

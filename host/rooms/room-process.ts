@@ -28,6 +28,8 @@ export class RoomProcess {
   /** Is called when nobody has its drawing open any more, and nothing is asked of it. */
   onleft = () => {};
   guests: Guests = {};
+  /** Who came to its drawing first. */
+  opener = '';
   private readonly child: ChildProcess;
   private readonly people: People;
   private told: unknown = null;
