@@ -23,7 +23,10 @@ export interface PatchedScene {
 }
 
 /** To be called when the canvas shows the document as it is. */
-export function patchable(context: CanvasRenderingContext2D, scene: Scene): PatchedScene {
+export function patchable(
+  context: CanvasRenderingContext2D,
+  scene: Pick<Scene, 'editor' | 'skip'>,
+): PatchedScene {
   const { editor, skip } = scene;
   const { doc } = editor;
   return {
@@ -54,7 +57,7 @@ export function keepPicture(patched: PatchedScene, art: HTMLCanvasElement, bitma
 /** The parts of the canvas in which the document looks different, in whole pixels; null when that isn't known. */
 export function changedParts(
   context: CanvasRenderingContext2D,
-  scene: Scene,
+  scene: Pick<Scene, 'editor' | 'skip'>,
   { shown, root, skip, damage }: PatchedScene,
 ): Rect[] | null {
   const { editor } = scene;

@@ -1,0 +1,215 @@
+import { transformRectBounds } from '../../core/bounds/rects';
+import { MappedDocument } from '../../core/document/derived-document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Editor } from '../../core/editor/editor';
+import type { Repaint } from '../../core/editor/editor-types';
+import { invertMatrix } from '../../core/geometry/matrix';
+import type { Rect } from '../../core/geometry/types';
+import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { imageLoadHook } from '../../core/render/decoded-images';
+import { drawPart } from '../../core/render/device-rect';
+import { drawLayers } from '../../core/render/draw-node';
+import { type DrawOptions, THINNEST_LINE } from '../../core/render/draw-options';
+import { newLayer } from '../../core/render/offscreen-layers';
+import { repaintedDocument } from '../../core/render/repaint';
+import {
+  changedParts,
+  forgetPatches,
+  type PatchedScene,
+  patchable,
+} from '../../core/render/screen/patched-scene';
+import { deviceMatrix } from '../../core/render/screen/scene';
+import { lightAsOpacity } from '../../engines/color/icc/mix-light';
+import { lightDocument, namesInks, shownOnScreen } from './plate-document';
+import { printSpotsAsProcess, spotInks } from './spot-inks';
+
+/** A bitmap as large as the canvas. */
+export type Picture = HTMLCanvasElement;
+
+interface DrawnPlate {
+  context: CanvasRenderingContext2D;
+  /** Tells all that decides what it shows, beside the document. */
+  look: string;
+  /** The state of the document that it shows. */
+  version: number;
+}
+
+/** What each plate prints of the part in sight, drawn only when that has changed, and only there. */
+export class PlatesInSight {
+  /** How many were drawn so far. */
+  drawings = 0;
+  areSlow = false;
+  /** Whether spot inks are printed with the process inks. */
+  asProcess = false;
+  /** Names the conversion to inks. */
+  press = '';
+  private readonly editor: Editor;
+  private readonly drawn = new Map<string, DrawnPlate>();
+  /** Watches where the document changes from one frame to the next. */
+  private patched: PatchedScene | null = null;
+  /** The state of the last frame, and the parts of the canvas that look different since; null where all may. */
+  private changed: { since: number; parts: Rect[] } | null = null;
+  private version = -1;
+  /** The colours that are being chosen, and the document in them. */
+  private repaint: Repaint | null = null;
+  private repainted: DocumentView | null = null;
+  private inProcess: MappedDocument | null = null;
+  private cover: { state: string; picture: Picture } | null = null;
+  private copy: CanvasRenderingContext2D | null = null;
+
+  constructor(editor: Editor) {
+    this.editor = editor;
+    editor.on('invalidate', this.forget);
+    all.add(new WeakRef(this));
+  }
+
+  readonly forget = (): void => {
+    for (const plate of this.drawn.values()) plate.look = '';
+    this.cover = null;
+  };
+
+  /** To be called before the plates of a frame are asked for. */
+  begin(canvas: CanvasRenderingContext2D): void {
+    const { editor, patched } = this;
+    const scene = { editor, skip: null };
+    const parts = patched && changedParts(canvas, scene, patched);
+    this.changed = parts && { since: this.version, parts };
+    this.version = editor.doc.nodesVersion;
+    if (parts) patched!.damage.clear();
+    else {
+      forgetPatches(scene, patched);
+      this.patched = patchable(canvas, scene);
+    }
+  }
+
+  /** `viewOf` tells how the plate shows a document. */
+  get(plate: string, { width, height }: Picture, viewOf: (doc: DocumentView) => DocumentView): Picture {
+    const { view, viewOptions, dragPreview } = this.editor;
+    const { changed, version } = this;
+    const doc = this.shownDocument();
+    const { asProcess, press } = this;
+    const look = [asProcess, press, viewOptions.overprint, view.matrix, view.dpr, dragPreview?.matrix].join(
+      '|',
+    );
+    let known = this.drawn.get(plate);
+    if (known?.context.canvas.width !== width || known.context.canvas.height !== height)
+      this.drawn.set(plate, (known = { context: newLayer(width, height).context, look: '', version }));
+    if (known.look === look && known.version === version) return known.context.canvas;
+    const { context } = known;
+    const parts = known.look === look && known.version === changed?.since ? changed.parts : [null];
+    for (const part of parts) drawPlateArt(context, this.editor, shownOnScreen(viewOf(doc)), part);
+    Object.assign(known, { look, version });
+    this.drawings++;
+    return context.canvas;
+  }
+
+  /** Opaque where something is mixed as light; null where nothing is. */
+  light(size: Picture): Picture | null {
+    const view = lightDocument(this.shownDocument());
+    if (!view) return null;
+    const plate = this.get(LIGHT, size, () => view);
+    const { look, version } = this.drawn.get(LIGHT)!;
+    const state = `${version}|${look}`;
+    if (this.cover?.state === state) return this.cover.picture;
+    const { width, height } = plate;
+    const pixels = plate.getContext('2d')!.getImageData(0, 0, width, height);
+    lightAsOpacity(pixels.data);
+    const { canvas: picture, context } = newLayer(width, height);
+    context.putImageData(pixels, 0, 0);
+    this.cover = { state, picture };
+    return picture;
+  }
+
+  /** A copy of a picture without what lies where another one is opaque. */
+  without(cover: Picture, picture: Picture): Picture {
+    const { width, height } = cover;
+    if (this.copy?.canvas.width !== width || this.copy.canvas.height !== height)
+      this.copy = newLayer(width, height).context;
+    const { copy } = this;
+    copy.globalCompositeOperation = 'copy';
+    copy.drawImage(picture, 0, 0, width, height);
+    copy.globalCompositeOperation = 'destination-out';
+    copy.drawImage(cover, 0, 0);
+    return copy.canvas;
+  }
+
+  nameInks(): boolean {
+    return namesInks(this.shownDocument());
+  }
+
+  /** The document gets new colours of many objects only when the user has chosen them. */
+  private shownDocument(): DocumentView {
+    const { doc, repaint } = this.editor;
+    if (repaint !== this.repaint) {
+      this.repaint = repaint;
+      this.repainted = repaint && repaintedDocument(doc, repaint);
+      this.forget();
+    }
+    const shown = this.repainted ?? doc;
+    if (!this.asProcess || !spotInks(shown).length) return shown;
+    if (this.inProcess?.base !== shown) this.inProcess = new MappedDocument(shown, printSpotsAsProcess);
+    return this.inProcess;
+  }
+}
+
+/** The name of the plate of light. */
+const LIGHT = 'light';
+
+const all = new Set<WeakRef<PlatesInSight>>();
+const byEditor = new WeakMap<Editor, PlatesInSight>();
+
+function forgetPlates(): void {
+  for (const each of all) {
+    const plates = each.deref();
+    if (plates) plates.forget();
+    else all.delete(each);
+  }
+}
+imageLoadHook.on('ready', forgetPlates);
+onPathEffectCachesCleared(forgetPlates);
+
+/** Those of an editor's canvas. */
+export function platesInSight(editor: Editor): PlatesInSight {
+  let plates = byEditor.get(editor);
+  if (!plates) byEditor.set(editor, (plates = new PlatesInSight(editor)));
+  return plates;
+}
+
+/** Draws a plate of what is in sight, or of a part of the canvas. */
+function drawPlateArt(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  plate: DocumentView,
+  part: Rect | null,
+): void {
+  const { view, viewOptions, dragPreview } = editor;
+  const toDevice = deviceMatrix(editor);
+  const options: DrawOptions = {
+    viewRect: part ? transformRectBounds(part, invertMatrix(toDevice)) : view.visibleRect(4),
+    hairline: view.unit,
+    outlineColor: '#000000',
+    scale: view.zoom * view.dpr,
+    thinnest: THINNEST_LINE,
+    overprint: viewOptions.overprint,
+  };
+  const { width: w, height: h } = context.canvas;
+  drawPart(context, part ?? { x: 0, y: 0, w, h }, () => {
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, w, h);
+    context.setTransform(...toDevice);
+    if (!dragPreview) {
+      drawLayers(context, plate, options);
+      return;
+    }
+    // The document doesn't know yet where the dragged artwork has come to.
+    const { ids, matrix } = dragPreview;
+    const isMoving = (id: string): boolean => {
+      const [source] = id.split('~', 1);
+      return ids.has(source) || ids.has(plate.get(source)?.parent ?? '');
+    };
+    drawLayers(context, plate, { ...options, leafFilter: id => !isMoving(id) });
+    const viewRect = transformRectBounds(options.viewRect!, invertMatrix(matrix));
+    context.transform(...matrix);
+    drawLayers(context, plate, { ...options, viewRect, leafFilter: isMoving });
+  });
+}
