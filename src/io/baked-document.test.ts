@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
-import { createGroup, createText } from '../core/document/create-node';
+import { createCompound, createGroup, createText } from '../core/document/create-node';
 import type { DocumentView } from '../core/document/document-view';
 import type { AppearanceItem, Node } from '../core/document/node';
 import { roundedRectAnchors } from '../core/geometry/shapes';
@@ -113,6 +113,18 @@ describe('a baked document', () => {
       [blue, 1],
     ]);
     expect(view.get('round')).toMatchObject({ shape: undefined, anchors: { length: 8 } });
+  });
+
+  it('knows what artwork was made from, also where that was generated, as within a bent group', () => {
+    const ring = [createCompound([]), rectPath('a', 0, 0, 9, 9), rectPath('b', 3, 3, 3, 3)];
+    const baked = bakeDocument(drawing([createGroup([], { effects: [{ type: 'testSplit' }] }), ring]));
+    const members: unknown[] = [];
+    baked.walk(node => {
+      const source = unbaked(node);
+      if (source.type === 'compound') members.push(...source.children.map(id => baked.get(id)?.type));
+      return true;
+    });
+    expect(members).toEqual(['path', 'path']);
   });
 
   it('is changed by the bakers that the caller does not replace', () => {

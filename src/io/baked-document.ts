@@ -92,7 +92,13 @@ class BakedDocument extends DerivedDocument {
     const source = this.extra.get(id) ?? home.get(id);
     if (!source) return undefined;
     const node = this.bake(source, home);
-    if (node !== source) origins.set(node, source);
+    if (node !== source) {
+      origins.set(node, source);
+      // Whoever draws the source finds what it holds, also where that was generated.
+      for (const child of source.children ?? [])
+        if (source.type === 'compound') this.takeMember(child, home);
+        else this.settle(child, home);
+    }
     this.baked.set(id, node);
     return node;
   }
