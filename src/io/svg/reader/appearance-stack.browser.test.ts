@@ -94,6 +94,17 @@ test('a stroke that runs through its colours along the line stays as it is drawn
   expect(imported(stack('#00ff00')).id).toBe(null);
 });
 
+test('a brushed stroke has the color of what is painted, not that of the lines in it', () => {
+  const spec = JSON.stringify({ brush: { id: 'leaves' }, strokeWidth: 1 }).replaceAll('"', '&quot;');
+  const { nodes, id } = imported(`<svg xmlns="http://www.w3.org/2000/svg">
+    <g data-appearance="stack" data-appearance-d="M0 0H9V9z">
+      <path d="M0 0H9V9z" fill="#00ff00" data-appearance-item="fill base"/>
+      <g data-appearance-item="stroke base" data-appearance-spec="${spec}">
+        <path d="M0 0H2V2z" fill="#ff0000"/><path d="M0 0L2 2" fill="none" stroke="#0000ff"/>
+      </g></g></svg>`);
+  expect(nodes.get(id!)).toMatchObject({ fill: green, stroke: red });
+});
+
 test('a compound path keeps its fill rule and its own effects', () => {
   const effects = [{ type: 'roundCorners', radius: 2 }];
   const compound = createCompound([], { fill: red, stroke: null, effects }, { fillRule: 'evenodd' });

@@ -108,8 +108,8 @@ function fromAttributes(
     if (name === null) return null;
     const type = name.includes('stroke') ? 'stroke' : 'fill';
     const spec = specs[i];
-    // A stroke that no file can hold is there as the area that it covers.
-    const isArea = type === 'stroke' && !!spec && !findPainted(nodes, node, 'stroke');
+    // A stroke that no file can hold is there as the area that it covers. What a brush paints may have lines of its own.
+    const isArea = type === 'stroke' && !!spec && (!!spec.brush || !findPainted(nodes, node, 'stroke'));
     const shown = isArea ? 'fill' : type;
     const painted = findPainted(nodes, node, shown);
     // What runs through its colours along the line is there in pieces.
