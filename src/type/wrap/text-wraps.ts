@@ -14,6 +14,7 @@ import { leftOut } from '../../core/document/edited-in-place';
 import { originOf } from '../../core/document/ids';
 import type { Node, TextNode } from '../../core/document/node';
 import { flattenSubpath } from '../../core/geometry/curves';
+import { filledOutline } from '../../core/geometry/filled-outline';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
@@ -125,8 +126,9 @@ function shownOutlines(doc: DocumentView, node: Node | undefined): Outline[] {
     return childRecords(doc, node).flatMap(child => shownOutlines(doc, child));
   }
   if (node.type === 'path') {
-    const { anchors } = node;
-    return anchors.length > 1 ? [kept(anchors, () => flattenSubpath(anchors, true, 0.5))] : [];
+    const { anchors, closed } = node;
+    const outline = () => flattenSubpath(filledOutline(node).anchors, true, 0.5);
+    return anchors.length > 1 ? [kept(closed ? anchors : node, outline)] : [];
   }
   // The layout of an area text may depend on this very object, its frame doesn't.
   if (node.type === 'text' && node.kind === 'area')

@@ -2,6 +2,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { shownLayers } from '../../../core/editor/export-region';
 import { flattenSubpath } from '../../../core/geometry/curves';
+import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
@@ -103,8 +104,9 @@ async function narrowed(
 function liesWithin(view: DocumentView, node: Node, { polygons }: ClipRegion): boolean {
   // What a mask of several outlines leaves of a fill can't be told from its edge.
   if ((node.fill && polygons.length !== 1) || nodeArrowheadPaths(unbakedLine(node)).length) return false;
-  return rawSubpaths(view, node).every(({ anchors, closed }) => {
-    const line = polylineOf(anchors, closed || !!node.fill);
+  return rawSubpaths(view, node).every(subpath => {
+    const { anchors, closed } = node.fill ? filledOutline(subpath) : subpath;
+    const line = polylineOf(anchors, closed);
     const runs = clipPolylineInside(line, polygons);
     // Where a line is cut, its part ends in a point of its own.
     return runs.length === 1 && runs[0][0] === line[0] && runs[0].at(-1) === line.at(-1);
@@ -129,7 +131,7 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
 function shapeOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpath[] } {
   const subpaths = rawSubpaths(view, node)
     .filter(({ anchors }) => anchors.length > 1)
-    .map(({ anchors }) => ({ anchors, closed: true }));
+    .map(filledOutline);
   return { subpaths, filled: true, evenodd: node.type === 'compound' && node.fillRule === 'evenodd' };
 }
 

@@ -89,6 +89,16 @@ test('fills are hatches, or outlines where there are none', () => {
   }
 });
 
+test('a fill closes an open curve by a straight line, whatever handles its ends have', () => {
+  const ends = [makeAnchor(0, 50, -50, 90, 50, 10), makeAnchor(100, 50, 50, 10, 150, 90)];
+  const arch = createPath(ends, false, { fill: BLACK, stroke: null });
+  const [outline] = written([arch], { version: 'R12' }).drawing.entities;
+  expect(dxfNumber(outline, 70)).toBe(1);
+  expect(Math.min(...outline.vertices!.map(({ y }) => y))).toBeCloseTo(100 - 50 / MM);
+  const [hatch] = written([arch]).drawing.entities;
+  expect(dxfNumber(hatch, 93)).toBe(outline.vertices!.length);
+});
+
 test('dashes have a line type, unless they are fitted to corners', () => {
   const dashed = { ...LINE, dash: [3 * MM, 1.5 * MM] };
   const fold = createPath(corners([0, 5], [50, 5]), false, dashed);

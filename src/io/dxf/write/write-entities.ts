@@ -1,5 +1,6 @@
 import type { TextNode } from '../../../core/document/node';
 import { hasInHandle, hasOutHandle } from '../../../core/geometry/curves';
+import { filledOutline } from '../../../core/geometry/filled-outline';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types';
 import { layoutText } from '../../../engines/type/layout/layout';
@@ -83,7 +84,7 @@ export class DxfEntityWriter extends DxfLineWriter {
   }
 
   writeShape(item: ShapeItem): void {
-    const { subpaths, filled = subpaths, lines, fill, stroke, strokeWidth, dash } = item;
+    const { subpaths, filled = subpaths.map(filledOutline), lines, fill, stroke, strokeWidth, dash } = item;
     const layer = item.layer.name;
     const fills = this.writing.fills && !this.r12;
     if (fill && fills) this.writeDxfSolidHatch(filled, { layer, color: fill });

@@ -1,0 +1,10 @@
+import type { Subpath } from './types';
+
+/** The outline at which a fill ends: a straight line closes an open path, whatever handles its ends have. */
+export function filledOutline({ anchors, closed }: Subpath): Subpath {
+  if (closed || anchors.length < 2) return { anchors, closed: true };
+  const [first, last] = [anchors[0], anchors[anchors.length - 1]];
+  const start = { ...first, ix: first.x, iy: first.y };
+  const end = { ...last, ox: last.x, oy: last.y };
+  return { anchors: [start, ...anchors.slice(1, -1), end], closed: true };
+}
