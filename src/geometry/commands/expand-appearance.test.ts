@@ -14,7 +14,7 @@ import { VirtualDocument } from '../../core/live/virtual-document';
 import '../../effects/distort-effects';
 import { makeEffect } from '../../core/live/effect-types';
 import { makeCompoundOfLive } from './compound-of-live';
-import { expandAppearance } from './expand-appearance';
+import { expandAppearance, expandLive } from './expand-appearance';
 import { hasExpandableAppearance, selectedLiveGroups } from './expandable';
 
 const shadow = makeEffect('dropShadow')!;
@@ -64,6 +64,18 @@ test('parts with a paint of their own come apart in one group, and groups stay w
   ]);
   expect(group).toMatchObject({ id: 'group', opacity: 0.5, children: ['inner'] });
   expect((doc.get('inner') as PathNode).anchors).toHaveLength(8);
+});
+
+test('what clips a group goes on doing so with its stack of paints expanded', () => {
+  const stack = { fill: null, appearance: [{ type: 'fill', base: true, opacity: 0.5 }] } as Partial<PathNode>;
+  const clip = rectPath('clip', 2, 2, 5, 5, stack);
+  doc = drawing([createGroup([], { id: 'clipped', clip: true }), rect('photo'), clip]);
+  doc.transact('Expand', () => expandLive(doc, 'clip'));
+  expect(doc.children('clipped')[1]).toMatchObject({
+    type: 'path',
+    anchors: clip.anchors,
+    appearance: undefined,
+  });
 });
 
 test('an effect that has failed stays one', async () => {

@@ -47,22 +47,31 @@ export async function readyToExpand(doc: Document, ids: readonly string[]): Prom
   } while (doc.tx);
 }
 
-const UNSEEN_OF_CLIPPING_PATHS: NodePatch = {
+const UNSEEN_OF_CLIPPING_PATHS = {
   appearance: undefined,
   brush: undefined,
   brushPressure: undefined,
   widthProfile: undefined,
-};
+} satisfies NodePatch;
+
+/**
+ * Of a path that clips, only its outline and a plain line are seen: nothing could clip with what a stack paints. Takes the
+ * rest away there and answers the node.
+ */
+function withoutUnseen(doc: Document, node: Node): Node {
+  const unseen = Object.keys(UNSEEN_OF_CLIPPING_PATHS) as (keyof typeof UNSEEN_OF_CLIPPING_PATHS)[];
+  if (!isPathItem(node) || !unseen.some(key => node[key]) || !clipsItsGroup(doc, node.id)) return node;
+  return doc.update(node.id, UNSEEN_OF_CLIPPING_PATHS)!;
+}
 
 /**
  * Expands a node and all below it, inside an open transaction that follows `readyToExpand`. Answers the id of what stands
  * in its place now, which is the same unless nothing could take it over.
  */
 export function expandAppearanceOf(doc: Document, id: string): string {
-  let node = doc.get(id);
-  if (!node) return id;
-  // Of a path that clips, only its outline and a plain line are seen: nothing could clip with what a stack paints.
-  if (isPathItem(node) && clipsItsGroup(doc, id)) node = doc.update(id, UNSEEN_OF_CLIPPING_PATHS)!;
+  const found = doc.get(id);
+  if (!found) return id;
+  const node = withoutUnseen(doc, found);
   const expanded = expandLive(doc, id);
   // What a live object shows may have effects itself. One that shows nothing stays as it is.
   if (expanded && expanded !== node) return expandAppearanceOf(doc, expanded.id);
@@ -77,7 +86,9 @@ export function expandAppearanceOf(doc: Document, id: string): string {
  */
 export function expandLive(doc: Document, id: string): Node | null {
   const node = doc.get(id);
-  if (node && lacksEffect(node)) return null;
+  if (!node || lacksEffect(node)) return null;
+  const plain = withoutUnseen(doc, node);
+  if (plain !== node) return plain;
   const expanded = expandLiveNode(doc, id);
   const made = expanded && unwrapped(doc, expanded.id);
   return made && made.id !== id ? renamedTo(doc, id, made) : made;
