@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto';
-import { createReadStream, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { contentPolicy } from './content-policy';
 import { HostError } from './host-error';
 
@@ -58,8 +57,21 @@ export async function servePage(folder: string, path: string, response: ServerRe
   }
   // Built files carry a hash of their content in their names.
   const lasts = file.startsWith(join(folder, 'assets')) ? 'max-age=31536000, immutable' : 'no-cache';
-  response.writeHead(200, { 'Content-Type': type, 'Content-Length': stats.size, 'Cache-Control': lasts });
-  await pipeline(createReadStream(file), response);
+  const bytes = await bytesOf(file, stats.mtimeMs);
+  response.writeHead(200, { 'Content-Type': type, 'Content-Length': bytes.length, 'Cache-Control': lasts });
+  response.end(bytes);
+}
+
+/** What was asked for stays in memory, a few megabytes in all: reading it for each stranger holds up everybody else. */
+const kept = new Map<string, { changed: number; bytes: Promise<Buffer> }>();
+
+function bytesOf(file: string, changed: number): Promise<Buffer> {
+  const known = kept.get(file);
+  if (known?.changed === changed) return known.bytes;
+  const bytes = readFile(file);
+  kept.set(file, { changed, bytes });
+  bytes.catch(() => kept.delete(file));
+  return bytes;
 }
 
 function fileName(path: string): string {
