@@ -5,6 +5,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { flattenSubpath, makeAnchor, subpathsBounds } from '../../core/geometry/curves';
+import { filledOutline } from '../../core/geometry/filled-outline';
 import type { Rect } from '../../core/geometry/types';
 import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto, moveObjects } from '../../editing/operations/selected-objects';
@@ -124,11 +125,11 @@ function initialFaceFills(
 }
 
 function filledArea(doc: DocumentView, source: PathItem) {
-  const subpaths = nodeSubpaths(doc, source);
-  const polys = subpaths.map(({ anchors }) =>
+  const outlines = nodeSubpaths(doc, source).map(filledOutline);
+  const polys = outlines.map(({ anchors }) =>
     flattenSubpath(anchors, true, 0.2).map(({ x, y }): Pair => [x, y]),
   );
-  const bounds = subpathsBounds(subpaths.map(({ anchors }) => ({ anchors, closed: true })));
+  const bounds = subpathsBounds(outlines);
   const isEvenOdd = source.type === 'compound' && source.fillRule === 'evenodd';
   return {
     fill: source.fill!,

@@ -87,6 +87,18 @@ test('a new group looks like its sources, and its strokes aren’t cut where the
   expect(lines()[1]).toMatchObject({ strokeWidth: 4, strokeCap: 'round', fill: null });
 });
 
+test('the fill of an open path ends at the straight line between its ends, whatever handles they have', () => {
+  const line = { fill: null, stroke: BLACK };
+  const ends = [makeAnchor(20, 250, 20, 310, 20, 190), makeAnchor(80, 250, 80, 190, 80, 310)];
+  doc = drawing(
+    rectPath('frame', 0, 200, 100, 100, line),
+    createPath([makeAnchor(0, 250), makeAnchor(100, 250)], false, line, { id: 'base' }),
+    createPath(ends, false, { fill: RED, stroke: BLACK }, { id: 'arch' }),
+  );
+  id = change(() => makePaintRegions(new Editor(doc, new Preferences(null)), ['frame', 'base', 'arch']))!;
+  expect([fillAt(50, 230), fillAt(50, 275)]).toEqual([RED, null]);
+});
+
 test('paint stays where it was poured when the sources move, and nothing else changes', () => {
   change(() => setFacePaint(doc, id, [face(75, 75)], GREEN));
   expect([fillAt(20, 20), fillAt(75, 75), fillAt(120, 120)]).toEqual([RED, GREEN, BLUE]);
