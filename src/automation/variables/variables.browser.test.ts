@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
 import { catchDownloads } from '../../../test/fixtures/downloads';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
@@ -129,8 +129,11 @@ test('pictures that take long show how many have come, and nothing changes for w
   const before = hand.editor.doc.root;
   vi.spyOn(cloud.fs!, 'read').mockReturnValue(new Promise(() => {}));
   button('Next Data Set').click();
-  await page.getByRole('progressbar', { name: 'Loading pictures' }).getByText('Cancel').click();
-  await expect.element(hand.app.toastHost).toHaveTextContent('Loading pictures was canceled.');
+  const notice = '[role=progressbar][aria-label="Loading pictures"] button';
+  const cancel = await vi.waitUntil(() => document.querySelector<HTMLElement>(notice));
+  cancel.click();
+  const told = () => hand.app.toastHost.textContent;
+  await vi.waitFor(() => expect(told()).toContain('Loading pictures was canceled.'));
   expect([text(), hand.editor.doc.root]).toEqual(['Anna', before]);
   vi.restoreAllMocks();
   button('Next Data Set').click();

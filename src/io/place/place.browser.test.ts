@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
@@ -176,9 +175,9 @@ test('pictures show how far placing them is, and those that had come before Canc
   let goOn = () => {};
   two.arrayBuffer = () => new Promise(resolve => (goOn = () => resolve(bytes)));
   const placing = placeFiles(app, editor, [one, two, three], { x: 0, y: 0 }, 10);
-  const bar = page.getByRole('progressbar', { name: 'Placing images' });
-  await expect.element(bar).toHaveTextContent('33%');
-  await bar.getByText('Cancel').click();
+  const bar = '[role=progressbar][aria-label="Placing images"]';
+  await vi.waitFor(() => expect(document.querySelector(bar)?.textContent).toContain('33%'));
+  document.querySelector<HTMLElement>(`${bar} button`)!.click();
   goOn();
   expect(await placing).toEqual([...editor.selection]);
   expect(images().map(({ name }) => name)).toEqual(['One']);
