@@ -11,7 +11,6 @@ import {
   type RasterEffectContext,
   rasterEffectMargin,
 } from '../../../core/render/raster-effects';
-import { unbaked } from '../../baked-document';
 import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -51,12 +50,9 @@ async function drawPictures(
   const { doc } = painter;
   const { opacity = 1, blendMode = 'normal' } = node;
   const scale = scaleFor(painter, area);
-  // As the node was drawn, with those of its effects that change the object itself.
-  const source = unbaked(node);
-  const changed = source.effects!.filter(effect => !liesBeneath(effect));
-  const object = { ...source, opacity: 1, blendMode: 'normal', effects: changed } as Node;
-  // What covers a member of a knockout group has no mask.
-  object.opacityMask = node.opacityMask;
+  // With those of its effects that change the object itself; its outline has changed already.
+  const changed = node.effects!.filter(effect => !liesBeneath(effect));
+  const object = { ...node, opacity: 1, blendMode: 'normal', effects: changed } as Node;
   const beneath = effects.filter(liesBeneath);
   const show = async (picture: Picture, mode: BlendMode) => {
     await painter.pictures.show(context, picture.canvas, picture.rect, { opacity, blendMode: mode });
@@ -83,8 +79,8 @@ async function drawPictures(
   }
   if (beneath.length === effects.length) return;
   const picture = await pictureOf(doc, object, area, scale);
-  const pictured = { node: { ...source, opacityMask: node.opacityMask } as Node, area, scale };
-  if (!(await showInOwnInks(painter, context, pictured, picture))) await show(picture, blendMode);
+  if (!(await showInOwnInks(painter, context, { node, area, scale }, picture)))
+    await show(picture, blendMode);
 }
 
 /** The color that all of a shadow or glow has; undefined for a shadow in the colors of its object. */

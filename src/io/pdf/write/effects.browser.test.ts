@@ -41,11 +41,15 @@ test('an object fades and is shaded as far as its other effects lead its outline
     { type: 'feather', radius: 4 },
     { type: 'innerGlow', color: '#000000', mode: 'multiply' },
   ]) {
-    const pictureOf = async (side: number, ...effects: Effect[]) => {
-      const pdf = await written(PRESS, box(0, 0, side, side, { fill: BLACK, effects }));
+    const boxOf = (side: number, ...effects: Effect[]) => box(0, 0, side, side, { fill: BLACK, effects });
+    const pictureOf = async (art: Node | NestedNodes) => {
+      const pdf = await written(PRESS, art);
       return pdf.match(/\/Subtype \/Image .*?endstream/gs)!;
     };
-    expect(await pictureOf(30, { type: 'doubled' }, effect)).toEqual(await pictureOf(60, effect));
+    const expected = await pictureOf(boxOf(60, effect));
+    expect(await pictureOf(boxOf(30, { type: 'doubled' }, effect))).toEqual(expected);
+    const inner = boxOf(15, { type: 'doubled' });
+    expect(await pictureOf(group({ effects: [{ type: 'doubled' }, effect] }, inner))).toEqual(expected);
   }
 });
 

@@ -5,8 +5,7 @@ import type { Effect, Node } from '../../../core/document/node';
 import { isBlendMode } from '../../../core/render/blend-modes';
 import { innerGlowLayer } from '../../../core/render/layer-filters';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
-import { liesBeneath, numberOf, RASTER_EFFECT_TYPES } from '../../../core/render/raster-effects';
-import { unbaked } from '../../baked-document';
+import { liesBeneath, numberOf } from '../../../core/render/raster-effects';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { SHADES } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -20,8 +19,9 @@ export async function fadingEntry(
   node: Node,
 ): Promise<string> {
   const { doc, pictures } = painter;
-  const whole = await pictureWith(painter, context, node, shapes);
-  const faded = whole && (await pictureWith(painter, context, node, effect => !liesBeneath(effect)));
+  const whole = await pictureWith(painter, context, node, []);
+  const feathers = node.effects!.filter(effect => !liesBeneath(effect));
+  const faded = whole && (await pictureWith(painter, context, node, feathers));
   if (!faded) return '';
   const { width, height } = whole.canvas;
   const [before, after] = [whole, faded].map(({ context }) => context.getImageData(0, 0, width, height).data);
@@ -42,8 +42,8 @@ export async function writeInnerGlows(
   context: PaintContext,
   node: Node,
 ): Promise<void> {
-  for (const effect of unbaked(node).effects!.filter(({ type, hidden }) => type === 'innerGlow' && !hidden)) {
-    const layer = await pictureWith(painter, context, node, shapes);
+  for (const effect of node.effects!.filter(({ type, hidden }) => type === 'innerGlow' && !hidden)) {
+    const layer = await pictureWith(painter, context, node, []);
     if (!layer) return;
     const { canvas, context: pixels, rect } = layer;
     pixels.resetTransform();
@@ -67,21 +67,16 @@ export async function writeInnerGlows(
   }
 }
 
-/** Whether an effect gives an object another outline, which all others go by. */
-const shapes = ({ type }: Effect): boolean => !RASTER_EFFECT_TYPES.has(type);
-
-/** A picture of an opaque object with some of its effects; null for one that isn't seen. */
+/** A picture of an opaque object with these effects on pixels; null for one that isn't seen. */
 async function pictureWith(
   painter: PdfFilePainter,
   { cull }: PaintContext,
   node: Node,
-  isKept: (effect: Effect) => boolean,
+  effects: Effect[],
 ): Promise<Picture | null> {
   const { doc } = painter;
   const bounds = sharedBounds(doc, node, 'painted');
   const area = bounds && commonRect(bounds, cull);
-  const source = unbaked(node);
-  const effects = source.effects!.filter(isKept);
-  const object = { ...source, opacity: 1, blendMode: 'normal', effects } as Node;
+  const object = { ...node, opacity: 1, blendMode: 'normal', effects } as Node;
   return area && pictureOf(doc, object, area, scaleFor(painter, area));
 }
