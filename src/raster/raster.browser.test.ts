@@ -36,14 +36,10 @@ test('a region is drawn at any scale, in pieces that fit together', async () => 
   const doc = drawing(rectPath('a', 0, 0, 100, 50, { fill: red }), blurred, far);
   const progress = vi.fn();
   const whole = await pixels(doc, { x: -10, y: 0, w: 610, h: 50 }, { scale: 4, onProgress: progress });
-  expect([whole.width, whole.height, progress.mock.calls]).toEqual([
-    2440,
-    200,
-    [
-      [1, 2],
-      [2, 2],
-    ],
-  ]);
+  const shares = progress.mock.calls.map(([done, total]) => done / total);
+  expect([whole.width, whole.height, shares.at(-1)]).toEqual([2440, 200, 1]);
+  expect(shares.length).toBeGreaterThan(1);
+  expect(shares).toEqual(shares.toSorted((a, b) => a - b));
   expect([pixelAt(whole, 39, 100), pixelAt(whole, 40, 100)]).toEqual([
     [0, 0, 0, 0],
     [255, 0, 0, 255],
@@ -102,7 +98,7 @@ test('without smoothing each pixel is painted or not', async () => {
 
 test('drawing without smoothing, which takes long, can be cancelled', async () => {
   const work = new AbortController();
-  const onProgress = (_: number, total: number) => total > 1 && work.abort();
+  const onProgress = (done: number) => done && work.abort();
   const options = { antialias: false, signal: work.signal, onProgress };
   const drawn = pixels(drawing(rectPath('a', 0, 0, 5, 5)), { x: 0, y: 0, w: 600, h: 5 }, options);
   await expect(drawn).rejects.toMatchObject({ name: 'AbortError' });

@@ -40,7 +40,7 @@ export interface RenderOptions {
   colorModel?: ColorModel;
   /** Only these nodes are drawn, in this order; absent means all that files show. */
   ids?: readonly string[] | null;
-  /** Hears how many of all pieces are done. */
+  /** Hears how much of all is done. */
   onProgress?(done: number, total: number): void;
   signal?: AbortSignal;
   /** Shows how overprinting inks mix. */
@@ -81,14 +81,21 @@ export async function renderRegion(
   const doc = asDrawn(source);
   pictureSize(rect, options.scale);
   const end = performance.now() + IMAGE_WAIT;
+  // Artwork that takes long to make fills half of the way, drawing the rest.
+  let made = 0;
   const needed = {
     ...{ areas: [rect], signal: options.signal },
-    onProgress: (share: number) => options.onProgress?.(share, 1),
+    onProgress(share: number) {
+      made = share / 2;
+      options.onProgress?.(made, 1);
+    },
   };
   await preloadImages(doc, needed);
   const ids = options.ids ?? shownLayers(doc);
   await artworkDrawable(doc, ids, { ...needed, asPicture: true });
-  return drawRegion(doc, rect, { ...options, ids }, end);
+  const onProgress = (done: number, total: number) =>
+    options.onProgress?.(made + ((1 - made) * done) / total, 1);
+  return drawRegion(doc, rect, { ...options, ids, onProgress }, end);
 }
 
 /** The same for whoever needs many pictures of a document that he has made ready himself. Waits until `end`. */
