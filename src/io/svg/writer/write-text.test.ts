@@ -85,6 +85,12 @@ it('gives scaled runs and special underlines elements of their own', () => {
   expect(written('a', { stroke: red }, { underline: true })).toMatch(/^(?!.*text-decoration).*<rect/);
 });
 
+it('underlines upright letters on a path once', () => {
+  const pathAnchors = ellipseAnchors(0, 0, 90, 90).slice(0, 3);
+  const upright = { kind: 'path', pathAnchors, pathOptions: { effect: 'stair' } } as const;
+  expect(written('ab', upright, { underline: true })).toMatch(/^(?!.*text-decoration).*<tspan.*<rect/);
+});
+
 it('draws lines to write on, which are tabs without any letter', () => {
   const bar = '<rect x="[\\d.]+" y="[\\d.]+" width="[\\d.]+" height="[\\d.]+"/>';
   const word = '<text x="10" y="50" text-decoration="underline">Name</text>';

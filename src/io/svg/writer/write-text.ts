@@ -158,8 +158,9 @@ class TextMarkup {
     let paints = this.paints.get(style);
     if (paints === undefined) this.paints.set(style, (paints = this.paintsOf(style, false)));
     const lines = [style.underline && 'underline', style.strike && 'line-through'].filter(Boolean).join(' ');
-    const decoration =
-      lines && !run.isColumn && isPlainDecoration(style) ? ` text-decoration="${lines}"` : '';
+    // On a path, each letter has a bar of its own.
+    const isLined = !run.isColumn && this.node.kind !== 'path' && isPlainDecoration(style);
+    const decoration = lines && isLined ? ` text-decoration="${lines}"` : '';
     const own = spacing(this.writer, run) + decoration + this.ownLanguage(style);
     return { run, font: fontAttributes(this.writer, style, size), paints, own };
   }
