@@ -116,6 +116,12 @@ test('a compound path keeps its fill rule and its own effects', () => {
   expect(nodes.get(id!)!.appearance).toMatchObject([{ base: true }, appearance[0], { base: true }]);
 });
 
+test('an object that was turned comes back with its turn, by which its effects go', () => {
+  const appearance: AppearanceItem[] = [{ type: 'stroke', stroke: blue, strokeWidth: 4 }];
+  const { nodes, id } = imported(exported(rectPath('a', 10, 10, 40, 20, { appearance, frameAngle: 30 })));
+  expect(nodes.get(id!)!.frameAngle).toBe(30);
+});
+
 test('an object with two strokes keeps the outline that the effects of its group gave it', () => {
   const effects = [{ type: 'roundCorners', radius: 2 }];
   const appearance: AppearanceItem[] = [{ type: 'stroke', stroke: blue, strokeWidth: 8 }];

@@ -138,7 +138,9 @@ function fromAttributes(
   const object = newObject(nodes, subpaths, fillRule ?? 'nonzero');
   if (object.type === 'path') object.shape = shapeOf(nodes, made, object.anchors);
   const effects = soundEffects(parsedData(stack.getAttribute('data-appearance-fx')));
-  const result = withStack({ ...object, name: made[0].name, effects }, items);
+  const angle = Number(stack.getAttribute('data-appearance-angle'));
+  const turn = angle && Number.isFinite(angle) ? { frameAngle: angle } : {};
+  const result = withStack({ ...object, ...turn, name: made[0].name, effects }, items);
   for (const { id } of made) deleteSubtree(nodes, id);
   nodes.set(result.id, result);
   return result.id;

@@ -1,4 +1,5 @@
 import { escapeMarkup } from '../../../base/escape-markup';
+import { frameAngleOf } from '../../../core/bounds/frame-angle';
 import { APPEARANCE_STROKE_KEYS, hasAppearance, isPathOrCompound } from '../../../core/document/appearance';
 import type { Effect, Node } from '../../../core/document/node';
 import { applyLiveCorners } from '../../../core/geometry/corners';
@@ -31,7 +32,10 @@ export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup 
   const outline = writer.d(subpaths);
   if (!outline) return stack;
   const notes = effects.length && !isBentByGroup ? json('data-appearance-fx', effects) : '';
-  return `${stack} data-appearance-d="${outline}"${notes}`;
+  // Its effects turn with it.
+  const angle = isBentByGroup ? 0 : frameAngleOf(source);
+  const turn = angle ? ` data-appearance-angle="${writer.n(angle)}"` : '';
+  return `${stack} data-appearance-d="${outline}"${turn}${notes}`;
 }
 
 /** Has the importer make one object again of a group that shows its two paints by elements of their own. */
