@@ -132,6 +132,11 @@ describe('what effects do to a path', () => {
       drawn(effect('transform', { moveH: 10, copies: 1 }), { frameAngle: 90 }),
     );
     expect(turnedParts![1].style.fill).toMatchObject({ x1: expect.closeTo(0), y1: expect.closeTo(35) });
+    const bloatedParts = groupSubpathsByPaint(
+      { fill },
+      drawn([effect('puckerBloat', { amount: 0.3 }), effect('transform', { moveH: 10, copies: 1 })]),
+    );
+    expect(bloatedParts![1].style.fill).toMatchObject({ x1: 10 });
     // A positive angle turns to the left, and a mirrored path still runs the same way.
     const [turned] = drawn(effect('transform', { angle: 90, origin: [0, 0], reflectX: true }));
     expect(subpathsBounds([turned])).toEqual({ x: 0, y: 0, w: 50, h: 100 });

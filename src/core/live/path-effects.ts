@@ -154,7 +154,7 @@ export function applyPathEffects(
       });
       if (Array.isArray(next) && next !== upright) {
         const made = next.filter(subpath => subpath.anchors.length > 0);
-        current = withOwnBounds(turned(made, angle), frame, current);
+        current = withOwnBounds(turned(made, angle), frame, subpaths);
       }
     } catch (error) {
       leaveEffectOut(node, effect, error);
@@ -163,7 +163,10 @@ export function applyPathEffects(
   return { subpaths: current, pending };
 }
 
-/** Gradients lie on the outlines that were moved, not on the frame that effects go by, which may be turned or a group's. */
+/**
+ * Gradients lie on the object's own outlines: neither on what other effects made of them, nor on the frame that effects
+ * go by, which may be turned or a group's.
+ */
 function withOwnBounds(made: PaintedSubpath[], frame: Rect, from: PaintedSubpath[]): PaintedSubpath[] {
   if (!made.some(({ moved }) => moved?.bounds === frame)) return made;
   const bounds = subpathsBounds(from) ?? frame;
