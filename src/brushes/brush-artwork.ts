@@ -5,6 +5,7 @@ import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import { newVirtualId } from '../core/document/ids';
 import type { Effect, Node, PathNode } from '../core/document/node';
+import type { Paint } from '../core/document/paint-types';
 import type { Subpath } from '../core/geometry/types';
 import { expandLiveToNodes, replaceNode } from '../core/live/expand-live';
 import { generateLive } from '../core/live/generate-live';
@@ -233,14 +234,20 @@ function pathEffectsOf({ effects = [] }: Node): Effect[] {
 
 const PLAIN_MEMBER = { type: 'path', name: '', hidden: false, locked: false } as const;
 
+const isWhite = (paint: Paint | null | undefined): boolean =>
+  paint?.type === 'solid' && paint.color === '#ffffff';
+
 /**
  * Keeps nodes that show the painted outlines of a stroke, which they overprint as, and answers the ids of those on top.
+ * White details of a brush cover the rest of it, though: printed over it, they would be lost.
  */
 function styledItemsToNodes(items: readonly StyledItem[], node: Node, extra: Map<string, Node>): string[] {
   const source = node.source ?? node.id;
   const inks = node.overprintStroke && { overprintFill: true, overprintStroke: true };
-  return items.map(({ subpaths, fillRule = 'nonzero', ...painted }) => {
-    const style = { ...painted, ...inks };
+  const isDetail = ({ fill, stroke }: StyledItem) => isWhite(fill ?? stroke) && !isWhite(node.stroke);
+  return items.map(item => {
+    const { subpaths, fillRule = 'nonzero', ...painted } = item;
+    const style = { ...painted, ...(!isDetail(item) && inks) };
     const id = newVirtualId(source);
     if (subpaths.length === 1) {
       const [{ anchors, closed }] = subpaths;

@@ -56,6 +56,14 @@ describe('a brushed stroke', () => {
     }
   });
 
+  it('keeps the white details of its brush where it overprints', () => {
+    const brush = { id: 'lib.scatter.leaves' };
+    const overprints = (node: PathNode) => artwork(node).items.map(({ overprintFill }) => !!overprintFill);
+    const leaves = stroke({ widthProfile: undefined, brush, overprintStroke: true });
+    expect(overprints(leaves).slice(0, 2)).toEqual([true, false]);
+    expect(overprints({ ...leaves, stroke: { type: 'solid', color: '#ffffff' } })).not.toContain(false);
+  });
+
   it('is drawn anew when its brush changes or a path effect has more to say', () => {
     let shift = 0;
     registerPathEffect('late', {

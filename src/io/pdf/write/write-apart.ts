@@ -96,7 +96,9 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   let mask = '';
   if (masked) mask = await opacityMaskEntry(painter, node, bounds);
   else if (within === 'feather') mask = await fadingEntry(painter, context, node);
-  if (!mask) painter.show(context, form, painter.extGState(opacity, opacity, blendMode, node));
+  // What a group holds overprints by itself. All else in it would take that over from the group.
+  const inks = DRAWN_AT_ONCE.has(node.type) ? node : null;
+  if (!mask) painter.show(context, form, painter.extGState(opacity, opacity, blendMode, inks));
   else
     blended(painter, context, bounds, blendMode, target =>
       painter.show(target, form, painter.states.state(1, 1, 'normal', null, mask)),

@@ -87,6 +87,12 @@ test('ink that overprints does so in half transparent artwork, too, unless somet
   }
 });
 
+test('what covers the ink in a half transparent brush stroke does so beside pieces that overprint', async () => {
+  const stroke = group({ opacity: 0.5, overprintStroke: true }, square({ overprintFill: true }), square());
+  const { text } = await written([stroke]);
+  expect(text.match(/\/ca 0.5 .*/g)).toEqual(['/ca 0.5 /CA 0.5 >>']);
+});
+
 test('only the outline is mixed with what lies beneath where it alone overprints', async () => {
   const outlined = square({ stroke: BLACK, strokeWidth: 2, overprintStroke: true });
   const { text } = await written([outlined], { overprint: 'simulate' });
