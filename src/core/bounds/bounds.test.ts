@@ -9,9 +9,10 @@ import { rotateMatrix } from '../geometry/matrix';
 import { ellipseAnchors, roundedRectAnchors } from '../geometry/shapes';
 import type { Anchor } from '../geometry/types';
 import { registerLiveKind } from '../live/live-kinds';
+import { registerPathEffect } from '../live/path-effect-registry';
 import { frameAngleOf } from './frame-angle';
 import { rotatedFrameBounds, selectionFrameBounds } from './frame-bounds';
-import { geometricBounds, idsBounds, sharedBounds, visualBounds } from './node-bounds';
+import { filteredBounds, geometricBounds, idsBounds, sharedBounds, visualBounds } from './node-bounds';
 import { effectMargin, effectMarginProviders } from './outsets';
 import {
   angleThroughMatrix,
@@ -92,6 +93,19 @@ describe('bounds', () => {
     });
     const doc = drawing([createGroup([], { id: 'g', clip: true }), rectPath('big', -500, 0, 900, 900), clip]);
     expect(sharedBounds(doc, doc.get('g'), 'painted')).toMatchObject({ x: 5, y: 5, w: 10, h: 10 });
+  });
+
+  it('for filters hold what effects have bent, in a group, under its stack of paints and in a layer', () => {
+    registerPathEffect('longer', {
+      apply: () => [{ anchors: roundedRectAnchors(0, -10, 10, 30), closed: true }],
+    });
+    const bent = rectPath('a', 0, 0, 10, 10, { effects: [{ type: 'longer' }] });
+    const stack = [{ type: 'contents' }, { type: 'stroke', stroke: black, strokeWidth: 2 }] as const;
+    for (const more of [{}, { appearance: [...stack] }]) {
+      const doc = drawing([createGroup([], { id: 'g', ...more }), bent]);
+      for (const id of ['g', 'layer'])
+        expect(filteredBounds(doc, doc.get(id)!)).toEqual({ x: 0, y: -10, w: 10, h: 30 });
+    }
   });
 
   it('count hidden members of a compound path, but not of a group', () => {

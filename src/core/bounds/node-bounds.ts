@@ -173,11 +173,13 @@ function measure(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
 
 function measureReshaped(doc: DocumentView, node: Node): Rect | null {
   const isReshaped = activePathEffects(node) !== null;
-  if (artworkKindOf(node))
-    return isReshaped ? liveBounds(doc, node, 'reshaped') : measureGeometric(doc, node);
+  const kind = artworkKindOf(node);
+  if (kind && isReshaped) return liveBounds(doc, node, 'reshaped');
   if (isReshaped && isPathOrCompound(node)) return subpathsBounds(effectSubpaths(doc, node));
-  if (node.type !== 'group') return measureGeometric(doc, node);
-  return node.clip && node.children.length
+  const isContainer = node.type === 'group' || node.type === 'layer';
+  if (!isContainer || (kind && kind.bounds !== 'source') || liveGroupBeneath(node))
+    return measureGeometric(doc, node);
+  return node.type === 'group' && node.clip && node.children.length
     ? sharedBounds(doc, clippingPath(doc, node), 'reshaped')
     : childrenBounds(doc, node, 'reshaped');
 }
