@@ -3,10 +3,10 @@ import { mapAppearancePaints } from '../document/appearance';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { scaledEffects } from '../document/effect-lengths';
-import type { CompoundNode, Node, NodePatch, PathNode } from '../document/node';
+import type { CompoundNode, Effect, Node, NodePatch, PathNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import { transformAnchors } from '../geometry/curves';
-import { IDENTITY_MATRIX, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
+import { IDENTITY_MATRIX, matrixScaleFactor, multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import { liveShapeOutline } from '../geometry/shapes';
 import type { Anchor, LiveShape, Matrix, Rect } from '../geometry/types';
 import { liveGeneratorOf } from '../live/live-kinds';
@@ -14,7 +14,7 @@ import { VirtualDocument } from '../live/virtual-document';
 import { frameAngleOf } from './frame-angle';
 import { geometricBounds } from './node-bounds';
 import { paintFollower } from './paint-follower';
-import { angleThroughMatrix, unionRect } from './rects';
+import { angleThroughMatrix, transformRectBounds, unionRect } from './rects';
 import { strokeFactor, transformedFrame } from './stroke-factor';
 import { transformedTogether, transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';
@@ -264,12 +264,24 @@ function applyHooks(
   options: TransformOptions,
   patches: Patches,
 ): void {
-  const effects = scaledEffects(node.effects, strokeFactor(node, matrix, options));
+  const effects = framesMoved(scaledEffects(node.effects, strokeFactor(node, matrix, options)), matrix);
   if (effects !== node.effects) addPatch(patches, node, { effects });
   for (const hook of transformHooks) {
     const patch = hook(node, matrix, options, doc);
     if (patch) addPatch(patches, node, patch);
   }
+}
+
+/** Effects that an expanded group has left to its objects go on measuring by the group, which goes along with these. */
+function framesMoved<L extends Node['effects']>(effects: L, matrix: Matrix): L {
+  if (!effects?.some(effect => effect?.frame)) return effects;
+  return effects.map(effect => {
+    if (!effect?.frame) return effect;
+    const { angle: old = 0, ...rect } = effect.frame;
+    const angle = angleThroughMatrix(old, matrix);
+    const inFrames = multiplyMatrix(rotateMatrix(-angle), multiplyMatrix(matrix, rotateMatrix(old)));
+    return { ...effect, frame: { ...transformRectBounds(rect, inFrames), angle } };
+  }) as readonly Effect[] as L;
 }
 
 function restoreEarlierFields(doc: Document, start: ReadonlyMap<string, Node>, patches: Patches): void {

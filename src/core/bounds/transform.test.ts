@@ -158,6 +158,19 @@ describe('nodes', () => {
     expect([kept.strokeWidth, kept.anchors[0].corner?.r]).toEqual([2, 4]);
   });
 
+  it('take along what the effects of their former group measure by', () => {
+    const frame = { x: 0, y: 0, w: 40, h: 10, angle: 0 };
+    const doc = drawing(rectPath('a', 0, 0, 10, 10, { effects: [{ type: 'warp', frame }] }));
+    const frameAfter = (matrix: Matrix) => {
+      doc.transact('Transform', () => transformNodes(doc, ['a'], matrix));
+      return doc.get('a')!.effects![0].frame;
+    };
+    expect(frameAfter([2, 0, 0, 3, 5, 6])).toEqual({ x: 5, y: 6, w: 80, h: 30, angle: 0 });
+    const turned = frameAfter(rotateMatrix(30))!;
+    for (const [key, value] of Object.entries({ x: 5, y: 6, w: 80, h: 30, angle: 30 }))
+      expect(turned[key as keyof typeof turned]).toBeCloseTo(value);
+  });
+
   it('are enlarged with everything that has a length', () => {
     const shadow = { type: 'dropShadow', x: 3, y: 4, blur: 5, opacity: 0.5 };
     const stroke = { type: 'stroke' as const, strokeWidth: 3, dash: [1, 2], effects: [shadow] };

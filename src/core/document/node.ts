@@ -56,7 +56,7 @@ export interface Arrowhead {
 export interface Effect {
   type: string;
   hidden?: boolean;
-  /** Stands in for the node's own bounds, as they are without its turn, on copies that are generated while drawing. */
+  /** Stands in for the node's own bounds, as they are without its turn, on what the effects of a group were handed down to. */
   frame?: Rect & { angle?: number };
   [parameter: string]: unknown;
 }
