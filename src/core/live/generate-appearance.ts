@@ -13,6 +13,7 @@ import { newVirtualId } from '../document/ids';
 import type { AppearanceItem, Effect, Node, StyleFields } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import { onlyLeads } from '../document/painted-members';
+import { isInstance } from '../document/symbol-records';
 import { subpathsBounds } from '../geometry/curves';
 import { matrixScaleFactor } from '../geometry/matrix';
 import { generateLive } from './generate-live';
@@ -96,12 +97,13 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
       );
     }
     const isSublayer = child.type === 'layer';
-    if (!isSublayer && !isPlainGroup(child)) return child.children ? repaintArtwork(child, within) : null;
+    if (!isSublayer && !isPlainGroup(child))
+      return child.children || isInstance(child) ? repaintArtwork(child, within) : null;
     const group = { ...plain, effects: pathEffectsOf(child), children: repaintChildren(child, within) };
     return keep(extra, generated(child, { ...group, ...(isSublayer && { type: 'group', clip: false }) }));
   };
 
-  /** What a live group shows is painted, not what it is made from. */
+  /** What a live group or a symbol shows is painted, not what it is made from. */
   const repaintArtwork = (live: Node, within = doc): string => {
     const { items, extra: shown, vdoc } = generateLive(within, live);
     for (const record of shown.values()) keep(extra, record);

@@ -62,6 +62,19 @@ const at = (doc: Document, id = 'i-s') => {
   return box && [box.x, box.y, box.w, box.h].map(value => Math.round(value * 1e6) / 1e6);
 };
 
+it('has the lines of the group or layer that it lies in around its artwork', () => {
+  const stroke = { type: 'solid', color: '#0000ff' } as const;
+  const doc = drawing([
+    createGroup([], { id: 'g', appearance: [{ type: 'stroke', stroke, strokeWidth: 2 }] }),
+    show('s'),
+  ]);
+  define(doc, 's', [rectPath('a', 0, 0, 10, 10)]);
+  const { items, vdoc } = generateLive(doc, doc.get('g')!);
+  const paths = (node: Node): Node[] =>
+    node.type === 'path' ? [node] : (node.children ?? []).flatMap(id => paths(vdoc!.get(id)!));
+  expect(items.flatMap(paths)).toMatchObject([{ stroke, strokeWidth: 2 }]);
+});
+
 describe('names', () => {
   it.each([
     [['Star'], 'star', 'star 2'],
