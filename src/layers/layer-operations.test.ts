@@ -186,7 +186,7 @@ test('objects are released to layers one by one or building up', () => {
     'A(below group 1(group(a b c)) above)',
   );
   const layer = build({ A: { a: null, Sub: {}, b: null } });
-  expect(edit(layer, () => releaseToLayers(layer, 'A', 'sequence'))).toBe('A(A 1(a) A 2(b) Sub())');
+  expect(edit(layer, () => releaseToLayers(layer, 'A', 'sequence'))).toBe('A(A 1(a) Sub() A 2(b))');
 });
 
 test('reversing keeps the places of the others and the path that clips', () => {

@@ -117,9 +117,7 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
   if (!destination) return [];
   const isWhole = clippingPathId(node) !== null || (!isLayer && hasPathEffects(node));
   const children = isWhole ? [node] : doc.children(id).filter(child => child.type !== 'layer');
-  let index = isLayer
-    ? 0
-    : destination.children!.findIndex(child => child === id || doc.isAncestor(child, id));
+  let index = destination.children!.findIndex(child => child === id || doc.isAncestor(child, id));
   const layers: string[] = [];
   if (!isLayer && !isWhole) {
     const { hidden, locked } = node;
@@ -131,7 +129,9 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
     } else handDown(doc, node, node.children);
   }
   for (const [k, child] of children.entries()) {
-    const layer = insertNewLayer(doc, destination.id, index++, { name: `${name} ${k + 1}` });
+    // Among sublayers each stays above and below what it was.
+    const at = isLayer ? doc.get(id)!.children!.indexOf(child.id) : index++;
+    const layer = insertNewLayer(doc, destination.id, at, { name: `${name} ${k + 1}` });
     if (mode === 'build') {
       const earlier = children.slice(0, k).map(each => each.id);
       for (const { node: copy, descendants } of doc.cloneSubtrees(earlier))
