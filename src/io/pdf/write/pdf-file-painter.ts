@@ -27,6 +27,7 @@ import { TextFonts } from './text-fonts';
 import { blendsAsLight, cutsOut, isLaidApart, writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
 import { PdfPictures, writeImage } from './write-images';
+import { hidesOverprinted } from './write-knockout';
 import { writePath } from './write-paths';
 import { writeText, writeTextStack } from './write-text';
 
@@ -87,7 +88,8 @@ export class PdfFilePainter implements PdfPainter {
           this,
           { balance: 1, ppi: options.images?.ppi ?? 300 },
           (node, liesOnOthers) =>
-            blendsAsLight(this.doc, node) || (preserves && cutsOut(this.doc, node) && liesOnOthers()),
+            blendsAsLight(this.doc, node) ||
+            (preserves && (hidesOverprinted(this, node) || (cutsOut(this.doc, node) && liesOnOthers()))),
         )
       : null;
   }

@@ -141,6 +141,12 @@ test('effects within what overprints leave the inks beneath it', async () => {
   ]);
 });
 
+test('half transparent ink that overprints leaves others in a knockout group', async () => {
+  const veil = box(20, 20, 60, 60, { fill: BLACK, overprintFill: true, opacity: 0.5 });
+  const knockout = group({ knockout: true }, box(20, 20, 60, 60, { fill: INK }), veil);
+  expect(await inksOf(PRESS, [0.5], knockout)).toEqual([{ ...NO_INK, Black: 50, Orange: 100 }]);
+});
+
 test('converted colors multiply with the inks beneath them in flattened pictures, too', async () => {
   const cyan: SolidPaint = { type: 'solid', color: '#33ffff', cmyk: { c: 80, m: 0, y: 0, k: 0 } };
   const over = { fill: { type: 'solid', color: '#40ffff' }, blendMode: 'multiply' } as const;

@@ -4,7 +4,7 @@ import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { changedCopy } from '../../baked-document';
-import { letsThrough } from './lets-through';
+import { holdsOverprints, letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { SHADES } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -14,6 +14,13 @@ import { maskEntry } from './write-masks';
 interface Member {
   node: Node;
   box: Rect;
+}
+
+/** Whether masks, which hide all inks alike, would take away some that a member above leaves. */
+export function hidesOverprinted(painter: PdfFilePainter, node: Node): boolean {
+  if (!node.knockout) return false;
+  const [, ...above] = childRecords(painter.doc, node);
+  return above.some(member => holdsOverprints(painter.doc, member) && letsThrough(painter, member));
 }
 
 /**
