@@ -145,7 +145,7 @@ export function applyRasterEffects(
     }
     const bare = effects?.find(({ type }) => type === ONLY_BENEATH);
     const drawBeneath = bare?.around ? drawEffectAround : drawEffectBeneath;
-    for (const effect of effects ?? [])
+    for (const effect of (effects ?? []).flatMap(shadowsOf))
       attempt(() => drawBeneath(target, current, effect, scale, pool, context));
     const { drawRest } = (bare ?? {}) as { drawRest?: DrawRest };
     if (drawRest) made.push((current = drawRest(current, scale, pool, context)));
@@ -210,7 +210,19 @@ export function keepsPlates(effects: readonly Effect[]): boolean {
 
 const KEEPS_PLATES = new Set(['blur', 'feather', 'innerGlow']);
 
-/** Draws the shadow or glow that an effect gives to what is on a layer, without that itself. */
+/** A glow as two shadows, one after the other mixed with what lies beneath; any other effect as it is. */
+export function shadowsOf(effect: Effect): Effect[] {
+  if (effect.type !== 'outerGlow') return [effect];
+  const blur = numberOf(effect, 'blur', 5);
+  const color = typeof effect.color === 'string' ? effect.color : '#ffff00';
+  const shadow = { ...effect, type: 'dropShadow', x: 0, y: 0, color, shadowFrom: undefined };
+  return [
+    { ...shadow, blur: 2 * blur },
+    { ...shadow, blur },
+  ];
+}
+
+/** Draws one of the `shadowsOf` an effect beneath what is on a layer, without that itself. */
 export function drawEffectBeneath(
   target: CanvasRenderingContext2D,
   layer: OffscreenLayer,
@@ -225,13 +237,6 @@ export function drawEffectBeneath(
   if (typeof effect.mode === 'string' && effect.mode !== 'normal')
     target.globalCompositeOperation = blendOperation(effect.mode);
   try {
-    if (effect.type === 'outerGlow') {
-      const blur = Math.max(0, 2 * numberOf(effect, 'blur', 5) * scale);
-      const color = effectColor(effect, '#ffff00');
-      drawShadowOnly(target, layer.canvas, color, blur, 0, 0, x, y);
-      drawShadowOnly(target, layer.canvas, color, blur / 2, 0, 0, x, y);
-      return;
-    }
     // The shadow falls in a direction of the document, however the view is turned.
     const offset = applyLinear(transform, numberOf(effect, 'x', 0), numberOf(effect, 'y', 0));
     const factor = scale / (matrixScaleFactor(transform) || 1);

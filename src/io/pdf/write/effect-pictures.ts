@@ -10,6 +10,7 @@ import {
   liesBeneath,
   type RasterEffectContext,
   rasterEffectMargin,
+  shadowsOf,
 } from '../../../core/render/raster-effects';
 import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
@@ -60,7 +61,7 @@ async function drawPictures(
   if (beneath.length) {
     const margin = rasterEffectMargin(beneath, scale) / scale;
     const layer = await pictureOf(doc, object, inflateRect(area, margin), scale);
-    for (const effect of beneath) {
+    for (const effect of beneath.flatMap(shadowsOf)) {
       const shadow = emptyPicture(area, scale);
       const [x, y] = [layer.rect.x - shadow.rect.x, layer.rect.y - shadow.rect.y];
       const place: RasterEffectContext = {
@@ -86,5 +87,5 @@ async function drawPictures(
 /** The color that all of a shadow or glow has; undefined for a shadow in the colors of its object. */
 function onlyColorOf({ type, color, shadowFrom }: Effect): string | undefined {
   if (type === 'dropShadow' && shadowFrom === 'darkness') return undefined;
-  return typeof color === 'string' ? color : type === 'outerGlow' ? '#ffff00' : '#000000';
+  return typeof color === 'string' ? color : '#000000';
 }

@@ -31,6 +31,12 @@ test('effects leave inks on their plates', async () => {
   expect(pdf).toMatch(/\/CS\d+ cs 1 scn/);
 });
 
+test('both halos of a glow are mixed with what lies beneath, as on the canvas', async () => {
+  const glow = { type: 'outerGlow', blur: 4, color: '#000000', mode: 'multiply' };
+  const pdf = await written(PRESS, box(10, 10, 50, 50, { fill: INK, opacity: 0.5, effects: [glow] }));
+  expect(pdf.match(/\/Width 1 \/Height 1 \/ColorSpace \/DeviceCMYK/g)).toHaveLength(2);
+});
+
 test('an object fades and is shaded as far as its other effects lead its outline', async () => {
   registerVectorEffect('doubled', {
     ...{ label: 'Doubled', command: '', defaults: {} },
