@@ -137,6 +137,15 @@ describe('what effects do to a path', () => {
       drawn([effect('puckerBloat', { amount: 0.3 }), effect('transform', { moveH: 10, copies: 1 })]),
     );
     expect(bloatedParts![1].style.fill).toMatchObject({ x1: 10 });
+    const corner = { r: 10, type: 'round' as const };
+    const diamond = [makeAnchor(0, 50), makeAnchor(50, 0), makeAnchor(100, 50), makeAnchor(50, 100)];
+    const rounded = drawn(effect('transform', { moveH: 10, copies: 1 }), {
+      anchors: diamond.map(anchor => ({ ...anchor, corner })),
+    });
+    const left = subpathsBounds([rounded[0]])!.x;
+    expect(left).toBeGreaterThan(1);
+    const x1 = expect.closeTo(left + 10);
+    expect(groupSubpathsByPaint({ fill }, rounded)![1].style.fill).toMatchObject({ x1 });
     // A positive angle turns to the left, and a mirrored path still runs the same way.
     const [turned] = drawn(effect('transform', { angle: 90, origin: [0, 0], reflectX: true }));
     expect(subpathsBounds([turned])).toEqual({ x: 0, y: 0, w: 50, h: 100 });

@@ -137,6 +137,7 @@ export function applyPathEffects(
   const claim = claimFor(doc);
   let pending = false;
   let current = subpaths;
+  let own = subpaths;
   for (const effect of effects) {
     const frame = effect.frame ?? bounds;
     if (!frame) break;
@@ -154,7 +155,8 @@ export function applyPathEffects(
       });
       if (Array.isArray(next) && next !== upright) {
         const made = next.filter(subpath => subpath.anchors.length > 0);
-        current = withOwnBounds(turned(made, angle), frame, subpaths);
+        current = withOwnBounds(turned(made, angle), frame, own);
+        if (effect === LIVE_CORNERS) own = current;
       }
     } catch (error) {
       leaveEffectOut(node, effect, error);
