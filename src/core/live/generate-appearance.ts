@@ -21,8 +21,11 @@ import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kind
 import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
 import { rawSubpaths, turned } from './path-effects';
 
-/** What a generated copy never takes from its node: the whole stack is drawn with it. */
-const OF_THE_WHOLE = { appearance: undefined, opacityMask: undefined, graphicStyle: undefined };
+/** What a generated copy never takes from its node: the whole stack is drawn with it, and text flows around that. */
+const OF_THE_WHOLE = {
+  ...{ appearance: undefined, opacityMask: undefined, graphicStyle: undefined },
+  textWrap: undefined,
+};
 const NO_BRUSH = { brush: undefined, brushPressure: undefined, widthProfile: undefined };
 const NO_ARROWS = { arrowStart: null, arrowEnd: null };
 
@@ -77,6 +80,7 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
   const joins = effects.some(effect => !effect.hidden && pathEffectDefinition(effect.type)?.combine);
   const [onLeaves, onWhole] = partition(effects, effect => !joins && hasPathEffectType(effect.type));
   const clips = node.type === 'group' && node.clip;
+  const showsContents = effectiveAppearance(node).some(({ type, hidden }) => type === 'contents' && !hidden);
 
   const repaintChildren = (parent: Node, within = doc): string[] =>
     (parent.children ?? []).flatMap((id, i, all) => {
@@ -88,7 +92,8 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
 
   const repaint = (child: Node, within: DocumentView): string | null => {
     if (onlyLeads(child)) return null;
-    const plain = { ...OF_THE_WHOLE, opacity: 1, blendMode: 'normal' } as const;
+    const textWrap = showsContents ? undefined : child.textWrap;
+    const plain = { ...OF_THE_WHOLE, textWrap, opacity: 1, blendMode: 'normal' } as const;
     if (isPathOrCompound(child) || child.type === 'text') {
       const effects = [...pathEffectsOf(child), ...onLeaves];
       return keep(

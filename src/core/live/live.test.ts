@@ -298,6 +298,19 @@ it.each([true, false])('a stack of paints paints what a live group shows: its ow
   expect(liveGeneratorOf(doc.get('row'))?.key).toBe('copies');
 });
 
+it('text flows around what a group holds, and not around the lines that its stack draws there', () => {
+  const textWrap = { offset: 6, invert: false };
+  const stroke = { type: 'solid', color: '#0000ff' } as const;
+  const appearance = [{ type: 'contents' as const }, { type: 'stroke' as const, stroke }];
+  const doc = drawing([createGroup([], { id: 'g', appearance }), rectPath('a', 0, 0, 10, 10, { textWrap })]);
+  const { items, vdoc } = generateLive(doc, doc.get('g'));
+  const wraps = (node: Node): unknown[] => [
+    ...(node.textWrap ? [node.source ?? node.id] : []),
+    ...(node.children ?? []).flatMap(id => wraps(vdoc!.get(id)!)),
+  ];
+  expect(items.flatMap(wraps)).toEqual(['a']);
+});
+
 describe('effects on a group', () => {
   const artwork = (type: string) =>
     drawing([
