@@ -1,6 +1,7 @@
 import type { NodePatch, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
+import { areaCells } from '../../engines/type/layout/area-cells';
 import { LINE_BREAK } from '../../engines/type/layout/characters';
 import { layoutText } from '../../engines/type/layout/layout';
 import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
@@ -83,10 +84,11 @@ function areaToPointPatch(node: TextNode): NodePatch {
   const align = node.para.align ?? 'left';
   const centered = align === 'center' || align === 'justify-center';
   const atRight = align === 'right' || align === 'justify-right';
+  const [{ x, w, inset }] = areaCells(node, false);
   return {
     ...storyFields(text),
     kind: 'point',
-    x: node.x + (centered ? node.width / 2 : atRight ? node.width : 0),
+    x: centered ? x + w / 2 : atRight ? x + w - inset : x + inset,
     y: lines[0]?.y ?? node.y + ascent,
     width: 0,
     height: 0,

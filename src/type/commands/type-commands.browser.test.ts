@@ -70,6 +70,15 @@ describe('selected texts', () => {
     expect(layoutText(at('a')).lines).toHaveLength(3);
   });
 
+  test.each(['left', 'center', 'right'] as const)('stay in their column without a frame: %s', async align => {
+    const areaOptions = { inset: 5, columns: 2, columnGutter: 10 };
+    await select(area('one\ntwo', 150, 60, { areaOptions, para: { ...PARA_DEFAULTS, align } }));
+    const places = () => placedGlyphs(layoutText(at('a'))).map(({ m }) => m.map(value => value.toFixed(3)));
+    const before = places();
+    await run('type.convertToPoint');
+    expect(places()).toEqual(before);
+  });
+
   test('find room for their indents in a frame, and stay where they are', async () => {
     const para = { ...PARA_DEFAULTS, indentLeft: 10, indentFirst: 15, indentRight: 5 };
     const centered = { ...para, align: 'center' as const };
