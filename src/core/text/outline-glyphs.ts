@@ -25,6 +25,8 @@ export interface OutlinedGlyph {
   advance: number;
   /** From a space in which the type has a size of 1. */
   m: Matrix;
+  /** The size that it is drawn in. */
+  size: number;
 }
 
 /** The glyphs of a piece of a line from left to right, as the canvas draws them. */
@@ -80,7 +82,7 @@ function glyphsOfString(
     leftEdge(line, start, end),
     line.y - baselineShiftOf(style, tm),
   ];
-  return outlineString(string, fonts, { style, m, widthOf, unitAt: at => units[at] ?? end - 1 });
+  return outlineString(string, fonts, { style, size, m, widthOf, unitAt: at => units[at] ?? end - 1 });
 }
 
 /** A character that stands by itself, or what a font has in its place. */
@@ -93,14 +95,20 @@ export function glyphsOfCharacter(
   const [main] = fontsOfStyle(fonts, style);
   if (glyph !== null && main) {
     const shape = glyphShape(main.font, [{ id: glyph, x: 0, y: 0 }]);
-    return [{ i, ch, rtl, style, shape, advance: shape.advance, m: place }];
+    return [{ i, ch, rtl, style, shape, advance: shape.advance, m: place, size }];
   }
   const parts = extra && startsRight ? partsFromRight(ch) : [{ text: ch, rtl }];
   let x = 0;
   return parts.flatMap(part => {
     const string = { ...part, letterSpacing: 0, wordSpacing: 0 };
     const at = multiplyMatrix(place, [1, 0, 0, 1, x, 0]);
-    const glyphs = outlineString(string, fonts, { style, m: at, widthOf: () => w / size, unitAt: () => i });
+    const glyphs = outlineString(string, fonts, {
+      style,
+      size,
+      m: at,
+      widthOf: () => w / size,
+      unitAt: () => i,
+    });
     x += glyphs.reduce((sum, { advance }) => sum + advance, 0);
     return glyphs;
   });
@@ -108,6 +116,7 @@ export function glyphsOfCharacter(
 
 interface StringPlace {
   style: ResolvedStyle;
+  size: number;
   /** From a space in which the type has a size of 1, and the string begins at 0, 0. */
   m: Matrix;
   widthOf(start: number, end: number): number;
@@ -118,14 +127,14 @@ interface StringPlace {
 function outlineString(
   string: DrawnString,
   fonts: FontsOfText,
-  { style, m, widthOf, unitAt }: StringPlace,
+  { style, size, m, widthOf, unitAt }: StringPlace,
 ): OutlinedGlyph[] {
   const { text, rtl } = string;
   const kern = (before: string, after: string) => meterOf(style).kern(before, after);
   return shapeString({ ...string, kern }, fontsOfStyle(fonts, style), widthOf).map(cluster => {
     const { start, end, font, glyphs, advance, x } = cluster;
     return {
-      ...{ i: unitAt(start), ch: text.slice(start, end), rtl, style, advance },
+      ...{ i: unitAt(start), ch: text.slice(start, end), rtl, style, size, advance },
       shape: font && glyphShape(font, glyphs),
       m: multiplyMatrix(m, [1, 0, 0, 1, x, 0]),
     };

@@ -46,6 +46,8 @@ export interface TextShapeItem extends TextItem, PlacedShape {
   rtl: boolean;
   /** How wide they are set, in em. */
   advance: number;
+  /** Strokes are stretched with their letters: from the space in which this one is even. Absent where it stays so. */
+  stretch?: Matrix;
 }
 
 /**
@@ -105,11 +107,19 @@ function outlinesOf(shapes: readonly TextShapeItem[]): TextOutlineItem[] {
   });
 }
 
+function stretchOf([a, b, c, d]: Matrix, size: number): { stretch: Matrix } | null {
+  const stretch: Matrix = [a / size, b / size, c / size, d / size, 0, 0];
+  const [p, q, r, s] = stretch;
+  const isEven = [p * p + q * q - 1, r * r + s * s - 1, p * r + q * s].every(each => Math.abs(each) < 1e-3);
+  // What is flat has no stroke to be seen.
+  return isEven || !(Math.abs(p * s - q * r) > 1e-3) ? null : { stretch };
+}
+
 function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfText): TextShapeItem[] {
   const { transform } = node;
   const items: TextShapeItem[] = [];
   const scale = matrixScaleFactor(transform);
-  const add = ({ i, ch, rtl, style, shape, advance, m }: OutlinedGlyph) => {
+  const add = ({ i, ch, rtl, style, shape, advance, m, size }: OutlinedGlyph) => {
     if (shape && !shape.contours.length) return;
     const { fill = null, stroke = null, strokeWidth = 0 } = style;
     const upright = multiplyMatrix(transform, m);
@@ -117,6 +127,7 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
     items.push({
       ...{ index: i, text: ch, rtl, style, shape, advance, m: place },
       ...{ fill, stroke, strokeWidth: strokeWidth * scale },
+      ...(stroke && strokeWidth > 0 && stretchOf(upright, size * scale)),
     });
   };
   for (const line of layout.lines) {

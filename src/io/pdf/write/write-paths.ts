@@ -2,8 +2,9 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect } from '../../../core/bounds/rects';
 import type { BlendMode, CompoundNode, Node, PathNode } from '../../../core/document/node';
 import type { GradientPaint, Paint, SolidPaint } from '../../../core/document/paint-types';
-import { multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Subpath } from '../../../core/geometry/types';
+import { transformAnchors } from '../../../core/geometry/curves';
+import { invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../../../engines/paint/arrowheads';
@@ -27,6 +28,8 @@ export interface PaintedShape {
   align?: 'center' | 'inside' | 'outside';
   /** The line to stroke instead of the outline. */
   line?: readonly Subpath[];
+  /** From the space in which the stroke is equally wide everywhere, where that isn't the page's. */
+  stretch?: Matrix;
   /** Outlines that complete the stroke. */
   arrowheads?: readonly Subpath[];
 }
@@ -181,11 +184,11 @@ class ShapePen {
     const state = isMixed
       ? painter.extGState(fillOpacity, strokeOpacity, 'multiply')
       : painter.extGState(fillOpacity, strokeOpacity, blendMode, overprints);
-    const { align, line, arrowheads } = shape;
+    const { align, line, arrowheads, stretch } = shape;
     const isSided = align === 'inside' || align === 'outside';
     const isPlain = [fill, stroke].every(paint => !paint || paint.type === 'solid');
     // Viewers don't agree on what lies beneath a transparent stroke that is painted together with its fill.
-    if (isPlain && state === null && !isSided && !line && !arrowheads?.length) {
+    if (isPlain && state === null && !isSided && !line && !stretch && !arrowheads?.length) {
       this.paintAtOnce(path, fill as SolidPaint | null, stroke as SolidPaint | null);
       return;
     }
@@ -305,7 +308,16 @@ class ShapePen {
       ops.push('q\n');
       this.fade(paint as GradientPaint);
     }
-    ops.push(strokeState(this.node, widthFactor), this.choose(paint, true), `${path}S\n`);
+    ops.push(strokeState(this.node, widthFactor), this.choose(paint, true));
+    const { stretch, subpaths } = this.shape;
+    if (stretch) {
+      const inverse = invertMatrix(stretch);
+      const even = subpaths.map(({ anchors, closed }) => ({
+        anchors: transformAnchors(anchors, inverse),
+        closed,
+      }));
+      ops.push(`q\n${matrixOps(stretch)}${pathOps(even)}S\nQ\n`);
+    } else ops.push(`${path}S\n`);
     if (fades(paint)) ops.push('Q\n');
   }
 

@@ -46,6 +46,9 @@ test('letters that are painted otherwise can still be found', async () => {
   const text = await written([words('Hi', 10, 30, stroked)]);
   expect(text).toMatch(/B\nq\n3 Tr\nBT/);
   expect(text).toContain('<0048>');
+  // The stroke is half as wide as high, as its letter is.
+  const narrow = await written([words('Hi', 10, 30, stroked, { horizontalScale: 50 })]);
+  expect(narrow).toMatch(/\n0?\.5 0 0 1 0 0 cm\n[^S]*\nS\n/);
   const faint = await written([words('Hi', 10, 30, { opacity: 0.5 })]);
   expect(count(faint, /\/I true/g)).toBe(1);
 });

@@ -33,11 +33,31 @@ export async function writeText(
   const isNoted = painter.isTextNoted || painter.options.textMode === 'outlines';
   const note = isNoted ? '' : beginText(node, look, items);
   context.ops.push(note);
+  const isTransparent = look.opacity < 1 || blendOperation(look.blendMode) !== 'source-over';
+  const isParted = items.some(({ stretch }) => !valuesEqual(stretch, items[0].stretch));
+  if (isParted && isTransparent && painter.options.pdfx !== 'x1a') {
+    // Strokes of letters that lie on each other are one object.
+    const inner = painter.context(context);
+    await writeParts(painter, inner, node, PLAIN_LOOK, items);
+    const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
+    const form = painter.form(inner, bounds, groupEntries(painter, node));
+    const state = painter.extGState(look.opacity, look.opacity, look.blendMode);
+    if (form !== null) painter.show(context, form, state);
+  } else await writeParts(painter, context, node, look, items);
+  if (note) context.ops.push('EMC\n');
+}
+
+async function writeParts(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: TextNode,
+  look: Look,
+  items: readonly TextShapeItem[],
+): Promise<void> {
   for (let start = 0, end = 0; start < items.length; start = end) {
     while (end < items.length && isPaintedLike(items[start], items[end])) end++;
     await writePart(painter, context, node, look, items.slice(start, end));
   }
-  if (note) context.ops.push('EMC\n');
 }
 
 /** Writes a text with several fills and strokes, so that it can be one text again; nothing where a group is something else. */
@@ -70,7 +90,8 @@ function isPaintedLike(a: TextShapeItem, b: TextShapeItem): boolean {
     !a.text === !b.text &&
     a.strokeWidth === b.strokeWidth &&
     valuesEqual(a.fill, b.fill) &&
-    valuesEqual(a.stroke, b.stroke)
+    valuesEqual(a.stroke, b.stroke) &&
+    valuesEqual(a.stretch, b.stretch)
   );
 }
 
@@ -81,7 +102,7 @@ async function writePart(
   look: Look,
   items: readonly TextShapeItem[],
 ): Promise<void> {
-  const [{ shape, text, fill, stroke, strokeWidth }] = items;
+  const [{ shape, text, fill, stroke, strokeWidth, stretch }] = items;
   const isStroked = !!stroke && strokeWidth > 0;
   const isText = painter.options.textMode !== 'outlines' && !!text;
   if (!fill && !isStroked) return;
@@ -95,6 +116,7 @@ async function writePart(
       subpaths: items.flatMap(placedContours),
       fill: style.fill,
       stroke: isStroked ? style.stroke : null,
+      stretch,
     });
   } else await showCharacters(painter, context, node, look, items[0]);
   if (isText) writeUnseen(painter, context, items);
