@@ -62,26 +62,42 @@ async function drawPictures(
     const margin = rasterEffectMargin(beneath, scale) / scale;
     const layer = await pictureOf(doc, object, inflateRect(area, margin), scale);
     for (const effect of beneath.flatMap(shadowsOf)) {
-      const shadow = emptyPicture(area, scale);
-      const [x, y] = [layer.rect.x - shadow.rect.x, layer.rect.y - shadow.rect.y];
-      const place: RasterEffectContext = {
-        ...{ doc, node, x: Math.round(x * scale), y: Math.round(y * scale) },
-        transform: [scale, 0, 0, scale, 0, 0],
-      };
-      drawEffectBeneath(shadow.context, layer, effect, scale, offscreenLayerPool, place);
       const mode = isBlendMode(effect.mode) && effect.mode !== 'normal' ? effect.mode : blendMode;
       const color = onlyColorOf(effect);
-      if (showsOwnShadow(painter, node, color ? painter.colors.values({ color }) : null))
-        cutOut(shadow, layer, place.x, place.y);
-      if (color)
-        painter.pictures.showTint(context, shadow.canvas, color, shadow.rect, { opacity, blendMode: mode });
-      else await show(shadow, mode);
+      const inks = color ? painter.colors.values({ color }) : null;
+      const isSplit = inks && painter.colors.isCmyk && opacity < 1 && mode === 'multiply';
+      for (const part of isSplit ? byCover(painter, node, inks) : [inks]) {
+        const shadow = emptyPicture(area, scale);
+        const [x, y] = [layer.rect.x - shadow.rect.x, layer.rect.y - shadow.rect.y];
+        const place: RasterEffectContext = {
+          ...{ doc, node, x: Math.round(x * scale), y: Math.round(y * scale) },
+          transform: [scale, 0, 0, scale, 0, 0],
+        };
+        drawEffectBeneath(shadow.context, layer, effect, scale, offscreenLayerPool, place);
+        if (showsOwnShadow(painter, node, part)) cutOut(shadow, layer, place.x, place.y);
+        if (part)
+          painter.pictures.showTint(context, shadow.canvas, part, shadow.rect, { opacity, blendMode: mode });
+        else await show(shadow, mode);
+      }
     }
   }
   if (beneath.length === effects.length) return;
   const picture = await pictureOf(doc, object, area, scale);
   if (!(await showInOwnInks(painter, context, { node, area, scale }, picture)))
     await show(picture, blendMode);
+}
+
+/**
+ * The inks of a shadow that its object has, too, apart from the others: half transparent, it shows the shadow beneath it on
+ * the plates of the former, while overprinting would mix it with the latter.
+ */
+function byCover(painter: PdfFilePainter, node: Node, shadow: readonly number[]): (readonly number[])[] {
+  const covered = shadow.map((amount, ink) => {
+    const alone = shadow.map((each, i) => (i === ink ? each : 0));
+    return showsOwnShadow(painter, node, alone) ? 0 : amount;
+  });
+  const others = shadow.map((amount, ink) => amount - covered[ink]);
+  return [covered, others].filter(part => part.some(amount => amount > 0));
 }
 
 /** The color that all of a shadow or glow has; undefined for a shadow in the colors of its object. */

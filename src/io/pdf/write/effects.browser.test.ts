@@ -33,8 +33,18 @@ test('effects leave inks on their plates', async () => {
 
 test('both halos of a glow are mixed with what lies beneath, as on the canvas', async () => {
   const glow = { type: 'outerGlow', blur: 4, color: '#000000', mode: 'multiply' };
-  const pdf = await written(PRESS, box(10, 10, 50, 50, { fill: INK, opacity: 0.5, effects: [glow] }));
-  expect(pdf.match(/\/Width 1 \/Height 1 \/ColorSpace \/DeviceCMYK/g)).toHaveLength(2);
+  for (const options of [PRESS, { compress: false }]) {
+    const pdf = await written(options, box(10, 10, 50, 50, { fill: INK, opacity: 0.5, effects: [glow] }));
+    expect(pdf.match(/\/Width 1 \/Height 1 \/ColorSpace/g)).toHaveLength(2);
+  }
+});
+
+test('half transparent ink that overprints shows the same ink of its shadow, and no other', async () => {
+  const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#ff0000', mode: 'multiply' };
+  const yellow = { fill: solid('#ffff00'), overprintFill: true, opacity: 0.5, effects: [shadow] };
+  const pdf = await written(PRESS, box(10, 10, 50, 50, yellow));
+  const tints = pdf.matchAll(/\/Width 1 \/Height 1 [^>]*>>\nstream\n(....)\n/gs);
+  expect(Array.from(tints, ([, inks]) => inks)).toEqual(['\0\0\xff\0', '\0\xff\0\0']);
 });
 
 test('an object fades and is shaded as far as its other effects lead its outline', async () => {

@@ -63,7 +63,10 @@ export async function writeInnerGlows(
     pixels.putImageData(light, 0, 0);
     const color = typeof effect.color === 'string' ? effect.color : '#ffffff';
     const blendMode = isBlendMode(effect.mode) ? effect.mode : 'screen';
-    painter.pictures.showTint(context, canvas, color, rect, { opacity: 1, blendMode });
+    painter.pictures.showTint(context, canvas, painter.colors.values({ color }), rect, {
+      opacity: 1,
+      blendMode,
+    });
   }
 }
 

@@ -127,13 +127,13 @@ export class PdfPictures {
   }
 
   /**
-   * Writes what is on a canvas, all of which has one color: that is then printed with its own inks, and only as opaque as
+   * Writes what is on a canvas, all of which has one color: that is then printed with these inks, and only as opaque as
    * the canvas is.
    */
   showTint(
     context: PaintContext,
     canvas: HTMLCanvasElement,
-    color: string,
+    values: readonly number[],
     frame: Rect,
     { opacity, blendMode }: Look = PLAIN_LOOK,
   ): void {
@@ -144,7 +144,7 @@ export class PdfPictures {
     if (!isSeen(data)) return;
     // An opacity beside that of the pixels would need a piece of artwork of its own.
     const mask = this.grays({ width, height }, i => Math.round(data[4 * i + 3] * opacity));
-    const inks = Uint8Array.from(colors.values({ color }), value => Math.round(255 * value));
+    const inks = Uint8Array.from(values, value => Math.round(255 * value));
     const object = w.addStream(
       `/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace ${colors.spaceRef}` +
         ` /BitsPerComponent 8 /SMask ${mask} 0 R`,
