@@ -7,7 +7,7 @@ import { shareOfLight } from '../../engines/color/icc/mix-light';
 import type { ProcessInk } from '../../engines/color/icc/press-models';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmyk, documentRgbToCmykTransform } from '../management/document-profiles';
-import { inkDocument, lightDocument, shownOnScreen, spotDocument } from './plate-document';
+import { inkDocument, lightDocument, litDocument, shownOnScreen, spotDocument } from './plate-document';
 import { spotInks } from './spot-inks';
 
 /** The ink at one place, in percent. */
@@ -21,9 +21,13 @@ export function inkReadout(app: App, editor: Editor, x: number, y: number): InkR
   const spots = spotInks(doc);
   const press = documentRgbToCmykTransform(app, doc);
   // Where something is mixed as light, all colours are converted together.
-  const lit = lightDocument(doc);
-  const light = lit ? shareOfLight(255 * sample(editor, shownOnScreen(lit), x, y)[0]) : 0;
-  const whole = press && !light ? null : documentRgbToCmyk(app, doc, sample(editor, doc, x, y));
+  const lightOn = (ink: string): number => {
+    const lit = lightDocument(doc, ink);
+    return lit ? shareOfLight(255 * sample(editor, shownOnScreen(lit), x, y)[0]) : 0;
+  };
+  const light = lightOn('c');
+  const shown = light ? shownOnScreen(litDocument(doc)) : doc;
+  const whole = press && !light ? null : documentRgbToCmyk(app, doc, sample(editor, shown, x, y));
   const inkOn = (plate: DocumentView) => 100 * (1 - sample(editor, shownOnScreen(plate), x, y)[0]);
   const amountOf = (ink: ProcessInk) => {
     const apart = press ? inkOn(inkDocument(doc, ink, press)) : whole![ink];
@@ -36,7 +40,7 @@ export function inkReadout(app: App, editor: Editor, x: number, y: number): InkR
     k: amountOf('k'),
     spots: spots.map(({ id, name }) => ({
       ...{ id, name },
-      value: roundTo(inkOn(spotDocument(doc, id)) * (1 - light), 1),
+      value: roundTo(inkOn(spotDocument(doc, id)) * (1 - lightOn(id)), 1),
     })),
   };
 }

@@ -1,8 +1,12 @@
 import type { Node } from '../../core/document/node';
 import { castsAsLight, isLightMode } from '../../core/render/paper-matters';
 import { activeRasterEffects, KNOCKOUT, liesBeneath } from '../../core/render/raster-effects';
+import { mapNodePaints } from '../plain-paints';
 
 const BLACK = '#000000';
+
+/** A node without anything that it is painted with. */
+export const unpainted = (node: Node): Node => ({ ...node, ...mapNodePaints(node, () => null) }) as Node;
 
 /** A node as the plate of light shows it: in black what is mixed so, in white what covers that. */
 export function withLightInBlack(node: Node): Node {

@@ -12,7 +12,7 @@ import { type PatternSwatch, patternOfPaint, patternsOf } from '../../engines/pa
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
 import { patternArtDocument } from '../../paint/patterns/pattern-art';
-import { paintsOf } from '../plain-paints';
+import { mapNodePaints, paintsOf } from '../plain-paints';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 /**
@@ -38,6 +38,20 @@ export function ownInksIn(doc: DocumentView): OwnInksOf {
 export function colorsOf(paint: Paint): readonly ColorFields[] {
   if (paint.type === 'solid') return [paint];
   return isGradientPaint(paint) ? paint.stops : [];
+}
+
+/** Whether a node is painted with nothing but colours that pass a test, all of which overprint. */
+export function overprintsIn(node: Node, test: (color: ColorFields) => boolean): boolean {
+  let isPainted = false;
+  let isOver = true;
+  mapNodePaints(node, (paint, which) => {
+    const colors = colorsOf(paint);
+    isPainted = true;
+    isOver &&= !!(which === 'fill' ? node.overprintFill : node.overprintStroke);
+    isOver &&= colors.length > 0 && colors.every(test);
+    return paint;
+  });
+  return isPainted && isOver;
 }
 
 /**
@@ -130,6 +144,8 @@ export interface OwnInkUse {
   inPictures: ReadonlySet<string>;
   /** Whether anything is mixed as light, which inks of its own can't show. */
   hasLight: boolean;
+  /** The spot inks that something overprints in. */
+  overprinting: ReadonlySet<string>;
   /** Whether anything is mixed with these inks, which gives other colours in ink than on the canvas. */
   mixes: boolean;
 }
@@ -151,6 +167,7 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const apart = new Set(spotInks(doc).map(({ id }) => id));
   const isBlackShadow = blackShadowsIn(doc);
   const inPictures = new Set<string>();
+  const overprinting = new Set<string>();
   const get = (home: DocumentView, id: string): Node | undefined => {
     try {
       return home.get(id);
@@ -166,6 +183,11 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
     hasLight ||= !inTile && needsPaper(node);
     mixes ||= mixesColors(node);
+    overprintsIn(node, ({ swatchId }) => {
+      const isApart = !!swatchId && apart.has(swatchId);
+      if (isApart) overprinting.add(swatchId);
+      return isApart;
+    });
     if (inPicture) {
       if (!inTile) inPictures.add(node.id);
       return;
@@ -175,5 +197,5 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     namesInks ||= paintsOf(node).flatMap(colorsOf).some(isNamed);
   };
   walkPrinted(doc, visit, get);
-  return { namesInks, inPictures, hasLight, mixes };
+  return { namesInks, inPictures, hasLight, overprinting, mixes };
 }

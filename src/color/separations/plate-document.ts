@@ -2,7 +2,9 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Node, RootRecord } from '../../core/document/node';
+import type { ColorFields } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { isLightMode } from '../../core/render/paper-matters';
 import { liesBeneath } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import type { ProcessInk } from '../../engines/color/icc/press-models';
@@ -11,9 +13,9 @@ import { bakeDocument } from '../../io/baked-document';
 import { overprintingArt } from '../../paint/patterns/pattern-copies';
 import { paintsOf } from '../plain-paints';
 import { isGrayPicture, PicturesInBlack } from './gray-pictures';
-import { withLightInBlack } from './light-plate';
-import { becomesPicture, findOwnInks, type OwnInkUse, plainTile } from './own-inks';
-import { type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
+import { unpainted, withLightInBlack } from './light-plate';
+import { becomesPicture, findOwnInks, type OwnInkUse, overprintsIn, plainTile } from './own-inks';
+import { isSpotIn, isStandInIn, type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
 import { inInk, inPicture, onProcessPlate } from './process-plate';
 import { onSpotPlate } from './spot-plate';
 import { asPartOf, goesByShape } from './whole-shape';
@@ -52,14 +54,37 @@ export function spotDocument(doc: DocumentView, id: string): DocumentView {
 
 /**
  * Where something is mixed as light, such as a glow: the darker, the more of it shows. Inks can't be mixed so, which is why
- * the whole artwork is converted there. Null where nothing is.
+ * the whole artwork is converted there. Null where nothing is. On the plate of
+ * one ink, what overprints in spot inks covers nothing of it, unless that is printed there.
  */
-export function lightDocument(doc: DocumentView): DocumentView | null {
+export function lightDocument(doc: DocumentView, ink?: string): DocumentView | null {
   const plates = platesOf(doc);
-  const map = withLightInBlack;
-  const look = () => ({ plain: map, pictured: map, converted: map });
-  return plates.own.hasLight ? plates.view(LIGHT, '', look) : null;
+  const { hasLight, overprinting } = plates.own;
+  if (!hasLight) return null;
+  const plate = !ink || overprinting.has(ink) ? ink : 'process';
+  return plates.view(LIGHT, plate ?? '', baked => {
+    const isStandIn = isStandInIn(baked);
+    const isApart = isSpotIn(baked);
+    const isElsewhere = (color: ColorFields) =>
+      isStandIn(color) || (!!plate && isApart(color) && color.swatchId !== plate);
+    return everywhere(node => {
+      const letsThrough = !isLightMode(node.blendMode) && overprintsIn(node, isElsewhere);
+      return withLightInBlack(letsThrough ? unpainted(node) : node);
+    });
+  });
 }
+
+/** What is converted there for the process plates: all but what overprints in spot inks, which stays on their plates. */
+export function litDocument(doc: DocumentView): DocumentView {
+  const plates = platesOf(doc);
+  if (!plates.own.overprinting.size) return doc;
+  return plates.view(LIT, '', baked => {
+    const isApart = isSpotIn(baked);
+    return everywhere(node => (overprintsIn(node, isApart) ? unpainted(node) : node));
+  });
+}
+
+const everywhere = (map: NodeOnPlate): PlateLook => ({ plain: map, pictured: map, converted: map });
 
 /** Whether some artwork names its inks, which a conversion of what the canvas shows doesn't know. */
 export const namesInks = (doc: DocumentView): boolean => platesOf(doc).own.namesInks;
@@ -99,6 +124,7 @@ interface PlateLook {
 /** Own the plates that no press decides about. */
 const SPOTS = {};
 const LIGHT = {};
+const LIT = {};
 
 /** The plates of one state of a document. */
 class Plates {

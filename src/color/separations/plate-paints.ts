@@ -3,7 +3,7 @@ import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
 import { KNOCKOUT, registerRasterEffect } from '../../core/render/raster-effects';
 import { rgbToHex } from '../../engines/paint/color';
-import { spotInks } from './spot-inks';
+import { spotInks, spotSwatches } from './spot-inks';
 
 /** How a plate shows a node. */
 export type NodeOnPlate = (node: Node) => Node;
@@ -38,6 +38,12 @@ export function replacing(node: Node): Node {
 export function isSpotIn(doc: DocumentView): (color: ColorFields) => boolean {
   const spots = new Set(spotInks(doc).map(({ id }) => id));
   return ({ swatchId }) => !!swatchId && spots.has(swatchId);
+}
+
+/** Tells whether a colour is that of a spot ink for which process inks are printed. */
+export function isStandInIn(doc: DocumentView): (color: ColorFields) => boolean {
+  const ids = new Set(spotSwatches(doc).flatMap(({ id, printAsProcess }) => (printAsProcess ? id : [])));
+  return ({ swatchId }) => !!swatchId && ids.has(swatchId);
 }
 
 /** What decides about the inks of a pattern beside its tile: the object that is painted with it. */

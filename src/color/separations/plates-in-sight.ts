@@ -105,7 +105,7 @@ export class PlatesInSight {
 
   /** Opaque where something is mixed as light; null where nothing is. */
   light(size: Picture): Picture | null {
-    const view = lightDocument(this.shownDocument());
+    const view = lightDocument(this.shownDocument(), 'c');
     if (!view) return null;
     const plate = this.get(LIGHT, size, () => view);
     const { look, version } = this.drawn.get(LIGHT)!;

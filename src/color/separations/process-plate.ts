@@ -9,10 +9,11 @@ import { hexToRgb } from '../../engines/paint/color';
 import { gradientColorAt, isGradientPaint, sortStops } from '../../engines/paint/gradient';
 import { mapNodePaints, paintsOf } from '../plain-paints';
 import { isGrayPicture } from './gray-pictures';
-import { colorsOf, invertsInks, ownInksIn } from './own-inks';
+import { colorsOf, invertsInks, overprintsIn, ownInksIn } from './own-inks';
 import {
   grayOf,
   isSpotIn,
+  isStandInIn,
   knockout,
   lightens,
   type NodeOnPlate,
@@ -56,6 +57,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   const toInk = inInk(press, ink);
   const isNamed = ownInksIn(doc);
   const isSpot = isSpotIn(doc);
+  const isStandIn = isStandInIn(doc);
   const inksOf = processInksIn(doc, press);
   const amountOf = (color: ColorFields) => {
     const amount = inksOf(color)[channel];
@@ -100,7 +102,9 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
     if (isGrayPicture(doc, node)) return ink === 'k' ? shaded : knockout(shaded);
     if (isPicture(node)) return { ...shaded, effects: [toInk, ...(effects ?? [])] } as Node;
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    const printed = { ...shaded, ...patch } as Node;
+    // The inks that stand in for a varnish come on top of those beneath, as it does.
+    const isOnTop = (node.blendMode ?? 'normal') === 'normal' && overprintsIn(node, isStandIn);
+    const printed = { ...shaded, ...patch, ...(isOnTop && { blendMode: 'multiply' }) } as Node;
     // A shade within what overprints and has none of the ink darkens what lies beneath.
     const isShade = !paintsOf(printed).length && effects?.some(isShadeWithin);
     return isShade ? shadeOf(shaded) : printed;

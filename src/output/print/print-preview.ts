@@ -1,5 +1,5 @@
 import { isPrepared, proofEvents } from '../../color/proof/prepared-transforms';
-import { lightDocument, shownOnScreen } from '../../color/separations/plate-document';
+import { lightDocument, litDocument, shownOnScreen } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
@@ -145,7 +145,7 @@ export class PrintPreview {
     const isPlate = isProcessPlate(sheet.plate);
     const view = printedView(asDrawn(doc), settings);
     const transform = (isPlate ? plateTransform : pressProof)(this.app, doc, settings);
-    const light = isPlate ? lightDocument(view) : null;
+    const light = isPlate ? lightDocument(view, sheet.plate.id) : null;
     if (!transform || (isPlate && !light)) return;
     if (!isPlate && !isPrepared(transform)) {
       const stop = proofEvents.on('ready', () => {
@@ -162,7 +162,7 @@ export class PrintPreview {
     if (light) {
       // As the print shows it there: with inks that mix.
       const mixing = { ...job, settings: { ...settings, overprints: 'simulate' as const } };
-      const whole = read(this.pageOf(context, mixing, view)).data;
+      const whole = read(this.pageOf(context, mixing, shownOnScreen(litDocument(view)))).data;
       plateToGray(whole, transform, sheet.plate);
       mixLight(pixels.data, whole, read(this.pageOf(context, job, shownOnScreen(light))).data);
     } else proofPixels(pixels.data, transform);

@@ -7,6 +7,7 @@ import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
 import { toBase64 } from '../../base/bytes';
 import { plug } from '../../base/plug';
 import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
 import type { BlendMode, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
@@ -132,6 +133,22 @@ test('black ink is printed with the black plate alone', async () => {
   expect(cyan[2]).toBeLessThan(100);
 });
 
+/** How light the darkest place is on each film that a document needs. */
+async function darkestOnFilms(doc: Document): Promise<number[]> {
+  const settings = normalizePrintSettings({ mode: 'separations', scaling: 'none' });
+  const { root } = await buildPrintRoot(app, doc, printPageList(doc, settings), settings);
+  return Promise.all(
+    [...root.querySelectorAll('image')].map(async ({ href }) => {
+      const image = Object.assign(new Image(), { src: href.baseVal });
+      await image.decode();
+      const { width, height } = image;
+      const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+      context.drawImage(image, 0, 0);
+      return context.getImageData(0, 0, width, height).data.reduce((least, value) => Math.min(least, value));
+    }),
+  );
+}
+
 test('a film shows nothing of an ink that another covers up to the same edge', async () => {
   const inks = { red: '#d02020', blue: '#2040c0' };
   const paint = (swatchId: keyof typeof inks) => ({ fill: { ...solid(inks[swatchId]), swatchId } as Paint });
@@ -143,19 +160,7 @@ test('a film shows nothing of an ink that another covers up to the same edge', a
     ...({ id, name: id, paint: solid(color), spot: true, global: true } as const),
   }));
   doc.transact('Inks', () => doc.updateRoot({ swatches }));
-  const settings = normalizePrintSettings({ mode: 'separations', scaling: 'none' });
-  const pages = printPageList(doc, settings);
-  const { root } = await buildPrintRoot(app, doc, pages, settings);
-  const [red, blue] = await Promise.all(
-    [...root.querySelectorAll('image')].map(async ({ href }) => {
-      const image = Object.assign(new Image(), { src: href.baseVal });
-      await image.decode();
-      const { width, height } = image;
-      const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
-      context.drawImage(image, 0, 0);
-      return context.getImageData(0, 0, width, height).data.reduce((least, value) => Math.min(least, value));
-    }),
-  );
+  const [red, blue] = await darkestOnFilms(doc);
   expect([red > 245, blue]).toEqual([true, 0]);
 });
 
@@ -197,6 +202,33 @@ test('inks that overprint are all there beneath what is mixed as light', async (
   );
   const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 30, h: 30 }, { scale: 1 }))!;
   expect(Math.min(...inks.subarray(0, 2))).toBeGreaterThan(200);
+});
+
+const VARNISH = { ...solid('#ffffb3'), cmyk: { c: 0, m: 0, y: 30, k: 0 } } as const;
+
+/** Artwork with a varnish all over it, which overprints. */
+function varnished(...nodes: Node[]): Document {
+  const fill = { ...VARNISH, swatchId: 'varnish' } as Paint;
+  const doc = drawing(...nodes, rectPath('varnish', 0, 0, 30, 30, { fill, overprintFill: true }));
+  const swatch = { id: 'varnish', name: 'Varnish', paint: VARNISH, spot: true, global: true } as const;
+  doc.transact('Varnish', () => doc.updateRoot({ swatches: [swatch] }));
+  return doc;
+}
+
+test('a varnish leaves what is mixed as light beneath it on the films, and has no hole there', async () => {
+  const artwork = [
+    rectPath('ground', 0, 0, 30, 30, { fill: solid('#0000ff') }),
+    rectPath('light', 0, 0, 30, 30, { fill: solid('#ff0000'), blendMode: 'screen' }),
+  ];
+  const plain = await darkestOnFilms(drawing(...artwork));
+  expect(await darkestOnFilms(varnished(...artwork))).toEqual([...plain, 0]);
+});
+
+test('process inks that stand in for a varnish take none of the same inks away', async () => {
+  const fill = { ...solid('#ffff66'), cmyk: { c: 0, m: 0, y: 60, k: 0 } } as Paint;
+  const doc = varnished(rectPath('ground', 0, 0, 30, 30, { fill }));
+  const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 30, h: 30 }, { scale: 1 }))!;
+  expect(inks[4 * (15 * 30 + 15) + 2] / 255).toBeCloseTo(0.72, 1);
 });
 
 test('process inks overprint each other, and knock each other out without a line of them', async () => {

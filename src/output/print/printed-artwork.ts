@@ -1,4 +1,4 @@
-import { lightDocument } from '../../color/separations/plate-document';
+import { lightDocument, litDocument } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { shownLayers } from '../../core/editor/export-region';
@@ -172,7 +172,7 @@ export class PrintedArtwork {
   ): Promise<void> {
     const { app, doc, settings } = this;
     const view = printedView(doc, settings);
-    const light = lightDocument(view);
+    const light = lightDocument(view, plate.id);
     const transform = light && plateTransform(app, doc, settings);
     if (!transform) return;
     const { width, height } = canvas;
@@ -180,7 +180,7 @@ export class PrintedArtwork {
     const where = read(await this.sharedPicture('light', light, rect, scale)).data;
     const converted = plate.spot
       ? new Uint8ClampedArray(where.length).fill(255)
-      : read(await this.sharedPicture('whole', view, rect, scale)).data;
+      : read(await this.sharedPicture('whole', litDocument(view), rect, scale)).data;
     if (!plate.spot) plateToGray(converted, transform, plate);
     const pixels = read(canvas);
     mixLight(pixels.data, converted, where);
