@@ -1,5 +1,6 @@
 import { artworkReady } from '../base/artwork-modules';
 import { counted } from '../base/counted';
+import { untilIdle } from '../base/time-slices';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
 import type { RecentFileEntry } from '../core/document/preferences';
@@ -325,10 +326,16 @@ export class FileService extends FileSaving {
     const path = source?.path ?? null;
     const file: FileBinding = { kind: 'import', format: format.name.toLowerCase(), name, path };
     const editor = this.app.addDocument(doc, { file });
-    if (source) void renderThumbnail(doc).then(thumb => this.remember(source, thumb));
+    if (source) void this.rememberImported(source, doc);
     if (doc.importWarnings?.length) this.app.tellImportWarnings?.(doc.importWarnings);
     this.app.emit('file-opened', editor);
     return editor;
+  }
+
+  /** The document is shown first: with thousands of objects its small picture takes a while, too. */
+  private async rememberImported(source: FileBinding, doc: Document): Promise<void> {
+    await untilIdle(1000);
+    await this.remember(source, await renderThumbnail(doc));
   }
 
   private tellRepairs(name: string, { repaired, migrated }: ParsedDocument): void {

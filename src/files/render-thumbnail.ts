@@ -2,7 +2,7 @@ import { settleWithin } from '../base/settle-within';
 import type { Document } from '../core/document/document';
 import { walkArtwork } from '../core/document/document-view';
 import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
-import { thumbnail } from '../raster/thumbnail';
+import { thumbnailInSlices } from '../raster/thumbnail';
 
 /** How long the pictures in a document may take to be decoded, in milliseconds. */
 const IMAGE_WAIT = 800;
@@ -20,7 +20,7 @@ export async function renderThumbnail(
     );
     await settleWithin(loading, IMAGE_WAIT);
     // The browser would put off any other way until it has nothing else to do.
-    return thumbnail(doc, board, size).toDataURL();
+    return (await thumbnailInSlices(doc, board, size)).toDataURL();
   } catch {
     return null;
   }
