@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { BLACK, box, disc, group, HEIGHT, shape, solid, WIDTH } from '../../../../test/documents/parts';
 import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
 import type { Effect, Node } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
 import { transformAnchors } from '../../../core/geometry/curves';
 import { registerVectorEffect } from '../../../core/live/vector-effect';
 import type { PdfWriterOptions } from './pdf-writer-options';
@@ -41,8 +42,10 @@ test('both halos of a glow are mixed with what lies beneath, as on the canvas', 
 
 test('half transparent ink that overprints shows the same ink of its shadow, and no other', async () => {
   const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#ff0000', mode: 'multiply' };
-  const yellow = { fill: solid('#ffff00'), overprintFill: true, opacity: 0.5, effects: [shadow] };
-  const pdf = await written(PRESS, box(10, 10, 50, 50, yellow));
+  const stops = ['#ffff00', '#ffffff'].map((color, offset) => ({ offset, color }));
+  const yellow: Paint = { type: 'linear', angle: 0, stops };
+  const veil = { fill: yellow, overprintFill: true, opacity: 0.5, effects: [shadow] };
+  const pdf = await written(PRESS, box(10, 10, 50, 50, veil));
   const tints = pdf.matchAll(/\/Width 1 \/Height 1 [^>]*>>\nstream\n(....)\n/gs);
   expect(Array.from(tints, ([, inks]) => inks)).toEqual(['\0\0\xff\0', '\0\xff\0\0']);
 });

@@ -2,6 +2,7 @@ import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { blendOperation } from '../../../core/render/blend-modes';
+import { isGradientPaint } from '../../../engines/paint/gradient';
 import type { PdfFilePainter } from './pdf-file-painter';
 
 /**
@@ -17,10 +18,11 @@ export function showsOwnShadow(
   if (blendOperation(node.blendMode) !== 'source-over') return false;
   if (!colors.isCmyk || (options.overprint ?? 'preserve') !== 'preserve') return false;
   const covers = (paint: Paint): boolean => {
-    if (!shadow || paint.type !== 'solid' || (paint.swatchId && options.spots?.has(paint.swatchId)))
-      return false;
-    const inks = colors.values(paint);
-    return shadow.every((amount, i) => !amount || inks[i] > 0);
+    const printed = isGradientPaint(paint) ? paint.stops : paint.type === 'solid' ? [paint] : [];
+    const inks = printed.flatMap(color =>
+      color.swatchId && options.spots?.has(color.swatchId) ? [] : [colors.values(color)],
+    );
+    return !!shadow?.every((amount, i) => !amount || inks.some(own => own[i] > 0));
   };
   const isSeenThrough = ({ fill, stroke, overprintFill, overprintStroke }: Node) =>
     (!!overprintFill && !!fill && !covers(fill)) || (!!overprintStroke && !!stroke && !covers(stroke));
