@@ -90,3 +90,18 @@ test('pictures in a PDF/X-1a file have spot inks, and the file conforms', async 
   expect(text).toContain('[/DeviceN [/Cyan /Magenta /Yellow /Black /Foil] /DeviceCMYK');
   expect(notify).not.toHaveBeenCalled();
 });
+
+test('process inks that stand in for a varnish come on top of others in PDF files', async () => {
+  const varnish = square('f', 0, FOIL, { overprintFill: true });
+  const editor = app.addDocument(forPress(square('a', 0, ink(0, 0, 60, 0)), varnish));
+  const values = {
+    standard: 'x4',
+    compat: '1.6',
+    compressArt: false,
+    useDocBleed: false,
+    spotsToProcess: true,
+  };
+  const file = await renderPdf(app, editor, { rect: { x: 0, y: 0, w: 40, h: 20 } }, values);
+  expect(await file.text()).toContain('/BM /Multiply');
+  expect(editor.doc.get('f')).toMatchObject({ overprintFill: true });
+});

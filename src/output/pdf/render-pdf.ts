@@ -14,6 +14,7 @@ import { findPreset } from '../presets/preset-registry';
 import { type PdfJobValues, pdfBleed, pdfWriterOptions } from './pdf-job';
 import { pdfOutputProfile } from './pdf-output-colors';
 import { normalizePdfPreset } from './pdf-preset';
+import { withStandInsOnTop } from './stand-ins-on-top';
 
 /**
  * Writes a PDF file by the choices of a preset. What can't be written as it is shown, and what a standard finds wrong,
@@ -31,7 +32,7 @@ export async function renderPdf(
   await artworkReady();
   await app.iccProfiles?.load();
   const writing = pdfWriterOptions(app, doc, values);
-  const { still, region } = await withoutTransparency(app, editor, asked, values, signal);
+  const { still, region } = await readyForInks(app, editor, asked, values, signal);
   const { bytes, warnings, lacksFonts } = await exportPdf(app, still, {
     ...region,
     ...writing,
@@ -48,8 +49,11 @@ export async function renderPdf(
   return new Blob([bytes], { type: 'application/pdf' });
 }
 
-/** For files in inks that know no transparency: the artwork with all of it as opaque shapes that can be said by these. */
-async function withoutTransparency(
+/**
+ * The artwork for a file in inks: where that knows no transparency, with all of it as opaque shapes that can be said by
+ * these.
+ */
+async function readyForInks(
   app: App,
   editor: Editor,
   asked: ExportRegion,
@@ -58,12 +62,16 @@ async function withoutTransparency(
 ): Promise<{ still: Editor; region: ExportRegion }> {
   const preset = normalizePdfPreset(values);
   const isInked = pdfOutputProfile(app, editor.doc, preset).kind === 'cmyk';
-  if (!preset.flatten || !isInked) return { still: editor, region: asked };
+  const convertsSpots = isInked && preset.spotsToProcess && preset.overprint !== 'discard';
+  const source = convertsSpots ? withStandInsOnTop(editor.doc) : editor.doc;
+  const flattens = preset.flatten && isInked;
+  if (!flattens && source === editor.doc) return { still: editor, region: asked };
   // The selection and the active artboard are those of the editor.
   const region = 'rects' in asked ? asked : exportRegion(editor, asked);
+  if (!flattens) return { still: new Editor(source, editor.prefs, null), region };
   const flattener = findPreset(app, 'flattener', preset.flattener)?.values ?? normalizeFlattenerPreset();
   const colors = { isCmyk: true, keepsSpots: !preset.spotsToProcess, signal };
-  const { doc, ids } = await flattenForFile(app, editor.doc, region.ids, flattener, colors);
+  const { doc, ids } = await flattenForFile(app, source, region.ids, flattener, colors);
   if (doc === editor.doc) return { still: editor, region: asked };
   return { still: new Editor(doc, editor.prefs, null), region: { ...region, ids: ids ?? undefined } };
 }
