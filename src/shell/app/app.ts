@@ -451,7 +451,12 @@ export class App extends Emitter<AppEvents> {
   private hideHome(): void {
     const focus = document.activeElement;
     const isFree = focus === document.body || this.home.contains(focus);
-    this.home.hidden = true;
+    if (!this.home.hidden) {
+      this.home.hidden = true;
+      // Fitted now, the canvas beside them has its final width before the artwork is drawn for the first time.
+      this.toolbar.refit();
+      this.dock.fitStrip();
+    }
     if (isFree) this.canvasHost.focus({ preventScroll: true });
   }
 

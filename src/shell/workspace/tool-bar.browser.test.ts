@@ -97,8 +97,10 @@ describe('the flyout', () => {
 
 test('takes more columns where the window is low, unless the user wants one', () => {
   const state = () => [app.root.className.match(/tools-\w+/)?.[0], app.toolbar.el.matches('.compact')];
+  app.showHome();
   app.root.style.height = '310px';
-  app.toolbar.refit();
+  // At once, so that a large drawing isn't drawn for a wider canvas first.
+  app.newDocument();
   expect(state()).toEqual(['tools-two', false]);
   app.prefs.set('toolbarColumns', 1);
   app.root.style.height = '240px';
