@@ -1,5 +1,5 @@
 import { hexToRgb } from '../../engines/paint/color';
-import { expandedGradientStops } from '../../engines/paint/gradient';
+import { shownGradientStops } from '../../engines/paint/gradient';
 import type { GradientPaint } from '../document/paint-types';
 
 const HEX_COLOR = /^#[0-9a-f]{6}$/i;
@@ -14,7 +14,7 @@ export function translucent(color: string, opacity = 1): string {
 
 /** Gives a style of the drawing surface the colours of a gradient. */
 export function withStops(gradient: CanvasGradient, paint: GradientPaint): CanvasGradient {
-  for (const { offset, color, opacity } of expandedGradientStops(paint.stops))
+  for (const { offset, color, opacity } of shownGradientStops(paint.stops))
     gradient.addColorStop(offset, translucent(color, opacity));
   return gradient;
 }

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { FreeformPaint, GradientPaint, GradientStop } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
+import { hexOfInks } from './chosen-color';
 import { fittingPaint, fittingStyle } from './fitting-paint';
 import {
   absoluteGradient,
@@ -8,6 +9,7 @@ import {
   gradientColorAt,
   gradientGeometry,
   radialFocalOffset,
+  shownGradientStops,
   transformGradientGeometry,
 } from './gradient';
 import {
@@ -55,6 +57,21 @@ describe('colours', () => {
       offset: 0.5,
       color: gradientColorAt([{ ...red, midpoint: 0.3 }, blue], 0.5).color,
     });
+  });
+});
+
+describe('colours of inks', () => {
+  const black = { offset: 0, color: '#000000', cmyk: { c: 0, m: 0, y: 0, k: 100 } };
+  const yellow = { offset: 1, color: '#ffff00', cmyk: { c: 0, m: 0, y: 100, k: 0 } };
+
+  it('mix as on paper, for which screens need further stops', () => {
+    const half = hexOfInks({ c: 0, m: 0, y: 50, k: 50 });
+    expect(half).not.toBe('#808000');
+    expect(gradientColorAt([black, yellow], 0.5).color).toBe(half);
+    expect(gradientColorAt([{ offset: 0, color: '#000000' }, yellow], 0.5).color).toBe(half);
+    expect(shownGradientStops([black, yellow]).find(({ offset }) => offset === 0.5)?.color).toBe(half);
+    expect(expandedGradientStops([black, yellow])).toHaveLength(2);
+    expect(shownGradientStops([red, blue])).toHaveLength(2);
   });
 });
 

@@ -1,4 +1,4 @@
-import { clamp } from '../../base/numbers';
+import { clamp, lerp } from '../../base/numbers';
 import type { Cmyk, GradientPaint, GradientStop, Paint } from '../../core/document/paint-types';
 import {
   applyLinear,
@@ -10,7 +10,9 @@ import {
   sinDegrees,
 } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
-import { mixColors } from './color';
+import { hexOfInks } from './chosen-color';
+import { colorConverter, hexToRgb, mixColors } from './color';
+import { inksBetween, inksOf } from './named-inks';
 
 export { mixColors as mixHex } from './color';
 
@@ -49,9 +51,7 @@ export function gradientColorAt(stops: readonly GradientStop[], offset: number):
   const around = stopsAround(stops, offset);
   if (!around) return { color: '#000000', opacity: 1 };
   const [a, b, mix] = around;
-  if (a === b) return ownColor(a);
-  const [from, to] = [a.opacity ?? 1, b.opacity ?? 1];
-  return { color: mixColors(a.color, b.color, mix), opacity: from + (to - from) * mix };
+  return a === b ? ownColor(a) : colorBetween(a, b, mix);
 }
 
 /** The stops at both sides of an offset, and how much of the second is mixed into the first there; null without stops. */
@@ -80,17 +80,32 @@ export interface ExpandedStop extends GradientColor {
  * The sorted stops, with further ones where a midpoint bends the way between two: for whoever can only go straight
  * from one stop to the next.
  */
-export function expandedGradientStops(stops: readonly GradientStop[], samples = 12): ExpandedStop[] {
+export function expandedGradientStops(stops: readonly GradientStop[]): ExpandedStop[] {
+  return withStopsBetween(stops, isBent);
+}
+
+/** The same for screens, which know no inks: where these mix, the colours don't lie straight between two stops, either. */
+export function shownGradientStops(stops: readonly GradientStop[]): ExpandedStop[] {
+  return withStopsBetween(stops, (stop, next) => isBent(stop) || mixesInks(stop, next));
+}
+
+const SAMPLES = 12;
+
+function withStopsBetween(
+  stops: readonly GradientStop[],
+  needsMore: (stop: GradientStop, next: GradientStop) => boolean,
+): ExpandedStop[] {
   const sorted = sortStops(stops);
   return sorted.flatMap((stop, i) => {
     const own = { offset: clamp(stop.offset, 0, 1), ...ownColor(stop), cmyk: stop.cmyk };
     const next = sorted[i + 1];
-    if (!next || Math.abs((stop.midpoint ?? 0.5) - 0.5) < 1e-6 || next.offset - stop.offset < 1e-6)
-      return own;
-    const between = Array.from({ length: samples - 1 }, (_, k) => {
-      const t = (k + 1) / samples;
+    if (!next || next.offset - stop.offset < 1e-6 || !needsMore(stop, next)) return own;
+    const between = Array.from({ length: SAMPLES - 1 }, (_, k) => {
+      const t = (k + 1) / SAMPLES;
       const offset = clamp(stop.offset + (next.offset - stop.offset) * t, 0, 1);
-      return { offset, ...colorBetween(stop, next, t), cmyk: inksBetween(stop, next, t) };
+      const mix = midpointCurve(t, stop.midpoint);
+      const cmyk = stop.cmyk && next.cmyk && inksBetween(stop.cmyk, next.cmyk, mix);
+      return { offset, ...colorBetween(stop, next, mix), cmyk };
     });
     return [own, ...between];
   });
@@ -169,16 +184,22 @@ function ownColor({ color, opacity = 1 }: GradientStop): GradientColor {
   return { color, opacity };
 }
 
-function colorBetween(a: GradientStop, b: GradientStop, t: number): GradientColor {
-  const mix = midpointCurve(t, a.midpoint);
-  const [from, to] = [a.opacity ?? 1, b.opacity ?? 1];
-  return { color: mixColors(a.color, b.color, mix), opacity: from + (to - from) * mix };
+function colorBetween(a: GradientStop, b: GradientStop, mix: number): GradientColor {
+  return {
+    color: mixesInks(a, b) ? mixedInks(a, b, mix) : mixColors(a.color, b.color, mix),
+    opacity: lerp(a.opacity ?? 1, b.opacity ?? 1, mix),
+  };
 }
 
-function inksBetween(a: GradientStop, b: GradientStop, t: number): Cmyk | undefined {
-  if (!a.cmyk || !b.cmyk) return undefined;
-  const mix = midpointCurve(t, a.midpoint);
-  const [from, to] = [a.cmyk, b.cmyk];
-  const ink = (key: keyof Cmyk) => from[key] + (to[key] - from[key]) * mix;
-  return { c: ink('c'), m: ink('m'), y: ink('y'), k: ink('k') };
+const isBent = ({ midpoint = 0.5 }: GradientStop): boolean => Math.abs(midpoint - 0.5) >= 1e-6;
+
+/**
+ * Whether the colours between two stops are mixtures of inks. On paper, the way from black to blue leads through a pale grayish
+ * blue, and not through a dark one.
+ */
+const mixesInks = (a: GradientStop, b: GradientStop): boolean => !!(a.cmyk || b.cmyk) && a.color !== b.color;
+
+function mixedInks(a: GradientStop, b: GradientStop, mix: number): string {
+  const [from, to] = [a, b].map(stop => inksOf(stop) ?? colorConverter.toCmyk(hexToRgb(stop.color)));
+  return hexOfInks(inksBetween(from, to, mix));
 }

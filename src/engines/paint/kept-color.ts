@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
-import { inksOf } from './mix-inks';
+import { inksOf } from './named-inks';
 
 /**
  * The paint of an object that keeps its colour as plain text, with the inks and the swatch kept beside it. These count as

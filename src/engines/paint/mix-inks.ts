@@ -1,8 +1,9 @@
 import { lerp } from '../../base/numbers';
-import type { Cmyk, ColorFields, GradientStop, SolidPaint } from '../../core/document/paint-types';
+import type { ColorFields, GradientStop, SolidPaint } from '../../core/document/paint-types';
 import { colorOfInks } from './chosen-color';
 import { colorConverter, mixColors } from './color';
 import { stopsAround } from './gradient';
+import { inksBetween, inksOf } from './named-inks';
 
 /**
  * The colour between two with what it is printed with: a tint between two of one swatch, inks between those of both. White
@@ -36,18 +37,3 @@ function tintOf({ swatchId, tint = 1, color }: ColorFields, of: string | undefin
   if (swatchId === of) return tint;
   return !swatchId && color === '#ffffff' ? 0 : null;
 }
-
-/** The inks of a colour that names them; plain black and white need no conversion, either. */
-export const inksOf = ({ color, cmyk }: ColorFields): Cmyk | undefined => cmyk ?? PLAIN_INKS[color];
-
-const PLAIN_INKS: Readonly<Record<string, Cmyk>> = {
-  '#ffffff': { c: 0, m: 0, y: 0, k: 0 },
-  '#000000': { c: 0, m: 0, y: 0, k: 100 },
-};
-
-export const inksBetween = (a: Cmyk, b: Cmyk, t: number): Cmyk => ({
-  c: lerp(a.c, b.c, t),
-  m: lerp(a.m, b.m, t),
-  y: lerp(a.y, b.y, t),
-  k: lerp(a.k, b.k, t),
-});

@@ -1,7 +1,23 @@
+import { lerp } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Cmyk, ColorFields } from '../../core/document/paint-types';
 
 const BLACK_INK: Cmyk = Object.freeze({ c: 0, m: 0, y: 0, k: 100 });
+
+const PLAIN_INKS: Readonly<Record<string, Cmyk>> = {
+  '#ffffff': { c: 0, m: 0, y: 0, k: 0 },
+  '#000000': BLACK_INK,
+};
+
+/** The inks of a colour that names them; plain black and white need no conversion, either. */
+export const inksOf = ({ color, cmyk }: ColorFields): Cmyk | undefined => cmyk ?? PLAIN_INKS[color];
+
+export const inksBetween = (a: Cmyk, b: Cmyk, t: number): Cmyk => ({
+  c: lerp(a.c, b.c, t),
+  m: lerp(a.m, b.m, t),
+  y: lerp(a.y, b.y, t),
+  k: lerp(a.k, b.k, t),
+});
 
 /**
  * Whether plain black is black ink alone. It is in documents that are made for a press: small text in four inks would

@@ -2,7 +2,8 @@ import { clamp } from '../../base/numbers';
 import type { Cmyk, ColorFields, Paint } from '../../core/document/paint-types';
 import { colorOfInks } from '../../engines/paint/chosen-color';
 import { hexToRgb, type Rgb, rgbToHex } from '../../engines/paint/color';
-import { inksOf, mixInks } from '../../engines/paint/mix-inks';
+import { mixInks } from '../../engines/paint/mix-inks';
+import { inksOf } from '../../engines/paint/named-inks';
 
 /** The colour of a plain solid paint; null for all others. */
 export function solidHex(paint: Paint | null | undefined): string | null {

@@ -2,7 +2,8 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
 import { blackAsLight, isBlackInk } from '../../engines/paint/chosen-color';
 import { isGradientPaint } from '../../engines/paint/gradient';
-import { inksOf, mixInks } from '../../engines/paint/mix-inks';
+import { mixInks } from '../../engines/paint/mix-inks';
+import { inksOf } from '../../engines/paint/named-inks';
 import { type Color3, hexToRgb01 } from './lighting';
 import type { DrawnFace } from './render-threed';
 

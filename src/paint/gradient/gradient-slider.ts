@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
 import { onStepEnd } from '../../editing/operations/held-step';
-import { expandedGradientStops, sortStops } from '../../engines/paint/gradient';
+import { sortStops } from '../../engines/paint/gradient';
 import {
   addStop,
   DEFAULT_GRADIENT,
@@ -241,7 +241,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
 
 /** The gradient as it runs along the bar, its midpoints included. */
 function gradientSliderBackground({ stops }: GradientPaint): string {
-  return paintToCss({ type: 'linear', angle: 0, stops: expandedGradientStops(stops) }) ?? 'none';
+  return paintToCss({ type: 'linear', angle: 0, stops }) ?? 'none';
 }
 
 /** Neighbouring stops, from the start of the gradient to its end. */

@@ -2,7 +2,7 @@ import { roundTo } from '../../base/numbers';
 import type { BlendMode } from '../../core/document/node';
 import type { FreeformPaint, GradientStop, Paint, PatternPaint } from '../../core/document/paint-types';
 import { hexToRgb, isHexColor, normalizeHex } from '../../engines/paint/color';
-import { mixHex, sortStops } from '../../engines/paint/gradient';
+import { mixHex, shownGradientStops } from '../../engines/paint/gradient';
 import { buildElement } from './build-element';
 import './paint-swatch.css';
 
@@ -72,7 +72,7 @@ const PIECES = 8;
  * another colour; stops in between hold the right ones.
  */
 function stopList(stops: readonly GradientStop[]): string {
-  const sorted = sortStops(stops);
+  const sorted = shownGradientStops(stops);
   const percent = (stop: GradientStop) => Math.round(stop.offset * 100);
   return sorted
     .flatMap((stop, i) => {

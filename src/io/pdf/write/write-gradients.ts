@@ -10,6 +10,7 @@ import {
   expandedGradientStops,
   gradientGeometry,
   radialFocalOffset,
+  shownGradientStops,
 } from '../../../engines/paint/gradient';
 import { namedInks } from '../../../engines/paint/named-inks';
 import { formatPdfNumber as f } from '../../../engines/pdf/objects/pdf-syntax';
@@ -73,7 +74,7 @@ export function shadingFor(
   const ways = inks
     ? stopFunction(inks.stops, ({ amounts }) => amounts.map(amount => f(amount)).join(' '))
     : stopFunction(
-        expandedGradientStops(paint.stops),
+        (painter.colors.isCmyk ? expandedGradientStops : shownGradientStops)(paint.stops),
         colorOf,
         opacities ? undefined : convertedWays(painter),
       );

@@ -8,10 +8,10 @@ import { ellipseFrame, needsFrame } from '../../../core/render/elliptical-gradie
 import { inSpaceOf } from '../../../core/render/paint-space';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import {
-  expandedGradientStops,
   type GradientGeometry,
   gradientGeometry,
   radialFocalOffset,
+  shownGradientStops,
   transformGradientGeometry,
 } from '../../../engines/paint/gradient';
 import { unbakedLine } from '../../baked-document';
@@ -101,7 +101,7 @@ function gradientDefinition(
       : needsFrame(paint, node)
         ? ['radialGradient', ellipse(writer, paint, bounds, node, mapped)]
         : ['radialGradient', `${circle(writer, paint, geometry)}${units}`];
-  const stops = expandedGradientStops(paint.stops).map(({ offset, color, opacity }) => {
+  const stops = shownGradientStops(paint.stops).map(({ offset, color, opacity }) => {
     const transparency = opacity < 1 ? ` stop-opacity="${writer.share(opacity)}"` : '';
     return `${writer.nl(3)}<stop offset="${writer.share(clamp(offset, 0, 1), 4)}" stop-color="${writer.color(color)}"${transparency}/>`;
   });
