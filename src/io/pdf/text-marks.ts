@@ -4,6 +4,9 @@ import type { Point } from '../../core/geometry/types';
 /** Marks content that is one text of this program. */
 export const TEXT_TAG = 'TQtext';
 
+/** Marks the white on which artwork blends as on the canvas, and which is no part of it. */
+export const PAPER_TAG = 'TQpaper';
+
 /** A colour of such a text: the file shows it, with its inks. */
 export interface ShownColor {
   /** Its place among the colours of the text, in the order in which they are drawn. */

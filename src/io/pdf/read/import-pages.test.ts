@@ -244,9 +244,9 @@ test('files for a press open in its inks, unless all of them is mixed of light',
   expect(await modeOf('1 0 0 rg 0 0 9 9 re f 0 1 0 0 k 0 0 9 9 re f')).toBe('CMYK');
 });
 
-test('layers keep their names and what is switched off', async () => {
+test('layers keep their names and what is switched off, and paper is none', async () => {
   const { doc } = await drawn(
-    '/OC /A BDC 0 0 9 9 re f EMC /OC /B BDC 20 0 9 9 re f EMC /Fx Do 5 0 9 9 re f',
+    '/TQpaper BMC 1 1 1 rg 0 0 200 100 re f EMC /OC /A BDC 0 0 9 9 re f EMC /OC /B BDC 20 0 9 9 re f EMC /Fx Do 5 0 9 9 re f',
     {
       catalog: '/OCProperties << /D << /OFF [11 0 R] >> >>',
       resources: '/Properties << /A 10 0 R /B 11 0 R >> /XObject << /Fx 12 0 R >>',

@@ -29,6 +29,8 @@ export interface MarkedContent {
   isGroup?: boolean;
   /** The text that it is. */
   text?: NotedText;
+  /** Whether it is the paper, and no artwork. */
+  isPaper?: boolean;
 }
 
 /** One content stream while it is carried out. */

@@ -68,7 +68,8 @@ function paint(run: ContentRun, { closes, ...painting }: Painting = {}): void {
   // A clip without any path would hide all that follows; other programs ignore it.
   const clips = pendingClip && subpaths.length > 0;
   const outlines = clips ? subpaths.map(({ anchors }) => ({ anchors: [...anchors], closed: true })) : [];
-  if (painting.fills || painting.strokes) paintPath(run, subpaths, painting);
+  const paints = painting.fills || painting.strokes;
+  if (paints && !run.marks.at(-1)?.isPaper) paintPath(run, subpaths, painting);
   if (clips)
     gs.wraps = [...gs.wraps, { type: 'clip', subpaths: outlines, evenOdd: pendingClip === 'evenodd' }];
 }

@@ -19,6 +19,7 @@ import { drawRegion } from '../../../raster/render-region';
 import { printPages } from '../../print/print-pages';
 import { markFlags } from '../../print/print-settings';
 import type { PrinterMark } from '../../print/printer-marks';
+import { PAPER_TAG } from '../text-marks';
 import { letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { matrixOps, pathOps, rectOps, streamText } from './path-operators';
@@ -130,7 +131,8 @@ export class PdfPages {
     if (clips) ops.push(rectOps(bleed), 'W n\n');
     if (options.background) ops.push(colors.ops(res, options.background), rectOps(bleed), 'f\n');
     // What blends as light does has to find the paper that the canvas shows it on.
-    else if (!composing && this.blendsWithPaper()) ops.push('1 1 1 rg\n', rectOps(bleed), 'f\n');
+    else if (!composing && this.blendsWithPaper())
+      ops.push(`/${PAPER_TAG} BMC\n1 1 1 rg\n`, rectOps(bleed), 'f\nEMC\n');
     flattening?.begin(cull);
     composing?.begin(cull);
     if (flattening?.flattensPages) {
