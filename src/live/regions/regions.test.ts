@@ -99,6 +99,17 @@ test('the fill of an open path ends at the straight line between its ends, whate
   expect([fillAt(50, 230), fillAt(50, 275)]).toEqual([RED, null]);
 });
 
+test('a filled sliver doesn’t paint what is around it', () => {
+  const speck = [makeAnchor(50.22, 50.07), makeAnchor(50.22, 50.12, 50.17, 50.22)];
+  doc = drawing(
+    rectPath('frame', 0, 0, 100, 100, { fill: null }),
+    createPath(speck, true, { fill: BLACK }, { id: 'speck' }),
+  );
+  id = change(() => makePaintRegions(new Editor(doc, new Preferences(null)), ['frame', 'speck']))!;
+  expect(regionMap(doc, group()).faces).toHaveLength(2);
+  expect(fillAt(20, 20)).toBeNull();
+});
+
 test('paint stays where it was poured when the sources move, and nothing else changes', () => {
   change(() => setFacePaint(doc, id, [face(75, 75)], GREEN));
   expect([fillAt(20, 20), fillAt(75, 75), fillAt(120, 120)]).toEqual([RED, GREEN, BLUE]);

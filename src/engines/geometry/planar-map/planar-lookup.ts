@@ -34,11 +34,13 @@ export function faceAt(map: PlanarMap, x: number, y: number): PlanarFace | null 
     const { bounds } = face;
     if (x < bounds.x || x > bounds.x + bounds.w || y < bounds.y || y > bounds.y + bounds.h) continue;
     if (found && face.area >= found.area) continue;
-    const crossed = face.polys.filter(poly => isInside(poly, x, y)).length;
-    if (crossed % 2) found = face;
+    if (isWithin(face, x, y)) found = face;
   }
   return found;
 }
+
+const isWithin = ({ polys }: PlanarFace, x: number, y: number) =>
+  polys.filter(poly => isInside(poly, x, y)).length % 2 > 0;
 
 /** The nearest edge within `tolerance` of a point, or null. Closed gaps count only when asked for. */
 export function edgeAt(
@@ -125,10 +127,12 @@ function spansAt(polys: readonly Pair[][], y: number): Pair[] {
 
 const rounded = (x: number, y: number): Pair => [roundTo(x, 3), roundTo(y, 3)];
 
+/** Of a sliver only the points that rounding hasn't moved out of it: they would paint its neighbour. */
 export function faceSamplePoints(face: PlanarFace, limit = Number.POSITIVE_INFINITY): Pair[] {
   return interiorSamplePoints(face.polys, face.bounds)
-    .slice(0, limit)
-    .map(([x, y]) => rounded(x, y));
+    .map(([x, y]) => rounded(x, y))
+    .filter(([x, y]) => isWithin(face, x, y))
+    .slice(0, limit);
 }
 
 export function edgeSamplePoints(edge: PlanarEdge): Pair[] {
