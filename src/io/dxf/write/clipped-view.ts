@@ -89,10 +89,10 @@ async function narrowed(
 ): Promise<ClipRegion | null> {
   const own = clip && shapeOf(view, clip);
   if (!own?.subpaths.length) return region;
-  // Lines are cut by what outlines wind around: those of a mask in which every second one is a hole are sorted out first.
+  // Outlines that run into each other are sorted out first: lines are cut by what they wind around, pictures by every second one.
   const sorted = region
     ? await common(region.shape, own)
-    : own.evenodd
+    : own.evenodd || own.subpaths.length > 1
       ? await outlinesOf(GeomOp.UNITE, [own])
       : null;
   const shape = sorted ? { subpaths: sorted, filled: true } : own;

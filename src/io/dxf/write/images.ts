@@ -29,6 +29,15 @@ const EXTENSIONS: Readonly<Record<string, string>> = {
   'image/gif': 'gif',
 };
 
+/**
+ * Programs cut a picture by a single outline. This one runs around each part and hole in turn, and back on the lines by which it came
+ * to them, which leave nothing between them.
+ */
+function singleOutline(outlines: readonly Point[][]): Point[] {
+  const starts = outlines.map(([start]) => start);
+  return [...outlines.flatMap((outline, i) => [...outline, starts[i]]), ...starts.slice(0, -1).reverse()];
+}
+
 /** Writes the pictures of a drawing, which are files beside it. */
 export class DxfImages {
   readonly all: ImageRecord[] = [];
@@ -67,7 +76,7 @@ export class DxfImages {
     const [origin, right, up] = [corner(0, height), corner(width, height), corner(0, 0)];
     const [image, reactor] = [writer.h(), writer.h()];
     record.reactors.push({ handle: reactor, image });
-    const outline = clip?.find(({ length }) => length > 2);
+    const outline = clip?.length ? singleOutline(clip) : null;
     writer.pairs(0, 'IMAGE', 5, image, 330, writer.owner, 100, 'AcDbEntity', 8, layer.name);
     writer.pairs(100, 'AcDbRasterImage', 90, 0);
     writer.point(10, origin);
@@ -91,8 +100,8 @@ export class DxfImages {
       const place = applyMatrix(back, x, y);
       return { x: (place.x * w) / width - 0.5, y: (place.y * h) / height - 0.5 };
     };
-    writer.pairs(71, 2, 91, outline.length + 1);
-    for (const { x, y } of [...outline, outline[0]].map(pixel)) writer.pairs(14, x, 24, y);
+    writer.pairs(71, 2, 91, outline.length);
+    for (const { x, y } of outline.map(pixel)) writer.pairs(14, x, 24, y);
   }
 
   /** Writes what the pictures need among the objects that aren't drawn. */

@@ -1,16 +1,17 @@
 import { expect, test } from 'vitest';
-import { createGroup, createPath, createText } from '../../../core/document/create-node';
+import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { Node, PathNode, TextNode } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { Point } from '../../../core/geometry/types';
 import { registerLiveKind } from '../../../core/live/live-kinds';
+import { isInside } from '../../../engines/geometry/planar-map/inside';
 import { makeMeshNode, makeMeshPoint } from '../../../engines/mesh/mesh-node';
 import { convertDxf } from '../convert/convert-dxf';
 import { decodeDxfText } from '../read/decode-text';
 import { parseDxf } from '../read/parse-dxf';
-import { dxfNumber, dxfValue } from '../read/records';
+import { dxfNumber, dxfPoints, dxfValue } from '../read/records';
 import { converted } from '../test-drawing';
 import { clipPolylineInside } from './clipped-view';
 import { dashedPieces } from './dashes';
@@ -175,6 +176,39 @@ test('what lies beyond the page, and what a mask hides, is left out', () => {
   });
   const clipped = new Map([[art.id, { fill: null, lines: [] }]]);
   expect(writeDxf(doc, { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
+});
+
+test('a picture shows in all parts of its mask, and not in their holes', () => {
+  const doc = Document.create();
+  const photo = createImage('photo', 100, 50);
+  doc.assets.set('photo', { data: 'data:,x' });
+  doc.transact('', () => doc.insert(photo, doc.root.children[0]));
+  const square = (x: number, y: number, size: number) =>
+    [x, x + size, x + size, x].map((at, i): Point => ({ x: at, y: i > 1 ? y + size : y }));
+  const image = [square(5, 5, 40), square(15, 15, 20), square(60, 5, 9), square(80, 30, 9)];
+  const clipped = new Map([[photo.id, { image }]]);
+  const { text } = writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 50 }, clipped });
+  const [written] = parseDxf(text).entities;
+  const outline = dxfPoints(written, 14, 24);
+  expect(dxfNumber(written, 91)).toBe(outline.length);
+  const seen = [
+    [10, 10],
+    [25, 25],
+    [40, 40],
+    [52, 10],
+    [64, 9],
+    [72, 20],
+    [85, 35],
+  ];
+  expect(seen.map(([x, y]) => isInside(outline, x, y))).toEqual([
+    true,
+    false,
+    true,
+    false,
+    true,
+    false,
+    true,
+  ]);
 });
 
 test('lines are cut at the edges of a mask, and into dashes', () => {
