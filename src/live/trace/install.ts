@@ -19,8 +19,6 @@ const artwork = artworkModule(() => import('./trace-artwork'));
 const edits = artworkModule(() => import('./trace-edits'));
 const actions = loadOnce(() => import('./trace-actions'));
 
-const NO_DEPENDENCIES: readonly unknown[] = [];
-
 /** Installs what makes shapes of placed pictures. */
 export function installTrace(app: App): void {
   addIcons(TRACE_ICONS);
@@ -29,8 +27,10 @@ export function installTrace(app: App): void {
     icon: 'trace-image',
     bounds: 'source',
     highlight: 'bounds',
-    deps: (doc, node) =>
-      isTraceObject(node) && usesSwatches(node.live.options) ? [doc.root.swatches] : NO_DEPENDENCIES,
+    deps: ({ root }, node) => [
+      root.colorMode,
+      isTraceObject(node) && usesSwatches(node.live.options) && root.swatches,
+    ],
     generate: (doc, node) => now(artwork)?.generateTraceView(doc, node) ?? { items: node.children ?? [] },
     draw: drawComparedTrace,
     expandArtwork: (doc, node) => now(artwork)?.expandedTrace(doc, node) ?? { items: node.children ?? [] },

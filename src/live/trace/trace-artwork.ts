@@ -7,6 +7,8 @@ import { transformAnchors } from '../../core/geometry/curves';
 import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { blackAsLight } from '../../engines/paint/chosen-color';
+import { hexToRgb } from '../../engines/paint/color';
 import { paintFromSwatch, swatchesOf } from '../../engines/paint/swatches';
 import type { TracedShape, TraceResult } from '../../engines/tracing/trace-result';
 import { parseTracePath } from './parse-trace-path';
@@ -145,9 +147,10 @@ function lookOf(shape: TracedShape, scale: number, paintOf: (color: string) => P
   };
 }
 
-/** Shapes that were traced with swatches get these, with their inks and links. */
+/** Shapes that were traced with swatches get these, with their inks and links; shades of gray are black ink on a press. */
 function paintsOf(doc: DocumentView, { live }: TraceNode): (color: string) => Paint {
   const paints = new Map<string, Paint>();
+  const isBlackInk = live.options.mode === 'gray' && doc.root.colorMode === 'CMYK';
   if (usesSwatches(live.options))
     for (const swatch of swatchesOf(doc)) {
       const paint = swatch.paint?.type === 'solid' && paintFromSwatch(swatch);
@@ -156,7 +159,8 @@ function paintsOf(doc: DocumentView, { live }: TraceNode): (color: string) => Pa
     }
   return color => {
     let paint = paints.get(color);
-    if (!paint) paints.set(color, (paint = { type: 'solid', color }));
+    const shade = isBlackInk ? blackAsLight(hexToRgb(color).g) : { color };
+    if (!paint) paints.set(color, (paint = { type: 'solid', ...shade }));
     return paint;
   };
 }

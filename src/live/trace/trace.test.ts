@@ -105,6 +105,17 @@ test('shapes in the colour of a swatch are linked to it', () => {
   expect(fill.fill).toEqual({ ...paint, swatchId: 'red' });
 });
 
+test('shades of gray are black ink in documents for a press', () => {
+  change(() => doc.updateRoot({ colorMode: 'CMYK' }));
+  const [, fill] = generateLive(doc, make({ mode: 'gray' })).items as Node[];
+  expect(fill.fill).toEqual({
+    type: 'solid',
+    color: '#000000',
+    mode: 'cmyk',
+    cmyk: { c: 0, m: 0, y: 0, k: 100 },
+  });
+});
+
 test('files: sound traces pass as they are, others are traced anew', () => {
   const trace = make() as unknown as Record<string, unknown>;
   expect(withSoundTrace(trace)).toBe(trace);

@@ -6,6 +6,7 @@ import type { GroupNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { transformAnchors } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
+import { grayOf } from '../../engines/paint/chosen-color';
 import { type Rgb, rgbToHex } from '../../engines/paint/color';
 import { loadImagePixels } from '../../raster/image-pixels';
 
@@ -100,7 +101,7 @@ export function buildObjectMosaic(
   const tiles = colors.map((color, i) => {
     const x = (i % grid.cols) * (tile.w + grid.gapX);
     const y = Math.floor(i / grid.cols) * (tile.h + grid.gapY);
-    const fill: Paint = { type: 'solid', color: rgbToHex(gray ? grayOf(color) : color) };
+    const fill: Paint = { type: 'solid', ...(gray ? grayOf(luma(color)) : { color: rgbToHex(color) }) };
     const anchors = transformAnchors(roundedRectAnchors(x, y, tile.w, tile.h), image.transform);
     return createPath(anchors, true, { fill, stroke: null, strokeWidth: 0 }, { parent: group.id });
   });
@@ -110,7 +111,4 @@ export function buildObjectMosaic(
   return doc.get(group.id) as GroupNode;
 }
 
-function grayOf({ r, g, b }: Rgb): Rgb {
-  const luma = 0.2126 * r + 0.7152 * g + 0.0722 * b;
-  return { r: luma, g: luma, b: luma };
-}
+const luma = ({ r, g, b }: Rgb) => 0.2126 * r + 0.7152 * g + 0.0722 * b;
