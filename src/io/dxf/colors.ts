@@ -37,6 +37,11 @@ export function trueColor(value: number): string {
   return hexColor([(value >> 16) & 255, (value >> 8) & 255, value & 255]);
 }
 
+/** How opaque a transparency leaves an object; null where it names none, but leaves that to a layer or block. */
+export function opacityOf(transparency: number): number | null {
+  return transparency >>> 24 === 2 ? (transparency & 255) / 255 : null;
+}
+
 const hexColor = (channels: number[]): string =>
   `#${channels.map(channel => channel.toString(16).padStart(2, '0')).join('')}`;
 

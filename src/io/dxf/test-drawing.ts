@@ -7,7 +7,7 @@ const dxfLines = (pairs: readonly string[]): string =>
 
 /** A drawing of these sections, whose pairs are written one a line. */
 export function dxfText(
-  sections: Partial<Record<'HEADER' | 'TABLES' | 'BLOCKS' | 'ENTITIES', string>>,
+  sections: Partial<Record<'HEADER' | 'TABLES' | 'BLOCKS' | 'ENTITIES' | 'OBJECTS', string>>,
 ): string {
   const pairsOf = (text: string) => text.split('\n').flatMap(line => line.trimStart() || []);
   return Object.entries(sections)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Node, PathNode, TextNode } from '../../../core/document/node';
+import type { SolidPaint } from '../../../core/document/paint-types';
 import { converted } from '../test-drawing';
 import { mtextStretches } from './paragraph-text';
 import { textPlain } from './plain-text';
@@ -164,4 +165,71 @@ test('a hatch is a fill, a pattern, or the lines that no tile repeats', () => {
   const gravel = hatch(family(0, 0, 1), family(45, -Math.SQRT1_2, Math.SQRT1_2));
   expect([gravel.patterns, gravel.warnings]).toEqual([[], []]);
   expect(ofType(gravel, 'compound')).toMatchObject([{ fill: null, strokeWidth: 0.5 }]);
+});
+
+test('areas lie beneath what is drawn over them, whatever layers come first', () => {
+  const area = (handle: string, layer: string, size: number) =>
+    `0 SOLID\n5 ${handle}\n8 ${layer}\n11 ${size}\n22 ${size}\n13 ${size}\n23 ${size}\n`;
+  const line = (handle: string, layer: string) => `0 LINE\n5 ${handle}\n8 ${layer}\n10 1\n11 3\n`;
+  const TABLES = '0 LAYER\n2 edge\n0 LAYER\n2 house\n0 LAYER\n2 lawn\n0 LAYER\n2 names';
+  const layersOf = (ENTITIES: string, OBJECTS = '') =>
+    converted({ TABLES, ENTITIES, OBJECTS }).layers.map(({ name }) => name);
+  const lines = line('1', 'names') + line('2', 'edge') + line('3', 'house');
+  expect(layersOf(lines + line('4', 'lawn'))).toEqual(['edge', 'house', 'lawn', 'names']);
+  expect(layersOf(area('5', 'lawn', 9) + area('6', 'house', 5) + lines)).toEqual([
+    'lawn',
+    'house',
+    'edge',
+    'names',
+  ]);
+  // Drawn last, and sent to the back.
+  const moved = '0 SORTENTSTABLE\n5 F\n331 5\n5 0A\n331 6\n5 0B\n331 1\n5 C\n331 2\n5 D\n331 3\n5 E';
+  expect(layersOf(lines + area('5', 'lawn', 9) + area('6', 'house', 5), moved)).toEqual([
+    'lawn',
+    'house',
+    'edge',
+    'names',
+  ]);
+});
+
+test('attributes of a block lie where it does, and look as it does', () => {
+  const result = converted({
+    TABLES: '0 LAYER\n2 trees\n62 3',
+    BLOCKS: '0 BLOCK\n2 B\n0 LINE\n11 5\n0 ENDBLK',
+    ENTITIES:
+      '0 INSERT\n2 B\n8 trees\n66 1\n0 ATTRIB\n1 oak\n0 ATTRIB\n1 tall\n62 0\n0 SEQEND\n0 TEXT\n1 far',
+  });
+  expect(result.layers.map(({ name, ids }) => [name, ids.length])).toEqual([
+    ['Layer 0', 1],
+    ['trees', 3],
+  ]);
+  const colors = ofType<TextNode>(result, 'text').map(({ text, fill }) => [text, (fill as SolidPaint).color]);
+  expect(colors.sort()).toEqual([
+    ['far', '#000000'],
+    ['oak', '#00ff00'],
+    ['tall', '#00ff00'],
+  ]);
+});
+
+test('areas are as transparent as they or their layers say, and run from one color to another', () => {
+  const outline = '91 1\n92 2\n72 0\n73 1\n93 3\n10 0\n20 0\n10 9\n20 0\n10 9\n20 9';
+  const gradient = '450 1\n460 1.5707963267948966\n453 2\n463 0\n421 255\n463 1\n63 1';
+  const result = converted({
+    TABLES: '0 LAYER\n2 clear\n1001 AcCmTransparency\n1071 33554559',
+    ENTITIES: `0 HATCH\n70 1\n${outline}\n440 33554610\n0 HATCH\n8 clear\n70 1\n${outline}\n${gradient}`,
+  });
+  expect(ofType<PathNode>(result, 'path')).toMatchObject([
+    { opacity: 178 / 255 },
+    {
+      opacity: 127 / 255,
+      fill: {
+        type: 'linear',
+        angle: 90,
+        stops: [
+          { offset: 0, color: '#0000ff' },
+          { offset: 1, color: '#ff0000' },
+        ],
+      },
+    },
+  ]);
 });

@@ -10,6 +10,7 @@ import type { DxfDrawing } from '../read/parse-dxf';
 import { dxfNumber } from '../read/records';
 import { DXF_INSUNITS } from '../units';
 import { DxfEntityConverter } from './entity-converter';
+import { stackLayers } from './stack-layers';
 
 export interface ConvertedDxf {
   layers: BuilderLayer[];
@@ -45,10 +46,11 @@ export function* convertDxfInSteps(
   const converter = new DxfEntityConverter(drawing, families);
   const shown = drawing.entities.filter(entity => dxfNumber(entity, 67) !== 1);
   yield* converter.convert(shown, [size, 0, 0, -size, 0, 0], {});
-  const { layers, nodes } = converter.out.finish();
+  const { layers: used, nodes } = converter.out.finish();
   yield;
   const order = new Map([...drawing.layers.keys()].map((name, i) => [`dxf:${name}`, i]));
-  layers.sort((a, b) => (order.get(a.key) ?? -1) - (order.get(b.key) ?? -1));
+  used.sort((a, b) => (order.get(a.key) ?? -1) - (order.get(b.key) ?? -1));
+  const layers = yield* stackLayers(used, converter.out.nodes, converter.out.view);
   const skipped = [...converter.skipped].slice(0, MOST_TYPES_NAMED).join(', ');
   return {
     ...{ layers, nodes, unitPt: size },

@@ -55,6 +55,7 @@ const IGNORED = new Set(['ATTDEF', 'VIEWPORT', 'SEQEND', 'VERTEX']);
 
 const DEFAULT_LAYER: Omit<DxfLayer, 'name'> = {
   color: '#000000',
+  opacity: 1,
   hidden: false,
   locked: false,
   ltype: 'CONTINUOUS',
@@ -119,11 +120,23 @@ export class DxfEntityConverter {
         if (entity.type === 'INSERT' || entity.type === 'DIMENSION')
           yield* this.insert(entity, matrix, context, depth);
         else this.entity(entity, matrix, context);
+        if (entity.attributes)
+          yield* this.convert(
+            entity.attributes,
+            matrix,
+            { ...context, ...this.within(entity, context) },
+            depth,
+          );
       } catch {
         this.warnings.add('Some entities could not be read and were skipped.');
       }
       yield;
     }
+  }
+
+  /** What a block hands on to its objects and attributes. */
+  private within(entity: DxfRecord, context: DxfContext): DxfContext {
+    return { blockColor: this.colorOf(entity, context), layer: this.layerNameOf(entity, context) };
   }
 
   private entity(entity: DxfRecord, matrix: Matrix, context: DxfContext): void {
@@ -162,11 +175,7 @@ export class DxfEntityConverter {
     const [x, y, sx, sy] = [number(10, 0), number(20, 0), number(41, 1), number(42, 1)];
     const [columns, rows] = [70, 71].map(code => Math.max(1, Math.floor(number(code, 1))));
     const ids: string[] = [];
-    const inner: DxfContext = {
-      group: ids,
-      blockColor: this.colorOf(entity, context),
-      layer: this.layerNameOf(entity, context),
-    };
+    const inner: DxfContext = { ...this.within(entity, context), group: ids };
     for (let i = 0; i < rows * columns && this.spend(VISIT); i++) {
       const [dx, dy] = [(i % columns) * number(44, 0), Math.floor(i / columns) * number(45, 0)];
       const place = [
@@ -253,8 +262,11 @@ export class DxfEntityConverter {
   }
 
   /** Places a node where its object stands. What lies on a hidden layer inside a block is hidden there. */
-  add(node: Node, entity: DxfRecord, context: DxfContext): void {
-    const layer = this.layerRec(this.layerNameOf(entity, context)).rec;
+  add(made: Node, entity: DxfRecord, context: DxfContext): void {
+    const { rec: layer, L } = this.layerRec(this.layerNameOf(entity, context));
+    const opacity = this.traits(entity).opacity ?? L.opacity;
+    // The parts of a group have it already.
+    const node = opacity < 1 && made.type !== 'group' ? { ...made, opacity } : made;
     this.count++;
     if (context.group) {
       context.group.push(this.out.add(layer.hidden ? { ...node, hidden: true } : node));

@@ -18,6 +18,7 @@ import {
 } from '../../../engines/paint/pattern-definitions';
 import { DxfPathBuilder, type DxfPoint } from '../curves/path-builder';
 import { readHatchBoundaries } from '../hatch/boundaries';
+import { readHatchGradient } from '../hatch/gradient';
 import { type HatchPattern, readHatchPattern } from '../hatch/pattern';
 import { clipLineToPolygons, type HatchSegment, hatchSegments } from '../hatch/segments';
 import { drawnFrames, hatchTile } from '../hatch/tile';
@@ -55,7 +56,7 @@ export class HatchConverter {
     const { paths, next } = readHatchBoundaries(entity);
     const pattern = dxfNumber(entity, 70) === 1 ? null : readHatchPattern(entity, next);
     if (!pattern || !paths.length) {
-      converter.emitPaths(paths, entity, matrix, context, { filled: true });
+      converter.emitPaths(paths, entity, matrix, context, { filled: true, paint: readHatchGradient(entity) });
       return;
     }
     const style = { ...converter.strokeStyle(entity, matrix, context), ...UNBROKEN };

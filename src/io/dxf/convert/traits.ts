@@ -1,3 +1,4 @@
+import { opacityOf } from '../colors';
 import { type DxfRecord, plainLetters } from '../read/records';
 
 /** What any object may say about its look; what isn't said is as the format has it. */
@@ -11,6 +12,8 @@ export interface DxfTraits {
   dashScale: number;
   /** Hundredths of a millimetre; -1 stands for that of the layer. */
   lineweight: number;
+  /** Null stands for that of the layer. */
+  opacity: number | null;
   invisible: boolean;
   /** Lies in a plane of its own. */
   tilted: boolean;
@@ -20,7 +23,7 @@ export interface DxfTraits {
 export function traitsOf({ pairs, from, to }: DxfRecord): DxfTraits {
   const traits: DxfTraits = {
     ...{ layer: '0', color: 256, trueColor: null, lineType: 'BYLAYER', dashScale: 1, lineweight: -1 },
-    ...{ invisible: false, tilted: false },
+    ...{ opacity: null, invisible: false, tilted: false },
   };
   for (let at = to - 1; at >= from; at--) {
     const code = pairs.codes[at];
@@ -30,6 +33,7 @@ export function traitsOf({ pairs, from, to }: DxfRecord): DxfTraits {
     else if (code === 6) traits.lineType = plainLetters(pairs.value(at)).toUpperCase();
     else if (code === 48) traits.dashScale = pairs.number(at, 1);
     else if (code === 370) traits.lineweight = pairs.number(at, -1);
+    else if (code === 440) traits.opacity = opacityOf(pairs.number(at));
     else if (code === 60) traits.invisible = pairs.number(at) === 1;
     else if (code === 230) traits.tilted = true;
   }

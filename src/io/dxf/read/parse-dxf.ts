@@ -1,7 +1,8 @@
 import { runAtOnce } from '../../../base/time-slices';
 import { UserError } from '../../../base/user-error';
-import { aciColor, trueColor } from '../colors';
+import { aciColor, opacityOf, trueColor } from '../colors';
 import { DXF_INSUNITS } from '../units';
+import { type DrawOrder, inDrawOrder, readDrawOrder } from './draw-order';
 import {
   type DxfPairs,
   type DxfRange,
@@ -18,6 +19,8 @@ import {
 export interface DxfLayer {
   name: string;
   color: string;
+  /** From 0 to 1. */
+  opacity: number;
   hidden: boolean;
   locked: boolean;
   /** The name of its line type. */
@@ -64,10 +67,11 @@ export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
     throw new UserError('This is not a DXF file, or it is a binary DXF (save it as ASCII DXF).');
   yield;
   const header = readDxfHeader(pairs, sections.get('HEADER'));
-  const blocks = readDxfBlocks(pairs, sections.get('BLOCKS'));
+  const order = readDrawOrder(pairs, sections.get('OBJECTS'));
+  const blocks = readDxfBlocks(pairs, sections.get('BLOCKS'), order);
   yield;
   const range = sections.get('ENTITIES');
-  const entities = range ? groupPolylines(dxfRecordsIn(pairs, range)) : [];
+  const entities = range ? inDrawOrder(withFollowers(dxfRecordsIn(pairs, range)), order) : [];
   const given = Number(header.get('$INSUNITS')?.get(70) ?? 0);
   const units = Object.hasOwn(DXF_INSUNITS, given) ? given : 0;
   return {
@@ -109,6 +113,7 @@ function readLayer(record: DxfRecord): DxfLayer {
   return {
     name: dxfName(record, 2, '0'),
     color: hasDxfCode(record, 420) ? trueColor(dxfNumber(record, 420)) : aciColor(Math.abs(color) || 7),
+    opacity: layerOpacity(record),
     // Layers are switched off by a color below 0, or frozen.
     hidden: color < 0 || (flags & 1) !== 0,
     locked: (flags & 4) !== 0,
@@ -117,7 +122,19 @@ function readLayer(record: DxfRecord): DxfLayer {
   };
 }
 
-function readDxfBlocks(pairs: DxfPairs, range: DxfRange | undefined): Map<string, DxfBlock> {
+/** Layers came by transparency late: it stands among what programs add for themselves. */
+function layerOpacity({ pairs, from, to }: DxfRecord): number {
+  for (let at = from; at + 1 < to; at++)
+    if (pairs.codes[at] === 1001 && pairs.value(at) === 'AcCmTransparency')
+      return opacityOf(pairs.number(at + 1)) ?? 1;
+  return 1;
+}
+
+function readDxfBlocks(
+  pairs: DxfPairs,
+  range: DxfRange | undefined,
+  order: DrawOrder,
+): Map<string, DxfBlock> {
   const blocks = new Map<string, DxfBlock>();
   let block: DxfBlock | undefined;
   for (const record of range ? dxfRecordsIn(pairs, range) : []) {
@@ -128,23 +145,28 @@ function readDxfBlocks(pairs: DxfPairs, range: DxfRange | undefined): Map<string
     } else if (record.type === 'ENDBLK') block = undefined;
     else block?.entities.push(record);
   }
-  for (const each of blocks.values()) each.entities = groupPolylines(each.entities);
+  for (const each of blocks.values()) each.entities = inDrawOrder(withFollowers(each.entities), order);
   return blocks;
 }
 
-/** Gives polylines their vertices, which follow them as records. */
-function groupPolylines(records: readonly DxfRecord[]): DxfRecord[] {
+/** Gives polylines their vertices and blocks their attributes, which follow them as records. */
+function withFollowers(records: readonly DxfRecord[]): DxfRecord[] {
   let open: DxfRecord | undefined;
   return records.filter(record => {
-    if (record.type === 'VERTEX' && open) {
+    if (record.type === 'VERTEX' && open?.vertices) {
       const flags = dxfNumber(record, 70);
       // Control points of a smoothed line aren't on it.
-      if (!(flags & 16)) open.vertices!.push(readVertex(record, flags));
+      if (!(flags & 16)) open.vertices.push(readVertex(record, flags));
+      return false;
+    }
+    if (record.type === 'ATTRIB' && open?.type === 'INSERT') {
+      open.attributes ??= [];
+      open.attributes.push(record);
       return false;
     }
     const ends = record.type === 'SEQEND' && !!open;
-    open = record.type === 'POLYLINE' ? record : undefined;
-    if (open) open.vertices = [];
+    open = record.type === 'POLYLINE' || record.type === 'INSERT' ? record : undefined;
+    if (record.type === 'POLYLINE') record.vertices = [];
     return !ends;
   });
 }

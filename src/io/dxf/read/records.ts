@@ -51,6 +51,8 @@ export interface DxfRecord {
   to: number;
   /** Of a polyline of the old kind, whose vertices are records of their own. */
   vertices?: DxfVertex[];
+  /** Of a block: the texts that it was given where it stands. */
+  attributes?: DxfRecord[];
 }
 
 export interface DxfVertex {

@@ -1,0 +1,32 @@
+import { type DxfPairs, type DxfRange, type DxfRecord, dxfRecordsIn, dxfValue } from './records';
+
+/** Handles of objects that were sent to the back or brought to the front, with those in whose places they are drawn. */
+export type DrawOrder = ReadonlyMap<number, number>;
+
+const numberOf = (handle: string) => Number.parseInt(handle, 16);
+
+/** Reads the order in which objects cover each other, where somebody has changed it. */
+export function readDrawOrder(pairs: DxfPairs, range: DxfRange | undefined): DrawOrder {
+  const order = new Map<number, number>();
+  for (const { type, from, to } of range ? dxfRecordsIn(pairs, range) : []) {
+    if (type !== 'SORTENTSTABLE') continue;
+    let moved: number | undefined;
+    for (let at = from; at < to; at++)
+      if (pairs.codes[at] === 331) moved = numberOf(pairs.value(at));
+      else if (pairs.codes[at] === 5 && moved !== undefined) order.set(moved, numberOf(pairs.value(at)));
+  }
+  return order;
+}
+
+/** Objects of the drawing or of a block from the lowest. Unless some have been moved, that is how the file lists them. */
+export function inDrawOrder(records: DxfRecord[], order: DrawOrder): DxfRecord[] {
+  if (!order.size) return records;
+  const handles = records.map(record => numberOf(dxfValue(record, 5, '')));
+  if (!handles.some(handle => order.has(handle))) return records;
+  // The place 0 is in front of all others.
+  const placed = records.map((record, i) => ({
+    record,
+    place: (order.get(handles[i]) ?? handles[i]) || Number.MAX_VALUE,
+  }));
+  return placed.sort((a, b) => a.place - b.place).map(({ record }) => record);
+}
