@@ -111,6 +111,12 @@ describe('text outlines', () => {
     expect(others.map(({ index }) => index)).toEqual([2, 4, 5, 6]);
   });
 
+  test('are in every language those of Inter where a bundled font lacks them', async () => {
+    const heights = async (fontFamily: string) =>
+      (await textOutlineItems(text('ЯΩł', { fontFamily }))).map(i => subpathsBounds(i.contours)!.h);
+    expect(await heights('Permanent Marker')).toEqual(await heights('Inter'));
+  });
+
   test('have what the font lacks from its other letters or from the font of signs', async () => {
     const outline = async (string: string) =>
       (await textOutlineItems(text(string))).map(i => i.contours.length);

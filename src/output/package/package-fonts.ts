@@ -2,15 +2,13 @@ import { counted } from '../../base/counted';
 import type { DocumentView } from '../../core/document/document-view';
 import { findFontFamily, matchFace } from '../../engines/type/fonts/catalog';
 import { readFontLicense } from '../../engines/type/fonts/font-files';
+import { familyWithLetters } from '../../engines/type/fonts/letter-set-files';
 import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-sets';
 import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { type FontUse, fontKey, fontUsage } from '../../typography/proofing/fonts/font-usage';
 import { documentTexts } from '../../typography/proofing/texts/document-texts';
 import type { PackagePart } from './package-images';
-
-/** The family in which all others find their arrows and signs. */
-const SYMBOLS = 'DejaVu Sans';
 
 /**
  * The fonts that a document's letters are set in. Those of the program go along, with their terms and the files of further
@@ -43,7 +41,7 @@ export async function packageFonts(
       for (const [letterSet, character] of [[null, ''] as const, ...(letters.get(use.key) ?? [])]) {
         const bytes = await readFace(use, character);
         if (!bytes) continue;
-        if (letterSet === 'symbols') await addLicense(SYMBOLS);
+        if (letterSet) await addLicense(familyWithLetters(use.family, letterSet));
         const name = fileNameOf(use, letterSet);
         add(name, bytes);
         files.push(name);
@@ -92,7 +90,7 @@ function fileNameOf({ family, weight, style }: FontUse, letters: LetterSet | nul
   const known = findFontFamily(family)!;
   const face = matchFace(known, weight, style) ?? { weight, style };
   const slant = face.style === 'italic' ? '-italic' : '';
-  const name = letters === 'symbols' ? SYMBOLS : known.family;
+  const name = letters ? familyWithLetters(known.family, letters) : known.family;
   const set = letters && letters !== 'symbols' ? `-${letters}` : '';
   return `${withoutSpace(name)}-${face.weight}${slant}${set}.woff`;
 }

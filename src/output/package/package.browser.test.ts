@@ -26,6 +26,7 @@ it('holds all that a colleague needs, and names what it lacks', async () => {
     linked('b', 'Logo.jpg'),
     createImage('web', 9, 9),
     text('Привет', 'Inter'),
+    text('Ζωή', 'Lobster'),
     text('Hello', 'Grotesk Nova'),
   );
   for (const id of ['a', 'b']) doc.assets.set(id, { data: PNG });
@@ -40,6 +41,9 @@ it('holds all that a colleague needs, and names what it lacks', async () => {
     'Plan/Fonts/Inter-LICENSE.txt',
     'Plan/Fonts/Inter-400.woff',
     'Plan/Fonts/Inter-400-cyrillic.woff',
+    'Plan/Fonts/Lobster-LICENSE.txt',
+    'Plan/Fonts/Lobster-400.woff',
+    'Plan/Fonts/Inter-400-greek.woff',
     'Plan/Report.txt',
   ]);
   expect(missing).toEqual(['a', 'Grotesk Nova 400']);

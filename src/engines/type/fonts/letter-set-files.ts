@@ -11,15 +11,28 @@ const FILES = import.meta.glob<string>(
   { query: '?url', import: 'default' },
 );
 
-/** The file with a set of letters of a face, if the family has them, or with signs for all of them. */
+const ADDRESSES = Object.keys(FILES);
+
+const fileName = (family: string, letters: LetterSet) =>
+  `/${family.toLowerCase().replaceAll(' ', '-')}-${letters === 'symbols' ? 'latin' : letters}-`;
+
+/**
+ * The family whose files have a set of letters for another one: what this lacks is Inter's, so that texts have outlines in
+ * every language and look alike everywhere.
+ */
+export function familyWithLetters(family: string, letters: LetterSet): string {
+  if (letters === 'symbols') return 'DejaVu Sans';
+  const name = fileName(family, letters);
+  return ADDRESSES.some(address => address.includes(name)) ? family : 'Inter';
+}
+
+/** The file with a set of letters for a face. */
 export async function findLetterSet(
   family: string,
   weight: number,
   style: string,
   letters: LetterSet,
 ): Promise<string | undefined> {
-  const symbols = letters === 'symbols';
-  const name = symbols ? 'dejavu-sans' : family.toLowerCase().replaceAll(' ', '-');
-  const subset = symbols ? 'latin' : letters;
-  return FILES[`/node_modules/@fontsource/${name}/files/${name}-${subset}-${weight}-${style}.woff`]?.();
+  const name = `${fileName(familyWithLetters(family, letters), letters)}${weight}-${style}.woff`;
+  return FILES[ADDRESSES.find(address => address.endsWith(name)) ?? '']?.();
 }
