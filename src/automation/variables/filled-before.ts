@@ -32,7 +32,7 @@ function changesIn(
 ): RangeReplacement[] {
   const old = node.text.slice(range.start, range.end);
   if (old === text) return [];
-  if (!part) return [replaceWord(node, range, text)];
+  if (!part) return replaceWord(node, range, text);
   const [before, now] = [old, text].map(each => each.split(part));
   if (before.length !== now.length) return changesIn(node, range, text, smaller);
   let end = range.start;

@@ -1,6 +1,7 @@
 import { changedMembers } from '../../base/changed-members';
 import { commonEnds } from '../../base/common-ends';
 import { deepEqual } from '../../base/equal';
+import { inCapitals } from '../../base/in-capitals';
 import { listDifference } from '../../base/list-difference';
 import type { NodePatch } from './node';
 import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
@@ -159,16 +160,6 @@ export function isAnotherText(was: string, is: string): boolean {
   const words = new Set(before);
   const kept = after.filter(word => words.has(word)).length;
   return 2 * kept < Math.min(before.length, after.length);
-}
-
-/** A letter in another case is the same letter. Those with longer capitals stay as they are. */
-function inCapitals(text: string): string {
-  const capitals = text.toUpperCase();
-  if (capitals.length === text.length) return capitals;
-  return text.replace(/\p{Ll}/gu, letter => {
-    const capital = letter.toUpperCase();
-    return capital.length === letter.length ? capital : letter;
-  });
 }
 
 const LETTER = /[\p{L}\p{N}\p{M}]/u;

@@ -69,7 +69,7 @@ export function withReplaced(
 ) {
   if (parts === 'paragraphs') return replaceRanges(node, changedParagraphs(node, place, next)) ?? {};
   const { start, end } = place;
-  const edits = changedWords(node.text.slice(start, end), next.text).map(change => {
+  const edits = changedWords(node.text.slice(start, end), next.text).flatMap(change => {
     const word = { start: start + change.start, end: start + change.end };
     // Within a word, letters that stay keep their looks.
     const isWord = change.end > change.start && !!change.insert;

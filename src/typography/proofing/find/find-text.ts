@@ -135,7 +135,7 @@ export function replaceCurrent(app: App): boolean {
   if (!doc || !current || !stands) return false;
   const insert = replacement();
   doc.transact('Replace', () =>
-    rewriteText(doc, current.id, node => replaceRanges(node, [replaceWord(node, current, insert)])),
+    rewriteText(doc, current.id, node => replaceRanges(node, replaceWord(node, current, insert))),
   );
   const end = backwards ? current.start : current.start + insert.length;
   lastFind.current = { ...current, end };
@@ -161,7 +161,7 @@ export function replaceAll(app: App): { count: number; overfull: number } {
       if (matches.length) before.push(text);
       return replaceRanges(
         text.node,
-        matches.map(match => replaceWord(text.node, match, insert)),
+        matches.flatMap(match => replaceWord(text.node, match, insert)),
       );
     });
     rewriteKeptWords(doc, (words, { texts, isShown }) => {

@@ -24,6 +24,8 @@ test('a word is changed wherever it is written like that, as one step, and keeps
   expect(doc.get('b')).toMatchObject({ text: 'Welcome', runs: [{ len: 1, fontSize: 40 }, { len: 6 }] });
   mendEverywhere({} as App, doc, new Set(['b']), 'Welcome', 'Weelcome');
   expect(doc.get('b')).toMatchObject({ text: 'Weelcome', runs: [{ len: 1, fontSize: 40 }, { len: 7 }] });
-  for (const _ of 'abcd') doc.undo();
+  mendEverywhere({} as App, doc, new Set(['b']), 'Weelcome', 'WELCOME');
+  expect(doc.get('b')).toMatchObject({ text: 'WELCOME', runs: [{ len: 1, fontSize: 40 }, { len: 6 }] });
+  for (const _ of 'abcde') doc.undo();
   expect(textOf('b')).toBe('see teh end');
 });

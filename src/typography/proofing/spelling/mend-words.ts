@@ -16,8 +16,8 @@ export function mendWord(
   const repeated = kind === 'repeated';
   doc.transact(repeated ? 'Delete Repeated Word' : 'Change Spelling', () =>
     rewriteText(doc, id, node => {
-      const edit = repeated ? { start: from, end, insert: '' } : replaceWord(node, { start, end }, text);
-      return replaceRanges(node, [edit])!;
+      const edits = repeated ? [{ start: from, end, insert: '' }] : replaceWord(node, { start, end }, text);
+      return replaceRanges(node, edits);
     }),
   );
   const next = repeated ? from : start + text.length;
@@ -42,7 +42,7 @@ export function mendEverywhere(
       count += places.length;
       return replaceRanges(
         node,
-        places.map(place => replaceWord(node, place, insert)),
+        places.flatMap(place => replaceWord(node, place, insert)),
       );
     });
     rewriteKeptWords(doc, (words, { texts, isShown }) => {

@@ -1,4 +1,5 @@
 import { commonEnds } from '../../../base/common-ends';
+import { inCapitals } from '../../../base/in-capitals';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import type { RunOverrides, TextRun } from '../../../core/document/text-types';
@@ -37,25 +38,37 @@ export function replaceRanges(node: TextNode, replacements: readonly RangeReplac
 
 /**
  * Puts a text in the place of another that means the same: letters that stay keep their looks, such as a large initial,
- * and new ones look like those whose place they take.
+ * also as capitals, and new ones look like those whose place they take.
  */
-export function replaceWord(node: TextNode, { start, end }: TextRange, given: string): RangeReplacement {
+export function replaceWord(node: TextNode, { start, end }: TextRange, given: string): RangeReplacement[] {
   const word = node.text.slice(start, end);
   const insert = typographic(node.text, word) ? given.replace(/(?<=\p{L})'(?=\p{L})/gu, '\u2019') : given;
-  const [before, after] = commonEnds(word, insert);
-  const [from, to] = [start + before, end - after];
-  const { altGlyph: _, ...overrides } = runOverridesAt(node, from === to && before ? from - 1 : from);
-  return { start: from, end: to, insert: insert.slice(before, insert.length - after), overrides };
+  const [before, after] = commonEnds(inCapitals(word), inCapitals(insert));
+  const [from, to] = [before, word.length - after];
+  const more = insert.length - word.length;
+  const edits: RangeReplacement[] = [];
+  const edit = (first: number, last: number, text: string, like = first): void => {
+    const { altGlyph: _, ...overrides } = runOverridesAt(node, start + like);
+    edits.push({ start: start + first, end: start + last, insert: text, overrides });
+  };
+  const changeCase = (first: number, last: number, shift = 0): void => {
+    for (let i = first; i < last; i++) if (word[i] !== insert[i + shift]) edit(i, i + 1, insert[i + shift]);
+  };
+  changeCase(0, from);
+  if (from < to || more) edit(from, to, insert.slice(from, to + more), from === to && from ? from - 1 : from);
+  changeCase(to, word.length, more);
+  return edits;
 }
 
 /** Replaces words as `replaceWord` does where they are no text yet. */
 export function replaceInWords(words: string, ranges: readonly TextRange[], given: string): string {
   if (!ranges.length) return words;
   const node = createText(words, 0, 0);
-  return replaceRanges(
+  const patch = replaceRanges(
     node,
-    ranges.map(range => replaceWord(node, range, given)),
-  )!.text!;
+    ranges.flatMap(range => replaceWord(node, range, given)),
+  );
+  return patch?.text ?? words;
 }
 
 /** Whether apostrophes in the place of a word are curly: as in the word, else as in the rest of the text. */
