@@ -190,10 +190,10 @@ function replaceParas(
   const { paras } = node;
   if (!paras) return undefined;
   const old = node.text ?? '';
-  // A line feed in the place of one goes on to end its paragraph.
-  const same = insert.endsWith('\n') && to > from && old[to - 1] === '\n' ? 1 : 0;
+  // A line feed in the place of one goes on to end its paragraph, and what follows stays what it was.
+  const same = insert.includes('\n') && old.slice(from, to).includes('\n') ? 1 : 0;
   const first = paragraphIndexAt(old, from);
-  const last = paragraphIndexAt(old, to - same);
+  const last = paragraphIndexAt(old, to) - same;
   // A paragraph that loses nothing but those before it stays as it is.
   const begins = from === 0 || old[from - 1] === '\n';
   const own = paras[begins && !insert ? last : first] ?? null;

@@ -89,6 +89,7 @@ describe('typing and deleting', () => {
     const node = text('ab\ncd\nef', { paras: [{ align: 'center' }, { align: 'right' }, null] });
     expect(replaceText(node, 2, 3).paras).toEqual([{ align: 'center' }, null]);
     expect(replaceText(node, 0, 3, 'x\n').paras).toEqual(node.paras);
+    expect(replaceText(node, 1, 4, 'x\ny').paras).toEqual(node.paras);
     expect(replaceText(node, 1, 1, '\n\n').paras?.map(p => p?.align)).toEqual([
       'center',
       'center',
