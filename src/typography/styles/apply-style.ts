@@ -5,7 +5,7 @@ import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { ensureTypeDefaults } from '../../type/attributes/type-targets';
-import { applyStylesToText } from './apply-styles-to-text';
+import { applyStylesToText, type StyleTarget } from './apply-styles-to-text';
 import { restyleTargets, type StyleTargets, styleTargets, tellSession } from './style-targets';
 import {
   CHAR_STYLE_KEYS,
@@ -35,18 +35,18 @@ export function applyTextStyle(app: App, kind: StyleKind, id: string, { clear = 
   if (targets.mode === 'defaults') applyToNewType(app, lists, kind, style);
   else if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style), { label });
   else {
-    editor.doc.transact(label, () => giveStyle(app, targets, kind, style, clear));
+    editor.doc.transact(label, () => giveStyle(app, targets, kind, style, { clear }));
     tellSession(app);
   }
 }
 
-/** Gives the targets a style of the document that is new there, within the open transaction. */
+/** Gives the targets a style that was made of them, within the open transaction: they look as they did. */
 export function assignNewStyle(app: App, kind: StyleKind, style: TextStyle): void {
   const targets = styleTargets(app);
   if (targets.mode === 'defaults') return;
   const lists = documentStyles(app.editor!.doc);
   if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style));
-  else giveStyle(app, targets, kind, style, false);
+  else giveStyle(app, targets, kind, style, { keep: true });
 }
 
 /** Has the targeted text look as its styles say. */
@@ -80,9 +80,15 @@ function caretAttrs(lists: StyleLists, { node, start }: SessionTargets, { id }: 
   return { ...effectiveCharAttrs(lists, paraStyle, id), charStyle: tagOf(id) };
 }
 
-function giveStyle(app: App, targets: StyleTargets, kind: StyleKind, style: TextStyle, clear: boolean): void {
+function giveStyle(
+  app: App,
+  targets: StyleTargets,
+  kind: StyleKind,
+  style: TextStyle,
+  how: Omit<StyleTarget, 'id'>,
+): void {
   const { doc } = app.editor!;
-  const target = () => ({ id: tagOf(style.id), clear });
+  const target = () => ({ id: tagOf(style.id), ...how });
   const oldLists = documentStyles(doc);
   restyleTargets(
     doc,

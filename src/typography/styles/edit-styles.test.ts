@@ -169,6 +169,26 @@ describe('a style', () => {
   });
 });
 
+test('text looks as before once a style was made of it', () => {
+  on('b');
+  setCharAttrs(app, { caps: 'small' });
+  const charStyle = newTextStyle(app, 'char')!;
+  on('a');
+  setCharAttrs(app, { tracking: 50 });
+  redefineStyle(app, 'char');
+  const { length } = node('a').text;
+  editor.doc.transact('Capitals', () =>
+    editor.doc.update('a', { runs: [{ len: 2, caps: 'small', charStyle }, { len: length - 2 }] }),
+  );
+  newTextStyle(app, 'char');
+  const first = newTextStyle(app, 'char', { apply: false })!;
+  expect(attrsOf('char', first)).toMatchObject({ tracking: 50 });
+  expect(styledRanges(node('a')).map(({ style }) => [style.tracking, style.caps])).toEqual([
+    [50, 'small'],
+    [50, 'normal'],
+  ]);
+});
+
 test('text in an opacity mask follows its style', () => {
   const { doc } = editor;
   on('a');

@@ -170,7 +170,8 @@ function attrsForNewStyle(app: App, kind: StyleKind, lists: StyleLists): StyleAt
     const normal = resolveParaStyle(lists.para, NORMAL);
     return { ...differences(char, normal, CHAR_STYLE_KEYS), ...differences(para, normal, PARA_STYLE_KEYS) };
   }
-  const own = differences(char, effectiveCharAttrs(lists, paraId, null), CHAR_STYLE_KEYS);
+  // What the Normal Character Style says, no other one says.
+  const own = differences(char, resolveParaStyle(lists.para, paraId), CHAR_STYLE_KEYS);
   return Object.keys(own).length
     ? own
     : differences(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']);
