@@ -202,13 +202,16 @@ class ShapePen {
       if (fill) this.fill(path, fill);
       if (stroke) this.strokeOnSide(path, stroke);
     }
-    if (stroke && arrowheads?.length) {
-      // They are filled, and yet a part of the line.
-      const { overprintStroke } = node;
-      const overprints = { ...node, overprintFill: overprintStroke };
-      painter.use(context, painter.extGState(strokeOpacity, strokeOpacity, blendMode, overprints));
-      this.fill(pathOps(arrowheads), stroke, true);
-    }
+    ops.push('Q\n');
+    if (!stroke || !arrowheads?.length) return;
+    // They are filled, and yet a part of the line: nothing of how the fill is seen holds for them.
+    const { overprintStroke } = node;
+    ops.push('q\n');
+    painter.use(
+      context,
+      painter.extGState(strokeOpacity, strokeOpacity, blendMode, { ...node, overprintFill: overprintStroke }),
+    );
+    this.fill(pathOps(arrowheads), stroke, true);
     ops.push('Q\n');
   }
 

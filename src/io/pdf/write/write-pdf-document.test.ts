@@ -45,6 +45,12 @@ test('square dots have some length, without which many programs leave them out',
   expect((await written([square({ ...dots, strokeCap: 'round' })])).text).toContain('[0 7] 0 d');
 });
 
+test('the head of an opaque arrow is opaque beside a fill that isn’t', async () => {
+  const line = { stroke: BLACK, strokeWidth: 2, closed: false, arrowEnd: { shape: 'triangle' } };
+  const { text } = await written([square({ ...line, fill: { ...RED, opacity: 0.5 } })]);
+  expect(text).toMatch(/\/GS1 gs\n1 0 0 rg[^Q]*S\nQ\nq\n0 0 0 rg/);
+});
+
 test('objects share their states, and a group has one of its own', async () => {
   const { text } = await written([
     square({ opacity: 0.5 }),
