@@ -230,6 +230,16 @@ describe('pictures', () => {
   });
 });
 
+test('grays are black ink in files for a press, and light in their masks', async () => {
+  const { doc, nodes } = await drawn('0.2 g 0 0 9 9 re f /M gs 0 1 0 0 k 0 0 9 9 re f', {
+    resources: '/ExtGState << /M << /SMask << /S /Luminosity /G 10 0 R >> >> >>',
+    objects: { 10: pdfStream('/Subtype /Form', '0.2 g 0 0 5 5 re f') },
+  });
+  expect(doc.root.colorMode).toBe('CMYK');
+  expect(nodes[0].fill).toMatchObject({ cmyk: { c: 0, m: 0, y: 0, k: 80 } });
+  expect(nodes[1].opacityMask!.art.nodes[0].fill).toEqual({ type: 'solid', color: '#333333' });
+});
+
 test('files for a press open in its inks, unless all of them is mixed of light', async () => {
   const press = byteText(profileBytes('newsprint')!);
   const modeOf = async (content: string) => {

@@ -27,9 +27,10 @@ export function* setSoftMask(run: ContentRun, value: PdfValue | undefined): Work
     yield* drawForm(it, group, state, resources, { isMask: true, context: run.context });
     it.flushText();
   });
+  // Grays are known by their records, and become black ink in files for a press. Those of a mask are light: they print nothing.
   const art = artworkOf(
     layers.flatMap(({ ids }) => ids),
-    nodes,
+    structuredClone(nodes),
   );
   // A transfer that turns light into dark is the usual one.
   const transfer = parsePdfFunction(it.doc, value.get('TR'));
