@@ -57,9 +57,10 @@ function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNod
   };
   const only = content.length === 1 ? nodes.get(content[0]) : undefined;
   if (only && (clip?.type === 'path' || clip?.type === 'compound')) {
-    if ((only as ShadingFill).shadingFill && !only.opacityMask) {
-      const { fill, opacity = 1, blendMode = 'normal' } = only;
-      nodes.set(clip.id, { ...clip, fill: fill ?? null, opacity, blendMode });
+    if ((only as ShadingFill).shadingFill) {
+      const { fill, opacity = 1, blendMode = 'normal', opacityMask } = only;
+      const look = { fill: fill ?? null, opacity, blendMode, ...(opacityMask && { opacityMask }) };
+      nodes.set(clip.id, { ...clip, ...look });
       return unclipped([clip.id]);
     }
     if (only.type === 'path' && clip.type === 'path' && !saysSomething(group)) {

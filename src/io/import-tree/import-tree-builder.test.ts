@@ -57,12 +57,15 @@ test('a clip takes the gradient that was drawn in it, and strokes that it halves
   const { builder, draw } = drawing();
   const line = { stroke: { type: 'solid', color: '#000000' }, strokeWidth: 6 } as const;
   draw('gradient', box(0, 0, 9), [clip(TRIANGLE)], { ...PLAIN, opacity: 0.5, shadingFill: true });
+  const art = { root: 'm', nodes: [{ ...createPath(TRIANGLE, true), id: 'm' } as Node] };
+  draw('fading', box(0, 0, 9), [clip(TRIANGLE), { type: 'smask', art }], { ...PLAIN, shadingFill: true });
   draw('own outline', TRIANGLE, [clip(TRIANGLE)], line);
   draw('cut line', box(0, 0, 9), [clip(box(-1, -1, 11))], line);
   const { layers, nodes } = builder.finish();
   const drawn = layers[0].ids.map(id => nodes.get(id)!);
   expect(drawn).toMatchObject([
     { type: 'path', anchors: TRIANGLE, opacity: 0.5 },
+    { type: 'path', anchors: TRIANGLE, opacityMask: { art } },
     { type: 'path', name: 'own outline', strokeAlign: 'inside', strokeWidth: 3 },
     { type: 'group', clip: true },
   ]);

@@ -1,7 +1,8 @@
-import { commonRect, pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
+import { commonRect, transformRectBounds } from '../../../core/bounds/rects';
 import { createImage, createPath } from '../../../core/document/create-node';
 import { newId } from '../../../core/document/ids';
 import type { Node } from '../../../core/document/node';
+import { subpathsBounds } from '../../../core/geometry/curves';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
@@ -43,8 +44,7 @@ export const SHADING_OPERATORS: OperatorTable = {
 /** The part of the page that a shading can reach; null for none. */
 function shownArea(it: PdfContentInterpreter, { wraps, ctm }: PdfGraphicsState, dict: PdfDict): Rect | null {
   const boxes = wraps.flatMap(entry => {
-    const points = entry.type === 'clip' ? entry.subpaths.flatMap(({ anchors }) => anchors) : [];
-    return points.length ? [pointsBounds(points)] : [];
+    return (entry.type === 'clip' && subpathsBounds(entry.subpaths)) || [];
   });
   const own = dict.numbers('BBox', 4);
   if (own) {

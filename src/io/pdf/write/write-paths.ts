@@ -262,10 +262,10 @@ class ShapePen {
       ops.push(this.choose(paint, false), `${path}f${rule}\n`);
       return;
     }
-    ops.push('q\n');
+    // Browsers forget the holes of a shape that is clipped once it fades.
+    ops.push('q\n', `${path}W${rule} n\n`);
     this.fade(paint);
-    const shading = shadeOps(painter, context, paint, node, colorsOver(node, asStroke));
-    ops.push(`${path}W${rule} n\n`, shading, 'Q\n');
+    ops.push(shadeOps(painter, context, paint, node, colorsOver(node, asStroke)), 'Q\n');
   }
 
   /** All that they hold is printed over what lies beneath, lines as well. */

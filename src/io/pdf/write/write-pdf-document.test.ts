@@ -106,6 +106,15 @@ test('only the outline is mixed with what lies beneath where it alone overprints
   expect(text).not.toMatch(/ gs\n.*h\nf\n/s);
 });
 
+test('what fades is clipped before, since browsers forget the holes of later clips', async () => {
+  const stops = [
+    { offset: 0, color: '#ff0000' },
+    { offset: 1, color: '#ff0000', opacity: 0 },
+  ];
+  const { text } = await written([square({ fill: { type: 'linear', angle: 0, stops } })]);
+  expect(text).toMatch(/W n\n\/GS\d gs\n\/Sh1 sh/);
+});
+
 test('gradients between inks keep their numbers', async () => {
   const stop = (offset: number, color: string, k: number) => ({
     ...{ offset, color, midpoint: offset ? undefined : 0.25 },

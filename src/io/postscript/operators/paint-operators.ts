@@ -1,6 +1,7 @@
-import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
+import { transformRectBounds } from '../../../core/bounds/rects';
 import { createPath } from '../../../core/document/create-node';
 import type { Node } from '../../../core/document/node';
+import { subpathsBounds } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
 import type { ShadingFill, WrapEntry } from '../../import-tree/wrap-entries';
 import { closeSubpath } from '../../pdf/read/current-path';
@@ -137,8 +138,8 @@ function fillWithShading(ps: PostScriptInterpreter): void {
   }
   const fill = shadingToGradient(it.doc, shading, gs.ctm, 1, text => ps.warn(text), { colors: it.colors });
   if (!fill) return;
-  const points = gs.clipPath?.flatMap(({ anchors }) => anchors) ?? [];
-  const { anchors } = rectangle(points.length ? pointsBounds(points) : transformRectBounds(ps.bbox, ps.base));
+  const clipped = gs.clipPath && subpathsBounds(gs.clipPath);
+  const { anchors } = rectangle(clipped ?? transformRectBounds(ps.bbox, ps.base));
   const node: Node & ShadingFill = createPath(anchors, true, { fill, stroke: null });
   node.shadingFill = true;
   it.emit(node, gs);
