@@ -10,7 +10,7 @@ import { nodePath } from '../core/render/node-path';
 import { OverlayBatch } from '../core/render/overlay-batch';
 import { layerColorOf, outlineLeaves } from '../core/render/selection-outlines';
 import { editingSymbolId } from './editing/symbol-editing-mode';
-import { sharedArtwork } from './model/shared-artwork';
+import { artworkOfStandIn, sharedArtwork } from './model/shared-artwork';
 import { getSymbol } from './model/symbol-store';
 import { activeSymbolParts, partNodesInInstance } from './parts/instance-parts';
 import { instanceRegistrationPoint } from './place-instance';
@@ -72,7 +72,7 @@ const outlines = new WeakMap<LiveResult, Path2D>();
 function sharedOutline(doc: DocumentView, instance: SymbolInstance): Path2D | null {
   const shared = sharedArtwork(doc, instance);
   if (!shared) return null;
-  const artwork = generateLive(shared.doc, shared.standIn.instance);
+  const artwork = artworkOfStandIn(shared);
   let whole = outlines.get(artwork);
   if (!whole) {
     outlines.set(artwork, (whole = new Path2D()));

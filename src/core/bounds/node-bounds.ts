@@ -307,7 +307,8 @@ function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | nul
   return before && { ...before, x: before.x + x, y: before.y + y };
 }
 
-function artworkBounds(doc: DocumentView, result: LiveResult, kind: BoundsKind): Rect | null {
+/** The box around all that a live object shows. */
+export function artworkBounds(doc: DocumentView, result: LiveResult, kind: BoundsKind): Rect | null {
   const measured = remembered(liveResults, result.items);
   if (measured[kind] === undefined) {
     let union: Rect | null = null;

@@ -3,12 +3,11 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { SymbolInstance } from '../../core/document/symbol-records';
 import { invertMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
-import { generateLive, generateLiveStrictly } from '../../core/live/generate-live';
 import { drawItems } from '../../core/render/draw-items';
 import { paintNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { drawStamp } from './instance-stamps';
-import { type SharedArtwork, sharedArtwork } from './shared-artwork';
+import { artworkOfStandIn, type SharedArtwork, sharedArtwork } from './shared-artwork';
 
 /** Draws the artwork that an instance shares with others where it stands; false has its own artwork made and drawn. */
 export function drawInstance(
@@ -20,8 +19,7 @@ export function drawInstance(
   if (instance.knockout || instance.appearance) return false;
   const shared = sharedArtwork(doc, instance);
   if (!shared) return false;
-  const generate = options.strict ? generateLiveStrictly : generateLive;
-  const artwork = generate(shared.doc, shared.standIn.instance);
+  const artwork = artworkOfStandIn(shared, options.strict);
   if (!artwork.items.length || drawStamp(context, shared, artwork, options)) return true;
   context.save();
   try {
@@ -41,7 +39,7 @@ export function drawInstanceAsOne(
   options: DrawOptions,
 ): boolean {
   const shared = instance.appearance ? null : sharedArtwork(doc, instance);
-  return !!shared && drawStamp(context, shared, generateLive(shared.doc, shared.standIn.instance), options);
+  return !!shared && drawStamp(context, shared, artworkOfStandIn(shared), options);
 }
 
 function optionsInside({ matrix }: SharedArtwork, options: DrawOptions): DrawOptions {
@@ -49,6 +47,8 @@ function optionsInside({ matrix }: SharedArtwork, options: DrawOptions): DrawOpt
   const factor = matrixScaleFactor(matrix);
   return {
     ...options,
+    // These mean the artwork where it stands itself, while it is edited there.
+    ...{ skip: undefined, repaint: null, unclipped: undefined },
     scale: scale * factor,
     ...(hairline !== undefined && { hairline: hairline / factor }),
     ...(viewRect && { viewRect: transformRectBounds(viewRect, invertMatrix(matrix)) }),

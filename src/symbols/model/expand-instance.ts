@@ -25,14 +25,13 @@ import { applyNineSlice, nineSliceMap } from './nine-slice';
 import { symbolDependencies, symbolState } from './symbol-dependencies';
 import { getSymbol, masterArt } from './symbol-store';
 
-/** The master nodes that generated ones were copied from. */
-const masters = new WeakMap<Node, string>();
 /** For generated instances, the symbols in whose artwork they stand. */
 const chains = new WeakMap<Node, readonly string[]>();
 
-/** The node of the master art that a generated node shows. */
-export function masterOf(node: Node): string | undefined {
-  return masters.get(node);
+/** The node of the master art that a node of an instance's artwork shows: `newVirtualId` puts its id first. */
+export function masterOf({ id }: Node): string | undefined {
+  const end = id.lastIndexOf('~');
+  return end < 0 ? undefined : id.slice(0, end);
 }
 
 /** The symbols that an instance stands in; one of them in it again draws nothing. */
@@ -79,7 +78,6 @@ export function expandInstance(doc: DocumentView, instance: SymbolInstance): Gen
     } as Node;
     const shown = record.live ? relinked(made, other => copies.get(other)) : made;
     extra.set(copyId, shown);
-    masters.set(shown, id);
     if (isInstance(shown)) chains.set(shown, inner);
     return [copyId];
   };

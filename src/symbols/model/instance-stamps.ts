@@ -1,4 +1,4 @@
-import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
+import { boundsVersion } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
 import { matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
@@ -10,7 +10,7 @@ import { paintNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { newLayer } from '../../core/render/offscreen-layers';
 import { onlyMoves } from '../../engines/paint/transform-paint';
-import type { SharedArtwork } from './shared-artwork';
+import { boundsOfStandIn, type SharedArtwork } from './shared-artwork';
 
 /**
  * On screen, the small instances of a crowd are stamped from a picture of their artwork: a map with thousands of trees
@@ -51,11 +51,11 @@ export function drawStamp(
   options: DrawOptions,
 ): boolean {
   const { strict, outline, overprint, repaint, skip, dimImages } = options;
-  if (shared.standIn.users.size < CROWD || artwork.extra.size < FEWEST_NODES) return false;
+  if (shared.standIn.users.size < CROWD || shared.standIn.size < FEWEST_NODES) return false;
   if (strict || outline || overprint || repaint || skip?.size || dimImages || artwork.error) return false;
   const view = contextMatrix(context);
   const matrix = multiplyMatrix(view, shared.matrix);
-  const bounds = sharedBounds(shared.doc, shared.standIn.instance, 'painted');
+  const bounds = boundsOfStandIn(shared, 'painted');
   if (!bounds || Math.max(bounds.w, bounds.h) * matrixScaleFactor(matrix) > LARGEST) return false;
   const draw = onlyMoves(shared.matrix) ? stampInPlace : stampTurned;
   const isDrawn = draw(context, matrix, (key, own) => {

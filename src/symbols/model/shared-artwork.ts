@@ -1,11 +1,12 @@
 import type { BoundsKind } from '../../core/bounds/bounds-kind';
-import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
+import { artworkBounds, boundsVersion } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { SymbolDefinition, SymbolInstance } from '../../core/document/symbol-records';
 import { IDENTITY_MATRIX, isIdentityMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
+import { generateLive, generateLiveStrictly, type LiveResult } from '../../core/live/generate-live';
 import { activePathEffects } from '../../core/live/path-effects';
 import { collectTurnable, isUpright, turnedOutlineBounds } from '../../live/repeat/turnable-artwork';
 import { expansionChain, takeExpansionChain } from './expand-instance';
@@ -23,8 +24,8 @@ export interface SharedArtwork {
   standIn: StandIn;
   /** From the stand-in's artwork to the instance's: it only moves, or turns and scales alike in all directions. */
   matrix: Readonly<Matrix>;
-  /** The outlines that bound the artwork, where the matrix may turn it. */
-  leaves: readonly Node[] | null;
+  /** Answers the outlines that bound the artwork, where the matrix may turn it. */
+  leaves: (() => readonly Node[]) | null;
 }
 
 /** The instance that the artwork is made for, which stands in no document. */
@@ -32,12 +33,18 @@ export interface StandIn {
   instance: SymbolInstance;
   /** The ids of all that were found to look like it. */
   users: Set<string>;
+  /** How many nodes it comes to. */
+  size: number;
+  /** The symbol's own records where they are shown as they are, for which a large chart would else be copied. */
+  own: LiveResult | null;
 }
 
 interface Turnable {
-  leaves: Node[];
+  leaves: () => readonly Node[];
   /** Dashes keep their length in a scaled instance. */
   hasDashes: boolean;
+  /** How text is set may depend on where its record stands. */
+  hasText: boolean;
 }
 
 /** What is known of one state of a symbol; it goes with that. */
@@ -89,11 +96,22 @@ export function instanceBounds(
   return measured;
 }
 
-function measure({ doc, standIn, matrix, leaves }: SharedArtwork, kind: BoundsKind): Rect | null | undefined {
+/** What the instance shows, where the matrix has not yet led it. */
+export function artworkOfStandIn({ doc, standIn }: SharedArtwork, strict = false): LiveResult {
+  return standIn.own ?? (strict ? generateLiveStrictly : generateLive)(doc, standIn.instance);
+}
+
+/** The box around that. */
+export function boundsOfStandIn(shared: SharedArtwork, kind: BoundsKind): Rect | null {
+  return artworkBounds(shared.doc, artworkOfStandIn(shared), kind);
+}
+
+function measure(shared: SharedArtwork, kind: BoundsKind): Rect | null | undefined {
+  const { doc, matrix, leaves } = shared;
   const turns = !isUpright(matrix);
   if (turns && kind === 'visual') return undefined;
-  if (turns && kind === 'geometric') return turnedOutlineBounds(doc, leaves ?? [], [matrix]);
-  const bounds = sharedBounds(doc, standIn.instance, kind);
+  if (turns && kind === 'geometric') return turnedOutlineBounds(doc, leaves?.() ?? [], [matrix]);
+  const bounds = boundsOfStandIn(shared, kind);
   return bounds && transformRectBounds(bounds, matrix);
 }
 
@@ -130,7 +148,11 @@ function share(
     const own: SymbolInstance = { id, type, name, symbol, transform, overrides, style, tint };
     takeExpansionChain(own, instance);
     standIns.add(own);
-    standIn = { instance: own, users: new Set() };
+    standIn = {
+      ...{ instance: own, users: new Set(), size: state.size },
+      // What can be turned as it is has no instances in it either, which would have to know where they stand.
+      own: isPlain && known.turnable?.hasText === false ? recordsAsArtwork(doc, definition) : null,
+    };
     known.standIns.set(key, new WeakRef(standIn));
   }
   const matrix = turns ? instance.transform : translateMatrix(e, f);
@@ -143,7 +165,17 @@ function turnableArt(
   definition: SymbolDefinition,
   { records }: SymbolState,
 ): Turnable | null {
-  const leaves: Node[] = [];
-  if (!masterArt(doc, definition).every(node => collectTurnable(doc, node, leaves))) return null;
-  return { leaves: outerOutlines(doc, leaves), hasDashes: records.some(({ dash }) => !!dash?.length) };
+  const all: Node[] = [];
+  if (!masterArt(doc, definition).every(node => collectTurnable(doc, node, all))) return null;
+  let outer: Node[] | null = null;
+  const leaves = () => (outer ??= outerOutlines(doc, all));
+  return {
+    leaves,
+    hasDashes: records.some(({ dash }) => !!dash?.length),
+    hasText: all.some(({ type }) => type === 'text'),
+  };
+}
+
+function recordsAsArtwork(doc: DocumentView, definition: SymbolDefinition): LiveResult {
+  return { items: masterArt(doc, definition), vdoc: doc, extra: new Map() };
 }

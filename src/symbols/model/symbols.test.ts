@@ -8,7 +8,7 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import { createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import { newVirtualId } from '../../core/document/ids';
+import { newVirtualId, virtualIdCount } from '../../core/document/ids';
 import type { Node, TextNode } from '../../core/document/node';
 import { makeInstance, type SymbolInstance } from '../../core/document/symbol-records';
 import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
@@ -268,6 +268,16 @@ it('turned instances are measured by what reaches furthest', () => {
   expect([x, y, x! + w!, y! + h!].map(v => v! / half)).toEqual(
     [-60, 40, 60, 160].map(v => expect.closeTo(v, 4)),
   );
+});
+
+it('instances are measured without a copy of their symbol, also after it has changed', () => {
+  const doc = drawing(show('s', [2, 0, 0, 2, 10, 0]));
+  define(doc, 's', [rectPath('a', 0, 0, 10, 20), rectPath('b', 10, 0, 10, 20)]);
+  const copies = virtualIdCount();
+  expect(at(doc)).toEqual([10, 0, 40, 40]);
+  doc.transact('Edit', () => doc.update('b', rectPath('b', 10, 0, 30, 20)));
+  expect(at(doc)).toEqual([10, 0, 80, 40]);
+  expect(virtualIdCount()).toBe(copies);
 });
 
 it('thousands of instances are measured by the artwork that they share', () => {
