@@ -57,8 +57,8 @@ export const soundBlanks = (value: unknown) => (soundList(value, isText) === val
 export function withSoundDesign(node: Raw): Raw {
   const { design, ...shown } = node;
   if (design === undefined) return node;
-  const { filled, byWords, ...looks } = isRecord(design) ? design : {};
-  const isFilled = isText(filled) && (byWords === undefined || isFlag(byWords));
+  const { filled, shown: trace, byWords: _, ...looks } = isRecord(design) ? design : {};
+  const isFilled = isText(filled) && (trace === undefined || isText(trace));
   const isDesign = isFilled && Object.keys(looks).every(name => TEXT_LOOKS.includes(name as never));
   const designed = isDesign ? { ...shown, ...looks } : null;
   return designed && checkNode(designed) === (designed as unknown) ? node : shown;

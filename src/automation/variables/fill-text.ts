@@ -1,5 +1,6 @@
 import { changedMembers } from '../../base/changed-members';
 import { deepEqual } from '../../base/equal';
+import { fnv1aHex } from '../../base/hash';
 import type { TextNode } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { TextPatch } from '../../engines/type/layout/restyle-text';
@@ -18,14 +19,19 @@ export function filledText(
   if (node.text === text) return null;
   const design = designOf(node);
   const hasLooks = design.runs || design.paras;
+  const looks = looksOf(withWords(design, text));
   return {
-    ...looksOf(withWords(design, text)),
-    design: hasLooks ? { ...looksOf(design), filled: text, byWords: true } : undefined,
+    ...looks,
+    design: hasLooks ? { ...looksOf(design), filled: text, shown: traceOf(looks) } : undefined,
   };
 }
 
 const withWords = (node: TextNode, text: string): TextNode =>
   text === node.text ? node : { ...node, ...rewordText(node, text) };
+
+/** By this a later version, which may fill texts better, knows those that nobody has restyled since. */
+const traceOf = ({ runs, paras }: Pick<TextNode, 'runs' | 'paras'>): string =>
+  fnv1aHex(JSON.stringify([runs ?? null, paras ?? null]));
 
 /** Also what is absent, so that it isn't taken from elsewhere. */
 const looksOf = (design: TextDesign): TextDesign =>
@@ -41,8 +47,10 @@ function designOf(node: TextNode): TextNode {
   const { text, runs, paras } = node;
   const isTyped = text !== node.design.filled && !runs && !paras;
   const isShown = (filled: TextNode) => deepEqual([filled.runs, filled.paras], [runs, paras]);
-  const wasFilledBefore = !node.design.byWords && isShown(filledBefore(design, text));
-  if (!isTyped && !isShown(withWords(design, text)) && !wasFilledBefore) return node;
+  const isAsFilled = node.design.shown
+    ? text === node.design.filled && node.design.shown === traceOf(node)
+    : isShown(filledBefore(design, text));
+  if (!isTyped && !isAsFilled && !isShown(withWords(design, text))) return node;
   // A text that is emptied takes the look of its first letter, and what is typed then has it, too.
   const before = [design, withWords(design, '')];
   const char = {

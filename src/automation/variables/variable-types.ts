@@ -79,8 +79,8 @@ declare module '../../core/document/text-types' {
     /** How a text with several looks was designed, and the words that a data set has filled it with: the next ones go by it. */
     design?: TextDesign & {
       filled: string;
-      /** Versions until December 2026 have filled texts in another way, and don't say this: see `filledBefore`. */
-      byWords?: boolean;
+      /** A trace of the looks that it got then. Versions until December 2026 don't leave one: see `filledBefore`. */
+      shown?: string;
     };
   }
 }

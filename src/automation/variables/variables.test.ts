@@ -418,6 +418,10 @@ describe('data sets', () => {
       design: { text, char, runs, filled: 'Li Wong, Archive' },
     } as TextNode;
     expect(filledText(saved, 'Ida, Desk')?.runs).toEqual([{ len: 3, ...bold }, { len: 6 }]);
+    // Whatever a later version makes of the design, nobody has restyled what this one shows.
+    const filled = { ...saved, ...filledText(saved, 'Li Wong, Archive, Bern') } as TextNode;
+    const elsewhere = { ...filled, design: { ...filled.design!, runs: [{ len: 4 }, { len: 18, ...bold }] } };
+    expect(filledText(elsewhere, 'Ida, Desk')?.runs).toEqual([{ len: 3 }, { len: 6, ...bold }]);
   });
 
   test('give letters the colors that their swatches have by then', () => {
