@@ -66,12 +66,17 @@ test.each([
   ['120 m<2>', '1200 m<2> hall'],
   ['Na<+> enters the cell', 'Ca<2+> leaves the cell slowly'],
   ['Na<+> and K<+>', 'Cl<-> and Mg<2+>'],
+  ['5 · 10<3> kg', '1,7 · 10<−27> kg'],
+  ['5 kg m<−3>', '2 W m<−2> K<−1>'],
   // What takes the place of other words, or is written otherwise
   ['Blood group <A+>', 'Blood group <0−>'],
   ['Network: <Guest>', 'Network: <Visitors 2>'],
   ['<3B> Cardiology', '<12> Children and young people'],
   ['Version <2.1> of 3 May', 'Version <10.0.3> of 12 June'],
   ['<a)> Read the text.', '<a)> Draw a lake.'],
+  ['<Sat> 10–14', '<Sat–Sun> closed'],
+  ['<Lake view> 1 h 20 min', '<Upper hut> 45 min'],
+  ['<Exit> خروج', '<Car park> موقف سيارات'],
   // Names
   ['Dear <Anna>, welcome!', 'Dear <Li Ben>, welcome!'],
   ['<Tribolium castaneum> Herbst', '<Canis lupus familiaris> Linnaeus'],

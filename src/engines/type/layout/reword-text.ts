@@ -32,10 +32,14 @@ export function rewordText(node: TextNode, text: string): TextPatch {
 /** How alike two lines are that have the same words, and two words that can stand for each other. */
 const LIKENESS = { line: 20, kinds: 2, same: 13, kind: 9, word: 7, letter: 6.5 };
 
+/** Further lines and words rather don't stand for special ones, and a name rather isn't left in its middle. */
+const SKIPPING = { special: -1, other: -0.8 };
+
 const WORDS = new Set(['capitals', 'letter', 'capital', 'small', 'letters', 'currency']);
 /** Languages without capitals, and signs for what is written in them elsewhere, as € for CHF. */
 const WITHOUT_CASE = new Set(['letters', 'currency']);
 const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
+const hasCase = ({ kind }: WrittenWord): boolean => !WITHOUT_CASE.has(kind);
 const isNumber = ({ kind }: WrittenWord): boolean => kind === 'number' || kind === 'index';
 
 /** What is written like this looks the same wherever it stands: allergens in capitals, the indices of formulas. */
@@ -108,7 +112,9 @@ class Pattern {
     const shareOfKinds = sharesOf(before, after, ({ kinds }) => kinds);
     const likeness = (i: number, j: number) =>
       LIKENESS.line * shareOfWords(i, j) + LIKENESS.kinds * shareOfKinds(i, j);
-    return standIns([before.length, after.length], likeness, i => !this.isPlain(this.lines[i][0][0].start));
+    const skipping = (_: number, to: number) =>
+      this.isPlain(this.lines[to][0][0].start) ? 0 : SKIPPING.special;
+    return standIns([before.length, after.length], likeness, skipping);
   }
 
   private matchWords(pattern: readonly WrittenWord[], words: readonly WrittenWord[], places: number[]): void {
@@ -119,12 +125,17 @@ class Pattern {
       return;
     }
     const size = [pattern.length, words.length] as const;
-    const standing = standIns(size, this.likenessOf(pattern, words), i => !this.isPlain(pattern[i].start));
+    const skipping = (from: number, to: number) => {
+      const [a, b] = [pattern[from].start, pattern[to].start];
+      return (this.isPlain(b) ? 0 : SKIPPING.special) + (this.isSame(a, b) ? 0 : SKIPPING.other);
+    };
+    const standing = standIns(size, this.likenessOf(pattern, words), skipping);
     for (const [j, i] of standing.entries()) if (i >= 0) matchLetters(pattern[i], words[j], places);
     const plain = pattern.find(each => this.isPlain(each.start))?.start ?? start;
     for (const [j, word] of words.entries()) {
       if (standing[j] >= 0) continue;
-      const between = isMark(word) ? null : this.placeBetween(pattern, standing, j);
+      const isHyphenated = [word, words[j - 1]].some(each => each?.kind === 'hyphen');
+      const between = isMark(word) || isHyphenated ? null : this.placeBetween(pattern, standing, j);
       // Further allergens and commas look like the last one.
       const like = pattern.findLast(each => each.kind === word.kind && (isMark(word) || !isWord(word)));
       fill(word, between ?? like?.start ?? placeBeside(words, j, places) ?? plain);
@@ -133,13 +144,16 @@ class Pattern {
 
   private likenessOf(pattern: readonly WrittenWord[], words: readonly WrittenWord[]) {
     const [old, now] = [pattern, words].map(countWords);
+    const isBilingual = [pattern, words].every(each => new Set(each.filter(isWord).map(hasCase)).size > 1);
     return (i: number, j: number): number | null => {
       const [a, b] = [pattern[i], words[j]];
       const areWords = isWord(a) && isWord(b);
+      // Signs in two scripts say all in both.
+      if (isBilingual && areWords && hasCase(a) !== hasCase(b)) return null;
       const isAlike = a.kind === b.kind;
       // Marks stand for marks, but for what has no capitals.
       const isMarked = ({ kind }: WrittenWord) =>
-        !isAlike && this.marks.has(kind) && !WITHOUT_CASE.has(a.kind) && !WITHOUT_CASE.has(b.kind);
+        !isAlike && this.marks.has(kind) && hasCase(a) && hasCase(b);
       if (isMarked(b)) return null;
       if (areWords && a.text.toLowerCase() === b.text.toLowerCase()) return LIKENESS.same;
       if (isMarked(a) || !(areWords || isAlike)) return null;

@@ -1,5 +1,5 @@
-/** What it is worth to go on with the next entry, and to begin with the first; to come to a special one otherwise, and to go back. */
-const WORTH = { next: 2, first: 6, special: -1, back: -12 };
+/** What it is worth to go on with the next entry, and to begin with the first; and to go back. */
+const WORTH = { next: 2, first: 6, back: -12 };
 
 /** Beyond so many pairs of entries a comparison takes too long. */
 const MOST_PAIRS = 4_000_000;
@@ -7,12 +7,12 @@ const MOST_PAIRS = 4_000_000;
 /**
  * Which entry of a pattern each entry of a list stands for, by their places; -1 for those whose likeness is null. They are as alike
  * as can be, and in the order of the pattern: back goes only what has its like there. Where a list is longer, the further ones stand
- * for a late entry rather than for an early one, and rather not for a special one.
+ * for a late entry rather than for an early one. `skipping` says what it is worth to stay at an entry or leave out others up to it.
  */
 export function standIns(
   [pattern, list]: readonly [number, number],
   likeness: (inPattern: number, inList: number) => number | null,
-  isSpecial: (inPattern: number) => boolean,
+  skipping: (from: number, to: number) => number,
 ): number[] {
   if (pattern * list > MOST_PAIRS) return Array.from({ length: list }, (_, j) => Math.min(j, pattern - 1));
   const origins: Int32Array[] = [];
@@ -29,10 +29,9 @@ export function standIns(
       const come = (place: number, worth: number): void => {
         if (j && place >= 0 && before[place] + worth > sum) [sum, from[i]] = [before[place] + worth, place];
       };
-      const special = isSpecial(i) ? WORTH.special : 0;
-      come(i, special);
+      come(i, skipping(i, i));
       come(i - 1, WORTH.next);
-      come(earlier, special);
+      come(earlier, skipping(earlier, i));
       come(later[i + 1], WORTH.back);
       sums[i] = sum + (likeness(i, j) ?? 0);
       if (before[i] > before[earlier]) earlier = i;

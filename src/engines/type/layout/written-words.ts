@@ -9,11 +9,11 @@ export interface WrittenWord {
 }
 
 /**
- * Capitals at the start of a word are parted from its rest, as allergens are; thousands stay with their number, and so does the
- * sign behind it, as that of a charge.
+ * Capitals at the start of a word are parted from its rest, as allergens are; thousands stay with their number, and so do the sign
+ * behind it, as that of a charge, and a minus sign in front of it where something is raised to it.
  */
 const PARTS =
-  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|\p{N}+(?:[.,'’\u00a0\u202f]\p{N}{3}(?!\p{N}))*(?:[-+−–](?![\p{L}\p{N}]))?|\S/gu;
+  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|(?:(?<=[\p{L}\p{M})])−)?\p{N}+(?:[.,'’\u00a0\u202f]\p{N}{3}(?!\p{N}))*(?:−\p{N}+|[-+−–](?![\p{L}\p{N}]))?|\S/gu;
 
 /** The words of a text by lines, and in these by the cells between tabs. What is empty has one without letters, at its end. */
 export function writtenWords(text: string): WrittenWord[][][] {
@@ -38,6 +38,8 @@ function kindOf(word: string, [before, after]: readonly [string, string], last?:
   if (/\p{N}/u.test(word)) return isBehindLetters ? 'index' : 'number';
   // The charge of an ion.
   if (isBehindLetters && /[-+−–]/.test(word) && !/[\p{L}\p{N}]/u.test(after)) return 'index';
+  // Mon–Fri, other than 9–17.
+  if (isBehindLetters && /^[-–]/.test(word) && /\p{L}/u.test(after)) return 'hyphen';
   // Room 3B.
   if (last?.kind === 'number' && /\p{N}/u.test(before) && /\p{L}/u.test(word)) return 'suffix';
   // A price without cents.
