@@ -1,4 +1,6 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
 import { fromFramePoint } from '../../core/bounds/rects';
+import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { AlignmentGuides } from '../../core/editor/editor-types';
 import { formatDocLength, hitTolerance } from '../../core/editor/measures';
@@ -20,7 +22,7 @@ import { reachableInRect } from '../../editing/gestures/marquee';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
 import { snapAlong, snapMove, snapPoint } from '../../editing/gestures/snap';
 import { scaleFrameSnapped } from '../../editing/gestures/snap-frame-handle';
-import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
+import { collectSnapPoints, isDot, type SnapContext } from '../../editing/gestures/snap-points';
 import type { TransformSession } from '../../editing/gestures/transform-session';
 import { transformSectionState } from '../properties/transform-section';
 
@@ -35,12 +37,12 @@ export function moveObjects(
   click?: () => void,
 ): Gesture {
   const box = editor.selectionBounds(false);
-  const picked = anchorUnder(editor, press);
+  const picked = placeUnder(editor, press);
   let session: TransformSession | null = null;
   let snap: SnapContext | null = null;
   let moved = false;
 
-  /** Onto what the anchor snaps to by which the object was picked up, else into line with the box. */
+  /** Onto what the place snaps to by which the object was picked up, else into line with the box. */
   const snapped = ({ x, y }: Point): Point & AlignmentGuides => {
     const at = picked && snapPoint(editor, picked.x + x, picked.y + y, snap);
     if (at?.snapped) return { ...at, x: at.x - picked!.x, y: at.y - picked!.y };
@@ -81,14 +83,22 @@ export function moveObjects(
   };
 }
 
-/** The anchor of a path that the pointer is at. */
-function anchorUnder(editor: Editor, event: ToolEvent): Point | null {
+/** The place by which the selection is picked up: the anchor next to the pointer, of dots the middle. */
+function placeUnder(editor: Editor, event: ToolEvent): Point | null {
   const reach = reachOf(event, ANCHOR_REACH);
-  const options = { intoCompound: true };
-  const leaf = hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reach), options);
-  const hit =
-    leaf?.type === 'path' && anchorHandleAt(editor, event.sx, event.sy, [leaf], { handles: false, reach });
-  return hit ? hit.path.anchors[hit.index] : null;
+  const paths: PathNode[] = [];
+  // Where many lines meet, the pointer means none of them but the place.
+  const gather = (node: Node) => {
+    if (node.type === 'path' && editor.isInSelection(node.id)) paths.push(node);
+    return false;
+  };
+  const options = { intoCompound: true, filter: gather };
+  hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reach), options);
+  const hit = anchorHandleAt(editor, event.sx, event.sy, paths, { handles: false, reach });
+  const bounds = hit && geometricBounds(editor.doc, hit.path);
+  if (!bounds) return null;
+  const { x, y, w, h } = bounds;
+  return isDot(hit.path, bounds, editor) ? { x: x + w / 2, y: y + h / 2 } : hit.path.anchors[hit.index];
 }
 
 /** Scales the selection by a handle of its frame: with Alt about the middle, with Shift in proportion. */

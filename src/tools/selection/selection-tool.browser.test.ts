@@ -112,6 +112,14 @@ describe('moving', () => {
       [304, 98],
     ]);
     expect(box()).toMatchObject({ x: 300, y: 100 });
+    // Of several lines that end there, the nearest end counts, whichever lies on top.
+    const end = createPath(lineAnchors(103, 302, 103, 340), false, { fill: null });
+    editor.doc.transact('Line', () => editor.doc.insert(end, 'g'));
+    hand.drag([
+      [100, 300],
+      [302, 101],
+    ]);
+    expect(box('g1')).toMatchObject({ x: 300, y: 100 });
   });
 
   test('a Shift drag keeps the selection and one of eight directions', () => {
