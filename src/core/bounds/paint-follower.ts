@@ -1,3 +1,4 @@
+import { hasGradientVector, isGradientPaint, turnGradient } from '../../engines/paint/gradient';
 import { transformPaint } from '../../engines/paint/transform-paint';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
@@ -7,7 +8,10 @@ import { fixFreeform, frameGoesThrough } from './freeform-frame';
 import { geometricBounds } from './node-bounds';
 import type { TransformOptions } from './transform-options';
 
-/** Has the paints of a node follow it through a matrix. */
+/**
+ * Has the paints of a node follow it through a matrix. What a group is painted with fits each of its objects, and only
+ * turns with them.
+ */
 export function paintFollower(
   doc: DocumentView,
   node: Node,
@@ -15,7 +19,9 @@ export function paintFollower(
   options: TransformOptions,
   bounds = () => geometricBounds(doc, node),
 ): <P extends Paint | null | undefined>(paint: P) => P {
+  const eachFits = node.type === 'group' || node.type === 'layer';
   return paint => {
+    if (eachFits && isGradientPaint(paint) && !hasGradientVector(paint)) return turnGradient(paint, matrix);
     if (paint?.type !== 'freeform' || paint.frame) return transformPaint(paint, matrix, bounds, options);
     return frameGoesThrough(node, matrix) ? paint : transformPaint(fixFreeform(doc, node, paint), matrix);
   };

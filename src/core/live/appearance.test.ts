@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Paint } from '../document/paint-types';
 import type { TextRun } from '../document/text-types';
 import './core-live-kinds';
 import { geometricBounds } from '../bounds/node-bounds';
@@ -16,7 +17,7 @@ import { liveGeneratorOf, registerLiveKind } from './live-kinds';
 
 const solid = (color: string) => ({ type: 'solid', color }) as const;
 const [red, blue, black] = ['#ff0000', '#0000ff', '#000000'].map(solid);
-const fill = (paint = red, extra: Partial<AppearanceItem> = {}): AppearanceItem => ({
+const fill = (paint: Paint = red, extra: Partial<AppearanceItem> = {}): AppearanceItem => ({
   type: 'fill',
   fill: paint,
   ...extra,
@@ -178,6 +179,20 @@ describe('a stack', () => {
     const before = doc.get('n')!.appearance;
     doc.transact('Rotate', () => transformNodes(doc, ['n'], rotateMatrix(0)));
     expect(doc.get('n')!.appearance).toEqual(before);
+  });
+
+  it('of a group goes on fitting each object after transforms', () => {
+    const stops = [red, blue].map(({ color }, offset) => ({ offset, color }));
+    const doc = drawing([
+      createGroup([], { id: 'n', appearance: [fill({ type: 'linear', angle: 0, stops })] }),
+      rectPath('a', 0, 0, 10, 10),
+      rectPath('b', 20, 0, 10, 10),
+    ]);
+    const painted = () => doc.get('n')!.appearance!.find(({ type }) => type === 'fill')!.fill;
+    doc.transact('Scale', () => transformNodes(doc, ['n'], scaleMatrix(3)));
+    expect(painted()).toEqual({ type: 'linear', angle: 0, stops });
+    doc.transact('Rotate', () => transformNodes(doc, ['n'], rotateMatrix(90)));
+    expect(painted()).toEqual({ type: 'linear', angle: -90, stops });
   });
 
   it('expands to a group with an object for each item', () => {

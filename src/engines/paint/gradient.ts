@@ -180,6 +180,14 @@ function gradientDirection({ angle = 0 }: GradientPaint): Point {
   return { x: cosDegrees(angle), y: 0 - sinDegrees(angle) };
 }
 
+/** A gradient that fits its object, in the direction that it has after a matrix. */
+export function turnGradient<P extends GradientPaint>(paint: P, matrix: Readonly<Matrix>): P {
+  const { x: u, y: v } = gradientDirection(paint);
+  const { x, y } = applyLinear(matrix, u, v);
+  const angle = (Math.atan2(-y, x) * 180) / Math.PI;
+  return Math.abs(angle - (paint.angle ?? 0)) % 360 < 1e-9 ? paint : { ...paint, angle };
+}
+
 function ownColor({ color, opacity = 1 }: GradientStop): GradientColor {
   return { color, opacity };
 }
