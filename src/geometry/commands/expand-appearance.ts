@@ -1,6 +1,6 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { hasAppearance } from '../../core/document/appearance';
-import { clipsItsGroup } from '../../core/document/clipping-path';
+import { clipsItsGroup, UNSEEN_OF_CLIPPING_PATHS } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import { lastingFieldsOf, renamedTo } from '../../core/document/in-place-of';
 import type { Node, NodePatch } from '../../core/document/node';
@@ -47,17 +47,7 @@ export async function readyToExpand(doc: Document, ids: readonly string[]): Prom
   } while (doc.tx);
 }
 
-const UNSEEN_OF_CLIPPING_PATHS = {
-  appearance: undefined,
-  brush: undefined,
-  brushPressure: undefined,
-  widthProfile: undefined,
-} satisfies NodePatch;
-
-/**
- * Of a path that clips, only its outline and a plain line are seen: nothing could clip with what a stack paints. Takes the
- * rest away there and answers the node.
- */
+/** Takes away from a path that clips what isn't seen of it, and answers the node. */
 function withoutUnseen(doc: Document, node: Node): Node {
   const unseen = Object.keys(UNSEEN_OF_CLIPPING_PATHS) as (keyof typeof UNSEEN_OF_CLIPPING_PATHS)[];
   if (!isPathItem(node) || !unseen.some(key => node[key]) || !clipsItsGroup(doc, node.id)) return node;

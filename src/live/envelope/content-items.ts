@@ -1,5 +1,7 @@
 import { localBounds } from '../../core/bounds/node-bounds';
 import { pointsBounds, transformedRectCorners, unionRect } from '../../core/bounds/rects';
+import { isPathOrCompound } from '../../core/document/appearance';
+import { clippingPathId, UNSEEN_OF_CLIPPING_PATHS } from '../../core/document/clipping-path';
 import { createCompound } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { isVirtualId } from '../../core/document/ids';
@@ -72,7 +74,11 @@ export function collectContentItem(
   }
   if (node.type === 'path' || node.type === 'compound') return collectShape(doc, node, options, source);
   if (node.type === 'group') {
-    const children = node.children.map(id => collectContentItem(doc, doc.get(id), options));
+    const children = node.children.map(id => {
+      const child = doc.get(id);
+      const clips = child && id === clippingPathId(node) && isPathOrCompound(child);
+      return collectContentItem(doc, clips ? { ...child, ...UNSEEN_OF_CLIPPING_PATHS } : child, options);
+    });
     return group({ ...node, clip: node.clip && !!children.at(-1) }, children);
   }
   if (node.type !== 'text') return null;

@@ -12,7 +12,7 @@ import {
 } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
-import type { Node, PathNode, TextNode } from '../../core/document/node';
+import type { AppearanceItem, Node, PathNode, TextNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
@@ -165,6 +165,16 @@ test('images get a grid as fine as the fidelity says, also in an envelope within
   const outer = change(doc, () => makeEnvelope(editorOf(doc), [id], { warp: { style: 'flag' } }))!;
   const [group] = artworkOf(doc, outer).items;
   expect(artworkOf(doc, outer).extra.get(group.children![0])).toMatchObject({ type: 'warpedImage', nu: 19 });
+});
+
+test('a clipping path with a stack of paints keeps the line that is seen of it', () => {
+  const appearance: AppearanceItem[] = [{ type: 'stroke', base: true }];
+  const clip = rectPath('clip', 10, 10, 50, 50, { stroke: red, strokeWidth: 4, appearance });
+  const doc = drawing([createGroup([], { id: 'clipped', clip: true }), rectPath('a', 0, 0, 99, 99), clip]);
+  const id = change(doc, () => makeEnvelope(editorOf(doc), ['clipped'], { mode: 'mesh' }))!;
+  const { items, vdoc } = artworkOf(doc, id);
+  const line = vdoc!.get(items[0].children!.at(-1)!);
+  expect(line).toMatchObject({ type: 'path', stroke: red, strokeWidth: 4 });
 });
 
 test('a translucent image that is expanded by itself is as translucent as before', () => {
