@@ -64,6 +64,17 @@ describe('records', () => {
 });
 
 describe('what effects do to a path', () => {
+  it('is the same on an object that is enlarged with its effects', () => {
+    const doc = drawing(rectPath('a', 0, 0, 100, 50, { effects: [effect('roughen', { seed: 7 })] }));
+    const [small] = effectSubpaths(doc, doc.get('a')!);
+    const double = [2, 0, 0, 2, 0, 0] as const;
+    doc.transact('Scale', () => transformNodes(doc, ['a'], [...double], { scaleStrokes: true }));
+    const [large] = effectSubpaths(doc, doc.get('a')!);
+    expect(places(large)).toEqual(
+      places({ ...small, anchors: transformAnchors(small.anchors, [...double]) }),
+    );
+  });
+
   it('bows its sides out or in with Pucker & Bloat', () => {
     const [bloated] = drawn(effect('puckerBloat', { amount: 0.3 }));
     expect(places(bloated)).toEqual(places(drawn([])[0]));

@@ -48,6 +48,7 @@ registerVectorEffect('roughen', {
   ranges: { size: [0, 1000], detail: [0, 100], seed: SEED },
   init: withEffectSeed,
   lengths: ['size'],
+  densities: ['detail'],
   apply: (subpaths, params, { bounds, claim, node }) =>
     now(geometry)?.roughenSubpaths(subpaths, { ...params, first: node.outlinesBefore }, bounds, claim),
 });

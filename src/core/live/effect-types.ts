@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import { declareEffectLengths } from '../document/effect-lengths';
+import { declareEffectDensities, declareEffectLengths } from '../document/effect-lengths';
 import type { Effect } from '../document/node';
 import { isBlendMode } from '../render/blend-modes';
 import { BUILT_IN_EFFECTS } from './built-in-effects';
@@ -16,6 +16,8 @@ export interface EffectType {
   enums?: Readonly<Record<string, readonly string[]>>;
   /** The parameters that are lengths, and grow with an object whose effects are scaled. */
   lengths?: readonly string[];
+  /** The parameters that count something on a length, and become less there. */
+  densities?: readonly string[];
   /** Completes a new record, for instance with a seed of its own. */
   init?(effect: Effect): Effect;
   /** The type's own checks, run last; `given` is the record as it came. */
@@ -73,6 +75,7 @@ export const EFFECT_TYPES: ReadonlyMap<string, EffectType> = types;
 export function registerEffectType(name: string, type: EffectType): void {
   types.set(name, type);
   if (type.lengths) declareEffectLengths(name, type.lengths);
+  if (type.densities) declareEffectDensities(name, type.densities);
   const listed = [...types].sort(([a], [b]) => turn(a) - turn(b));
   types.clear();
   for (const [key, value] of listed) types.set(key, value);
