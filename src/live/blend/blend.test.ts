@@ -132,6 +132,13 @@ describe('steps', () => {
   });
 });
 
+test('a gradient that only one object has lies on each step as on that object', () => {
+  const stops = ['#ff0000', '#0000ff'].map((color, offset) => ({ offset, color }));
+  const fill = { type: 'linear' as const, angle: 0, stops, x1: 0, y1: 5, x2: 10, y2: 5 };
+  blendOf({ spacing: 'steps', steps: 3 }, square('a', 0, '', { fill }), square('b', 100, '#ffffff'));
+  expect(shown()[1]).toMatchObject({ fill: { x1: 25, x2: 35, y1: 5 } });
+});
+
 test('colors take the short or the long way round the hue wheel; paints without anything between them switch', () => {
   expect(blendMixColors('#ff0000', '#00ff00', 0.5, 'hue')).toBe('#ffff00');
   expect(blendMixColors('#ff0000', '#00ff00', 0.5, 'hueLong')).toBe('#0000ff');

@@ -11,6 +11,8 @@ import { IDENTITY_MATRIX, multiplyMatrix, scaleMatrix, translateMatrix } from '.
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
 import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
+import { changeNodePaints, nodePaints } from '../../engines/paint/node-paints';
+import { transformPaint } from '../../engines/paint/transform-paint';
 import { isBlend } from './blend-options';
 import { lerpAnchors, matchAnchors } from './match-anchors';
 import { type ColorMode, interpolateStyle } from './mix-style';
@@ -51,6 +53,7 @@ function betweenPaths(doc: DocumentView, a: PathNode, b: PathNode, mode: ColorMo
   const outline = ({ anchors, closed }: PathNode) => ({ anchors: applyLiveCorners(anchors, closed), closed });
   const [from, to] = matchAnchors(outline(a), outline(b));
   const [styleA, styleB] = withLikeGradients(doc, a, b);
+  const withPaintsAt = paintsAlong(doc, a, b);
   const { shape: _, source: __, ...kept } = a;
   return (t, colorT) => {
     const step = {
@@ -60,7 +63,7 @@ function betweenPaths(doc: DocumentView, a: PathNode, b: PathNode, mode: ColorMo
       anchors: lerpAnchors(from, to, t),
       closed: (t < 0.5 ? a : b).closed,
     } as PathNode;
-    return withMaskAt(doc, a, step, b, t);
+    return withMaskAt(doc, a, withPaintsAt(step, t), b, t);
   };
 }
 
@@ -77,6 +80,7 @@ function betweenContainers(
       : [];
   });
   const [styleA, styleB] = a.type === 'compound' ? withLikeGradients(doc, a, b) : [a, b];
+  const withPaintsAt = paintsAlong(doc, a, b);
   const { source: _, ...kept } = a;
   return (t, colorT, extra) => {
     const id = newVirtualId(BASE);
@@ -89,7 +93,7 @@ function betweenContainers(
       a.type === 'compound'
         ? interpolateStyle(styleA, styleB, t, colorT, mode)
         : { opacity: lerp(a.opacity ?? 1, b.opacity ?? 1, colorT) };
-    return withMaskAt(doc, a, { ...kept, ...style, id, children } as Node, b, t);
+    return withMaskAt(doc, a, withPaintsAt({ ...kept, ...style, id, children } as Node, t), b, t);
   };
 }
 
@@ -98,12 +102,14 @@ function nearerCopy(doc: DocumentView, a: Node, b: Node, mode: ColorMode): NodeI
   const boxes = [geometricBounds(doc, a), geometricBounds(doc, b)] as const;
   const isStyled = (node: Node) => node.type === 'path' || node.type === 'compound' || node.type === 'text';
   const mixes = isStyled(a) && isStyled(b);
+  const [styleA, styleB] = withLikeGradients(doc, a, b);
+  const withPaintsAt = paintsAlong(doc, a, b);
   return (t, colorT, extra) => {
     const [node, own] = t < 0.5 ? [a, boxes[0]] : [b, boxes[1]];
     const matrix =
       own && boxes[0] && boxes[1] ? fitMatrix(own, rectBetween(boxes[0], boxes[1], t)) : IDENTITY_MATRIX;
-    const patch = { source: undefined, ...(mixes && interpolateStyle(a, b, t, colorT, mode)) };
-    return transformIntoVirtual(doc, node, matrix, extra, { base: BASE, patch });
+    const patch = { source: undefined, ...(mixes && interpolateStyle(styleA, styleB, t, colorT, mode)) };
+    return withPaintsAt(transformIntoVirtual(doc, node, matrix, extra, { base: BASE, patch }), t);
   };
 }
 
@@ -115,6 +121,30 @@ function withMaskAt(doc: DocumentView, a: Node, step: Node, b: Node, t: number):
   const moved = transformNode(doc, a, fitMatrix(from, rectBetween(from, to, t))).get(a.id)?.opacityMask;
   return moved ? ({ ...step, opacityMask: moved } as Node) : step;
 }
+
+/**
+ * Has gradients that can't be mixed, and are taken from one of both nodes as they are, lie on each step as they do on
+ * that one.
+ */
+function paintsAlong(doc: DocumentView, a: Node, b: Node): (step: Node, t: number) => Node {
+  const boxes = [geometricBounds(doc, a), geometricBounds(doc, b)] as const;
+  const [from, to] = boxes;
+  const owners = new Map<Paint, Rect>();
+  for (const [i, node] of [a, b].entries())
+    for (const paint of nodePaints(node)) if (boxes[i] && liesSomewhere(paint)) owners.set(paint, boxes[i]);
+  if (!owners.size || !from || !to) return step => step;
+  return (step, t) => {
+    const place = rectBetween(from, to, t);
+    const follow = (paint: Paint) => {
+      const box = owners.get(paint);
+      return box ? transformPaint(paint, fitMatrix(box, place)) : paint;
+    };
+    return { ...step, ...changeNodePaints([step], follow).get(step.id) } as Node;
+  };
+}
+
+const liesSomewhere = (paint: Paint) =>
+  hasVector(paint) || (paint.type === 'freeform' && paint.frame !== undefined);
 
 /** Both nodes with gradients that say where they run: where these are mixed, the steps can be flipped like all else. */
 function withLikeGradients(doc: DocumentView, a: Node, b: Node): [Node, Node] {
