@@ -21,18 +21,22 @@ export function facesInInks(
   const isSpot = ({ swatchId }: SolidPaint) =>
     !!swatchId && !!doc.root.swatches?.find(({ id }) => id === swatchId)?.spot;
   const drawn: DrawnFace[] = [];
+  // There may be more faces than a call takes arguments.
+  const draw = (run: readonly DrawnFace[]) => {
+    for (const face of run) drawn.push(face);
+  };
   for (let i = 0; i < faces.length; ) {
     const { own, layer } = faces[i];
     const start = i;
     while (i < faces.length && faces[i].own === own && faces[i].layer === layer) i++;
     const run = faces.slice(start, i);
-    if (!own || run.every(({ fill, stroke }) => (fill ?? stroke) === own)) drawn.push(...run);
+    if (!own || run.every(({ fill, stroke }) => (fill ?? stroke) === own)) draw(run);
     else if (isSpot(own) && run[0].opacity === 1) {
       const shade = { opacity: shadeOpacity(own, layer?.opacity), blendMode: 'multiply' } as const;
-      drawn.push(...run.map(face => recolored(face, color => tintOf(own, color))));
-      drawn.push(...run.map(face => ({ ...recolored(face, color => shadeOf(own, color)), layer: shade })));
-    } else if (isBlackInk(inksOf(own))) drawn.push(...run.map(face => recolored(face, grayLike)));
-    else drawn.push(...run);
+      draw(run.map(face => recolored(face, color => tintOf(own, color))));
+      draw(run.map(face => ({ ...recolored(face, color => shadeOf(own, color)), layer: shade })));
+    } else if (isBlackInk(inksOf(own))) draw(run.map(face => recolored(face, grayLike)));
+    else draw(run);
   }
   return drawn;
 }

@@ -46,7 +46,7 @@ export function orderByCutting(
       continue;
     }
     if (pieces.count > MOST_PIECES) {
-      ordered.push(...byDistance(next.faces, eye));
+      for (const face of byDistance(next.faces, eye)) ordered.push(face);
       continue;
     }
     const splitter = next.faces[chooseSplitter(next.faces, tolerance)];

@@ -16,6 +16,7 @@ import { checkRecord } from '../../files/format/check-records';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { eachOverlap, outlineOf } from './cover-order';
 import { EdgeBands } from './edge-bands';
+import { orderByCutting, type SpaceFace } from './face-order';
 import { colorOfPaint } from './lighting';
 import type { Mesh } from './mesh';
 import { isSimpleShape } from './moving-rings';
@@ -199,6 +200,23 @@ test('a large letter is round, and a long word is inflated as finely as a short 
   const pointsOf = (length: number) =>
     meshOf([roundedRectAnchors(0, 0, length, 10)], effectOf('inflate', { detail: 'high' })).verts.length;
   expect(pointsOf(1000) / pointsOf(200)).toBeGreaterThan(4);
+});
+
+test('more faces than a call takes arguments are ordered, too', () => {
+  const points = [
+    [0, 0, 0],
+    [1, 0, 0],
+    [0, 1, 0],
+  ] as const;
+  const face = {
+    points,
+    normals: null,
+    holes: [],
+    normal: [0, 0, 1],
+    entry: 0,
+    body: 0,
+  } as unknown as SpaceFace;
+  expect(orderByCutting(Array(150_000).fill(face), null, 0.01, { count: 0 })).toHaveLength(150_000);
 });
 
 test('points are found inside of outlines and near them as if all edges were looked at', () => {
