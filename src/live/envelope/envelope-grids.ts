@@ -12,8 +12,10 @@ export const envelopes = new GridObjects<EnvelopeNode>({
   gridOf: envelopeEditMeshOf,
   prepare: ensureMeshEnvelope,
   setPoints(doc, id, points) {
-    const { mesh } = (doc.get(id) as EnvelopeNode).live;
-    if (mesh) setEnvelopeMesh(doc, id, { ...mesh, points });
+    // A key may have cut the envelope in the middle of a drag.
+    const envelope = doc.get(id);
+    if (isEnvelope(envelope) && envelope.live.mesh)
+      setEnvelopeMesh(doc, id, { ...envelope.live.mesh, points });
   },
 });
 
