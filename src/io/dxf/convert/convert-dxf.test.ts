@@ -25,6 +25,15 @@ test('lines have the color, width and dashes that their layer or block gives the
   ]);
   expect(ofType<PathNode>(result, 'path').map(places)).toEqual(['0,0 10,-5', '7,0 12,0', '0,0 9,0']);
   expect(result.layers.map(({ name, ids }) => [name, ids.length])).toEqual([['red', 3]]);
+  // Round ends would close the gaps of a wide line.
+  const dashed = {
+    TABLES: '0 LTYPE\n2 D\n49 4\n49 -2',
+    ENTITIES: '0 LINE\n6 D\n11 9\n370 100\n0 LINE\n6 D\n11 9',
+  };
+  expect(ofType<PathNode>(converted(dashed), 'path')).toMatchObject([
+    { strokeCap: 'butt' },
+    { strokeCap: 'round' },
+  ]);
 });
 
 test('outlines of each kind', () => {

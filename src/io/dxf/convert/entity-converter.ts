@@ -323,7 +323,8 @@ export class DxfEntityConverter {
     const key = `${color} ${strokeWidth} ${dash.join()}`;
     let style = this.strokes.get(key);
     if (!style) {
-      style = { ...ROUND, fill: null, stroke: this.solid(color), strokeWidth, dash };
+      const ends = closesGaps(dash, strokeWidth) ? { ...ROUND, strokeCap: 'butt' as const } : ROUND;
+      style = { ...ends, fill: null, stroke: this.solid(color), strokeWidth, dash };
       this.strokes.set(key, style);
     }
     return style;
@@ -351,5 +352,10 @@ const DOT = 0.01;
 const SOLID: number[] = [];
 const UNPAINTED = { fill: null, stroke: null };
 const FILLED = { stroke: null, strokeWidth: 1 };
+/** Whether round ends would make a solid line of dashes; dots need them. */
+function closesGaps(dash: readonly number[], width: number): boolean {
+  return dash.every(length => length > DOT) && dash.some((length, i) => i % 2 === 1 && length <= width);
+}
+
 const ROUND = { strokeCap: 'round', strokeJoin: 'round' } as const;
 const SHARP = { strokeCap: 'butt', strokeJoin: 'miter' } as const;

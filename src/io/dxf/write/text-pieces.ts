@@ -12,9 +12,12 @@ export interface TextPiece {
   style: ResolvedStyle;
 }
 
-/** Cuts a text into what can be written as one line of one look; tabs leave gaps, and on a path each letter is apart. */
+/**
+ * Cuts a text into what can be written as one line of one look; tabs leave gaps, and each letter is apart on a path and
+ * where it stands upright in a column.
+ */
 export function textPieces(layout: TextLayout): TextPiece[] {
-  if (layout.kind === 'path')
+  if (layout.kind === 'path' || (layout.vertical && !liesDown(layout)))
     return placedCharacters(layout).map(({ ch: text, style, m: [a, b, , , x, y] }) => {
       return { text, style, place: { x, y }, direction: { x: a, y: b } };
     });
@@ -51,4 +54,9 @@ function stretches({ chars, text }: TextLayout, line: TextLine) {
     }
   }
   return found;
+}
+
+/** Whether all letters of a column lie on their side, as a line does that runs down. */
+function liesDown({ chars: { disp, rot } }: TextLayout): boolean {
+  return disp.every((letter, i) => !letter?.trim() || rot?.[i]);
 }

@@ -246,6 +246,12 @@ test('a gradient mesh is what it covers, in one color', () => {
   expect(warnings).toEqual(['Gradient and pattern fills were exported as solid colors.']);
 });
 
+test('letters that stand upright in a column do so in the drawing', () => {
+  const { drawing } = written([createText('ab', 0, 0, { vertical: true })]);
+  const letters = drawing.entities.filter(({ type }) => type === 'TEXT');
+  expect(letters).toHaveLength(2);
+});
+
 test('letters on a path stand where they are on it', () => {
   const [up, right] = [corners([10, 50], [10, 10]), corners([40, 10])];
   const text = createText('ab', 0, 0, { kind: 'path', pathAnchors: [...up, ...right] });
