@@ -7,6 +7,7 @@ import type { Paint } from '../core/document/paint-types';
 import type { PaintedSubpath } from '../core/document/styled-outlines';
 import { makeAnchor, signedArea, subpathsBounds, transformAnchors } from '../core/geometry/curves';
 import { rotateMatrix } from '../core/geometry/matrix';
+import type { Matrix } from '../core/geometry/types';
 import { generationHooks, generationLimit } from '../core/live/generation-count';
 import { effectSubpaths, groupSubpathsByPaint, pathEffectOutset } from '../core/live/path-effects';
 import './distort-effects';
@@ -157,6 +158,10 @@ describe('what effects do to a path', () => {
     expect(left).toBeGreaterThan(1);
     const x1 = expect.closeTo(left + 10);
     expect(groupSubpathsByPaint({ fill }, rounded)![1].style.fill).toMatchObject({ x1 });
+    const freeform = { type: 'freeform', mode: 'points', points: [] } as unknown as Paint;
+    const upright = drawn(effect('transform', { moveH: 10, copies: 1 }), { frameAngle: 90 });
+    const { frame } = groupSubpathsByPaint({ fill: freeform }, upright)![1].style.fill as { frame: Matrix };
+    expect(frame.map(Math.round)).toEqual([0, 50, -100, 0, 100, 10]);
     // A positive angle turns to the left, and a mirrored path still runs the same way.
     const [turned] = drawn(effect('transform', { angle: 90, origin: [0, 0], reflectX: true }));
     expect(subpathsBounds([turned])).toEqual({ x: 0, y: 0, w: 50, h: 100 });

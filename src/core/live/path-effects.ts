@@ -7,7 +7,7 @@ import type { ClaimAnchors, MovedOutline, PaintedSubpath } from '../document/sty
 import { applyLiveCorners, hasCornerRadii, roundAnchorCorners } from '../geometry/corners';
 import { subpathsBounds, transformAnchors } from '../geometry/curves';
 import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
-import type { Rect, Subpath } from '../geometry/types';
+import type { Matrix, Rect, Subpath } from '../geometry/types';
 import { generationOf } from './generate-live';
 import { GenerationLimitError, generationHooks, generationLimit } from './generation-count';
 import { hasPathEffectType, pathEffectDefinition, registerPathEffect } from './path-effect-registry';
@@ -155,7 +155,7 @@ export function applyPathEffects(
       });
       if (Array.isArray(next) && next !== upright) {
         const made = next.filter(subpath => subpath.anchors.length > 0);
-        current = withOwnBounds(turned(made, angle), frame, own);
+        current = withOwnBounds(turned(made, angle), frame, own, frameAngleOf(node));
         if (effect === LIVE_CORNERS) own = current;
       }
     } catch (error) {
@@ -169,12 +169,25 @@ export function applyPathEffects(
  * Gradients lie on the object's own outlines: neither on what other effects made of them, nor on the frame that effects
  * go by, which may be turned or a group's.
  */
-function withOwnBounds(made: PaintedSubpath[], frame: Rect, from: PaintedSubpath[]): PaintedSubpath[] {
+function withOwnBounds(
+  made: PaintedSubpath[],
+  frame: Rect,
+  from: PaintedSubpath[],
+  ownAngle: number,
+): PaintedSubpath[] {
   if (!made.some(({ moved }) => moved?.bounds === frame)) return made;
   const bounds = subpathsBounds(from) ?? frame;
+  const turnedBox = ownAngle ? turnedBoxOf(from, ownAngle) : undefined;
   return made.map(subpath =>
-    subpath.moved?.bounds === frame ? { ...subpath, moved: { ...subpath.moved, bounds } } : subpath,
+    subpath.moved?.bounds === frame
+      ? { ...subpath, moved: { ...subpath.moved, bounds, turnedBox } }
+      : subpath,
   );
+}
+
+function turnedBoxOf(subpaths: PaintedSubpath[], angle: number): Matrix | undefined {
+  const box = subpathsBounds(turned(subpaths, -angle));
+  return box ? multiplyMatrix(rotateMatrix(angle), [box.w, 0, 0, box.h, box.x, box.y]) : undefined;
 }
 
 /** Outlines turned about the document's origin. */
@@ -259,10 +272,12 @@ export function groupSubpathsByPaint(
 function movedPaints(
   { fill, stroke }: Partial<StyleFields>,
   own: Partial<StyleFields>,
-  { matrix, bounds }: MovedOutline,
+  { matrix, bounds, turnedBox }: MovedOutline,
 ): Partial<StyleFields> {
+  const placed = (paint: Paint) =>
+    paint.type === 'freeform' && turnedBox ? { frame: turnedBox, ...paint } : placedOn(paint, bounds);
   const moved = (paint: Paint | null | undefined) =>
-    paint && paint.type !== 'solid' && transformPaint(placedOn(paint, bounds), matrix);
+    paint && paint.type !== 'solid' && transformPaint(placed(paint), matrix);
   const [movedFill, movedStroke] = [moved(fill), moved(stroke)];
   return { ...own, ...(movedFill && { fill: movedFill }), ...(movedStroke && { stroke: movedStroke }) };
 }
