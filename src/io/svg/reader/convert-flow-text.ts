@@ -2,7 +2,8 @@ import { createText } from '../../../core/document/create-node';
 import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import { characterOf } from './character-attributes';
-import { alignmentOf, textPaints } from './convert-text';
+import { alignmentOf } from './convert-text';
+import { paintStyle } from './paint-styles';
 import { SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import { Lengths, type SvgSource, type WalkContext } from './svg-source';
 import { withShownSizes } from './type-size';
@@ -24,7 +25,7 @@ export function convertFlowText(source: SvgSource, element: Element, context: Wa
   const style = source.styleOf(paragraphs[0], context.style);
   const { x, y, w: width, h: height } = frame;
   const node = createText(text, x, y, {
-    ...textPaints(source, { ...context, style }, frame),
+    ...paintStyle(source, { ...context, style }, () => frame),
     ...{ kind: 'area', width, height, transform: context.ctm, char: characterOf(style) },
     para: { ...PARA_DEFAULTS, align: alignmentOf(style) },
   });

@@ -8,7 +8,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
 import { hasStrokeFirst, withStrokeBelow } from './paint-order';
-import { type PaintStyle, paintStyle, withOwnOpacity } from './paint-styles';
+import { paintStyle, withOwnOpacity } from './paint-styles';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 import { fontMetrics } from './text-baselines';
 import type { TextPath } from './text-paths';
@@ -87,7 +87,7 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
   const leading = lines.length > 1 ? Math.round(stepBetween(first, lines[1], isColumn) * 1000) / 1000 : null;
   const look = ({ style, char }: ChunkRun) => ({
     char: { ...char, leading },
-    paints: textPaints(source, { ...context, style }, frame),
+    paints: paintStyle(source, { ...context, style }, () => frame),
   });
   const base = look(first.runs[0]);
   const runs: TextRun[] = [];
@@ -127,10 +127,6 @@ function asSuperscript(char: CharAttrs, { fontSize }: CharAttrs): CharAttrs {
   if (!(size > 0.45 && size < 0.8 && Math.abs(shift) > 0.1 && Math.abs(shift) < 0.6)) return char;
   const [tracking, kerning] = [char.tracking * size, char.kerning * size];
   return { ...char, fontSize, tracking, kerning, baselineShift: 0, position: shift > 0 ? 'super' : 'sub' };
-}
-
-export function textPaints(source: SvgSource, context: WalkContext, frame: Rect): PaintStyle {
-  return { ...paintStyle(source, context, () => frame), dash: [], dashOffset: 0 };
 }
 
 /** Text that runs along a line; without `align` it would be centred or right-aligned on what follows its start. */
