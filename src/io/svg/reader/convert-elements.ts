@@ -4,6 +4,8 @@ import { parsePathData } from '../../../engines/svg/path-data';
 import { notedText } from '../noted-texts';
 import { spokenIn } from '../spoken-texts';
 import { rebuildAppearanceStack } from './appearance-stack';
+import { BLEND_MODES } from './blend-modes';
+import { isGiven } from './clip-paths';
 import type { ComputedStyle } from './computed-style';
 import { convertFlowText } from './convert-flow-text';
 import { convertImage } from './convert-image';
@@ -177,7 +179,8 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
   const text = wholeText(source, element, context, ids);
   if (text) return { ids: [text] };
   const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
-  if (only && (isAround ? only.type !== 'group' : isForOneObject(element, only))) return { ids };
+  if (only && (isAround ? only.type !== 'group' : isForOneObject(element, only, context.style)))
+    return { ids };
   return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
 }
 
@@ -203,13 +206,16 @@ function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Nod
   });
 }
 
-/** Whether a group only holds an object and its shadow together, or gives one object its effects or a link. */
-function isForOneObject(element: Element, only: Node): boolean {
+/** Whether a group only holds an object and its shadow together, clips it, or gives it its effects or a link. */
+function isForOneObject(element: Element, only: Node, style: ComputedStyle): boolean {
   if ([...element.children].some(isShadow)) return true;
   const isGroup = only.type === 'group' && !only.importedSymbol;
   const isLaidOver = !!only.blendMode && only.blendMode !== 'normal';
   const isAround = element.hasAttribute('data-effects') || element.localName === 'a';
-  return isAround && !nameOf(element) && !isGroup && !isLaidOver;
+  if (nameOf(element) || isGroup) return false;
+  // What blends as its group does needs no group for it, in which it couldn't blend with what lies beneath.
+  const blendsAlike = isLaidOver && only.blendMode === BLEND_MODES.get(style['mix-blend-mode']);
+  return (isAround && !isLaidOver) || (blendsAlike && !isGiven(style.filter));
 }
 
 /**

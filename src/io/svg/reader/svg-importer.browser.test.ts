@@ -110,6 +110,12 @@ test('groups stay isolated, while the whole drawing needs no group for it', () =
   expect([shape(tree), first(tree).isolate]).toEqual([[['group', 'path']], true]);
 });
 
+test('what blends within a clip path that blends alike needs no group, which would keep its shadow in', () => {
+  const tree = read(`<clipPath id="c"><circle r="9"/></clipPath><g clip-path="url(#c)"
+    style="mix-blend-mode:screen"><path d="M0 0h9v9" style="mix-blend-mode:screen"/></g>`);
+  expect([shape(tree), first(tree).blendMode ?? 'normal']).toEqual([[['clip', 'path', 'path']], 'normal']);
+});
+
 test('a colour that the page chooses stays open until somebody changes it', () => {
   const tree = read('<rect width="9" height="9" fill="currentColor"/>');
   const rect = first(tree) as PathNode;
@@ -688,6 +694,7 @@ describe('text', () => {
       const [{ char }] = texts(`<text font-family="${list}">a</text>`);
       expect([char.fontFamily, char.fontWeight, char.fontStyle]).toEqual(font);
     }
+    expect(texts('<text stroke="red" stroke-dasharray="3">a</text>')[0].dash).toEqual([3, 3]);
     expect(texts('<text><tspan x="10 40 70">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 40, 70]);
     expect(texts('<text x="10 60 90">😀e\u0301</text>').map(({ text }) => text)).toEqual(['😀', 'e\u0301']);
   });

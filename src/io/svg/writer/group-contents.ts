@@ -4,7 +4,8 @@ import { blendOperation } from '../../../core/render/blend-modes';
 import { isPaintedAsOne } from '../../../core/render/painted-as-one';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
-import { blendAttr, group } from './write-compositing';
+import { blendAttr, clipped } from './write-compositing';
+import { hasBlendedShadows } from './write-filters';
 import { writeKnockout } from './write-knockout';
 
 /** Stands for what a group holds until that is written, too; no markup can hold it. */
@@ -51,7 +52,9 @@ export function holdsBlending(doc: DocumentView, ids: readonly string[], clip?: 
     const node = doc.get(id);
     if (!node || node.hidden || node === clip) return false;
     return (
-      blendOperation(node.blendMode) !== 'source-over' || (node.type === 'group' && blendsThrough(doc, node))
+      blendOperation(node.blendMode) !== 'source-over' ||
+      hasBlendedShadows(node) ||
+      (node.type === 'group' && blendsThrough(doc, node))
     );
   });
 }
@@ -69,24 +72,12 @@ function clippedOneByOne(
     if (node.type === 'group' && blendsThrough(writer.doc, node)) {
       writer.memberClips.set(node, clips);
       markup += writer.node(node, depth);
+    } else if (hasBlendedShadows(node)) {
+      writer.partClips.set(node, clips);
+      const parts = writer.node(node, depth);
+      const isWhole = writer.partClips.delete(node);
+      markup += isWhole ? clipped(writer, clips, blendAttr(node), () => parts, depth) : parts;
     } else markup += clipped(writer, clips, blendAttr(node), at => writer.node(node, at), depth);
   }
   return markup;
-}
-
-/**
- * Writes an element within all of these clip paths, each on a group of its own: few programs know clip paths that are
- * clipped themselves. The outermost group has the further attributes.
- */
-export function clipped(
-  writer: SvgFileWriter,
-  clips: readonly string[],
-  attributes: Markup,
-  write: (depth: number) => Markup,
-  depth: number,
-): Markup {
-  if (!clips.length) return write(depth);
-  const [outermost, ...others] = clips;
-  const content = clipped(writer, others, '', write, depth + 1);
-  return group(writer, ` clip-path="url(#${outermost})"${attributes}`, content, depth);
 }

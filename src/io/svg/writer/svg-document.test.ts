@@ -324,6 +324,11 @@ describe('a group', () => {
       /^<g clip-path="url\(#c1\)" style="isolation:isolate"><path /,
     );
     expect(clip(createGroup([]))).toBe('');
+    const effects = [{ type: 'dropShadow', x: 2, y: 2, mode: 'multiply', color: '#0000ff' }];
+    const shadowed = rectPath('in', 0, 0, 9, 9, { fill: red, effects });
+    expect(written([[createGroup([], { clip: true }), shadowed, rectPath('c', 0, 0, 5, 5)]])).toMatch(
+      /<g clip-path="url\(#c1\)" data-shadow="" style="mix-blend-mode:multiply"><g [^>]*><use [^>]*><\/g><\/g><g clip-path="url\(#c1\)">/,
+    );
   });
 
   it('disappears from small files when it says nothing', () => {

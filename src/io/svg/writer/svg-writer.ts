@@ -2,6 +2,7 @@ import { escapeMarkup } from '../../../base/escape-markup';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect, rectsIntersect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
+import { isVirtualId } from '../../../core/document/ids';
 import { lastingFields } from '../../../core/document/in-place-of';
 import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
@@ -82,6 +83,8 @@ export class SvgFileWriter implements SvgWriter {
   readonly pictures = new SharedPictures();
   /** Clip paths, from the outermost on, of groups whose members are clipped one by one. */
   readonly memberClips = new Map<Node, readonly string[]>();
+  /** Clip paths of objects whose shadows blend with the drawing, until each shadow and the object are clipped by them. */
+  readonly partClips = new Map<Node, readonly string[]>();
   /** The group of which only the element is wanted, and how deep what it holds will stand. */
   openGroup: { node: Node; depth: number } | null = null;
   readonly writing: { readonly node: Node }[] = [];
@@ -293,7 +296,7 @@ export class SvgFileWriter implements SvgWriter {
 
   /** What shows an object in parts has copies of its record: its title, notes and link stand once, around them all. */
   withoutRepeats(node: Node): Node {
-    if (node.source === undefined) return node;
+    if (node.source === undefined && !isVirtualId(node.id)) return node;
     const around = this.writing.filter(outer => outer.node !== node);
     const isSaid = (name: keyof Node) => around.some(outer => outer.node[name] === node[name]);
     const repeated = [...lastingFields].filter(name => node[name] !== undefined && isSaid(name));

@@ -62,17 +62,22 @@ export function composited(
   if (!blended.length)
     return filtered(writer, depth, artwork, { id, opacity, rest: blend + hooks, filter, isApart });
 
+  const clips = writer.partClips.get(node) ?? [];
+  writer.partClips.delete(node);
   const name = writer.newId('a');
   const named: WriteElement = (_, attributes, at) => {
     if (attributes) return group(writer, attributes, named('', '', at + 1), at);
     return artwork(` id="${name}"`, '', at);
   };
-  const object = filtered(writer, depth + 1, named, { id: '', opacity, rest: blend, filter });
+  const drawn = (at: number) => filtered(writer, at, named, { id: '', opacity, rest: blend, filter });
+  const object = clipped(writer, clips, blendAttr(node), drawn, depth + 1);
   if (!object) return '';
   const shadows = blended.map(({ filter, mode }) => {
     const mark = writer.hasNotes ? ' data-shadow=""' : '';
-    const attributes = `${mark}${opacity} style="mix-blend-mode:${mode}" filter="url(#${filter})"`;
-    return `${writer.nl(depth + 1)}<g${attributes}><use${writer.href(`#${name}`)}/></g>`;
+    const blending = ` style="mix-blend-mode:${mode}"`;
+    const own = `${clips.length ? '' : mark}${opacity}${blending} filter="url(#${filter})"`;
+    const shadow = (at: number) => `${writer.nl(at)}<g${own}><use${writer.href(`#${name}`)}/></g>`;
+    return clipped(writer, clips, mark + blending, shadow, depth + 1);
   });
   return group(writer, id + hooks, shadows.join('') + object, depth);
 }
@@ -103,4 +108,21 @@ function filtered(
 /** A group element; nothing when nothing is in it. */
 export function group(writer: SvgFileWriter, attributes: Markup, content: Markup, depth: number): Markup {
   return content && `${writer.nl(depth)}<g${attributes}>${content}${writer.nl(depth)}</g>`;
+}
+
+/**
+ * Writes an element within all of these clip paths, each on a group of its own: few programs know clip paths that are
+ * clipped themselves. The outermost group has the further attributes.
+ */
+export function clipped(
+  writer: SvgFileWriter,
+  clips: readonly string[],
+  attributes: Markup,
+  write: (depth: number) => Markup,
+  depth: number,
+): Markup {
+  if (!clips.length) return write(depth);
+  const [outermost, ...others] = clips;
+  const content = clipped(writer, others, '', write, depth + 1);
+  return group(writer, ` clip-path="url(#${outermost})"${attributes}`, content, depth);
 }

@@ -61,6 +61,13 @@ export function filterOf(writer: SvgFileWriter, node: Node): WrittenFilter | nul
   return objectFilter(writer, node, effects, effects.flatMap(shadowsOf));
 }
 
+/** Whether shadows or glows of a node blend with the drawing beneath it. */
+export function hasBlendedShadows(node: Node): boolean {
+  return !!node.effects?.some(
+    effect => isWritten(effect) && shadowsOf(effect).some(each => modeApart(each, node)),
+  );
+}
+
 /** The same without the shadows and glows that blend with the drawing: no filter can see that. */
 export function splitFilterOf(
   writer: SvgFileWriter,

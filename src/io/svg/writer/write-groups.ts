@@ -5,9 +5,9 @@ import type { GroupNode, LayerNode, Node, PathNode } from '../../../core/documen
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { clipPathOf } from './clip-paths';
-import { blendsThrough, clipped, groupContents, holdsBlending } from './group-contents';
+import { blendsThrough, groupContents, holdsBlending } from './group-contents';
 import type { SvgFileWriter } from './svg-writer';
-import { blendAttr, composited, group } from './write-compositing';
+import { blendAttr, clipped, composited, group } from './write-compositing';
 import { hasDrawnEffects } from './write-filters';
 import { writePath } from './write-paths';
 
