@@ -1,7 +1,8 @@
+import { multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix } from '../core/geometry/types';
 import type { PlacedGlyph, TextLayout, TextLine } from '../engines/type/layout/layout-types';
 import { baselineShiftOf } from '../engines/type/layout/measure-text';
-import { pieceGlyphs } from '../engines/type/layout/placed-glyphs';
+import { pieceGlyphs, VERTICAL_BASELINE } from '../engines/type/layout/placed-glyphs';
 import { isRaised } from '../engines/type/layout/vertical-forms';
 import type { PlacedRun } from './text-runs';
 
@@ -26,7 +27,9 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
     const stands = !style.verticalRoman && isRaised(text);
     if (chars.tcy?.[i] || style.rotation || !isPlain || stands) {
       const glyph = glyphs.get(i);
-      if (glyph) others.push(glyph);
+      // Only in a column do readers take the form that a font has for columns, as of brackets.
+      if (glyph && glyph.glyph !== null && !chars.tcy?.[i] && !stands) runs.push(upright(glyph, chars.gw[i]));
+      else if (glyph) others.push(glyph);
       next = Number.NaN;
       continue;
     }
@@ -50,6 +53,17 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
     next = isFromRight ? (text.trim() ? place : Number.NaN) : place + length;
   }
   return { runs, others };
+}
+
+/** A character that is scaled or turned in its column, as a column of its own. */
+function upright({ i, ch, style, size, m }: PlacedGlyph, width: number): PlacedRun {
+  const middle = width / ((style.horizontalScale ?? 100) / 100) / 2;
+  const top = translateMatrix(middle, -VERTICAL_BASELINE * style.fontSize);
+  const place = multiplyMatrix(m, top);
+  return {
+    i,
+    run: { text: ch, style, size, m: place, shift: 0, tracking: 0, widening: 0, span: 0, isColumn: true },
+  };
 }
 
 /** Spaces are as long as they would be wide, like the letters that lie on their side. */

@@ -114,6 +114,7 @@ function wholeLine(layout: TextLayout, line: TextLine): TextPiece[] | null {
   const { chars, text } = layout;
   const { start, contentEnd: end, lefts, rtl = false } = line;
   if (!lefts || line.widening || text.slice(start, end).includes('\t')) return null;
+  if (movesWords(layout, line)) return null;
   const pieces = textPieces(layout, line, true);
   const isAlike = ({ start: i, string }: TextPiece) =>
     string && chars.sty[i] === chars.sty[start] && chars.size[i] === chars.size[start];
@@ -127,18 +128,29 @@ function barsOf({ chars }: TextLayout, line: TextLine, { start, end }: TextPiece
   return decorationRects(style, chars.size[start], x0, x1, baseline).map(rect => ({ ...rect, style }));
 }
 
-/** The words of a string whose spaces are wider or narrower than those of the font, each with the spaces behind it. */
-function wordsOf({ text }: TextLayout, line: TextLine, piece: TextPiece): TextPiece[] {
+/**
+ * The words of a string whose spaces are wider or narrower than those of the font, each with the spaces behind it. Browsers
+ * take digits behind joined letters for such, and don't space them out: each stands by itself.
+ */
+function wordsOf(layout: TextLayout, line: TextLine, piece: TextPiece): TextPiece[] {
   const { start, end } = piece;
-  if (!line.widening || start < line.stretched) return [piece];
+  const text = layout.text.slice(start, end);
+  const isWidened = line.widening && start >= line.stretched;
+  const isTracked = movesWords(layout, line);
+  if (!isWidened && !isTracked) return [piece];
   const words: TextPiece[] = [];
-  for (const [word] of text.slice(start, end).matchAll(/\s*\S+\s*|\s+/g)) {
+  for (const [word] of text.matchAll(isTracked && !/\p{L}/u.test(text) ? /\S\s*|\s+/gu : /\s*\S+\s*|\s+/g)) {
     const from = words.at(-1)?.end ?? start;
     const to = from + word.length;
     const [joinsBefore, joinsAfter] = [from === start && piece.joinsBefore, to === end && piece.joinsAfter];
     words.push({ ...piece, start: from, end: to, joinsBefore, joinsAfter });
   }
   return words;
+}
+
+/** Whether tracking moves words apart and not the letters, since these are joined: few readers know that. */
+function movesWords({ chars }: TextLayout, { start, text }: TextLine): boolean {
+  return !!chars.sty[start]?.tracking && isJoinedScript(text);
 }
 
 function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord: boolean): PlacedRun {

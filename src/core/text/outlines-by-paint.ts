@@ -16,21 +16,24 @@ export interface TextOutlineGroup {
   fill: Paint | null;
   stroke: Paint | null;
   strokeWidth: number;
+  /** From the space in which the stroke is equally wide everywhere, where that isn't the document's. */
+  stretch?: Matrix;
 }
 
 /** Joins neighbours that are painted alike. */
 export function groupOutlinesByPaint(items: readonly TextOutlineItem[]): TextOutlineGroup[] {
   const groups: TextOutlineGroup[] = [];
-  for (const { contours, fill, stroke, strokeWidth } of items) {
+  for (const { contours, fill, stroke, strokeWidth, stretch } of items) {
     const last = groups.at(-1);
     if (
       last &&
       valuesEqual(last.fill, fill) &&
       valuesEqual(last.stroke, stroke) &&
-      last.strokeWidth === strokeWidth
+      last.strokeWidth === strokeWidth &&
+      valuesEqual(last.stretch, stretch)
     )
       last.subpaths.push(...contours);
-    else groups.push({ subpaths: [...contours], fill, stroke, strokeWidth });
+    else groups.push({ subpaths: [...contours], fill, stroke, strokeWidth, ...(stretch && { stretch }) });
   }
   return groups;
 }

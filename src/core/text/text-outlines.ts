@@ -35,6 +35,8 @@ interface TextItem {
 export interface TextOutlineItem extends TextItem {
   /** In document coordinates. */
   contours: Subpath[];
+  /** Strokes are stretched with their letters: from the space in which this one is even. Absent where it stays so. */
+  stretch?: Matrix;
 }
 
 /** The same for writers that use the shape of a glyph again wherever it stands. */
@@ -46,7 +48,7 @@ export interface TextShapeItem extends TextItem, PlacedShape {
   rtl: boolean;
   /** How wide they are set, in em. */
   advance: number;
-  /** Strokes are stretched with their letters: from the space in which this one is even. Absent where it stays so. */
+  /** As of `TextOutlineItem`. */
   stretch?: Matrix;
 }
 
@@ -102,8 +104,8 @@ export function textOutlineItemsIfReady(node: TextNode): TextOutlineItem[] | nul
 
 function outlinesOf(shapes: readonly TextShapeItem[]): TextOutlineItem[] {
   return shapes.map(item => {
-    const { index, fill, stroke, strokeWidth } = item;
-    return { index, fill, stroke, strokeWidth, contours: placedContours(item) };
+    const { index, fill, stroke, strokeWidth, stretch } = item;
+    return { index, fill, stroke, strokeWidth, stretch, contours: placedContours(item) };
   });
 }
 

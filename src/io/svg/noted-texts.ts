@@ -18,7 +18,7 @@ const isAnyPaint = () => true;
 /** What `text` elements say by themselves; all else would be lost. */
 const SAID = new Set([
   ...['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'leading', 'language', 'underline', 'strike'],
-  ...['tracking', 'position', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len', 'align'],
+  ...['tracking', 'position', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len'],
   // These name styles of the document.
   ...['charStyle', 'paraStyle'],
 ]);
@@ -53,9 +53,7 @@ function isSaid({
   // Of text from the right that is only true in one piece, without anything that moves its letters.
   const isPlain =
     !bidiLevels(text, null) || !['len', 'tracking', 'baselineShift'].some(key => keys.includes(key));
-  // Lines that don't begin below each other are read as texts of their own.
-  const isOneText = !para?.align || !/[\n\u2028]/.test(text);
-  return kind === 'point' && !vertical && !paras && isPlain && isOneText && keys.every(key => SAID.has(key));
+  return kind === 'point' && !vertical && !paras && isPlain && keys.every(key => SAID.has(key));
 }
 
 /** The text that a note tells of, or null where its letters have changed since: then they count. */

@@ -60,11 +60,13 @@ export function withSpokenTexts(markup: Markup, spoken: unknown, line: string): 
   if (!isRecord(spoken)) return markup;
   const texts = ['title', 'desc'].flatMap(name => {
     const text = spoken[name];
-    return typeof text === 'string' && text ? `${line}<${name}>${escapeMarkup(text)}</${name}>` : [];
+    return typeof text === 'string' && text ? `<${name}>${escapeMarkup(text)}</${name}>` : [];
   });
   return markup.replace(FIRST_TAG, (_, name: string, attributes: string, slash: string) => {
     const start = `<${name}${attributes}${spokenAttributes(spoken)}`;
     if (!texts.length) return `${start}${slash}>`;
-    return `${start}>${texts.join('')}${slash && `</${name}>`}`;
+    // Within a text, some programs draw the line breaks of the markup as a space in front of its first letter.
+    const gap = name === 'text' ? '' : line;
+    return `${start}>${texts.map(text => gap + text).join('')}${slash && `</${name}>`}`;
   });
 }

@@ -18,7 +18,9 @@ export async function loadTextFonts(texts: Iterable<TextNode>): Promise<void> {
       loads.push(loadStyleFace(style));
       for (const character of new Set(node.text.slice(start, end).match(BEYOND_MAIN_FILES)))
         loads.push(loadStyleFace(style, character));
-      if (hasOpenTypeFeatures(style) || style.kernMode === 'optical') loads.push(loadParsedFont(style));
+      // Only the font itself tells which forms its characters have in columns.
+      const needsGlyphs = node.vertical || hasOpenTypeFeatures(style) || style.kernMode === 'optical';
+      if (needsGlyphs) loads.push(loadParsedFont(style));
     }
   }
   await Promise.all(loads);

@@ -10,7 +10,7 @@ import type { TextPiece } from './text-strings';
 import { movedInColumn } from './vertical-forms';
 
 /** In upright vertical text, how far below a character's top its baseline lies, in em. */
-const VERTICAL_BASELINE = 0.82;
+export const VERTICAL_BASELINE = 0.82;
 
 /** Every glyph of a layout with its place, in text order, followed by the extras. */
 export function placedGlyphs(layout: TextLayout): PlacedGlyph[] {

@@ -2,7 +2,7 @@ import { escapeMarkup } from '../../../base/escape-markup';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { fontFeatureSettings } from '../../../engines/type/fonts/features';
 import { alternateFeatures } from '../../../engines/type/fonts/glyph-alternates';
-import { parsedFontFor } from '../../../engines/type/fonts/load-fonts';
+import { parsedFontFor, servingFace } from '../../../engines/type/fonts/load-fonts';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
@@ -11,13 +11,19 @@ const GENERIC_FAMILIES = new Set(['serif', 'sans-serif', 'monospace', 'cursive',
 /** The attributes that choose a font, its size and its OpenType features, for a style of a whole text. */
 export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size: number): Markup {
   const { fontFamily, fontWeight = 400, fontStyle } = style;
-  const weight = fontWeight === 400 ? '' : ` font-weight="${fontWeight}"`;
+  const weight = fontWeight === 400 || lacksBold(style) ? '' : ` font-weight="${fontWeight}"`;
   const slant = fontStyle === 'italic' ? ' font-style="italic"' : '';
   const font = style.altGlyph == null ? null : parsedFontFor(style);
   const alternate = font && alternateFeatures(font, style.altGlyph!);
   const settings = [fontFeatureSettings(style), alternate].filter(Boolean).join(', ');
   const features = ruleClass(writer, settings && `font-feature-settings:${settings}`);
   return ` font-family="${escapeMarkup(fontFamilyValue(fontFamily))}" font-size="${writer.n(size)}"${weight}${slant}${features}`;
+}
+
+/** Whether bold type is asked of a family without a bold face, whose letters other programs would thicken. */
+function lacksBold(style: ResolvedStyle): boolean {
+  const serving = style.fontWeight >= 600 ? servingFace(style) : null;
+  return !!serving && serving.face.weight < 600;
 }
 
 /** A family with a generic one to stand in for it where it is missing. */

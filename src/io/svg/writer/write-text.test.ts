@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest';
 import { drawing } from '../../../../test/fixtures/drawing';
+import { wrap } from '../../../base/plug';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
+import { TextEngineHooks } from '../../../engines/type/layout/hooks';
 import { fontFamilyValue } from './font-attributes';
 import { svgDocument } from './svg-document';
 
@@ -54,6 +56,23 @@ it('says of each run what only it has', () => {
   );
 });
 
+it('stands where it does for programs that draw white space of the markup, or leave out spaces', () => {
+  const spoken = { title: 'Sign', desc: 'At the door' };
+  const svg = svgDocument(drawing(createText('Open', 10, 50, { spoken })), { rect });
+  expect(svg).toContain('><title>Sign</title><desc>At the door</desc>Open</text>');
+  expect(written('One two', { runs: [{ len: 3 }, { len: 4, fill: red }] })).toMatch(
+    /<tspan [^>]* xml:space="preserve"> two<\/tspan>/,
+  );
+});
+
+it('takes the forms for columns of turned brackets from the font', () => {
+  const verticalGlyph = () => 7;
+  const restore = wrap(TextEngineHooks, 'verticalGlyph', () => verticalGlyph);
+  const bracket = written('「', { vertical: true }, { rotation: 90 });
+  restore();
+  expect(bracket).toMatch(/<text transform="matrix\(0 -1 1 0 [^>]* writing-mode="tb">「</);
+});
+
 it('leaves the order of letters from right to left to the reader, and marks what does not tell it', () => {
   const [turn, end, mark] = ['\u2067', '\u2069', '\u200f'];
   const shown = (text: string) => written(text).replace(/^<[^>]*>|<[^>]*>$/g, '');
@@ -65,6 +84,13 @@ it('leaves the order of letters from right to left to the reader, and marks what
     '<text xml:lang="en-US"><tspan x="10" y="50">ab</tspan> <tspan x="33.04" y="50">ש</tspan>' +
       '<tspan x="26.44" y="50">ל</tspan> <tspan x="42.88" y="50">cd</tspan></text>',
   );
+});
+
+it('spaces out joined scripts word by word, and their digits one by one', () => {
+  const spaced = written('مرحبا بك 34', {}, { tracking: 100, fontFamily: 'DejaVu Sans' });
+  expect(Array.from(spaced.matchAll(/<tspan[^>]*>([^<]*)</g), ([, text]) => text.trim())).toEqual([
+    ...['مرحبا', 'بك', '3', '4'],
+  ]);
 });
 
 it('turns brackets around on paths from the right, and leaves joined letters together', () => {
@@ -116,6 +142,8 @@ it('names a font that can stand in', () => {
     ...["'Times New Roman', sans-serif", "'Noto Serif', serif", 'Helvetica, sans-serif'],
     ...["'Fira Mono', monospace", 'serif', "'Bobs', sans-serif", 'sans-serif'],
   ]);
+  // No program is to thicken the letters of a family without a bold face.
+  expect(written('A', {}, { fontFamily: 'Pacifico', fontWeight: 700 })).not.toContain('font-weight');
 });
 
 it('writes a text as it stands when it has no outlines', () => {

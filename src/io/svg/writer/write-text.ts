@@ -2,8 +2,8 @@ import { escapeMarkup } from '../../../base/escape-markup';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { TextNode } from '../../../core/document/node';
 import type { ResolvedStyle } from '../../../core/document/text-types';
-import { subpathsBounds } from '../../../core/geometry/curves';
-import { multiplyMatrix } from '../../../core/geometry/matrix';
+import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves';
+import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { isJoinedScript } from '../../../engines/type/layout/letter-joining';
@@ -57,11 +57,22 @@ function writeOutlines(
   const path = (group: TextOutlineGroup) => {
     const { dash, dashOffset } = outlineStyle(node, group);
     const styled = { ...node, stroke: group.stroke, strokeWidth: group.strokeWidth, dash, dashOffset };
-    const paints = fillAttributes(writer, node, group.fill) + strokeAttributes(writer, styled);
-    return [`path d="${writer.d(group.subpaths)}"`, paints];
+    const { stretch } = group;
+    if (!stretch) {
+      const paints = fillAttributes(writer, node, group.fill) + strokeAttributes(writer, styled);
+      return [`path d="${writer.d(group.subpaths)}"`, paints];
+    }
+    // Only a space that is stretched, too, has strokes of several widths.
+    const space = multiplyMatrix(translateMatrix(writer.ox, writer.oy), stretch);
+    const back = invertMatrix(space);
+    const even = group.subpaths.map(each => ({ ...each, anchors: transformAnchors(each.anchors, back) }));
+    const mapped = multiplyMatrix(invertMatrix(node.transform), space);
+    const paints =
+      fillAttributes(writer, node, group.fill, { mapped }) + strokeAttributes(writer, styled, { mapped });
+    return [`path d="${writer.d(even, false)}"${writer.transformAttr(stretch)}`, paints];
   };
   return composited(writer, node, depth, (id, attributes, at) => {
-    if (groups.length === 1) {
+    if (groups.length === 1 && !groups[0].stretch) {
       const [shape, paints] = path(groups[0]);
       return `${writer.nl(at)}<${shape}${id}${paints}${attributes}/>`;
     }
@@ -96,7 +107,7 @@ class TextMarkup {
     const { writer, node } = this;
     const { runs, bars, tabBars } = outputTextRuns(node, { byWord: true, byColumn: true });
     if (!runs.length && !bars.length) return '';
-    const isFlowing = ({ m, isColumn }: OutputTextRun) => (node.vertical ? !!isColumn : isMove(m));
+    const isFlowing = ({ m, isColumn }: OutputTextRun) => isMove(m) && (!node.vertical || !!isColumn);
     const inLine = runs.filter(isFlowing);
     const apart = runs.filter(run => !isFlowing(run));
     const drawn = [
@@ -129,8 +140,7 @@ class TextMarkup {
     const [{ font, paints }] = written;
     const sharesFont = written.every(each => each.font === font);
     const sharesPaints = written.every(each => each.paints === paints);
-    const mode = runs[0].isColumn ? ' writing-mode="tb"' : '';
-    const shared = mode + (sharesFont ? font : '') + (sharesPaints ? paints : '');
+    const shared = (runs[0].isColumn ? COLUMN : '') + (sharesFont ? font : '') + (sharesPaints ? paints : '');
     const space = preserving(runs.map(({ text }) => text).join(''));
     const pieces = written.map(each => {
       const { m, shift, rtl } = each.run;
@@ -138,7 +148,9 @@ class TextMarkup {
       const raise = rtl ? 0 : shift;
       const line = `x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"`;
       const raised = Math.abs(raise) > 1e-9 ? ` dy="${writer.n(-raise)}"` : '';
-      const own = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
+      const look = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
+      // Some programs leave out the space at the start of a piece, and set all its words too far to the left.
+      const own = look + (runs.length > 1 && !space ? preserving(each.run.text.trimEnd()) : '');
       return { at: ` ${line}${raised}`, own, text: words(each.run), isApart: each.run.isApart };
     });
     const open = `${writer.nl(depth)}<text${attributes}`;
@@ -167,8 +179,8 @@ class TextMarkup {
 
   private separateRun(run: OutputTextRun): Markup {
     const { writer } = this;
-    const { style, size, m, text } = run;
-    const font = fontAttributes(writer, style, size) + spacing(writer, run);
+    const { style, size, m, text, isColumn } = run;
+    const font = fontAttributes(writer, style, size) + spacing(writer, run) + (isColumn ? COLUMN : '');
     const attributes = writer.transformAttr(m) + font + this.paintsOf(style, m) + this.ownLanguage(style);
     return `<text${attributes}${preserving(text)}>${words(run)}</text>`;
   }
@@ -194,6 +206,8 @@ class TextMarkup {
     return differs ? ` xml:lang="${escapeMarkup(language)}"` : '';
   }
 }
+
+const COLUMN = ' writing-mode="tb"';
 
 const FROM_RIGHT = '\\u0590-\\u08ff\\ufb1d-\\ufdff\\ufe70-\\ufefc';
 const BEGINS_SO = new RegExp(`^\\u200d?[${FROM_RIGHT}]`);
