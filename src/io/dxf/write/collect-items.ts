@@ -66,6 +66,7 @@ const DEEPEST = 64;
 const WHOLE_ART = 'Clipping masks are not supported in DXF; clipped artwork was exported whole.';
 const NO_IMAGES = 'Images need the AutoCAD 2000 format; they were left out of the Release 12 file.';
 const LINKED_IMAGES = 'Linked images are not stored in the document and were left out of the DXF file.';
+const BENT_IMAGES = 'Images inside envelopes were left out of the DXF file.';
 const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
@@ -116,6 +117,7 @@ class LayerCollector {
     if (node.type === 'image') this.image(node);
     else if (node.type === 'text') this.text(node);
     else if (node.type === 'path' || node.type === 'compound') this.shape(node);
+    else if (node.type === 'warpedImage') this.options.warn(BENT_IMAGES);
     else {
       const isClip = node.type === 'group' && node.clip;
       // Only outlines can cut: a mask that is a text, for one, has none.

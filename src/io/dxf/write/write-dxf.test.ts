@@ -160,6 +160,8 @@ test('stretched letters are as high and as wide as they were', () => {
 test('what lies beyond the page, and what a mask hides, is left out', () => {
   const away = createPath(box(300, 0, 9, 9), true, LINE);
   expect(written([away]).types).toBe('');
+  const bent = { ...createGroup([]), type: 'warpedImage' } as never;
+  expect(written([bent]).warnings).toEqual(['Images inside envelopes were left out of the DXF file.']);
   const clip = createPath(box(0, 0, 5, 5), true, { fill: null, stroke: null });
   const art = createPath(corners([0, 2], [9, 2]), false, LINE);
   const doc = Document.create();
