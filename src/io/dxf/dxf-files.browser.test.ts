@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { makeAnchor } from '../../core/geometry/curves';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
@@ -152,12 +153,18 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
     { fill: null },
     { id: 'across' },
   );
-  const masked = drawing([createGroup([], { clip: true }), whole, half, across, outer]);
-  expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['half', 'across']);
-  const byText = drawing([createGroup([], { clip: true }), whole, createText('Mask', 0, 20)]);
-  const { warnings } = writeDxf(byText, {
-    ...(await dxfClippedView(byText)),
-    rect: { x: 0, y: 0, w: 99, h: 99 },
-  });
-  expect(warnings.join()).toContain('exported whole');
+  const masked = drawing([createGroup([], { id: 'masked', clip: true }), whole, half, across, outer]);
+  expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['masked', 'half', 'across']);
+});
+
+test('letters cut what they mask, unless nobody can read their font', async () => {
+  const rect = { x: 0, y: 0, w: 99, h: 99 };
+  const written = async (fontFamily: string) => {
+    const letter = createText('O', 0, 80, { char: { ...CHAR_DEFAULTS, fontFamily, fontSize: 99 } });
+    const doc = drawing([createGroup([], { clip: true }), rectPath('square', 0, 0, 99, 99), letter]);
+    const view = await dxfClippedView(doc);
+    return { ...view.clipped.get('square'), ...writeDxf(doc, { ...view, rect }) };
+  };
+  expect(await written('Inter')).toMatchObject({ fill: { length: 2 }, warnings: [] });
+  expect((await written('Unheard Of')).warnings.join()).toContain('exported whole');
 });

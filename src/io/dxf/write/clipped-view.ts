@@ -5,6 +5,7 @@ import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
+import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
@@ -31,6 +32,7 @@ export interface ClippedArtwork {
   text?: true;
 }
 
+/** By the ids of what masks cut, and of the groups whose masks could. */
 export type ClippedNodes = ReadonlyMap<string, ClippedArtwork>;
 
 /** A clipping mask, or what several of them have in common. */
@@ -70,7 +72,11 @@ async function clipInside(
   if (region && node.type === 'text') clipped.set(node.id, { text: true });
   let [inner, children] = [region, node.children ?? []];
   if (node.type === 'group' && node.clip && children.length) {
-    inner = await narrowed(region, view, view.get(children.at(-1)!));
+    const mask = await maskShape(view, view.get(children.at(-1)!), 0);
+    if (mask) {
+      inner = await narrowed(region, mask);
+      clipped.set(node.id, {});
+    }
     children = children.slice(0, -1);
   }
   for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
@@ -81,14 +87,31 @@ function mayOverlap(node: Node): boolean {
   return node.type === 'compound' && !!node.fill && node.fillRule !== 'evenodd' && node.children.length > 1;
 }
 
-/** What a region and a clipping path have in common. */
-async function narrowed(
-  region: ClipRegion | null,
+/** What a mask lets through; null where it has no outlines, as a text in a font that nobody can read. */
+async function maskShape(
   view: DocumentView,
-  clip: Node | undefined,
-): Promise<ClipRegion | null> {
-  const own = clip && shapeOf(view, clip);
-  if (!own?.subpaths.length) return region;
+  mask: Node | undefined,
+  depth: number,
+): Promise<GeomShape | null> {
+  if (!mask || mask.hidden || depth > DEEPEST) return null;
+  if (mask.type === 'path' || mask.type === 'compound') {
+    const shape = shapeOf(view, mask);
+    return shape.subpaths.length ? shape : null;
+  }
+  if (mask.type === 'text') {
+    const letters = await textOutlineItems(mask).catch(() => []);
+    return letters.length ? { subpaths: letters.flatMap(({ contours }) => contours), filled: true } : null;
+  }
+  const parts: GeomShape[] = [];
+  for (const id of mask.children ?? []) {
+    const part = await maskShape(view, view.get(id), depth + 1);
+    if (part) parts.push(part);
+  }
+  return parts.length ? { subpaths: await outlinesOf(GeomOp.UNITE, parts), filled: true } : null;
+}
+
+/** What a region and a mask have in common. */
+async function narrowed(region: ClipRegion | null, own: GeomShape): Promise<ClipRegion> {
   // Outlines that run into each other are sorted out first: lines are cut by what they wind around, pictures by every second one.
   const sorted = region
     ? await common(region.shape, own)

@@ -119,11 +119,8 @@ class LayerCollector {
     else if (node.type === 'path' || node.type === 'compound') this.shape(node);
     else if (node.type === 'warpedImage') this.options.warn(BENT_IMAGES);
     else {
-      const isClip = node.type === 'group' && node.clip;
-      // Only outlines can cut: a mask that is a text, for one, has none.
-      const mask = isClip ? this.view.get(node.children.at(-1) ?? '') : undefined;
-      if (mask && !(this.options.clipped && rawSubpaths(this.view, mask).length))
-        this.options.warn(WHOLE_ART);
+      const isClip = node.type === 'group' && node.clip && node.children.length > 0;
+      if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
       for (const id of node.children?.slice(0, isClip ? -1 : undefined) ?? [])
         this.collect(this.view.get(id), depth + 1);
     }

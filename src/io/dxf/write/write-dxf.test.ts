@@ -176,7 +176,10 @@ test('what lies beyond the page, and what a mask hides, is left out', () => {
     entityCount: 1,
     warnings: ['Clipping masks are not supported in DXF; clipped artwork was exported whole.'],
   });
-  const clipped = new Map([[art.id, { fill: null, lines: [] }]]);
+  const clipped = new Map([
+    [group.id, {}],
+    [art.id, { fill: null, lines: [] }],
+  ]);
   expect(writeDxf(doc, { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
 });
 
