@@ -4,6 +4,7 @@ import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-a
 import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { makeAnchor } from '../../core/geometry/curves';
+import { textOutlineItems } from '../../core/text/text-outlines';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { installHome } from '../../shell/app/install';
@@ -155,6 +156,16 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
   );
   const masked = drawing([createGroup([], { id: 'masked', clip: true }), whole, half, across, outer]);
   expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['masked', 'half', 'across']);
+});
+
+test('letters that run into each other are cut out as one', async () => {
+  app.textOutlines = textOutlineItems;
+  const char = { ...CHAR_DEFAULTS, fontFamily: 'Lobster', fontSize: 60 };
+  const editor = app.addDocument(drawing(createText('ui', 0, 60, { char })));
+  const rect = { x: 0, y: 0, w: 99, h: 99 };
+  const file = await exportDxf(app, editor, { rect }, { textOutlines: true, fills: false });
+  // The dot of the i is the other one.
+  expect((await file.text()).match(/\r\nSPLINE\r\n/g)).toHaveLength(2);
 });
 
 test('letters cut what they mask, unless nobody can read their font', async () => {

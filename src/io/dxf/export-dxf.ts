@@ -11,7 +11,7 @@ import type { ExportedFile, FormatOptions, OptionsForm } from '../exporters';
 import { reportWarnings } from '../report-warnings';
 import { outlineTexts } from '../text-outlines';
 import { DXF_UNITS } from './units';
-import { dxfClippedView } from './write/clipped-view';
+import { dxfClippedView, joinLetters } from './write/clipped-view';
 import { encodeDxf } from './write/line-writer';
 import { type DxfWriting, writeDxf } from './write/write-dxf';
 
@@ -37,13 +37,14 @@ export async function exportDxf(
     clipped: undefined,
   }));
   const texts = { ids: ids ?? doc.root.children, areas: [rect], signal };
-  const outlines =
+  const letters =
     textOutlines && app.textOutlines
       ? await outlineTexts(view ?? doc, app.textOutlines, {
           ...texts,
           onFailure: sentence => void warnings.push(sentence),
         })
       : undefined;
+  const outlines = letters && (await joinLetters(letters).catch(() => letters));
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
   const written = writeDxf(doc, {
     ...(format as Pick<DxfWriting, 'version' | 'unit' | 'curves' | 'fills'>),

@@ -5,14 +5,23 @@ import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
+import type { TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
+import type { TextOutlines } from '../../text-outlines';
 import { fittedDashes } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
+
+/** Letters that are painted alike, and what they cover together. */
+interface JoinedLetters extends TextOutlineGroup {
+  filled?: Subpath[];
+}
+
+export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
 
 const DEEPEST = 64;
 
@@ -108,6 +117,20 @@ async function maskShape(
     if (part) parts.push(part);
   }
   return parts.length ? { subpaths: await outlinesOf(GeomOp.UNITE, parts), filled: true } : null;
+}
+
+/** Letters of scripts run into each other: what is painted alike is one shape, without holes or cuts where they meet. */
+export async function joinLetters(texts: TextOutlines): Promise<JoinedTexts> {
+  const joined = new Map<string, readonly JoinedLetters[]>();
+  for (const [id, groups] of texts) {
+    const shapes = groups.map(({ subpaths }) => outlinesOf(GeomOp.UNITE, [{ subpaths, filled: true }]));
+    const filled = await Promise.all(shapes);
+    joined.set(
+      id,
+      groups.map((group, i) => ({ ...group, filled: filled[i] })),
+    );
+  }
+  return joined;
 }
 
 /** What a region and a mask have in common. */

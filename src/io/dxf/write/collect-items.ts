@@ -8,8 +8,7 @@ import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import type { TextOutlines } from '../../text-outlines';
-import type { ClippedNodes } from './clipped-view';
+import type { ClippedNodes, JoinedTexts } from './clipped-view';
 import { fittedDashes } from './dashes';
 import { uniqueLayerName } from './names';
 
@@ -56,7 +55,7 @@ export interface ItemsToCollect {
   /** Where nothing else is written, unless nodes are named. */
   rect: Rect;
   clipped?: ClippedNodes;
-  outlines?: TextOutlines;
+  outlines?: JoinedTexts;
   r12: boolean;
   warn(sentence: string): void;
 }
@@ -145,8 +144,8 @@ class LayerCollector {
       this.items.push({ kind: 'text', layer: this.layer, node });
       return;
     }
-    for (const { subpaths, fill, stroke, strokeWidth } of groups)
-      this.add(subpaths, { fill: paintColor(fill), stroke: paintColor(stroke), strokeWidth });
+    for (const { subpaths, filled, fill, stroke, strokeWidth } of groups)
+      this.add(subpaths, { filled, fill: paintColor(fill), stroke: paintColor(stroke), strokeWidth });
   }
 
   private shape(node: Node): void {

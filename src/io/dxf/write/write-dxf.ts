@@ -1,10 +1,9 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
-import type { TextOutlines } from '../../text-outlines';
 import { colorToInt24, nearestAci } from '../colors';
 import { dxfUnit } from '../units';
-import type { ClippedNodes } from './clipped-view';
+import type { ClippedNodes, JoinedTexts } from './clipped-view';
 import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
 import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
@@ -24,7 +23,7 @@ export interface DxfWriting {
   curves?: 'splines' | 'polylines';
   /** False writes filled areas as their outlines. */
   fills?: boolean;
-  outlines?: TextOutlines;
+  outlines?: JoinedTexts;
   /** Absent means everything in the rectangle. */
   ids?: readonly string[];
   imageName?: ImageName;
