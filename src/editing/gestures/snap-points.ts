@@ -131,7 +131,7 @@ export function addBoxPoints(points: SnapPoint[], { x, y, w, h }: Rect, kind: st
   );
 }
 
-function addAnchors(points: SnapPoint[], node: Node | undefined): void {
+export function addAnchors(points: SnapPoint[], node: Node | undefined): void {
   if (node?.type === 'path') for (const { x, y } of node.anchors) points.push({ x, y, kind: 'anchor' });
 }
 

@@ -13,6 +13,8 @@ export interface SnapOptions {
 /** A dragged point, pulled to where it snaps, with the lines and labels that say to what. */
 export interface PointSnap extends Point, AlignmentGuides {
   snapped: boolean;
+  /** What it has come onto; absent while it is only in line with something. */
+  place?: SnapPoint;
 }
 
 /** A corrected displacement of a dragged box, with the lines and labels that say what it aligns with. */
@@ -52,7 +54,7 @@ export function snapPoint(
     if (near && Math.hypot(near.x - x, near.y - y) <= toCrossing) {
       const text = near.label ?? LABELS[near.kind] ?? 'point';
       const labels = alignmentGuides ? [{ x: near.x, y: near.y, text }] : [];
-      return { x: near.x, y: near.y, lines: [], labels, snapped: true };
+      return { x: near.x, y: near.y, lines: [], labels, snapped: true, place: near };
     }
     alignPoint(result, alignmentGuides ? context.index : null, guides, tolerance);
   }

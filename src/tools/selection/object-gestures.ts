@@ -1,6 +1,6 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { fromFramePoint } from '../../core/bounds/rects';
-import type { Node, PathNode } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { AlignmentGuides } from '../../core/editor/editor-types';
 import { formatDocLength, hitTolerance } from '../../core/editor/measures';
@@ -8,7 +8,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Point } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
-import { ANCHOR_REACH, anchorHandleAt } from '../../editing/gestures/anchor-handles';
+import { ANCHOR_REACH } from '../../editing/gestures/anchor-handles';
 import {
   alongDirections,
   formatAngle,
@@ -22,7 +22,14 @@ import { reachableInRect } from '../../editing/gestures/marquee';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
 import { snapAlong, snapMove, snapPoint } from '../../editing/gestures/snap';
 import { scaleFrameSnapped } from '../../editing/gestures/snap-frame-handle';
-import { collectSnapPoints, isDot, type SnapContext } from '../../editing/gestures/snap-points';
+import {
+  addAnchors,
+  collectSnapPoints,
+  isDot,
+  type SnapContext,
+  type SnapPoint,
+  SnapPointIndex,
+} from '../../editing/gestures/snap-points';
 import type { TransformSession } from '../../editing/gestures/transform-session';
 import { transformSectionState } from '../properties/transform-section';
 
@@ -45,7 +52,9 @@ export function moveObjects(
   /** Onto what the place snaps to by which the object was picked up, else into line with the box. */
   const snapped = ({ x, y }: Point): Point & AlignmentGuides => {
     const at = picked && snapPoint(editor, picked.x + x, picked.y + y, snap);
-    if (at?.snapped) return { ...at, x: at.x - picked!.x, y: at.y - picked!.y };
+    // Into line with others come edges as well as middles.
+    if (at?.place || (at?.snapped && picked?.kind === 'anchor'))
+      return { ...at, x: at.x - picked!.x, y: at.y - picked!.y };
     if (!box) return { x, y, lines: [], labels: [] };
     const { dx, dy, lines, labels } = snapMove(editor, box, x, y, snap);
     return { x: dx, y: dy, lines, labels };
@@ -83,22 +92,20 @@ export function moveObjects(
   };
 }
 
-/** The place by which the selection is picked up: the anchor next to the pointer, of dots the middle. */
-function placeUnder(editor: Editor, event: ToolEvent): Point | null {
-  const reach = reachOf(event, ANCHOR_REACH);
-  const paths: PathNode[] = [];
-  // Where many lines meet, the pointer means none of them but the place.
+/** The place by which the selection is picked up: the anchor or middle next to the pointer, whatever lies on top. */
+function placeUnder(editor: Editor, event: ToolEvent): SnapPoint | null {
+  const reach = hitTolerance(editor, reachOf(event, ANCHOR_REACH));
+  const places: SnapPoint[] = [];
   const gather = (node: Node) => {
-    if (node.type === 'path' && editor.isInSelection(node.id)) paths.push(node);
+    const bounds = editor.isInSelection(node.id) && geometricBounds(editor.doc, node);
+    if (!bounds) return false;
+    const { x, y, w, h } = bounds;
+    places.push({ x: x + w / 2, y: y + h / 2, kind: 'center' });
+    if (!isDot(node, bounds, editor)) addAnchors(places, node);
     return false;
   };
-  const options = { intoCompound: true, filter: gather };
-  hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reach), options);
-  const hit = anchorHandleAt(editor, event.sx, event.sy, paths, { handles: false, reach });
-  const bounds = hit && geometricBounds(editor.doc, hit.path);
-  if (!bounds) return null;
-  const { x, y, w, h } = bounds;
-  return isDot(hit.path, bounds, editor) ? { x: x + w / 2, y: y + h / 2 } : hit.path.anchors[hit.index];
+  hitTestDocument(editor.doc, event.x, event.y, reach, { intoCompound: true, filter: gather });
+  return new SnapPointIndex(places).nearest(event.x, event.y, reach);
 }
 
 /** Scales the selection by a handle of its frame: with Alt about the middle, with Shift in proportion. */

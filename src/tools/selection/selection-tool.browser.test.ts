@@ -122,6 +122,17 @@ describe('moving', () => {
     expect(box('g1')).toMatchObject({ x: 300, y: 100 });
   });
 
+  test('an object that is picked up by its middle falls with it onto another one', () => {
+    const { editor } = hand;
+    editor.setViewOption('snapToPoint', true);
+    editor.setViewOption('alignmentGuides', true);
+    hand.drag([
+      [326, 126],
+      [227, 324],
+    ]);
+    expect(box('b')).toMatchObject({ x: 200, y: 300 });
+  });
+
   test('a Shift drag keeps the selection and one of eight directions', () => {
     hand.click([150, 125]);
     hand.click([325, 125], { shift: true });
