@@ -8,6 +8,7 @@ import { isGradientPaint } from '../../../engines/paint/gradient';
 import { patternOfPaint } from '../../../engines/paint/pattern-definitions';
 import { nodeTypeWriters } from '../../export-hooks';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { isPicturedWhole } from './pictured-letters';
 import { isSolidPicture } from './solid-pictures';
 
 type FileOfDrawing = Pick<PdfFilePainter, 'doc' | 'options'>;
@@ -27,6 +28,7 @@ export function isTransparent({ options, doc }: FileOfDrawing, node: Node): bool
   const tiles = [node.fill, node.stroke].flatMap(paint => patternOfPaint(doc, paint)?.art.nodes ?? []);
   if ([node, ...tiles].some(isGlass)) return true;
   if (options.overprint === 'simulate' && overprints(node)) return true;
+  if (node.type === 'text' && isPicturedWhole(node, options.texts?.get(node.id))) return true;
   if (node.type === 'mesh') return options.pdfx === 'x1a' || node.points.some(({ a = 1 }) => a < 1);
   // Nobody knows what features write of their own kinds of nodes.
   if (nodeTypeWriters.pdf[node.type]) return true;

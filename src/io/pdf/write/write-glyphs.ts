@@ -109,6 +109,24 @@ export async function showCharacters(
   await showPicture(painter, context, { ...node, ...look }, CHARACTER_PPI);
 }
 
+/** Shows a whole text as the canvas draws it. */
+export async function showWhole(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: TextNode,
+  items: readonly TextShapeItem[],
+): Promise<void> {
+  for (const { shape, text } of items)
+    if (!shape) for (const letter of letterlike(text)) painter.picturedLetters.add(letter);
+  await showPicture(painter, context, node, CHARACTER_PPI);
+  if (painter.options.textMode === 'outlines') return;
+  writeUnseen(
+    painter,
+    context,
+    items.filter(({ text }) => text),
+  );
+}
+
 const RIGHT_TO_LEFT_MARK = '\u200f';
 
 const CHARACTER_PPI = 600;

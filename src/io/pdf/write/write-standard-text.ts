@@ -3,6 +3,7 @@ import { overprintsAlone, type Paint } from '../../../core/document/paint-types'
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
+import type { TextShapeItem } from '../../../core/text/text-outlines';
 import { isGradientPaint, sortStops } from '../../../engines/paint/gradient';
 import { isWinAnsi, pdfWinAnsiString } from '../../../engines/pdf/objects/pdf-syntax';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
@@ -71,23 +72,33 @@ async function writeRun(pen: Pen, run: OutputTextRun): Promise<void> {
   );
 }
 
-async function drawRun(
-  { painter, context, node, look }: Pen,
-  { text, style, size, m, rtl = false }: OutputTextRun,
-): Promise<void> {
+async function drawRun({ painter, context, node, look }: Pen, run: OutputTextRun): Promise<void> {
+  await showCharacters(painter, context, node, look, itemOf(node, run));
+  writeUnseen(painter, context, lettersOf(node, run));
+}
+
+/** A run as a text shape without an outline. */
+function itemOf(node: TextNode, { text, style, size, m, rtl = false }: OutputTextRun): TextShapeItem {
   const { fill, stroke, strokeWidth } = style;
   const place = multiplyMatrix(multiplyMatrix(node.transform, m), [size, 0, 0, size, 0, 0]);
-  const common = { rtl, style, fill, stroke, strokeWidth, shape: null, advance: 0.5 };
-  const item = { ...common, index: 0, text, m: place };
-  await showCharacters(painter, context, node, look, item);
-  const letters = Array.from(text);
-  // As they stand from left to right, which is how programs find out what is read the other way.
-  if (rtl) letters.reverse();
-  const items = letters.map((letter, i) => {
-    return { ...item, index: i, text: letter, m: multiplyMatrix(place, [1, 0, 0, 1, i / 2, 0]) };
-  });
-  writeUnseen(painter, context, items);
+  return { index: 0, text, m: place, rtl, style, fill, stroke, strokeWidth, shape: null, advance: 0.5 };
 }
+
+/** Each of its letters by itself, where it is about. */
+function lettersOf(node: TextNode, run: OutputTextRun): TextShapeItem[] {
+  const item = itemOf(node, run);
+  const letters = Array.from(run.text);
+  // As they stand from left to right, which is how programs find out what is read the other way.
+  if (run.rtl) letters.reverse();
+  return letters.map((text, i) => ({
+    ...{ ...item, index: i, text },
+    m: multiplyMatrix(item.m, [1, 0, 0, 1, i / 2, 0]),
+  }));
+}
+
+/** The letters of a text whose font has no outlines. */
+export const lettersOfRuns = (node: TextNode): TextShapeItem[] =>
+  outputTextRuns(node).runs.flatMap(run => lettersOf(node, run));
 
 function writeBar(pen: Pen, { x, y, w, h, paint, style, m }: OutputTextBar): void {
   const fill = paint ?? style.fill;

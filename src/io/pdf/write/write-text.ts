@@ -12,11 +12,12 @@ import { glyphRuns } from './glyph-runs';
 import { beginText } from './note-text';
 import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { isPicturedWhole } from './pictured-letters';
 import { groupEntries } from './write-apart';
-import { isShownAsText, shapeOps, showCharacters, textOps, writeUnseen } from './write-glyphs';
+import { isShownAsText, shapeOps, showCharacters, showWhole, textOps, writeUnseen } from './write-glyphs';
 import { writeGroup } from './write-groups';
 import { paintAlpha, paintShape } from './write-paths';
-import { writeInStandardFont } from './write-standard-text';
+import { lettersOfRuns, writeInStandardFont } from './write-standard-text';
 
 /** Writes a text with the shapes of its glyphs, or in a standard font that every viewer has where these aren't known. */
 export async function writeText(
@@ -26,6 +27,10 @@ export async function writeText(
   look: Look,
 ): Promise<void> {
   const items = painter.texts?.get(node.id);
+  if (isPicturedWhole(node, items)) {
+    await showWhole(painter, context, { ...node, ...look }, items ?? lettersOfRuns(node));
+    return;
+  }
   if (!items) {
     await writeInStandardFont(painter, context, node, look);
     return;
