@@ -8,9 +8,10 @@ import type { Editor } from '../core/editor/editor';
 import { generateLive, type LiveResult } from '../core/live/generate-live';
 import { nodePath } from '../core/render/node-path';
 import { OverlayBatch } from '../core/render/overlay-batch';
-import { layerColorOf, outlineLeaves } from '../core/render/selection-outlines';
+import { boxOutline, layerColorOf, outlineLeaves } from '../core/render/selection-outlines';
 import { editingSymbolId } from './editing/symbol-editing-mode';
 import { artworkOfStandIn, sharedArtwork } from './model/shared-artwork';
+import { symbolState } from './model/symbol-dependencies';
 import { getSymbol } from './model/symbol-store';
 import { activeSymbolParts, partNodesInInstance } from './parts/instance-parts';
 import { instanceRegistrationPoint } from './place-instance';
@@ -19,6 +20,9 @@ import { instanceRegistrationPoint } from './place-instance';
 const MOST_OUTLINED = 300;
 /** With more objects selected, their frame has to do. */
 const MOST_SELECTED = 200;
+/** Of an instance that comes to more objects, the box is outlined: all of them would hide what it shows. */
+const MOST_HOVERED_PARTS = 500;
+const MOST_SELECTED_PARTS = 5000;
 const GUIDE_COLOR = '#8a4dff';
 
 /** Draws the outlines and registration points of instances, their picked parts and the guides of a 9-slice. */
@@ -26,12 +30,12 @@ export function paintSymbolOverlay(context: CanvasRenderingContext2D, editor: Ed
   const { doc, hover, selection, viewOptions, prefs } = editor;
   const hovered = hover && !selection.has(hover) && !leftOut(doc).has(hover) ? doc.get(hover) : undefined;
   if (hovered && prefs.get('alignmentGuideHighlight'))
-    outline(context, editor, instancesUnder(doc, hovered), 1.5);
+    outline(context, editor, instancesUnder(doc, hovered), 1.5, MOST_HOVERED_PARTS);
   // While a drag is only previewed, the document still has everything where it was.
   const showsSelection = viewOptions.edges && !editor.dragPreview && selection.size < MOST_SELECTED;
   const selected = showsSelection ? editor.selectedNodes().filter(({ id }) => !doc.isHidden(id)) : [];
   const instances = selected.flatMap(node => instancesUnder(doc, node));
-  outline(context, editor, instances, 1);
+  outline(context, editor, instances, 1, MOST_SELECTED_PARTS);
   outlineParts(context, editor);
   const shown = new Set<Node>(instances);
   for (const node of selected)
@@ -50,6 +54,7 @@ function outline(
   editor: Editor,
   instances: readonly SymbolInstance[],
   width: number,
+  mostParts: number,
 ): void {
   if (!instances.length) return;
   const { doc, view } = editor;
@@ -59,9 +64,10 @@ function outline(
     const bounds = sharedBounds(doc, instance, 'geometric');
     if (!bounds || !rectsIntersect(bounds, seen)) continue;
     const color = layerColorOf(editor, instance.id);
-    const shared = sharedOutline(doc, instance);
+    const isRich = symbolState(doc, instance.symbol).size > mostParts;
+    const shared = isRich ? null : sharedOutline(doc, instance);
     if (shared) batch.outline(shared, color);
-    else addOutlines(doc, [instance], color, batch);
+    else addOutlines(doc, isRich ? boxOutline(doc, instance) : [instance], color, batch);
   }
   batch.flushOutlines(context, view, width);
 }

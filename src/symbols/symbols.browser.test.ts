@@ -17,6 +17,7 @@ import {
 } from '../paint/transparency/change-opacity-masks';
 import { installSymbols } from './install';
 import { createSymbol, getSymbol, symbolDefinitions } from './model/symbol-store';
+import { paintSymbolOverlay } from './symbol-overlay';
 import { selectedPanelSymbols, setPanelSymbols } from './symbol-selection';
 
 let hand: Hand;
@@ -71,6 +72,22 @@ it('makes a symbol of what is selected and leaves an instance in its place', asy
   expect(editor.selectedNodes()).toMatchObject([{ type: 'instance', symbol: symbol.id }]);
   expect(selectedPanelSymbols(editor)).toEqual([symbol.id]);
   expect(app.prefs.get('symbolRegistration')).toBe('tl');
+});
+
+it('the pointer outlines only the box of an instance with hundreds of parts', async () => {
+  const { doc, editor, symbol } = await open();
+  const cells = Array.from({ length: 600 }, (_, i) => rectPath(`c${i}`, (i % 30) * 0.6, i / 30, 0.6, 1));
+  doc.transact('Add', () => cells.forEach(cell => void doc.insert(cell, symbol().id)));
+  editor.hover = 'one';
+  const context = Object.assign(document.createElement('canvas'), { width: 900, height: 900 }).getContext(
+    '2d',
+  )!;
+  paintSymbolOverlay(context, editor);
+  const [from, to] = [editor.view.toScreen(100, 100), editor.view.toScreen(120, 120)];
+  const painted = (x: number, y: number, side: number) =>
+    context.getImageData(x, y, side, side).data.some(value => value > 0);
+  expect(painted(from.x - 2, from.y - 2, 4)).toBe(true);
+  expect(painted(from.x + 3, from.y + 3, to.x - from.x - 6)).toBe(false);
 });
 
 it('edits a symbol in place of an instance, and leaves it by Escape or undo', async () => {
