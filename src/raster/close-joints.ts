@@ -7,8 +7,8 @@ import type { DeviceRect } from '../core/render/draw-hooks';
 
 /** How opaque a pixel is at least when six equal parts of it were painted over each other. */
 const LEAST_ALPHA = 0.66 * 255;
-/** What parts of a pixel add up to at least when they cover it: edges are drawn to a few hundredths of a pixel. */
-const WHOLE = 244;
+/** What parts of a pixel add up to at least when they cover it: edges are drawn to a few hundredths of a pixel each. */
+const WHOLE = 238;
 /** The most pixels across a joint, where several meet. */
 const WIDEST = 3;
 /** Only the squares of this side in which there may be joints are drawn again, side by side up to so many pixels. */
@@ -16,13 +16,19 @@ const SQUARE = 256;
 const LONGEST = 2048;
 /** Every so many lines and columns tell where that is: hardly any joints cross none of them. */
 const EVERY = 32;
+/** Where shapes are hardly larger than pixels, most of these are joints: they are drawn so many times as large, and shrunk. */
+const TIMES = 4;
+/** From such a share on. */
+const MANY = 1 / 16;
+/** How opaque a pixel is at least that any number of parts were painted over each other in. */
+const CROWDED_ALPHA = 0.62 * 255;
 
 type Direction = readonly [dx: number, dy: number];
 const ACROSS: Direction = [1, 0];
 const DOWN: Direction = [0, 1];
 
-/** Paints the artwork of a part of the picture into a context that is as large as the part. */
-type DrawPart = (context: CanvasRenderingContext2D, part: DeviceRect) => void;
+/** Paints the artwork of a part of the picture into a context that is as large as the part, or so many times as large. */
+type DrawPart = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) => void;
 
 /** The parts of a picture in which there may be joints. */
 export function partsWithJoints(picture: HTMLCanvasElement): DeviceRect[] {
@@ -37,7 +43,8 @@ export function partsWithJoints(picture: HTMLCanvasElement): DeviceRect[] {
     squares[Math.min(across - 1, Math.floor(x / SQUARE)) + row * across] = 1;
   };
   const lines = everySoMany(picture, 1, EVERY);
-  for (const i of thinPlaces(lines, [ACROSS])) mark(i % lines.width, Math.floor(i / lines.width) * EVERY);
+  for (const i of [...thinPlaces(lines, [ACROSS]), ...unevenPlaces(lines)])
+    mark(i % lines.width, Math.floor(i / lines.width) * EVERY);
   const columns = everySoMany(picture, EVERY, 1);
   for (const i of thinPlaces(columns, [DOWN]))
     mark((i % columns.width) * EVERY, Math.floor(i / columns.width));
@@ -61,13 +68,13 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
   const seen = withMargin(part, picture);
   const pixels = context.getImageData(seen.x, seen.y, seen.w, seen.h);
   const thin = thinPlaces(pixels, [ACROSS, DOWN, [1, 1], [1, -1]]);
-  if (!thin.length) return;
+  const many = MANY * seen.w * seen.h;
+  if (!thin.length && unevenPlaces(pixels).length < many) return;
   // Parts that are added up make whole pixels of joints, but not of gaps, of thin lines and of what is see-through.
   const { w: width, h: height } = seen;
-  const canvas = Object.assign(document.createElement('canvas'), { width, height });
-  const sum = canvas.getContext('2d', { willReadFrequently: true })!;
+  const sum = newContext(width, height);
   sum.globalCompositeOperation = 'lighter';
-  draw(sum, seen);
+  draw(sum, seen, 1);
   const covered = sum.getImageData(0, 0, width, height).data;
   const joints = new ImageData(width, height);
   for (const i of thin) {
@@ -75,8 +82,46 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
     joints.data.set(pixels.data.subarray(4 * i, 4 * i + 3), 4 * i);
     joints.data[4 * i + 3] = 255;
   }
+  const left: number[] = [];
+  for (let i = 3; i < covered.length; i += 4)
+    if (covered[i] >= WHOLE && isFaint(pixels.data[i]) && !joints.data[i]) left.push(i);
+  if (left.length > many) {
+    const { data } = drawnLarger(seen, draw);
+    for (const i of left) {
+      // What is see-through stays so however large it is drawn.
+      if (data[i] - pixels.data[i] < (255 - pixels.data[i]) / 2) continue;
+      joints.data.set(data.subarray(i - 3, i), i - 3);
+      joints.data[i] = 255;
+    }
+  }
   sum.putImageData(joints, 0, 0);
-  context.drawImage(canvas, seen.x, seen.y);
+  context.drawImage(sum.canvas, seen.x, seen.y);
+}
+
+/** A part of the picture as the mean of many more pixels, in which joints are narrow and can be closed. */
+function drawnLarger(part: DeviceRect, draw: DrawPart): ImageData {
+  const { w, h } = part;
+  let large = newContext(TIMES * w, TIMES * h);
+  draw(large, part, TIMES);
+  large.resetTransform();
+  const whole = { x: 0, y: 0, w: TIMES * w, h: TIMES * h };
+  closeJoints(large.canvas, whole, (context, _, times) => {
+    // What is still as small as pixels then has to stay as it is.
+    if (times === 1) draw(context, part, TIMES);
+  });
+  // By halves, each pixel is the mean of four.
+  for (let times = TIMES / 2; times >= 1; times /= 2) {
+    const half = newContext(times * w, times * h);
+    half.drawImage(large.canvas, 0, 0, times * w, times * h);
+    large.canvas.width = large.canvas.height = 0;
+    large = half;
+  }
+  return large.getImageData(0, 0, w, h);
+}
+
+function newContext(width: number, height: number): CanvasRenderingContext2D {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  return canvas.getContext('2d', { willReadFrequently: true })!;
 }
 
 /** One of so many columns and lines of a picture, as they are. */
@@ -105,7 +150,8 @@ function thinPlaces({ data, width, height }: ImageData, directions: readonly Dir
   const reachesOpaque = (x: number, y: number, dx: number, dy: number): boolean => {
     for (let i = 1; i <= WIDEST; i++) {
       const [atX, atY] = [x + i * dx, y + i * dy];
-      if (atX < 0 || atY < 0 || atX >= width || atY >= height) return false;
+      // What the border cuts goes on beyond it.
+      if (atX < 0 || atY < 0 || atX >= width || atY >= height) return true;
       const alpha = data[4 * (atX + atY * width) + 3];
       if (alpha === 255) return true;
       if (alpha < LEAST_ALPHA) return false;
@@ -121,3 +167,16 @@ function thinPlaces({ data, width, height }: ImageData, directions: readonly Dir
   }
   return found;
 }
+
+/** The pixels that are nearly opaque, like both neighbours, and more or less so than these: soft edges only rise or fall. */
+function unevenPlaces({ data, width }: ImageData): number[] {
+  const found: number[] = [];
+  for (let i = 7; i < data.length - 4; i += 4) {
+    const [before, alpha, after] = [data[i - 4], data[i], data[i + 4]];
+    if (!isFaint(alpha) || !isFaint(before) || !isFaint(after)) continue;
+    if ((alpha - before) * (alpha - after) > 0 && ((i - 3) / 4) % width) found.push((i - 3) / 4);
+  }
+  return found;
+}
+
+const isFaint = (alpha: number): boolean => alpha >= CROWDED_ALPHA && alpha < 255;

@@ -113,15 +113,27 @@ test('shapes that share a border let no ground through, while gaps, thin lines a
   const gap = [rectPath('a', 0, 200, 99.4, 60, { fill }), rectPath('b', 99.7, 200, 100, 60, { fill })];
   const thin = rectPath('c', 50, 200, 0.7, 60, { fill: red });
   const holed = rectPath('d', 250, 200, 50, 60, { fill, opacity: 0.8 });
-  const doc = drawing(...tiles, ...gap, thin, holed);
+  const twice = [0, 1].map(i => rectPath(`e${i}`, 320, 200, 50, 60, { fill, opacity: 0.5 }));
+  const doc = drawing(...tiles, ...gap, thin, holed, ...twice);
   const alphas = async (rect: Rect, options?: RenderOptions) =>
     (await pixels(doc, rect, options)).data.filter((_, i) => i % 4 === 3);
   for (const scale of [1, 1.75, 2.3, 9])
     expect(new Set(await alphas({ x: 1, y: 1, w: 240, h: 150 }, { scale }))).toEqual(new Set([255]));
   const onPaper = await pixels(doc, { x: 1, y: 1, w: 240, h: 150 }, { scale: 2.3, background: '#ffffff' });
   expect(onPaper.data.some((value, i) => i % 4 === 1 && value > 2)).toBe(false);
-  const others = { x: 0, y: 190, w: 310, h: 80 };
+  const others = { x: 0, y: 190, w: 390, h: 80 };
   expect(await alphas(others)).toEqual(await alphas(others, { isPreview: true }));
+});
+
+test('a chart is as dark as its cells, however small these are', async () => {
+  const cells = Array.from({ length: 3600 }, (_, i) =>
+    rectPath(`c${i}`, 2.69 * (i % 60), 2.15 * Math.floor(i / 60), 2.69, 2.15, { fill: red }),
+  );
+  const doc = drawing(...cells);
+  for (const scale of [0.3, 0.5, 1, 2.3]) {
+    const { data } = await pixels(doc, { x: 10, y: 10, w: 140, h: 100 }, { scale });
+    expect(new Set(data.filter((_, i) => i % 4 === 3)), `at ${scale}`).toEqual(new Set([255]));
+  }
 });
 
 test('copies of a picture side by side show no line where its artwork ends within a pixel', async () => {

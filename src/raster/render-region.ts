@@ -129,8 +129,8 @@ export async function drawRegion(
   // Where somebody went on drawing meanwhile, the pieces show different states.
   if (doc.nodesVersion !== version) for (const tile of tiles) drawTile(picture, tile, doc, rect, options);
   if (!isPainted(options) && options.antialias !== false && !options.isPreview) {
-    const draw = (context: CanvasRenderingContext2D, part: DeviceRect) =>
-      drawArtwork(context, part, doc, rect, options, { x: -part.x, y: -part.y });
+    const draw = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) =>
+      drawArtwork(context, part, doc, rect, options, { x: -part.x, y: -part.y, times });
     for (const part of partsWithJoints(picture)) {
       closeJoints(picture, part, draw);
       if (tiles.length > 1) await nextTask();

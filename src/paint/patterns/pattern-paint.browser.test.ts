@@ -67,6 +67,18 @@ test.each([
     }
 });
 
+test('shapes that touch in a tile are as dark as they are drawn, also where they are smaller than pixels', () => {
+  const cells = Array.from({ length: 100 }, (_, i) =>
+    rectPath(`c${i}`, 3 * (i % 10), 2 * Math.floor(i / 10), 3, 2, { fill: blue }),
+  );
+  const swatch = pattern({ width: 30, height: 20 }, ...cells);
+  for (const scale of [0.23, 0.37, 1.15, 3.3]) {
+    const { data } = draw(filled(swatch), scale).getImageData(5, 5, 30, 30);
+    const faint = data.findIndex((value, i) => (i % 4 > 1 ? value < 252 : value > 3));
+    expect(faint, `at ${scale}`).toBe(-1);
+  }
+});
+
 test('a tile that is almost nothing shows one colour instead of copies without end', () => {
   const art = ['#0000ff', '#00ff00'].map((color, i) =>
     rectPath(`t${i}`, 0, 0, 90, 90, { fill: { type: 'solid', color } }),

@@ -21,6 +21,7 @@ import {
   tileLattice,
   tileOffsetsCovering,
 } from '../../engines/paint/tiling';
+import { closeJoints } from '../../raster/close-joints';
 import {
   type PatternArtDocument,
   patternArtBounds,
@@ -144,7 +145,6 @@ function drawTile(
   const { width, height } = tilePixels(pattern, cell, sharpness);
   const { canvas, context } = newLayer(width, height);
   const [kx, ky] = [width / cell.w, height / cell.h];
-  const options = { scale: Math.max(kx, ky), hairline: 1 / Math.max(kx, ky) };
   const most = Math.max(FEW_COPIES, Math.floor(MOST_DRAWN / recordsBelow(view, view.root).length));
   const offsets = tileOffsetsCovering(pattern, cell, art, most);
   if (offsets.length > most || isTilingRefused(pattern, cell, art, most)) {
@@ -152,12 +152,18 @@ function drawTile(
     context.fillRect(0, 0, width, height);
     return { canvas, cell, styles: new WeakMap(), missing: null };
   }
-  const missing = imagesMissedBy(() => {
+  const draw = (target: CanvasRenderingContext2D, times = 1) => {
+    const [sx, sy] = [kx * times, ky * times];
+    const options = { scale: Math.max(sx, sy), hairline: 1 / Math.max(sx, sy) };
     for (const { dx, dy } of offsets) {
-      context.setTransform(kx, 0, 0, ky, dx * kx, dy * ky);
-      for (const id of view.roots) drawNode(context, view, view.get(id), options);
+      target.setTransform(sx, 0, 0, sy, dx * sx, dy * sy);
+      for (const id of view.roots) drawNode(target, view, view.get(id), options);
     }
-  });
+  };
+  const missing = imagesMissedBy(() => draw(context));
+  context.resetTransform();
+  // Stitches and tiles side by side would be paler than they are, and show what lies beneath.
+  closeJoints(canvas, { x: 0, y: 0, w: width, h: height }, (target, _, times) => draw(target, times));
   return {
     canvas,
     cell,
