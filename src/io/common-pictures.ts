@@ -1,4 +1,4 @@
-import { blobToDataUrl, dataUrlToBytes, type PictureMime, sniffMime } from '../base/image-bytes';
+import { blobToDataUrl, dataUrlToBytes, jpegInfo, type PictureMime, sniffMime } from '../base/image-bytes';
 
 /*
  * Pictures whose background was removed are WebP, which many programs that read our files don't know: they show nothing in
@@ -19,11 +19,15 @@ export function commonMime(bytes: Uint8Array): PictureMime | null {
 
 const HAS_ALPHA = 0x10;
 
-/** A picture's data URL in its common format; one that can't be decoded stays as it is. */
+/**
+ * A picture's data URL in its common format, and upright: a photo may be stored lying, and say only by the way how it is to be
+ * turned. One that can't be decoded stays as it is.
+ */
 export async function inCommonFormat(data: string): Promise<string> {
   const bytes = dataUrlToBytes(data)?.bytes;
   const type = bytes && commonMime(bytes);
-  if (!type || type === sniffMime(bytes)) return data;
+  const isTurned = type === 'image/jpeg' && (jpegInfo(bytes!)?.orientation ?? 1) > 1;
+  if (!type || (type === sniffMime(bytes) && !isTurned)) return data;
   const bitmap = await createImageBitmap(new Blob([bytes])).catch(() => null);
   if (!bitmap) return data;
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { blobToDataUrl, dataUrlToBytes, jpegInfo } from '../../base/image-bytes';
 import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -8,6 +9,7 @@ import { textOutlineItems } from '../../core/text/text-outlines';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { installHome } from '../../shell/app/install';
+import { inCommonFormat } from '../common-pictures';
 import { exportFormats } from '../exporters';
 import { installIO } from '../install';
 import { installReadableFormats } from '../readable-formats';
@@ -178,4 +180,15 @@ test('letters cut what they mask, unless nobody can read their font', async () =
   };
   expect(await written('Inter')).toMatchObject({ fill: { length: 2 }, warnings: [] });
   expect((await written('Unheard Of')).warnings.join()).toContain('exported whole');
+});
+
+test('photos that are stored lying are written upright', async () => {
+  const canvas = new OffscreenCanvas(40, 20);
+  canvas.getContext('2d');
+  const jpeg = await canvas.convertToBlob({ type: 'image/jpeg' });
+  const exif = 'ffe1 0022 457869660000 4d4d002a00000008 0001 0112 0003 00000001 0006 0000 00000000';
+  const segment = Uint8Array.from(exif.replaceAll(' ', '').match(/../g)!, byte => Number.parseInt(byte, 16));
+  const lying = new Blob([jpeg.slice(0, 2), segment, jpeg.slice(2)]);
+  const written = dataUrlToBytes(await inCommonFormat(await blobToDataUrl(lying)))!.bytes;
+  expect(jpegInfo(written)).toMatchObject({ width: 20, height: 40, orientation: 1 });
 });
