@@ -1,6 +1,8 @@
+import { rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import type { Rect } from '../../core/geometry/types';
 import { colorOfBlack } from '../../engines/paint/chosen-color';
 import type { App } from '../../shell/app/app';
 import {
@@ -69,17 +71,28 @@ type Reading = Pick<DimensionStyle, 'scale' | 'prefix' | 'suffix'>;
 /** What was chosen for a document since its latest dimension was drawn. */
 const nextReadings = new WeakMap<Document, { reading: Reading; after: StoredStyle | undefined }>();
 
-/** Has the next dimension of a document read like a style. */
-export function setNextReading(doc: Document, { scale, prefix, suffix }: Reading): void {
-  nextReadings.set(doc, { reading: { scale, prefix, suffix }, after: dimensionsIn(doc).at(-1)?.dim });
+/** Has the next dimension on a page read like a style. */
+export function setNextReading(doc: Document, page: Rect | null, { scale, prefix, suffix }: Reading): void {
+  nextReadings.set(doc, { reading: { scale, prefix, suffix }, after: latestStyle(doc, page) });
+}
+
+/** How the latest dimension on a page looks, else of the document: a site plan and its overview have different scales. */
+function latestStyle(doc: Document, page: Rect | null): StoredStyle | undefined {
+  const dimensions = dimensionsIn(doc);
+  const onPage = dimensions.findLast(({ p1 }) => page && rectsIntersect(page, { ...p1, w: 0, h: 0 }));
+  return (onPage ?? dimensions.at(-1))?.dim;
 }
 
 /**
  * The style of a new dimension. What belongs to one drawing and not to a person's taste, its scale and the texts around
- * figures, comes from the latest dimension of the same document, unless it was chosen since.
+ * figures, comes from the latest dimension on the same page, unless it was chosen since.
  */
-export function newDimensionStyle({ prefs }: Pick<App, 'prefs'>, doc: Document): DimensionStyle {
-  const latest = dimensionsIn(doc).at(-1)?.dim;
+export function newDimensionStyle(
+  { prefs }: Pick<App, 'prefs'>,
+  doc: Document,
+  page: Rect | null,
+): DimensionStyle {
+  const latest = latestStyle(doc, page);
   const next = nextReadings.get(doc);
   const { scale, prefix, suffix } = next && next.after === latest ? next.reading : dimensionStyle(latest);
   const style = { ...dimensionStyle(prefs.get('dimensionOptions')), scale, prefix, suffix };

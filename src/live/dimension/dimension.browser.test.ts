@@ -208,6 +208,26 @@ test('a scale that was chosen before the first dimension holds for the document'
   ] as const)
     click(place);
   expect(dimensions().map(text)).toEqual(['2.00 ft']);
+
+  // An overview on another page has a scale of its own.
+  const { doc } = hand.editor;
+  const [page] = doc.artboards;
+  const overview = createDimension(
+    'linear',
+    { p1: { x: 5000, y: 0 }, p2: { x: 5072, y: 0 } },
+    { dim: { scale: { ...dimensions()[0].dim.scale!, real: 10 } } },
+  );
+  doc.transact('Overview', () => {
+    doc.updateRoot({ artboards: [page, { ...page, id: 'overview', x: 5000 }] });
+    doc.insert(overview, doc.root.children[0]);
+  });
+  for (const place of [
+    [100, 200],
+    [172, 200],
+    [150, 260],
+  ] as const)
+    click(place);
+  expect(dimensions().map(text)).toEqual(['2.00 ft', '10.00 ft', '2.00 ft']);
 });
 
 test('the screen shows what files get', async () => {
