@@ -18,6 +18,7 @@ import type { CharMetrics, TypeMetrics } from './layout-types';
 import { isJoinedScript } from './letter-joining';
 import { horizontalScale, leadingOf } from './measure-text';
 import { applyVerticalForms } from './vertical-forms';
+import { amongCapitals } from './words';
 
 /** `len` units in one style. */
 export interface StyleSpan {
@@ -209,6 +210,5 @@ function clusterEnd(joined: Uint8Array, start: number): number {
 
 /** The capital, unless it takes another number of units. That of the sharp s is a letter that not all fonts have. */
 function capital(character: string, meter: FontMeter): string {
-  const upper = character === 'ß' && meter.has('ẞ') ? 'ẞ' : character.toUpperCase();
-  return upper.length === character.length ? upper : character;
+  return character === 'ß' && meter.has('ẞ') ? 'ẞ' : amongCapitals(character);
 }

@@ -120,8 +120,10 @@ describe('paragraphs', () => {
 describe('words', () => {
   it.each([
     ['upper', 'straße', 'STRAßE'],
+    ['upper', 'Μουσείο, ταΐζω', 'ΜΟΥΣΕΙΟ, ΤΑΪΖΩ'],
     ['title', "don't STOP 2nd", "Don't Stop 2nd"],
     ['sentence', 'one. tWO', 'One. Two'],
+    ['title', 'άνω', 'Άνω'],
     ['other', 'aB', 'aB'],
   ])('%s case of %s', (mode, from, to) => expect(convertCase(from, mode)).toBe(to));
 

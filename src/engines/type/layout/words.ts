@@ -5,7 +5,7 @@ import { clusterEndAfter, clusterStartBefore } from './clusters';
 export function convertCase(text: string, mode: string): string {
   switch (mode) {
     case 'upper':
-      return mapCodePoints(text, toUpper);
+      return mapCodePoints(text, amongCapitals);
     case 'lower':
       return mapCodePoints(text, toLower);
     case 'title': {
@@ -110,6 +110,17 @@ function gapTest(c: string | undefined): (c: string | undefined) => boolean {
 
 const mapCodePoints = (text: string, change: (c: string) => string) => Array.from(text, change).join('');
 const isCased = (c: string) => c.toUpperCase() !== c.toLowerCase();
+
+/** The capital of a letter in a word that is all capitals, where Greek has no accents. */
+export function amongCapitals(c: string): string {
+  const capital = c.toUpperCase();
+  const isGreek = /^\p{Script=Greek}/u.test(c);
+  return sameLength(c, isGreek ? capital.normalize('NFD').replace(GREEK_ACCENTS, '').normalize() : capital);
+}
+
+/** Not the two dots, which part vowels. */
+const GREEK_ACCENTS = /[\u0300\u0301\u0313\u0314\u0342]/g;
+
 const toUpper = (c: string) => sameLength(c, c.toUpperCase());
 const toLower = (c: string) => sameLength(c, c.toLowerCase());
 const sameLength = (from: string, to: string) => (to.length === from.length ? to : from);
