@@ -1,7 +1,8 @@
 import { UserError } from '../../base/user-error';
+import { DocumentTree } from '../../core/document/document-tree';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { isInstance } from '../../core/document/symbol-records';
+import { isInstance, isSymbolDefinition } from '../../core/document/symbol-records';
 import { areUnchanged, type Dependence, dependencesOf, sameValues } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { VirtualDocument } from '../../core/live/virtual-document';
@@ -78,13 +79,11 @@ export function dependenciesOfInstance(doc: DocumentView, symbolId: string): rea
   if (!symbols) known.set(home, (symbols = new Map()));
   const before = symbols.get(symbolId);
   const version = home.nodesVersion;
-  if (
-    before &&
-    version !== undefined &&
-    before.version === version &&
-    areUnchanged(home, before.state.dependences)
-  )
+  const isSame = before && version !== undefined && (before.version === version || isUntouched(home, before));
+  if (isSame && areUnchanged(home, before.state.dependences)) {
+    before.version = version;
     return before.list;
+  }
   if (open.has(symbolId)) return [EMPTY_STATE];
   open.add(symbolId);
   try {
@@ -103,6 +102,14 @@ export function dependenciesOfInstance(doc: DocumentView, symbolId: string): rea
   } finally {
     open.delete(symbolId);
   }
+}
+
+/** Whether what has changed lies outside of a symbol: a large chart isn't looked through again for each typed letter. */
+function isUntouched(home: DocumentView, { version, state }: Known): boolean {
+  if (!(home instanceof DocumentTree) || version === undefined) return false;
+  const changes = home.nodes.changesSince(version);
+  if (!changes || changes.some(id => isSymbolDefinition(home.get(id)))) return false;
+  return !state.includesAny(new Set(changes));
 }
 
 /** Definitions are never generated: all artwork made for one document asks that document about them. */
