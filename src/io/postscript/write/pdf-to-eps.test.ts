@@ -203,6 +203,17 @@ describe('what pages hold', () => {
     ]);
   });
 
+  test('has the data of a picture once, however often it is drawn', async () => {
+    const picture = '/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray';
+    const options = {
+      resources: '/XObject << /I 10 0 R >>',
+      objects: { 10: pdfStream(picture, '\x40\x80') },
+    };
+    const { text } = await converted('/I Do 2 0 0 2 0 0 cm /I Do /I Do', options);
+    expect(text.split(ascii85Encode(Uint8Array.of(0x40, 0x80)))).toHaveLength(2);
+    expect((await importEps(textBytes(text))).assets.size).toBe(3);
+  });
+
   test('tells what can’t be kept', async () => {
     const picture = (entries: string, data: string) =>
       pdfStream(`/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 ${entries}`, data);

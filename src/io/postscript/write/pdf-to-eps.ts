@@ -38,12 +38,22 @@ export async function pdfToEps(
   await runInSlices(converter.steps(page.contents(), page.resources), pause);
   const program: string[] = [];
   let written = 0;
+  const uses = new Map<PdfStream, number>();
+  for (const { stream } of converter.pictures) uses.set(stream, (uses.get(stream) ?? 0) + 1);
+  const drawn = new Map<PdfStream, { fill: string; lines: string[] }>();
   for (const [i, { at, stream, fill }] of converter.pictures.entries()) {
     onProgress?.(i / converter.pictures.length);
     if (at > written) program.push(cleanText(converter.out.slice(written, at)));
     written = at;
-    const decoded = await unpacked(stream);
-    const lines = await runInSlices(imageLines(converter, stream, fill, decoded), pause);
+    const before = drawn.get(stream);
+    let lines = before?.fill === fill ? before.lines : null;
+    if (!lines) {
+      const decoded = await unpacked(stream);
+      // What is drawn again has its data in the file once. Old devices lack the memory for that.
+      converter.isRepeated = converter.level > 2 && uses.get(stream)! > 1;
+      lines = await runInSlices(imageLines(converter, stream, fill, decoded), pause);
+      if (converter.isRepeated) drawn.set(stream, { fill, lines });
+    }
     for (const line of lines) program.push(line);
   }
   if (written < converter.out.length || !program.length)
