@@ -79,6 +79,14 @@ test('shapes that touch in a tile are as dark as they are drawn, also where they
   }
 });
 
+test('thin lines of a turned tile are lines, and no rows of dots', () => {
+  const swatch = pattern({ width: 10, height: 10 }, rectPath('l', 0, 5, 10, 0.3, { fill: blue }));
+  const [cos, sin] = [Math.cos(0.3), Math.sin(0.3)];
+  const { data } = draw(filled(swatch, [cos, sin, -sin, cos, 0, 0])).getImageData(50, 50, 100, 100);
+  // A third of a pixel wide, they darken none by much more than a third.
+  expect(Math.max(...data.filter((_, i) => i % 4 === 3))).toBeLessThan(125);
+});
+
 test('a tile that is almost nothing shows one colour instead of copies without end', () => {
   const art = ['#0000ff', '#00ff00'].map((color, i) =>
     rectPath(`t${i}`, 0, 0, 90, 90, { fill: { type: 'solid', color } }),

@@ -22,6 +22,8 @@ export function patternCanvasPaint(
   const place = inSpaceOf(node, transform, glyphMatrix);
   const tile = rasterizePatternTile(doc, pattern, tileScale(multiplyMatrix(contextMatrix(context), place)));
   if (!tile) return null;
+  // A larger tile is shown smaller: without averaging its thin lines would come as dots.
+  context.imageSmoothingQuality = 'medium';
   if (place !== transform) return styleOf(context, tile, place);
   // Objects that were never moved apart have one style in common.
   let style = tile.styles.get(transform);
