@@ -40,6 +40,10 @@ export interface RenderOptions {
   colorModel?: ColorModel;
   /** Only these nodes are drawn, in this order; absent means all that files show. */
   ids?: readonly string[] | null;
+  /** All that lies there, where only some of it is drawn; absent means that nothing else does. */
+  roots?: readonly string[];
+  /** The last node in the paint order of which anything is shown; absent means that all are. */
+  upTo?: string;
   /** Hears how much of all is done. */
   onProgress?(done: number, total: number): void;
   signal?: AbortSignal;
@@ -221,11 +225,11 @@ function drawArtwork(
   { times = 1, ...at }: Point & { times?: number } = { x: 0, y: 0 },
 ): void {
   const { x, y } = rect;
-  const { ids, scale = 1, overprint, leafFilter } = options;
+  const { ids, roots = ids, upTo, scale = 1, overprint, leafFilter } = options;
   const [kx, ky] = pixelsOfAPoint(rect, options);
   const seen = { x: x + part.x / kx, y: y + part.y / ky, w: part.w / kx, h: part.h / ky };
   const look = {
-    ...{ scale: scale * times, overprint, leafFilter, textHints: true, strict: true },
+    ...{ scale: scale * times, overprint, roots, upTo, leafFilter, textHints: true, strict: true },
     viewRect: inflateRect(seen, 2 / scale),
     hairline: 1 / scale,
   };

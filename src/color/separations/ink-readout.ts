@@ -3,11 +3,10 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Cmyk } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { drawLayers } from '../../core/render/draw-node';
-import { shareOfLight } from '../../engines/color/icc/mix-light';
 import type { ProcessInk } from '../../engines/color/icc/press-models';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmyk, documentRgbToCmykTransform } from '../management/document-profiles';
-import { inkDocument, lightDocument, litDocument, shownOnScreen, spotDocument } from './plate-document';
+import { inkDocument, shownOnScreen, spotDocument } from './plate-document';
 import { spotInks } from './spot-inks';
 
 /** The ink at one place, in percent. */
@@ -20,28 +19,17 @@ export function inkReadout(app: App, editor: Editor, x: number, y: number): InkR
   const { doc } = editor;
   const spots = spotInks(doc);
   const press = documentRgbToCmykTransform(app, doc);
-  // Where something is mixed as light, all colours are converted together.
-  const lightOn = (ink: string): number => {
-    const lit = lightDocument(doc, ink);
-    return lit ? shareOfLight(255 * sample(editor, shownOnScreen(lit), x, y)[0]) : 0;
-  };
-  const light = lightOn('c');
-  const shown = light ? shownOnScreen(litDocument(doc)) : doc;
-  const whole = press && !light ? null : documentRgbToCmyk(app, doc, sample(editor, shown, x, y));
-  const inkOn = (plate: DocumentView) => 100 * (1 - sample(editor, shownOnScreen(plate), x, y)[0]);
-  const amountOf = (ink: ProcessInk) => {
-    const apart = press ? inkOn(inkDocument(doc, ink, press)) : whole![ink];
-    return roundTo(whole ? apart * (1 - light) + whole[ink] * light : apart, 1);
-  };
+  const converted = press ? null : documentRgbToCmyk(app, doc, sample(editor, doc, x, y));
+  const inkOn = (plate: DocumentView) =>
+    roundTo(100 * (1 - sample(editor, shownOnScreen(plate), x, y)[0]), 1);
+  const amountOf = (ink: ProcessInk) =>
+    press ? inkOn(inkDocument(doc, ink, press)) : roundTo(converted![ink], 1);
   return {
     c: amountOf('c'),
     m: amountOf('m'),
     y: amountOf('y'),
     k: amountOf('k'),
-    spots: spots.map(({ id, name }) => ({
-      ...{ id, name },
-      value: roundTo(inkOn(spotDocument(doc, id)) * (1 - lightOn(id)), 1),
-    })),
+    spots: spots.map(({ id, name }) => ({ id, name, value: inkOn(spotDocument(doc, id)) })),
   };
 }
 

@@ -81,7 +81,7 @@ export function blackShadowsIn(doc: DocumentView): (effect: Effect) => boolean {
 const SHADING = new Set(['dropShadow', 'outerGlow', 'innerGlow']);
 
 /** These blend modes take white, which is no ink, for the opposite of what lies beneath. */
-export function invertsInks({ blendMode }: Node): boolean {
+function invertsInks({ blendMode }: Node): boolean {
   return blendMode === 'difference' || blendMode === 'exclusion';
 }
 
@@ -142,10 +142,8 @@ export interface OwnInkUse {
   namesInks: boolean;
   /** Ids of the nodes whose colours are converted all the same. */
   inPictures: ReadonlySet<string>;
-  /** Whether anything is mixed as light, which inks of its own can't show. */
+  /** Whether anything is mixed as light, which no single ink can be. */
   hasLight: boolean;
-  /** The spot inks that something overprints in. */
-  overprinting: ReadonlySet<string>;
   /** Whether anything is mixed with these inks, which gives other colours in ink than on the canvas. */
   mixes: boolean;
 }
@@ -167,7 +165,6 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const apart = new Set(spotInks(doc).map(({ id }) => id));
   const isBlackShadow = blackShadowsIn(doc);
   const inPictures = new Set<string>();
-  const overprinting = new Set<string>();
   const get = (home: DocumentView, id: string): Node | undefined => {
     try {
       return home.get(id);
@@ -183,11 +180,6 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
     hasLight ||= !inTile && needsPaper(node);
     mixes ||= mixesColors(node);
-    overprintsIn(node, ({ swatchId }) => {
-      const isApart = !!swatchId && apart.has(swatchId);
-      if (isApart) overprinting.add(swatchId);
-      return isApart;
-    });
     if (inPicture) {
       if (!inTile) inPictures.add(node.id);
       return;
@@ -197,5 +189,5 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     namesInks ||= paintsOf(node).flatMap(colorsOf).some(isNamed);
   };
   walkPrinted(doc, visit, get);
-  return { namesInks, inPictures, hasLight, overprinting, mixes };
+  return { namesInks, inPictures, hasLight, mixes };
 }

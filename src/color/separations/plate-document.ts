@@ -1,21 +1,20 @@
 import { clippingPathId } from '../../core/document/clipping-path';
 import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Asset, Node, RootRecord } from '../../core/document/node';
-import type { ColorFields } from '../../core/document/paint-types';
+import type { Asset, Effect, Node, RootRecord } from '../../core/document/node';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
-import { isLightMode } from '../../core/render/paper-matters';
 import { liesBeneath } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
-import type { ProcessInk } from '../../engines/color/icc/press-models';
+import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { bakeDocument } from '../../io/baked-document';
 import { overprintingArt } from '../../paint/patterns/pattern-copies';
 import { paintsOf } from '../plain-paints';
+import type { ProcessPlate } from './converted-artwork';
 import { isGrayPicture, PicturesInBlack } from './gray-pictures';
-import { unpainted, withLightInBlack } from './light-plate';
-import { becomesPicture, findOwnInks, type OwnInkUse, overprintsIn, plainTile } from './own-inks';
-import { isSpotIn, isStandInIn, type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
+import { asShape, MixedLight } from './mixed-light';
+import { becomesPicture, findOwnInks, type OwnInkUse, plainTile } from './own-inks';
+import { type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
 import { inInk, inPicture, onProcessPlate } from './process-plate';
 import { onSpotPlate } from './spot-plate';
 import { asPartOf, goesByShape } from './whole-shape';
@@ -40,7 +39,7 @@ export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): D
       return { ...pictured(source), effects } as Node;
     };
     const assets = ink === 'k' ? new PicturesInBlack(baked) : baked.assets;
-    return { plain, pictured, converted, assets };
+    return { plain, pictured, converted, plate: { press, ink: PROCESS_INKS.indexOf(ink) }, assets };
   });
 }
 
@@ -48,43 +47,9 @@ export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): D
 export function spotDocument(doc: DocumentView, id: string): DocumentView {
   return platesOf(doc).view(SPOTS, id, baked => {
     const pictured = onSpotPlate(baked, id, true);
-    return { plain: onSpotPlate(baked, id, false), pictured, converted: pictured };
+    return { plain: onSpotPlate(baked, id, false), pictured, converted: pictured, plate: null };
   });
 }
-
-/**
- * Where something is mixed as light, such as a glow: the darker, the more of it shows. Inks can't be mixed so, which is why
- * the whole artwork is converted there. Null where nothing is. On the plate of
- * one ink, what overprints in spot inks covers nothing of it, unless that is printed there.
- */
-export function lightDocument(doc: DocumentView, ink?: string): DocumentView | null {
-  const plates = platesOf(doc);
-  const { hasLight, overprinting } = plates.own;
-  if (!hasLight) return null;
-  const plate = !ink || overprinting.has(ink) ? ink : 'process';
-  return plates.view(LIGHT, plate ?? '', baked => {
-    const isStandIn = isStandInIn(baked);
-    const isApart = isSpotIn(baked);
-    const isElsewhere = (color: ColorFields) =>
-      isStandIn(color) || (!!plate && isApart(color) && color.swatchId !== plate);
-    return everywhere(node => {
-      const letsThrough = !isLightMode(node.blendMode) && overprintsIn(node, isElsewhere);
-      return withLightInBlack(letsThrough ? unpainted(node) : node);
-    });
-  });
-}
-
-/** What is converted there for the process plates: all but what overprints in spot inks, which stays on their plates. */
-export function litDocument(doc: DocumentView): DocumentView {
-  const plates = platesOf(doc);
-  if (!plates.own.overprinting.size) return doc;
-  return plates.view(LIT, '', baked => {
-    const isApart = isSpotIn(baked);
-    return everywhere(node => (overprintsIn(node, isApart) ? unpainted(node) : node));
-  });
-}
-
-const everywhere = (map: NodeOnPlate): PlateLook => ({ plain: map, pictured: map, converted: map });
 
 /** Whether some artwork names its inks, which a conversion of what the canvas shows doesn't know. */
 export const namesInks = (doc: DocumentView): boolean => platesOf(doc).own.namesInks;
@@ -118,13 +83,13 @@ interface PlateLook {
   plain: NodeOnPlate;
   pictured: NodeOnPlate;
   converted: NodeOnPlate;
+  /** Null for spot inks. */
+  plate: ProcessPlate | null;
   assets?: ReadonlyMap<string, Asset>;
 }
 
-/** Own the plates that no press decides about. */
+/** Owns the plates that no press decides about. */
 const SPOTS = {};
-const LIGHT = {};
-const LIT = {};
 
 /** The plates of one state of a document. */
 class Plates {
@@ -132,6 +97,7 @@ class Plates {
   readonly root: RootRecord;
   readonly baked: DocumentView;
   readonly own: OwnInkUse;
+  private readonly light: MixedLight | null;
   private readonly views = new WeakMap<object, Map<string, DocumentView>>();
 
   constructor(doc: DocumentView) {
@@ -139,6 +105,7 @@ class Plates {
     this.root = doc.root;
     this.baked = bakeDocument(doc, { drawn: true });
     this.own = findOwnInks(this.baked);
+    this.light = this.own.hasLight ? new MixedLight(this.baked) : null;
   }
 
   view(owner: object, plate: string, lookOf: (baked: DocumentView) => PlateLook): DocumentView {
@@ -146,9 +113,9 @@ class Plates {
     this.views.set(owner, views);
     let view = views.get(plate);
     if (!view) {
-      const { baked, own } = this;
+      const { baked, own, light } = this;
       const look = remembered(baked, owner, plate, lookOf(baked));
-      views.set(plate, (view = new PlateDocument(baked, own.inPictures, look)));
+      views.set(plate, (view = new PlateDocument(baked, own.inPictures, look, light)));
     }
     return view;
   }
@@ -194,6 +161,7 @@ function remembered(doc: DocumentView, owner: object, plate: string, look: Plate
     plain: remember('plain', look.plain),
     pictured: remember('pictured', look.pictured),
     converted: remember('converted', look.converted),
+    plate: look.plate,
     assets: look.assets,
   };
 }
@@ -201,14 +169,22 @@ function remembered(doc: DocumentView, owner: object, plate: string, look: Plate
 class PlateDocument extends DerivedDocument {
   private readonly inPictures: ReadonlySet<string>;
   private readonly look: PlateLook;
+  private readonly light: MixedLight | null;
   private readonly ownRoot: RootRecord;
   private readonly shapes = new WeakMap<Node, Node>();
   private readonly whole = new WeakMap<Node, Node>();
+  private readonly lit = new WeakMap<Node, Node>();
 
-  constructor(baked: DocumentView, inPictures: ReadonlySet<string>, look: PlateLook) {
+  constructor(
+    baked: DocumentView,
+    inPictures: ReadonlySet<string>,
+    look: PlateLook,
+    light: MixedLight | null,
+  ) {
     super(baked);
     this.inPictures = inPictures;
     this.look = look;
+    this.light = light;
     const { root } = baked;
     const { patterns = [] } = root;
     // What only gives its shape is painted with the patterns as they are.
@@ -234,8 +210,25 @@ class PlateDocument extends DerivedDocument {
     if (id.endsWith(SHAPE)) return this.shapeOf(id.slice(0, -SHAPE.length));
     const source = this.base.get(id);
     if (!source) return undefined;
-    const printed = this.printed(source);
+    // Parts of a picture are mixed as colours anyway.
+    const light = this.inPictures.has(source.parent!) ? null : this.light;
+    const printed = light ? this.withLight(source, light) : this.printed(source);
     return printed.effects?.some(goesByShape) ? this.byItsWhole(source, printed) : printed;
+  }
+
+  /** What is mixed as light, or casts it, shows there all artwork up to it. */
+  private withLight(source: Node, light: MixedLight): Node {
+    let node = this.lit.get(source);
+    if (node) return node;
+    const { plate } = this.look;
+    if (light.isWhole(source)) node = asPicture(source, light.shown(source, plate));
+    else {
+      const printed = this.printed(source);
+      const cast = light.castBy(source, plate);
+      node = cast.length ? ({ ...printed, effects: [...(printed.effects ?? []), ...cast] } as Node) : printed;
+    }
+    this.lit.set(source, node);
+    return node;
   }
 
   private printed(source: Node): Node {
@@ -311,6 +304,24 @@ class PlateDocument extends DerivedDocument {
 
 /** The ids of nodes that only lend their shape end so, by which a drag knows them as copies. */
 const SHAPE = '~shape';
+
+/** An object in its own colours, with an effect of a plate on all that it shows. */
+function asPicture(source: Node, effect: Effect): Node {
+  const own = source.effects ?? [];
+  if (!own.some(liesBeneath)) return { ...asShape(withShapes(source)), effects: [...own, effect] } as Node;
+  const { id, parent, name, hidden, type } = source;
+  const kind = type === 'layer' ? type : 'group';
+  return {
+    id,
+    parent,
+    name,
+    hidden,
+    type: kind,
+    clip: false,
+    children: [id + SHAPE],
+    effects: [effect],
+  } as Node;
+}
 
 const withShapes = (node: Node): Node =>
   node.children ? ({ ...node, children: node.children.map(id => id + SHAPE) } as Node) : node;

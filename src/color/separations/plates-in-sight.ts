@@ -19,8 +19,7 @@ import {
   patchable,
 } from '../../core/render/screen/patched-scene';
 import { deviceMatrix } from '../../core/render/screen/scene';
-import { lightAsOpacity } from '../../engines/color/icc/mix-light';
-import { lightDocument, namesInks, shownOnScreen } from './plate-document';
+import { namesInks, shownOnScreen } from './plate-document';
 import { printSpotsAsProcess, spotInks } from './spot-inks';
 
 /** A bitmap as large as the canvas. */
@@ -54,8 +53,6 @@ export class PlatesInSight {
   private repaint: Repaint | null = null;
   private repainted: DocumentView | null = null;
   private inProcess: MappedDocument | null = null;
-  private cover: { state: string; picture: Picture } | null = null;
-  private copy: CanvasRenderingContext2D | null = null;
 
   constructor(editor: Editor) {
     this.editor = editor;
@@ -65,7 +62,6 @@ export class PlatesInSight {
 
   readonly forget = (): void => {
     for (const plate of this.drawn.values()) plate.look = '';
-    this.cover = null;
   };
 
   /** To be called before the plates of a frame are asked for. */
@@ -103,36 +99,6 @@ export class PlatesInSight {
     return context.canvas;
   }
 
-  /** Opaque where something is mixed as light; null where nothing is. */
-  light(size: Picture): Picture | null {
-    const view = lightDocument(this.shownDocument(), 'c');
-    if (!view) return null;
-    const plate = this.get(LIGHT, size, () => view);
-    const { look, version } = this.drawn.get(LIGHT)!;
-    const state = `${version}|${look}`;
-    if (this.cover?.state === state) return this.cover.picture;
-    const { width, height } = plate;
-    const pixels = plate.getContext('2d')!.getImageData(0, 0, width, height);
-    lightAsOpacity(pixels.data);
-    const { canvas: picture, context } = newLayer(width, height);
-    context.putImageData(pixels, 0, 0);
-    this.cover = { state, picture };
-    return picture;
-  }
-
-  /** A copy of a picture without what lies where another one is opaque. */
-  without(cover: Picture, picture: Picture): Picture {
-    const { width, height } = cover;
-    if (this.copy?.canvas.width !== width || this.copy.canvas.height !== height)
-      this.copy = newLayer(width, height).context;
-    const { copy } = this;
-    copy.globalCompositeOperation = 'copy';
-    copy.drawImage(picture, 0, 0, width, height);
-    copy.globalCompositeOperation = 'destination-out';
-    copy.drawImage(cover, 0, 0);
-    return copy.canvas;
-  }
-
   nameInks(): boolean {
     return namesInks(this.shownDocument());
   }
@@ -151,9 +117,6 @@ export class PlatesInSight {
     return this.inProcess;
   }
 }
-
-/** The name of the plate of light. */
-const LIGHT = 'light';
 
 const all = new Set<WeakRef<PlatesInSight>>();
 const byEditor = new WeakMap<Editor, PlatesInSight>();

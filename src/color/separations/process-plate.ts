@@ -9,7 +9,7 @@ import { hexToRgb } from '../../engines/paint/color';
 import { gradientColorAt, isGradientPaint, sortStops } from '../../engines/paint/gradient';
 import { mapNodePaints, paintsOf } from '../plain-paints';
 import { isGrayPicture } from './gray-pictures';
-import { colorsOf, invertsInks, overprintsIn, ownInksIn } from './own-inks';
+import { colorsOf, overprintsIn, ownInksIn } from './own-inks';
 import {
   grayOf,
   isSpotIn,
@@ -94,7 +94,6 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   };
   return node => {
     if (node.type === 'root') return node;
-    if (invertsInks(node)) return { ...node, hidden: true } as Node;
     const effects = node.effects?.flatMap(cast);
     const shaded = replacing(effects ? ({ ...node, effects } as Node) : node);
     if (node.type === 'layer' || node.type === 'group') return shaded;

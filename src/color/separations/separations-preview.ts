@@ -72,16 +72,13 @@ function drawPlates(
     const printed = { ...look, ...inks };
     return renderProofOrSeparations(canvas, printed) ?? renderOnCpu(canvas, printed, look.transform);
   };
-  // What is mixed as light is shown by all colours, which a proof beneath does already.
-  const light = isHasty || look.single! >= PROCESS_INKS.length ? null : plates.light(canvas);
-  if (light && !look.profile) drawOnPages(context, editor, print({}));
   const spots = look.inks.map(({ id, absorb }) => ({
     ...{ absorb, show: true },
     coverage: plates.get(id, canvas, doc => spotDocument(doc, id)),
   }));
   const picture = print(isConverted ? {} : { plates: process(), spots });
   if (!isHasty && plates.drawings > drawnBefore) plates.areSlow = performance.now() - started > SLOW_MS;
-  drawOnPages(context, editor, light ? plates.without(light, picture) : picture);
+  drawOnPages(context, editor, picture);
   return true;
 }
 

@@ -10,7 +10,7 @@ import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
 import { patternOfPaint, patternPaint, putPattern } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { addSwatch, swatchById } from '../../engines/paint/swatches';
-import { inkDocument, lightDocument, namesInks, spotDocument } from './plate-document';
+import { inkDocument, namesInks, spotDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
@@ -115,16 +115,6 @@ test('shadows that cover what lies beneath take away of its inks, and black ones
       .get('a')!
       .effects!.map(({ color }) => color);
   expect(['k', 'ink', 'c'].map(colorsOn)).toEqual([['#000000'], ['#ffffff'], ['#ffffff']]);
-});
-
-test('a shade within a group isn’t taken for light, which is mixed before it becomes ink', () => {
-  const shade = { type: 'innerGlow', color: '#000000', mode: 'multiply' };
-  const doc = printed(
-    ORANGE,
-    rectPath('a', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk), blendMode: 'screen' }),
-  );
-  doc.transact('Shade', () => doc.update('layer', { effects: [shade] }));
-  expect(lightDocument(doc)!.get('layer')!.effects).toEqual([]);
 });
 
 test('gradients in inks of their own overprint converted colours, too', () => {

@@ -5,7 +5,7 @@ import { liesBeneath, RASTER_EFFECT_TYPES } from '../../core/render/raster-effec
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { mapNodePaints } from '../plain-paints';
-import { colorsOf, invertsInks } from './own-inks';
+import { colorsOf } from './own-inks';
 import {
   grayOf,
   knockout,
@@ -36,7 +36,6 @@ export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): 
   };
   return node => {
     if (node.type === 'root') return node;
-    if (invertsInks(node)) return { ...node, hidden: true } as Node;
     if (node.type === 'layer' || node.type === 'group') return replacing(withoutInk(node));
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
       return replacing(knockout(withoutInk(node)));

@@ -227,7 +227,7 @@ function drawOnLayer(
         offscreenLayerPool,
         rect.x,
         rect.y,
-        { transform, doc, node, x: rect.x, y: rect.y },
+        { transform, doc, node, x: rect.x, y: rect.y, drawn: options },
         failed,
       );
     } finally {

@@ -30,6 +30,10 @@ export interface DrawOptions {
   layerPool?: CanvasPool;
   skip?: ReadonlySet<string>;
   repaint?: Repaint | null;
+  /** All nodes that are shown, with what is below them; absent means all layers. */
+  roots?: readonly string[];
+  /** The last one in the paint order of which anything is shown; absent means that all are. */
+  upTo?: string;
   /** Decides whether a leaf is drawn. */
   leafFilter?: ((id: string) => boolean) | null;
   /** Tells that `leafFilter` rejects all leaves outside this range, which then aren't even asked about. */

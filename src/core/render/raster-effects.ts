@@ -6,6 +6,7 @@ import type { Effect, Node } from '../document/node';
 import { applyLinear, matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { blendOperation, isBlendMode } from './blend-modes';
+import type { DrawOptions } from './draw-options';
 import { blurLayer, copyLayer, drawShadowOnly, featherLayer, innerGlowLayer } from './layer-filters';
 import type { LayerPool, OffscreenLayer } from './offscreen-layers';
 
@@ -18,6 +19,8 @@ export interface RasterEffectContext {
   /** The layer's upper left corner on the target, in device pixels. */
   x: number;
   y: number;
+  /** What of the document is drawn; absent means all. */
+  drawn?: Pick<DrawOptions, 'roots' | 'upTo'>;
 }
 
 /** Answers a new layer from the pool, or nothing to leave the layer as it is; `scale` is device pixels a point. */
@@ -229,9 +232,14 @@ export function drawEffectBeneath(
   effect: Effect,
   scale: number,
   pool: LayerPool,
-  { x, y, transform }: RasterEffectContext,
+  context: RasterEffectContext,
 ): void {
   if (!liesBeneath(effect)) return;
+  if (effect.filters) {
+    drawFilteredBeneath(target, layer, effect, scale, pool, context);
+    return;
+  }
+  const { x, y, transform } = context;
   const composite = target.globalCompositeOperation;
   const alpha = target.globalAlpha;
   if (typeof effect.mode === 'string' && effect.mode !== 'normal')
@@ -256,6 +264,44 @@ export function drawEffectBeneath(
   }
 }
 
+/**
+ * The same of a shadow that has effects of its own: whatever they make of it takes the place of what lies beneath. Nobody
+ * can choose them; views of a document have them.
+ */
+function drawFilteredBeneath(
+  target: CanvasRenderingContext2D,
+  layer: OffscreenLayer,
+  { filters, ...effect }: Effect,
+  scale: number,
+  pool: LayerPool,
+  context: RasterEffectContext,
+): void {
+  let shadow = pool.acquire(layer.canvas.width, layer.canvas.height);
+  drawEffectBeneath(shadow.context, layer, effect as Effect, scale, pool, onLayer(context));
+  for (const filter of filters as Effect[]) {
+    const next = filterEffectLayer(shadow, filter, scale, pool, context);
+    if (!next || next === shadow) continue;
+    pool.release(shadow);
+    shadow = next;
+  }
+  target.save();
+  target.globalAlpha = 1;
+  target.globalCompositeOperation = 'source-over';
+  target.drawImage(shadow.canvas, context.x, context.y);
+  target.restore();
+  pool.release(shadow);
+}
+
+/** The same place on a layer that begins at the corner of an object's own one. */
+function onLayer({
+  transform: [a, b, c, d, e, f],
+  x,
+  y,
+  ...context
+}: RasterEffectContext): RasterEffectContext {
+  return { ...context, transform: [a, b, c, d, e - x, f - y], x: 0, y: 0 };
+}
+
 /** The same without what lies behind the object itself. */
 function drawEffectAround(
   target: CanvasRenderingContext2D,
@@ -267,10 +313,13 @@ function drawEffectAround(
 ): void {
   if (!liesBeneath(effect)) return;
   const shadow = pool.acquire(layer.canvas.width, layer.canvas.height);
-  drawEffectBeneath(shadow.context, layer, effect, scale, pool, { ...context, x: 0, y: 0 });
+  drawEffectBeneath(shadow.context, layer, effect, scale, pool, onLayer(context));
   cutOut(shadow, layer);
   target.save();
-  if (isBlendMode(effect.mode) && effect.mode !== 'normal')
+  if (effect.filters) {
+    target.globalAlpha = 1;
+    target.globalCompositeOperation = 'source-over';
+  } else if (isBlendMode(effect.mode) && effect.mode !== 'normal')
     target.globalCompositeOperation = blendOperation(effect.mode);
   target.drawImage(shadow.canvas, context.x, context.y);
   target.restore();

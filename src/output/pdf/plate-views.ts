@@ -1,5 +1,5 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
-import { inkDocument, lightDocument, spotDocument } from '../../color/separations/plate-document';
+import { inkDocument, spotDocument } from '../../color/separations/plate-document';
 import { platesUsed } from '../../color/separations/plates-used';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Press } from '../../engines/color/icc/press';
@@ -19,7 +19,6 @@ export function plateViews(
   const spots = keepsSpots ? platesUsed(view, documentCmykProfile(app, view)).spots : [];
   return {
     process: PROCESS_INKS.map(ink => inkDocument(view, ink, press)),
-    light: lightDocument(view),
     spots: new Map(Array.from(spots, id => [id, spotDocument(view, id)])),
   };
 }

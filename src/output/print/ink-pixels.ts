@@ -1,16 +1,14 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
-import { lightDocument } from '../../color/separations/plate-document';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
-import { mixLight } from '../../engines/color/icc/mix-light';
 import { PROCESS_INK_NAMES, PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { profileBytes } from '../../engines/color/profiles/profile-registry';
 import type { InkPicture } from '../../io/exporters';
 import { normalizePrintSettings } from '../../io/print/print-settings';
 import { pictureSize, renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
-import { plateToGray, plateTransform, plateView, printedView } from './print-plates';
+import { plateTransform, plateView } from './print-plates';
 
 /**
  * A part of a document as the four process inks of its press print it: plain black and whatever names its inks with
@@ -27,9 +25,9 @@ export async function inkPixels(
   const transform = plateTransform(app, doc, settings);
   if (!transform) return null;
   await transform.prepare();
-  const pixelsOf = async (view: DocumentView, overprint = false) => {
+  const pixelsOf = async (view: DocumentView) => {
     const canvas = await renderRegion(view, rect, {
-      ...{ scale, ids, overprint, fits: true, addsWhite: true },
+      ...{ scale, ids, fits: true, addsWhite: true },
       background: '#ffffff',
     });
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
@@ -42,17 +40,6 @@ export async function inkPixels(
   for (const [channel, plate] of plates.entries()) {
     const data = await pixelsOf(plateView(app, doc, settings, plate));
     for (let i = 0; i < inks.length; i += 4) inks[i + channel] = 255 - data[i];
-  }
-  const light = lightDocument(printedView(doc, settings));
-  if (light) {
-    const whole = await pixelsOf(printedView(doc, settings), true);
-    const converted = new Uint8Array(inks.length);
-    for (const [channel, plate] of plates.entries()) {
-      const gray = whole.slice();
-      plateToGray(gray, transform, plate);
-      for (let i = 0; i < inks.length; i += 4) converted[i + channel] = 255 - gray[i];
-    }
-    mixLight(inks, converted, await pixelsOf(light));
   }
   return { ...size, inks, profile: profileBytes(documentCmykProfile(app, doc)) };
 }

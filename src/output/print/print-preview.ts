@@ -1,11 +1,10 @@
 import { isPrepared, proofEvents } from '../../color/proof/prepared-transforms';
-import { lightDocument, litDocument, shownOnScreen } from '../../color/separations/plate-document';
+import { shownOnScreen } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
 import { drawLayers } from '../../core/render/draw-node';
-import { mixLight } from '../../engines/color/icc/mix-light';
 import type { PrintSettings } from '../../io/print/print-settings';
 import type { PrinterMark } from '../../io/print/printer-marks';
 import type { App } from '../../shell/app/app';
@@ -15,11 +14,9 @@ import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import {
   isProcessPlate,
   type PrintSheet,
-  plateToGray,
   plateTransform,
   plateView,
   pressProof,
-  printedView,
   proofPixels,
   showsOverprints,
 } from './print-plates';
@@ -139,15 +136,11 @@ export class PrintPreview {
     }
   }
 
-  /** Lays over a process plate what is mixed as light, or shows all in the colours of a press that is simulated. */
-  private showPrinted(context: CanvasRenderingContext2D, job: PreviewedJob): void {
-    const { doc, settings, sheet } = job;
-    const isPlate = isProcessPlate(sheet.plate);
-    const view = printedView(asDrawn(doc), settings);
-    const transform = (isPlate ? plateTransform : pressProof)(this.app, doc, settings);
-    const light = isPlate ? lightDocument(view, sheet.plate.id) : null;
-    if (!transform || (isPlate && !light)) return;
-    if (!isPlate && !isPrepared(transform)) {
+  /** Shows all in the colours of a press that is simulated. */
+  private showPrinted(context: CanvasRenderingContext2D, { doc, settings, sheet }: PreviewedJob): void {
+    const proof = pressProof(this.app, doc, settings);
+    if (!proof) return;
+    if (!isPrepared(proof)) {
       const stop = proofEvents.on('ready', () => {
         stop();
         this.redraw();
@@ -157,15 +150,8 @@ export class PrintPreview {
     const { a, d, e, f } = context.getTransform();
     const [left, top] = [Math.floor(e), Math.floor(f)];
     const [width, height] = [Math.ceil(a * sheet.page.w) + 1, Math.ceil(d * sheet.page.h) + 1];
-    const read = (from: CanvasRenderingContext2D) => from.getImageData(left, top, width, height);
-    const pixels = read(context);
-    if (light) {
-      // As the print shows it there: with inks that mix.
-      const mixing = { ...job, settings: { ...settings, overprints: 'simulate' as const } };
-      const whole = read(this.pageOf(context, mixing, shownOnScreen(litDocument(view)))).data;
-      plateToGray(whole, transform, sheet.plate);
-      mixLight(pixels.data, whole, read(this.pageOf(context, job, shownOnScreen(light))).data);
-    } else proofPixels(pixels.data, transform);
+    const pixels = context.getImageData(left, top, width, height);
+    proofPixels(pixels.data, proof);
     const ink = new OffscreenCanvas(pixels.width, pixels.height);
     ink.getContext('2d')!.putImageData(pixels, 0, 0);
     // Drawn instead of put, so that the sheet clips it.
@@ -173,22 +159,6 @@ export class PrintPreview {
     context.resetTransform();
     context.drawImage(ink, left, top);
     context.restore();
-  }
-
-  /** The same sheet with another view of the document. */
-  private pageOf(
-    context: CanvasRenderingContext2D,
-    job: PreviewedJob,
-    view: DocumentView,
-  ): CanvasRenderingContext2D {
-    const { width, height } = context.canvas;
-    const canvas = Object.assign(document.createElement('canvas'), { width, height });
-    const page = canvas.getContext('2d', { willReadFrequently: true })!;
-    page.fillStyle = '#ffffff';
-    page.fillRect(0, 0, width, height);
-    page.setTransform(context.getTransform());
-    this.drawTiles(page, job, view);
-    return page;
   }
 
   private filterColors(): void {

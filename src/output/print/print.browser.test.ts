@@ -192,6 +192,22 @@ test('light is mixed as on the canvas where no colour names its inks, too', asyn
   );
 });
 
+test('half transparent black keeps to its ink over light, and beside it in one group', async () => {
+  const light = rectPath('light', 0, 0, 30, 15, { fill: solid('#ff0000'), blendMode: 'screen' });
+  const black = { fill: { ...solid('#231f20'), cmyk: { c: 0, m: 0, y: 0, k: 100 } } } as const;
+  const group = createGroup([], { id: 'group', opacity: 0.5 });
+  const blackAt = async (y: number, ...nodes: (Node | NestedNodes)[]) => {
+    const { inks } = (await inkPixels(app, drawing(...nodes), { x: 0, y: 0, w: 30, h: 30 }, { scale: 1 }))!;
+    return inks[4 * (30 * y + 15) + 3];
+  };
+  const half = await blackAt(22, [group, rectPath('black', 0, 0, 30, 30, black), light]);
+  expect(half).toBeGreaterThan(120);
+  expect(await blackAt(7, light, rectPath('veil', 0, 0, 30, 30, { ...black, opacity: 0.5 }))).toBeCloseTo(
+    half,
+    -1,
+  );
+});
+
 test('inks that overprint are all there beneath what is mixed as light', async () => {
   const fill = (c: number, m: number, color: string) =>
     ({ fill: { ...solid(color), cmyk: { c, m, y: 0, k: 0 } } }) as const;

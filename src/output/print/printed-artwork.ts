@@ -1,11 +1,9 @@
-import { lightDocument, litDocument } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
 import { artworkDrawable } from '../../core/live/settled-artwork';
 import { paperMatters } from '../../core/render/paper-matters';
-import { mixLight } from '../../engines/color/icc/mix-light';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { SVG_MARGIN } from '../../io/svg/writer/svg-writer';
@@ -18,11 +16,8 @@ import { svgElement } from '../../shell/ui/svg-element';
 import { printLayersView } from './document-views';
 import {
   type PrintPlate,
-  plateToGray,
-  plateTransform,
   plateView,
   pressProof,
-  printedView,
   printNeedsRaster,
   printRasterPpi,
   proofPixels,
@@ -39,8 +34,6 @@ export class PrintedArtwork {
   private readonly settings: PrintSettings;
   /** What is printed otherwise than was asked for, as sentences for the user. */
   readonly warnings = new Set<string>();
-  /** What the process plates of a sheet have in common: the colours that are converted. */
-  private readonly shared = new Map<PictureKind, SharedPicture>();
 
   constructor(app: App, doc: DocumentView, settings: PrintSettings) {
     this.app = app;
@@ -112,7 +105,6 @@ export class PrintedArtwork {
     pixels: number,
   ): Promise<SVGElement | null> {
     const canvas = await this.composite(plateView(this.app, this.doc, this.settings, plate), rect, pixels);
-    if (this.settings.mode === 'separations') await this.addLight(canvas, rect, pixels, plate);
     const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
     if (!blob) return null;
     const href = URL.createObjectURL(blob);
@@ -136,55 +128,10 @@ export class PrintedArtwork {
     return canvas;
   }
 
-  private render(
-    view: DocumentView,
-    rect: Rect,
-    scale: number,
-    overprint = showsOverprints(this.settings),
-  ): Promise<HTMLCanvasElement> {
+  private render(view: DocumentView, rect: Rect, scale: number): Promise<HTMLCanvasElement> {
+    const overprint = showsOverprints(this.settings);
     const addsWhite = this.settings.mode === 'separations';
     return renderRegion(view, rect, { scale, overprint, addsWhite, background: '#ffffff' });
-  }
-
-  /** A picture that the next plates need, too. Only the last of each kind is kept, since they can be large. */
-  private async sharedPicture(
-    kind: PictureKind,
-    view: DocumentView,
-    rect: Rect,
-    scale: number,
-  ): Promise<HTMLCanvasElement> {
-    const key = JSON.stringify(rect);
-    const known = this.shared.get(kind);
-    if (known?.view === view && known.key === key) return known.canvas;
-    this.shared.delete(kind);
-    // The whole artwork is converted as it looks, with inks that mix; single plates know themselves what overprints.
-    const canvas = await this.render(view, rect, scale, kind === 'whole');
-    this.shared.set(kind, { key, view, canvas });
-    return canvas;
-  }
-
-  /** Where something is mixed as light, all is converted to process inks, and spot inks leave room for these. */
-  private async addLight(
-    canvas: HTMLCanvasElement,
-    rect: Rect,
-    scale: number,
-    plate: PrintPlate,
-  ): Promise<void> {
-    const { app, doc, settings } = this;
-    const view = printedView(doc, settings);
-    const light = lightDocument(view, plate.id);
-    const transform = light && plateTransform(app, doc, settings);
-    if (!transform) return;
-    const { width, height } = canvas;
-    const read = (picture: HTMLCanvasElement) => picture.getContext('2d')!.getImageData(0, 0, width, height);
-    const where = read(await this.sharedPicture('light', light, rect, scale)).data;
-    const converted = plate.spot
-      ? new Uint8ClampedArray(where.length).fill(255)
-      : read(await this.sharedPicture('whole', litDocument(view), rect, scale)).data;
-    if (!plate.spot) plateToGray(converted, transform, plate);
-    const pixels = read(canvas);
-    mixLight(pixels.data, converted, where);
-    canvas.getContext('2d')!.putImageData(pixels, 0, 0);
   }
 }
 
@@ -199,13 +146,4 @@ function sharpenPatterns(drawing: SVGSVGElement): void {
     const whole = element.closest<SVGElement>(':not(tspan)');
     if (whole && !whole.hasAttribute('filter')) whole.style.filter = 'brightness(1)';
   }
-}
-
-/** `whole` is the artwork as it is, and `light` says where that counts. */
-type PictureKind = 'whole' | 'light';
-
-interface SharedPicture {
-  key: string;
-  view: DocumentView;
-  canvas: HTMLCanvasElement;
 }

@@ -39,7 +39,7 @@ function papersOf(pixels: Uint32Array, press: Press): Uint32Array {
   for (let i = step >> 1; i < pixels.length; i += step) key = (Math.imul(key, 31) + pixels[i]) | 0;
   const known = recent.get(key)?.deref();
   if (known?.press === press && isSame(known.pixels, pixels)) return known.papers;
-  const converted = { press, pixels: pixels.slice(), papers: convertPixels(pixels, press) };
+  const converted = { press, pixels: pixels.slice(), papers: papersUnder(pixels, press) };
   keepLatest(recent, key, new WeakRef(converted), MOST_KEPT);
   return converted.papers;
 }
@@ -52,8 +52,8 @@ function isSame(a: Uint32Array, b: Uint32Array): boolean {
 /** So many colours of a picture are remembered at a time. */
 const MOST_KNOWN = 1 << 16;
 
-/** As bytes, that of cyan being the lowest. */
-function convertPixels(pixels: Uint32Array, press: Press): Uint32Array {
+/** How light the paper stays beneath the four inks of each pixel, as bytes: that of cyan is the lowest. */
+export function papersUnder(pixels: Uint32Array, press: Press): Uint32Array {
   const convert = press.fast ?? press.convert;
   const rgb = [0, 0, 0];
   const inks = [0, 0, 0, 0];

@@ -8,12 +8,13 @@ import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { showsChildrenAsTheyAre } from '../../../core/render/child-table';
 import { strengthen } from '../../../core/render/layer-filters';
+import { castsAsLight, isLightMode } from '../../../core/render/paper-matters';
 import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
 import { affordableScale, picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
 import { shownBoxes, shownParts } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
-import { isTransparent, letsThrough } from './lets-through';
+import { holdsOverprints, isTransparent, letsThrough } from './lets-through';
 import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import { rectOps } from './path-operators';
@@ -82,11 +83,13 @@ export class Flattening {
     return area.top === node ? this.writeArea(context, area) : Promise.resolve();
   }
 
-  private async writeArea(context: PaintContext, { rect, last, nodes, object }: FlatArea): Promise<void> {
-    const shown = commonRect(rect, context.cull);
+  private async writeArea(context: PaintContext, area: FlatArea): Promise<void> {
+    const { last, nodes, object } = area;
+    const shown = commonRect(area.rect, context.cull);
     if (!shown) return;
     try {
-      await this.rasterArea(context, shown, { last, nodes, bare: object });
+      if (!(await this.writeLight(context, { ...area, rect: shown })))
+        await this.rasterArea(context, shown, { last, nodes, bare: object });
     } catch (error) {
       if (isCancelled(error)) throw error;
       // What the file can't hold then is told by whoever writes it.
@@ -95,6 +98,49 @@ export class Flattening {
       return;
     }
     if (object) await this.painter.artworkOf(context, object);
+  }
+
+  /**
+   * Writes the picture of an object that is mixed as light, or of the light that it casts: on its plates it brings along all
+   * that lies beneath it. Answers false, having written nothing, where there is more to show.
+   */
+  private async writeLight(
+    context: PaintContext,
+    { rect: area, last, nodes, object }: FlatArea,
+  ): Promise<boolean> {
+    const { painter } = this;
+    const { doc, options } = painter;
+    const [node] = nodes;
+    const isLight = object ? activeRasterEffects(node)!.every(castsAsLight) : isLightMode(node.blendMode);
+    const plates = options.flatten || nodes.length > 1 || !isLight ? null : this.plates();
+    if (!plates || holdsOverprints(doc, node)) return false;
+    const scale = affordableScale(area, this.ppi / 72);
+    const ids = options.ids ?? printedLayers(doc);
+    const keep = this.keeperOf(area, last, nodes);
+    const draw = async (plate: DocumentView, rect: Rect) => {
+      const places = this.placesIn(plate, ids);
+      return pixelsOf(
+        await drawRegion(object ? withShadowsAlone(plate, node) : plate, rect, {
+          ...{ scale, ids: [node.id], upTo: node.id, isPreview: true, background: null },
+          roots: this.seenIn(plate, ids, inflateRect(area, 4 / scale)),
+          leafFilter: id => places.get(id)! <= last,
+        }),
+      );
+    };
+    for (const rect of picturePieces(wholePixels(area, scale), scale)) {
+      options.signal?.throwIfAborted();
+      const { inks, cover } = await keep(`light ${rect.x} ${rect.y}`, async () => {
+        let cover: ImageData | undefined;
+        const inks = await inksOf(painter, plates, async plate => {
+          const pixels = await draw(plate, rect);
+          cover ??= pixels;
+          return onWhite(pixels);
+        });
+        return { inks, cover };
+      });
+      await showInks(painter, context, rect, inks, cover);
+    }
+    return true;
   }
 
   /**
@@ -114,6 +160,7 @@ export class Flattening {
       const places = last === undefined ? null : this.placesIn(view, ids);
       return {
         scale,
+        upTo: nodes?.at(-1)?.id,
         ids: this.seenIn(view, ids, inflateRect(area, 4 / scale)),
         isPreview: true,
         leafFilter: places && ((id: string) => places.get(id)! <= last!),
@@ -124,13 +171,8 @@ export class Flattening {
     const keep = plates ? this.keeperOf(area, last ?? Number.POSITIVE_INFINITY, parts) : makeAnew;
     // Single plates know themselves what overprints there.
     const around = !!bare && showsOwnShadow(this.painter, bare, null);
-    const shown = (view: DocumentView, isPlate = view !== doc && view !== plates?.light) => {
-      if (!bare) return view;
-      const shadows: Effect = { type: ONLY_BENEATH, around: around && !isPlate };
-      return new MappedDocument(view, node =>
-        node.id === bare.id ? ({ ...node, effects: [...(node.effects ?? []), shadows] } as Node) : node,
-      );
-    };
+    const shown = (view: DocumentView, isPlate = view !== doc) =>
+      bare ? withShadowsAlone(view, bare, around && !isPlate) : view;
     const write = async (rect: Rect, cover?: HTMLCanvasElement) => {
       if (plates) {
         const overprint = options.overprint !== 'discard';
@@ -144,7 +186,7 @@ export class Flattening {
             }),
           );
         const inks = await keep(`inks ${rect.x} ${rect.y}`, () => inksOf(this.painter, plates, draw));
-        await showInks(this.painter, context, rect, inks, cover && pixelsOf(strengthen(cover)));
+        await showInks(this.painter, context, rect, inks, cover && pixelsOf(strengthen(strengthen(cover))));
         return;
       }
       const background = options.background ?? '#ffffff';
@@ -302,6 +344,21 @@ export class Flattening {
       }, id);
     return this.order;
   }
+}
+
+/** A view with nothing of an object but the shadows and glows beneath it. */
+function withShadowsAlone(view: DocumentView, { id }: Node, around = false): DocumentView {
+  const shadows: Effect = { type: ONLY_BENEATH, around };
+  return new MappedDocument(view, node =>
+    node.id === id ? ({ ...node, effects: [...(node.effects ?? []), shadows] } as Node) : node,
+  );
+}
+
+/** Gives pixels without any colour that of paper, which has no ink. */
+function onWhite(pixels: ImageData): ImageData {
+  const { data } = pixels;
+  for (let i = 0; i < data.length; i += 4) if (!data[i + 3]) data[i] = data[i + 1] = data[i + 2] = 255;
+  return pixels;
 }
 
 /** Keeps nothing. */

@@ -33,8 +33,6 @@ export interface PlateViews {
   process: readonly DocumentView[];
   /** By the ids of their swatches. */
   spots: ReadonlyMap<string, DocumentView>;
-  /** Where colors are mixed as light, for which the whole artwork is to be converted; null for nowhere. */
-  light?: DocumentView | null;
 }
 
 export interface PdfImageOptions {

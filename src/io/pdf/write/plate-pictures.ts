@@ -1,6 +1,5 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Rect } from '../../../core/geometry/types';
-import { mixLight } from '../../../engines/color/icc/mix-light';
 import { rgbToHex } from '../../../engines/paint/color';
 import { mixedSpace, PROCESS } from './gradient-inks';
 import type { PaintContext } from './paint-context';
@@ -42,8 +41,7 @@ export async function showInks(
  */
 export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: Draw): Promise<Inks> {
   const { colors, options } = painter;
-  const background = options.background ?? '#ffffff';
-  const paper = colors.values(background);
+  const paper = colors.values(options.background ?? '#ffffff');
   let size = { width: 0, height: 0 };
   let process = new Uint8Array();
   for (const [ink, view] of views.process.entries()) {
@@ -53,19 +51,12 @@ export async function inksOf(painter: PdfFilePainter, views: PlateViews, draw: D
     for (let i = 0; i < data.length; i += 4) process[i + ink] = 255 - data[i];
   }
   const { width, height } = size;
-  const light = views.light && (await draw(views.light, '#ffffff')).data;
-  if (light) {
-    const whole = await draw(painter.doc, background);
-    mixLight(process, await colors.samples(whole.data), light);
-  }
   const spots: Inks['spots'] = [];
   for (const [id, view] of views.spots) {
     const ink = options.spots?.get(id);
     if (!ink) continue;
     const { data } = await draw(view, '#ffffff');
     const amounts = Uint8Array.from({ length: width * height }, (_, i) => 255 - data[4 * i]);
-    // What is converted there has the colors of these inks, too.
-    if (light) mixLight(amounts, new Uint8Array(amounts.length), light);
     if (amounts.some(amount => amount > 0)) spots.push({ ink, amounts });
   }
   return { width, height, process, spots };

@@ -3,9 +3,9 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { Effect, Node } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
+import { DRAWN_AT_ONCE, isLaidApart } from '../../../core/render/laid-apart';
 import { needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../../core/render/raster-effects';
-import { blendsSeveralPaints } from '../../../core/render/several-paints';
 import { drawEffects } from './effect-pictures';
 import { PRINTS_OPAQUE } from './graphics-states';
 import { fadingEntry, writeInnerGlows } from './inner-effects';
@@ -13,25 +13,6 @@ import { holdsOverprints } from './lets-through';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { blended, opacityMaskEntry } from './write-masks';
-
-/** What the painter writes itself, with its opacity and blend mode. */
-const DRAWN_AT_ONCE = new Set<Node['type']>(['path', 'compound', 'text', 'image']);
-
-/**
- * Whether a node is composited as a whole: opacity and blend mode take all that a group holds, or that an object paints,
- * as one, and so do masks and effects.
- */
-export function isLaidApart(node: Node): boolean {
-  if (isMasked(node) || activeRasterEffects(node)) return true;
-  const isTransparent = (node.opacity ?? 1) < 1 || blends(node);
-  if (DRAWN_AT_ONCE.has(node.type)) return blendsSeveralPaints(node) || (isTransparent && isTiled(node));
-  return isTransparent || !!node.isolate || !!node.knockout;
-}
-
-/** Tiles overlap a little, so that no gap is seen between them, and only look right as one opaque area. */
-function isTiled({ fill, stroke }: Node): boolean {
-  return fill?.type === 'pattern' || stroke?.type === 'pattern';
-}
 
 /** Whether a node is composited with what lies beneath, or by itself, in a mode that only suits light. */
 export function blendsAsLight(doc: DocumentView, node: Node): boolean {

@@ -1,0 +1,86 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { transformRectBounds } from '../../core/bounds/rects';
+import type { Effect } from '../../core/document/node';
+import type { Rect } from '../../core/geometry/types';
+import { type RasterEffectContext, registerRasterEffect } from '../../core/render/raster-effects';
+import type { Press } from '../../engines/color/icc/press';
+import type { Artwork, ArtworkInInk } from './artwork-in-ink';
+
+/** The press and the ink of a plate, by its place among the process inks. */
+export interface ProcessPlate {
+  press: Press;
+  ink: number;
+}
+
+/** What a plate shows within the shape of something that is mixed as light. */
+export interface Light {
+  /** Whether even its faintest parts count. */
+  isFaint: boolean;
+  /** Null for a spot ink, which has none there. */
+  plate: ProcessPlate | null;
+  inInk: ArtworkInInk;
+  artworkFor(drawn: RasterEffectContext['drawn']): Artwork;
+}
+
+/** An effect that fills all that can be seen of a layer with converted artwork. */
+export const convertedArtwork = (light: Light): Effect => ({ type: CONVERTED, light });
+
+const CONVERTED = 'convertedArtwork';
+
+/** Shared artwork is converted in squares of so many pixels. */
+const SIDE = 512;
+
+/** How much the parts of an object count that are so opaque: the faintest do, and yet they fade in. */
+const COVERS = Uint8Array.from({ length: 256 }, (_, alpha) =>
+  Math.round(255 * (1 - (1 - alpha / 255) ** 32)),
+);
+
+registerRasterEffect(
+  CONVERTED,
+  ({ canvas, context }, effect, scale, _, { doc, node, transform, x, y, drawn }) => {
+    const { isFaint, plate, inInk, artworkFor } = effect.light as Light;
+    const [a, b, c, d, e, f] = transform;
+    const bounds = sharedBounds(doc, node, 'painted');
+    const seen = bounds && wholePixelsIn(canvas, transformRectBounds(bounds, [a, b, c, d, e - x, f - y]));
+    if (!seen) return null;
+    const picture = context.getImageData(seen.x, seen.y, seen.w, seen.h);
+    const pixels = new Uint32Array(picture.data.buffer);
+    const coverOf = (i: number) => (isFaint ? COVERS[pixels[i] >>> 24] : pixels[i] >>> 24);
+    if (!plate) for (let i = 0; i < pixels.length; i++) pixels[i] = (coverOf(i) << 24) | 0xffffff;
+    else {
+      const artwork = artworkFor(drawn);
+      // Pictures of the same artwork share their pixels wherever they begin.
+      const [left, top] = drawn?.upTo ? [0, 0] : [Math.floor(e), Math.floor(f)];
+      const place = { transform: [a, b, c, d, e - left, f - top], scale } as const;
+      const area = { ...seen, x: seen.x + x - left, y: seen.y + y - top };
+      for (const rect of artwork.isShared ? squaresIn(area) : [area]) {
+        const inked = inInk.get(artwork, rect, place, plate.press);
+        const [x0, x1] = [Math.max(area.x, rect.x), Math.min(area.x + area.w, rect.x + rect.w)];
+        const [y0, y1] = [Math.max(area.y, rect.y), Math.min(area.y + area.h, rect.y + rect.h)];
+        for (let row = y0; row < y1; row++)
+          for (let column = x0; column < x1; column++) {
+            const at = (row - area.y) * area.w + column - area.x;
+            const from = (row - rect.y) * rect.w + column - rect.x;
+            const paper = (inked.papers[from] >>> (8 * plate.ink)) & 255;
+            pixels[at] = (((coverOf(at) * inked.alpha[from]) / 255) << 24) | (paper * 0x010101);
+          }
+      }
+    }
+    context.putImageData(picture, seen.x, seen.y);
+    return null;
+  },
+);
+
+function wholePixelsIn({ width, height }: HTMLCanvasElement, { x, y, w, h }: Rect): Rect | null {
+  const [left, top] = [Math.max(0, Math.floor(x) - 1), Math.max(0, Math.floor(y) - 1)];
+  const [right, bottom] = [Math.min(width, Math.ceil(x + w) + 1), Math.min(height, Math.ceil(y + h) + 1)];
+  return right > left && bottom > top ? { x: left, y: top, w: right - left, h: bottom - top } : null;
+}
+
+function squaresIn({ x, y, w, h }: Rect): Rect[] {
+  const squares: Rect[] = [];
+  for (let top = Math.floor(y / SIDE) * SIDE; top < y + h; top += SIDE)
+    for (let left = Math.floor(x / SIDE) * SIDE; left < x + w; left += SIDE)
+      squares.push({ x: left, y: top, w: SIDE, h: SIDE });
+  return squares;
+}
