@@ -222,7 +222,9 @@ describe('text outlines', () => {
     expect(group.appearance![1]).toEqual({ type: 'stroke', strokeWidth: 2 });
     // A line around the word doesn't become one around each letter.
     const around = { type: 'stroke' as const, effects: [{ type: 'offsetPath', offset: 2 }] };
-    const word = await outlineTextNode(text('ii', {}, { appearance: [{ type: 'contents' }, around] }));
-    expect(word.group.appearance![1].effects!.map(({ type }) => type)).toEqual(['pathfinder', 'offsetPath']);
+    const { appearance } = (
+      await outlineTextNode(text('ii', {}, { appearance: [{ type: 'contents' }, around] }))
+    ).group;
+    expect(appearance![1].effects!.map(({ type }) => type)).toEqual(['pathfinder', 'offsetPath']);
   });
 });

@@ -1,11 +1,11 @@
 import { frameAngleOf } from '../../core/bounds/frame-angle';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { inPlaceOf } from '../../core/document/in-place-of';
-import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
+import type { AppearanceItem, Effect, GroupNode, Node, TextNode } from '../../core/document/node';
 import { makeEffect } from '../../core/live/effect-types';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
-import { outlineStyle, throughText } from '../../core/text/outlines-by-paint';
-import { textOutlineItems } from '../../core/text/text-outlines';
+import { groupOutlinesByPaint, outlineStyle, throughText } from '../../core/text/outlines-by-paint';
+import { type TextOutlineItem, textOutlineItems } from '../../core/text/text-outlines';
 import { placeAbove } from '../../editing/gestures/placement';
 import { transactionsEnded } from '../../engines/geometry/results';
 import { layoutText } from '../../engines/type/layout/layout';
@@ -24,16 +24,23 @@ export interface OutlinedText {
   descendants: Node[];
 }
 
-/** The text as a group of paths that look the same. */
-export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
-  const items = await textOutlineItems(node);
+/**
+ * The text as a group of paths that look the same, one for each letter; `isPaintedAsWhole` when a group around it draws
+ * lines that work on all letters together.
+ */
+export async function outlineTextNode(
+  node: TextNode,
+  { isPaintedAsWhole = false } = {},
+): Promise<OutlinedText> {
+  const letters = await textOutlineItems(node);
   const { opacity = 1, blendMode = 'normal', effects = [], appearance, opacityMask } = node;
+  const items = isPaintedAsWhole ? joinLetters(letters) : letters;
   const frameAngle = frameAngleOf(node);
   const group = createGroup([], {
     ...{ opacity, blendMode, effects },
     // Effects bend a turned text along its own lines.
     ...(frameAngle && { frameAngle }),
-    ...(appearance && { appearance: appearance.map(item => asOutlined(node, item)) }),
+    ...(appearance && { appearance: appearance.map(item => asOutlined(node, item, items.length > 1)) }),
     ...(opacityMask && { opacityMask }),
   });
   const descendants: Node[] = [];
@@ -63,8 +70,9 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
     descendants.push(compound);
     group.children.push(compound.id);
   }
-  const reshapes = effects.some(({ type }) => hasPathEffectType(type));
-  return appearance && reshapes ? withInnerStack(group, descendants) : { group, descendants };
+  return appearance && effects.some(({ type }) => hasPathEffectType(type))
+    ? withInnerStack(group, descendants)
+    : { group, descendants };
 }
 
 /** Effects on a group leave its own fills and strokes as they are; those on a text reshape them, too. */
@@ -74,17 +82,27 @@ function withInnerStack({ appearance, ...group }: GroupNode, descendants: readon
   return { group: { ...group, children: [inner.id] }, descendants: [inner, ...moved] };
 }
 
+/** Whether a stack has fills or strokes with effects that reshape what they are drawn along. */
+const reshapesItems = ({ appearance }: Node): boolean =>
+  !!appearance?.some(({ hidden, effects = [] }) => !hidden && effects.some(reshapes));
+
+const reshapes = ({ type, hidden }: Effect): boolean => !hidden && hasPathEffectType(type);
+
+/** One path for all letters that are painted alike. */
+const joinLetters = (letters: readonly TextOutlineItem[]) =>
+  groupOutlinesByPaint(letters).map(({ subpaths, ...paints }) => ({ contours: subpaths, ...paints }));
+
 /** A fill or stroke of a stack as texts show it, without brush and profile: paths would be drawn with them. */
 function asOutlined(
   text: TextNode,
   { brush: _, brushPressure: __, widthProfile: ___, ...item }: AppearanceItem,
+  hasLetters: boolean,
 ): AppearanceItem {
   const { fill, stroke, effects = [] } = item;
-  const reshapes = effects.some(({ type }) => hasPathEffectType(type));
   return {
     ...item,
     // They go on reshaping the whole text, and not each letter by itself.
-    ...(reshapes && { effects: [makeEffect('pathfinder')!, ...effects] }),
+    ...(hasLetters && effects.some(reshapes) && { effects: [makeEffect('pathfinder')!, ...effects] }),
     ...(fill && { fill: throughText(text, fill) }),
     ...(stroke && { stroke: throughText(text, stroke) }),
   };
@@ -113,7 +131,9 @@ export async function createOutlines(
     for (const id of stale) {
       const text = doc.get(id);
       if (text?.type !== 'text') continue;
-      const outlines = await outlineTextNode(text);
+      const outlines = await outlineTextNode(text, {
+        isPaintedAsWhole: doc.ancestors(id).some(reshapesItems),
+      });
       outlined.set(id, { outlines, layout: layoutText(text) });
     }
     await transactionsEnded(doc);

@@ -201,6 +201,19 @@ describe('selected texts', () => {
     expect(places().flat()).toEqual(before.flat().map(place => place && expect.closeTo(place)));
   });
 
+  test('become one path where a group has an effect on the lines around its objects', async () => {
+    await select({ text: 'one' }, { text: 'two' });
+    const { doc } = hand.editor;
+    const effects = [{ type: 'roundCorners', radius: 2 }];
+    const around = { type: 'stroke' as const, strokeWidth: 2, effects };
+    doc.transact('Group', () => {
+      doc.insert(createGroup([], { id: 'group', appearance: [{ type: 'contents' }, around] }), 'layer');
+      doc.move('a', 'group');
+    });
+    await run('type.createOutlines');
+    expect(['a', 'b'].map(id => doc.children(id).length)).toEqual([1, 3]);
+  });
+
   test('stay texts when a font has no outlines', async () => {
     await select({ text: 'a' }, { text: 'b', char: { ...CHAR_DEFAULTS, fontFamily: 'Unheard Of' } });
     const notify = vi.spyOn(hand.app, 'notify');
