@@ -36,6 +36,12 @@ describe('selecting', () => {
     expect(selected()).toEqual([]);
   });
 
+  test('whoever takes the tool has whole objects, and no longer some of their anchors', () => {
+    hand.editor.selectAnchors('a', [0]);
+    hand.app.setTool('selection');
+    expect([selected(), hand.editor.anchors.size]).toEqual([['a'], 0]);
+  });
+
   test('a marquee selects what it touches; with Shift each object changes sides', () => {
     hand.drag([
       [80, 80],
