@@ -4,6 +4,7 @@ import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import { inPlaceOf, lastingFieldsOf, standAlone } from '../document/in-place-of';
 import type { Effect, GroupNode, Node, Subtree } from '../document/node';
+import { onlyLeads } from '../document/painted-members';
 import { generateLiveStrictly, resolveArtwork } from './generate-live';
 import { GenerationCount } from './generation-count';
 import { liveGeneratorOf } from './live-kinds';
@@ -30,9 +31,11 @@ export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
     const { source: original = record.id, ...plain } = record;
     originals.set(id, original);
     const at = nodes.push(plain as Node) - 1;
+    // What leads the objects of a live group, and is never seen, has nothing to lead in a plain one.
+    const isPlain = !liveGeneratorOf(record);
     const children = record.children?.flatMap(child => {
       const childRecord = (vdoc ?? doc).get(child);
-      return childRecord ? add(childRecord, id) : [];
+      return childRecord && !(isPlain && onlyLeads(childRecord)) ? add(childRecord, id) : [];
     });
     nodes[at] = { ...plain, id, parent, ...(children && { children }) } as Node;
     return id;

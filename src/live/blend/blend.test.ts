@@ -5,9 +5,11 @@ import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
 import type { ColorFields, GradientPaint, SolidPaint } from '../../core/document/paint-types';
+import { leadingPaths } from '../../core/document/painted-members';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
+import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { dissolve } from '../../editing/operations/grouping';
@@ -219,4 +221,18 @@ describe('changing a blend', () => {
     expect(doc.children('blend').map(({ id }) => id.includes('~'))).toEqual([false, false, false]);
     expect(doc.has('path')).toBe(false);
   });
+});
+
+test('what shows the objects of a blend lacks its spine once it is expanded', () => {
+  const leads = (node: Node) => node.type === 'path' && !!node.blendSpine;
+  leadingPaths.add(leads);
+  registerLiveKind('shown', {
+    test: node => node.name === 'shown',
+    generate: () => ({ items: [createGroup(['a', 'path'], { id: 'plain' })] }),
+  });
+  const spine = { ...line('path'), blendSpine: true as const };
+  doc = drawing([createGroup([], { id: 'n', name: 'shown' }), square('a', 0, '#000000'), spine]);
+  const [plain] = change(() => doc.children(expandLiveNode(doc, 'n')!.id));
+  expect(plain.children).toHaveLength(1);
+  leadingPaths.delete(leads);
 });
