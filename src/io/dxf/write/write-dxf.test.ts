@@ -100,6 +100,19 @@ test('a fill closes an open curve by a straight line, whatever handles its ends 
   expect(dxfNumber(hatch, 93)).toBe(outline.vertices!.length);
 });
 
+test('lines wider than any lineweight come back as wide as they were', () => {
+  const road = { ...LINE, strokeWidth: 46 * MM };
+  const shapes = [
+    createPath(corners([0, 20], [90, 20]), false, road),
+    createPath(ellipse(50, 50, 40, 40), true, road),
+  ];
+  for (const version of ['R12', 'R2000'] as const) {
+    const { drawing } = written(shapes, { version });
+    const widths = [...convertDxf(drawing).nodes.values()].map(({ strokeWidth }) => strokeWidth! / MM);
+    expect(widths).toEqual([expect.closeTo(46), expect.closeTo(46)]);
+  }
+});
+
 test('dashes have a line type, unless they are fitted to corners', () => {
   const dashed = { ...LINE, dash: [3 * MM, 1.5 * MM] };
   const fold = createPath(corners([0, 5], [50, 5]), false, dashed);

@@ -19,10 +19,12 @@ const DXF_LINEWEIGHTS = [
   ...[53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211],
 ] as const;
 
+const hundredths = (width: number) => (width * 2540) / 72;
+
 /** The width that comes closest to one in points; of two as close, the smaller. 0 stands for lines as thin as can be. */
 export function lineweightCode(width: number): number {
   if (!width) return 0;
-  const wanted = (width * 2540) / 72;
+  const wanted = hundredths(width);
   return DXF_LINEWEIGHTS.reduce((best, each) =>
     Math.abs(each - wanted) < Math.abs(best - wanted) ? each : best,
   );
@@ -44,6 +46,8 @@ interface Pen {
   color: string;
   /** A lineweight; absent says nothing. */
   weight?: number;
+  /** In drawing units, of lines wider than any lineweight: only polylines can have it. */
+  width?: number;
   lineType?: string;
 }
 
@@ -92,13 +96,19 @@ export class DxfEntityWriter extends DxfLineWriter {
     if (!color) return;
     const weight = stroke ? lineweightCode(strokeWidth) : -1;
     const lineType = stroke ? this.lineTypes.nameOf(dash, this.writing.scale) : undefined;
-    const pen = { layer, color, weight, lineType };
+    const isWide = !!stroke && hundredths(strokeWidth) > DXF_LINEWEIGHTS.at(-1)!;
+    const width = isWide ? strokeWidth * this.writing.scale : 0;
+    const pen = { layer, color, weight, width, lineType };
     if (stroke && lines) for (const line of lines) this.writePoints(line, false, pen);
     else for (const outline of stroke ? subpaths : filled) this.writeDxfSubpath(outline, pen);
   }
 
   writeDxfSubpath({ anchors, closed }: Subpath, pen: Pen): void {
     if (anchors.length < 2) return;
+    if (pen.width) {
+      this.writePoints(polygonOf(anchors, closed), closed, pen);
+      return;
+    }
     const round = this.r12 ? null : ellipseOf(anchors, closed);
     if (round) this.writeEllipse(round, pen);
     else if (!anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)))
@@ -111,7 +121,7 @@ export class DxfEntityWriter extends DxfLineWriter {
   private writePoints(points: readonly Point[], closed: boolean, pen: Pen): void {
     // Nothing is left of a curve smaller than what can be cut.
     if (points.length < 2) return;
-    if (points.length > 2 || closed) {
+    if (points.length > 2 || closed || pen.width) {
       this.writeDxfPolyline(
         points.map(point => this.at(point)),
         closed,
@@ -127,9 +137,10 @@ export class DxfEntityWriter extends DxfLineWriter {
   writeDxfPolyline(points: readonly Place[], closed: boolean, pen: Pen): void {
     // Dashes go on around corners in place of beginning anew.
     const flags = (closed ? 1 : 0) + (pen.lineType ? 128 : 0);
+    const { width = 0 } = pen;
     if (!this.r12) {
       this.writeEntityHead('LWPOLYLINE', pen, 'AcDbPolyline');
-      this.pairs(90, points.length, 70, flags, 43, 0);
+      this.pairs(90, points.length, 70, flags, 43, width);
       for (const [x, y] of points) this.pairs(10, x, 20, y);
       return;
     }
@@ -137,6 +148,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.pair(66, 1);
     this.point(10, [0, 0]);
     this.pair(70, flags);
+    if (width) this.pairs(40, width, 41, width);
     for (const point of points) {
       this.pairs(0, 'VERTEX', 8, pen.layer);
       this.point(10, point);
