@@ -100,8 +100,10 @@ function placeUnder(editor: Editor, event: ToolEvent): SnapPoint | null {
     const bounds = editor.isInSelection(node.id) && geometricBounds(editor.doc, node);
     if (!bounds) return false;
     const { x, y, w, h } = bounds;
-    places.push({ x: x + w / 2, y: y + h / 2, kind: 'center' });
-    if (!isDot(node, bounds, editor)) addAnchors(places, node);
+    const dot = isDot(node, bounds, editor);
+    // Small objects are pressed near their middle wherever they are pressed.
+    if (dot || Math.min(w, h) > 4 * reach) places.push({ x: x + w / 2, y: y + h / 2, kind: 'center' });
+    if (!dot) addAnchors(places, node);
     return false;
   };
   hitTestDocument(editor.doc, event.x, event.y, reach, { intoCompound: true, filter: gather });

@@ -137,6 +137,14 @@ describe('moving', () => {
       [227, 324],
     ]);
     expect(box('b')).toMatchObject({ x: 200, y: 300 });
+    // Small ones are laid edge to edge.
+    const [left, right] = [400, 460].map(x => rectPath(`at${x}`, x, 200, 10, 10));
+    editor.doc.transact('Tiles', () => [left, right].map(tile => editor.doc.insert(tile, 'layer')));
+    hand.drag([
+      [465, 205],
+      [414, 205],
+    ]);
+    expect(box('at460')).toMatchObject({ x: 410, y: 200 });
   });
 
   test('a Shift drag keeps the selection and one of eight directions', () => {
