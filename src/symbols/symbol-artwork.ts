@@ -1,6 +1,6 @@
 /** What instances take to be drawn, measured, picked apart and copied: it comes with the first document that has any. */
 export { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
-export { drawInstance, drawInstanceAsOne } from './model/draw-instance';
+export { artworkLikeInstance, drawInstance, drawInstanceAsOne } from './model/draw-instance';
 export { expandInstance, expandInstanceForGood } from './model/expand-instance';
 export { instanceBounds } from './model/shared-artwork';
 export { dependenciesOfInstance, refuseInItself } from './model/symbol-dependencies';

@@ -20,6 +20,7 @@ export function registerSymbolKinds(): void {
       (isInstance(node) && now(symbolArtwork)?.expandInstanceForGood(doc, node)) || NO_ARTWORK,
     bounds: (doc, node, kind) =>
       isInstance(node) ? now(symbolArtwork)?.instanceBounds(doc, node, kind) : undefined,
+    alike: (doc, node) => (isInstance(node) ? now(symbolArtwork)?.artworkLikeInstance(doc, node) : null),
     draw: (context, doc, node, options) =>
       isInstance(node) && !!now(symbolArtwork)?.drawInstance(context, doc, node, options),
     drawAsOne: (context, doc, node, options) =>

@@ -14,7 +14,7 @@ export async function generatedTexts(doc: DocumentView, needed?: NeededArtwork):
     (view, node) => {
       if (node.type === 'text' && view.get(node.id) !== node) texts.push(node);
     },
-    needed,
+    { ...needed, asPicture: true },
   );
   return texts;
 }

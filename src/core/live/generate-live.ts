@@ -1,7 +1,13 @@
 import { childRecords, type DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import { GenerationCount, GenerationLimitError, generationHooks } from './generation-count';
-import { isLiveNode, liveGeneratorOf, liveGeneratorsVersion, type RegisteredLiveKind } from './live-kinds';
+import {
+  type AlikeArtwork,
+  isLiveNode,
+  liveGeneratorOf,
+  liveGeneratorsVersion,
+  type RegisteredLiveKind,
+} from './live-kinds';
 import { VirtualDocument, virtualDocument } from './virtual-document';
 
 /** The artwork that stands for a live node. */
@@ -83,6 +89,18 @@ export function generateAs(kind: RegisteredLiveKind, doc: DocumentView, node: No
   // What is missing here is missing in the artwork that is being made of it.
   if (result.error && running) running.error ??= result.error;
   return result;
+}
+
+/** What a live node shows, be it somewhere else: enough to ask how it looks, without copies for each place. */
+export function artworkAlike(
+  doc: DocumentView,
+  node: Node,
+  make: (doc: DocumentView, node: Node) => LiveResult = generateLive,
+): AlikeArtwork {
+  const alike = liveGeneratorOf(node)?.alike?.(doc, node);
+  if (alike) return alike;
+  const result = make(doc, node);
+  return result.moved?.from ?? result;
 }
 
 /** As `generateLive`, but an error comes through: a file with a silent hole is worse than none. */

@@ -129,6 +129,11 @@ export interface LiveKind {
   /** `draw` leaves the context as it found it, whatever happens, and needn't be watched: it is called thousands of times. */
   keepsContext?: boolean;
   /**
+   * The artwork of another node that looks the same somewhere else, if there is any: questions about colors, fonts and the
+   * like then need no copy of it.
+   */
+  alike?(doc: DocumentView, node: Node): AlikeArtwork | null | undefined;
+  /**
    * For a point near the artwork, all places among the node's own children that show there, topmost first: a click
    * then asks these instead of the generated items. Nothing has the items asked.
    */
@@ -140,6 +145,12 @@ export interface LiveKind {
   joinsWith?: 'children';
   /** Output writers take the node as it is instead of its generated artwork. */
   exportSelf?: boolean;
+}
+
+/** Artwork as it was generated for whatever node. */
+export interface AlikeArtwork {
+  readonly items: readonly Node[];
+  readonly vdoc: DocumentView | null;
 }
 
 /** A kind as the registry keeps it. */

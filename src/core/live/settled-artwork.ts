@@ -8,7 +8,7 @@ import { childRecords, type DocumentView, documentsElsewhere } from '../document
 import type { Node } from '../document/node';
 import type { Rect } from '../geometry/types';
 import { appearanceExpansion } from './appearance-kind';
-import { generateLive } from './generate-live';
+import { artworkAlike, generateLive } from './generate-live';
 import { isLiveNode } from './live-kinds';
 import { isMasked, maskArtOf } from './mask-art';
 import { clearPathEffectCaches, effectSubpaths } from './path-effects';
@@ -36,6 +36,11 @@ export interface NeededArtwork extends WorkControls {
   areas?: readonly Rect[];
 }
 
+interface DrawnArtwork extends NeededArtwork {
+  /** The nodes are drawn, not written: artwork that looks the same somewhere else is drawn from the records of that. */
+  asPicture?: boolean;
+}
+
 /**
  * Resolves when nothing that the nodes show is provisional any more. To be awaited before artwork is expanded, exported
  * or replaced by a picture of it: what is still missing then would be missing for good. The page goes on meanwhile.
@@ -43,7 +48,7 @@ export interface NeededArtwork extends WorkControls {
 export async function artworkSettled(
   doc: DocumentView,
   ids: readonly string[] = doc.root.children,
-  needed: NeededArtwork = {},
+  needed: DrawnArtwork = {},
 ): Promise<void> {
   await artworkReady();
   const version = doc.nodesVersion;
@@ -62,7 +67,7 @@ export async function eachShown(
   doc: DocumentView,
   ids: readonly string[],
   visit: Visit,
-  needed: NeededArtwork = {},
+  needed: DrawnArtwork = {},
 ): Promise<void> {
   await makeInSteps(withTiles(doc, ids), { ...needed, visit });
 }
@@ -72,11 +77,6 @@ export type DrawingAhead = (controls: WorkControls) => Promise<void>;
 
 /** Each answers what would make the page wait while it draws a node with all its effects. */
 export const drawnAhead: ((doc: DocumentView, node: Node) => readonly DrawingAhead[])[] = [];
-
-interface DrawnArtwork extends NeededArtwork {
-  /** The nodes are drawn, not written: artwork that has only moved is drawn from the records that it was made with. */
-  asPicture?: boolean;
-}
 
 /** The share of the progress that belongs to what is made before anything of it is drawn. */
 const MADE = 0.5;
@@ -90,7 +90,8 @@ export async function artworkDrawable(
   ids: readonly string[] = doc.root.children,
   { areas, asPicture, onProgress, signal }: DrawnArtwork = {},
 ): Promise<void> {
-  await artworkSettled(doc, ids, { areas, signal, onProgress: share => onProgress?.(MADE * share) });
+  const report = (share: number) => onProgress?.(MADE * share);
+  await artworkSettled(doc, ids, { areas, signal, asPicture, onProgress: report });
   const works: DrawingAhead[] = [];
   const visit: Visit = (view, node) => {
     if (!node.effects?.length || (view === doc && !isWithin(doc, node, areas))) return;
@@ -185,8 +186,8 @@ function* makeArtwork(doc: DocumentView, node: Node | undefined, making: Making,
   const mask = isMasked(node) && maskArtOf(doc, node.opacityMask!);
   if (mask) yield* makeArtwork(mask.view, mask.root, elsewhere, stretch);
   if (isStack || isLiveNode(node)) {
-    const made = isStack ? appearanceExpansion(doc, node) : generateLive(doc, node);
-    const { items, vdoc } = (asPicture && made.moved?.from) || made;
+    const make = isStack ? appearanceExpansion : generateLive;
+    const { items, vdoc } = asPicture ? artworkAlike(doc, node, make) : make(doc, node);
     yield* makeEach(vdoc ?? doc, items, elsewhere, stretch);
   } else if (isPathOrCompound(node)) effectSubpaths(doc, node);
   else yield* makeEach(doc, childRecords(doc, node), { ...making, areas }, stretch);

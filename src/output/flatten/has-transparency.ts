@@ -1,7 +1,7 @@
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { generateLive } from '../../core/live/generate-live';
+import { artworkAlike } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { hasOwnPicture } from './blend-tree';
@@ -19,7 +19,7 @@ export function hasTransparency(
   if (blendsAsWhole(node)) return true;
   if (overprint === 'simulate' && (node.overprintFill || node.overprintStroke)) return true;
   if (isLiveNode(node)) {
-    const { items, vdoc } = generateLive(doc, node);
+    const { items, vdoc } = artworkAlike(doc, node);
     return items.some(item => hasTransparency(vdoc ?? doc, item, overprint));
   }
   if (isTranslucent(node.fill) || (!!node.strokeWidth && isTranslucent(node.stroke))) return true;

@@ -3,6 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { SymbolInstance } from '../../core/document/symbol-records';
 import { invertMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
+import type { LiveResult } from '../../core/live/generate-live';
 import { drawItems } from '../../core/render/draw-items';
 import { paintNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
@@ -16,8 +17,7 @@ export function drawInstance(
   instance: SymbolInstance,
   options: DrawOptions,
 ): boolean {
-  if (instance.knockout || instance.appearance) return false;
-  const shared = sharedArtwork(doc, instance);
+  const shared = sharedToDraw(doc, instance);
   if (!shared) return false;
   const artwork = artworkOfStandIn(shared, options.strict);
   if (!artwork.items.length || drawStamp(context, shared, artwork, options)) return true;
@@ -29,6 +29,16 @@ export function drawInstance(
     context.restore();
   }
   return true;
+}
+
+/** The artwork that an instance is drawn from, unless it has its own. */
+export function artworkLikeInstance(doc: DocumentView, instance: SymbolInstance): LiveResult | null {
+  const shared = sharedToDraw(doc, instance);
+  return shared && artworkOfStandIn(shared);
+}
+
+function sharedToDraw(doc: DocumentView, instance: SymbolInstance): SharedArtwork | null {
+  return instance.knockout || instance.appearance ? null : sharedArtwork(doc, instance);
 }
 
 /** Draws an instance of a crowd from the picture that they share, with the opacity that it has as a whole. */

@@ -14,6 +14,7 @@ import { makeInstance, type SymbolInstance } from '../../core/document/symbol-re
 import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
+import { artworkDrawable } from '../../core/live/settled-artwork';
 import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import type { App } from '../../shell/app/app';
 import { threadCopies } from '../../type/stories/edit-threads';
@@ -270,13 +271,14 @@ it('turned instances are measured by what reaches furthest', () => {
   );
 });
 
-it('instances are measured without a copy of their symbol, also after it has changed', () => {
+it('instances are measured and readied to be drawn without a copy of their symbol, also after it has changed', async () => {
   const doc = drawing(show('s', [2, 0, 0, 2, 10, 0]));
   define(doc, 's', [rectPath('a', 0, 0, 10, 20), rectPath('b', 10, 0, 10, 20)]);
   const copies = virtualIdCount();
   expect(at(doc)).toEqual([10, 0, 40, 40]);
   doc.transact('Edit', () => doc.update('b', rectPath('b', 10, 0, 30, 20)));
   expect(at(doc)).toEqual([10, 0, 80, 40]);
+  await artworkDrawable(doc, undefined, { asPicture: true });
   expect(virtualIdCount()).toBe(copies);
 });
 
