@@ -84,6 +84,10 @@ export function matrixScaleFactor(m: Readonly<Matrix>): number {
   return Math.sqrt(Math.abs(m[0] * m[3] - m[1] * m[2]));
 }
 
+/** Whether shapes stay similar to themselves: no circle becomes an ellipse. */
+export const keepsAngles = ([a, b, c, d]: Readonly<Matrix>): boolean =>
+  Math.abs(a * c + b * d) + Math.abs(a * a + b * b - c * c - d * d) < 1e-6 * (a * a + b * b + c * c + d * d);
+
 /** A matrix as translation, scale, rotation and skew, both in degrees. A mirrored one has a negative `sy`. */
 export function decomposeMatrix(m: Readonly<Matrix>): {
   tx: number;

@@ -1,7 +1,7 @@
 import { gradientGeometry, hasGradientVector } from '../../engines/paint/gradient';
 import type { Node } from '../document/node';
 import type { RadialPaint } from '../document/paint-types';
-import { invertMatrix, multiplyMatrix, translateMatrix } from '../geometry/matrix';
+import { invertMatrix, keepsAngles, multiplyMatrix, translateMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
 import { withStops } from './canvas-colors';
 import { contextMatrix, devicePixelRect } from './device-rect';
@@ -15,11 +15,11 @@ export function isElliptical(paint: RadialPaint): boolean {
 }
 
 /**
- * Whether a gradient has to be placed by a frame of its own: as an ellipse, or in a text, whose letters may be turned, since its
- * focal point would turn with them.
+ * Whether a gradient has to be placed by a frame of its own: as an ellipse, or in a text, whose letters may be turned or
+ * stretched, since its focal point and its circles would be so with them. `space` leads from that of the letters to the document.
  */
-export function needsFrame(paint: RadialPaint, { type }: Node): boolean {
-  return isElliptical(paint) || (type === 'text' && !!paint.focal);
+export function needsFrame(paint: RadialPaint, { type }: Node, space: Matrix | null): boolean {
+  return isElliptical(paint) || (type === 'text' && (!!paint.focal || !!(space && !keepsAngles(space))));
 }
 
 /** From a space in which the gradient is a circle around the origin to that of the document. */

@@ -8,12 +8,12 @@ import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { Paint } from '../document/paint-types';
-import { identityMatrix, multiplyMatrix } from '../geometry/matrix';
+import { identityMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';
 import { translucent, withStops } from './canvas-colors';
 import { drawHooks } from './draw-hooks';
 import { ellipticalStyle, isElliptical, needsFrame, paintEllipse } from './elliptical-gradient';
-import { inSpaceOf } from './paint-space';
+import { inSpaceOf, spaceOf } from './paint-space';
 
 export type CanvasStyle = string | CanvasGradient | CanvasPattern;
 
@@ -34,7 +34,8 @@ export function resolvePaint(
   if (paint.type === 'solid') return translucent(paint.color, paint.opacity);
   if (paint.type !== 'linear' && paint.type !== 'radial')
     return drawHooks.paintStyle?.(context, doc, node, paint, glyphMatrix) ?? null;
-  if (paint.type === 'radial' && needsFrame(paint, node)) {
+  const space = spaceOf(node, glyphMatrix);
+  if (paint.type === 'radial' && needsFrame(paint, node, space)) {
     const matrix = inSpaceOf(node, identityMatrix(), glyphMatrix);
     return ellipticalStyle(
       context,
@@ -45,13 +46,7 @@ export function resolvePaint(
     );
   }
   const placed = gradientGeometry(paint, gradientBounds(doc, node));
-  const geometry =
-    node.type === 'text'
-      ? transformGradientGeometry(
-          placed,
-          glyphMatrix ? multiplyMatrix(node.transform, glyphMatrix) : node.transform,
-        )
-      : placed;
+  const geometry = transformGradientGeometry(placed, space);
   const { x1, y1, x2, y2 } = geometry;
   if (paint.type === 'linear') return withStops(context.createLinearGradient(x1, y1, x2, y2), paint);
   const focal = radialFocalOffset(paint, geometry, 1);

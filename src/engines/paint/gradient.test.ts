@@ -104,6 +104,17 @@ describe('place', () => {
     });
   });
 
+  it('lies straight across a text whose letters are stretched', () => {
+    const { x1, y1, x2, y2 } = transformGradientGeometry(
+      { x1: 0, y1: 0, x2: 10, y2: 10, r: 14 },
+      [2, 0, 0, 1, 0, 0],
+    );
+    // What is as far along the gradient in the document has one colour: (0, 10) there is (0, 10), and (10, 0) is (5, 0).
+    const along = (x: number, y: number) => (x - x1) * (x2 - x1) + (y - y1) * (y2 - y1);
+    expect(along(5, 0)).toBeCloseTo(along(0, 10));
+    expect(along(5, 10)).toBeCloseTo(along(x2, y2));
+  });
+
   it('has its focal point along and across the main axis', () => {
     const radial: GradientPaint = {
       type: 'radial',

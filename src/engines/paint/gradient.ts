@@ -137,17 +137,23 @@ export function absoluteGradient<P extends GradientPaint>(paint: P, bounds: Rect
   return { ...paint, x1, y1, x2: x1 + u * r, y2: y1 + v * r };
 }
 
-/** The same place expressed in the space that `matrix` maps into the document. */
+/**
+ * The same place expressed in the space that `matrix` maps into the document. Where that is stretched or slanted, the end moves
+ * aside, so that the colours of a linear gradient still run straight across it in the document.
+ */
 export function transformGradientGeometry(
   geometry: GradientGeometry,
   matrix: Readonly<Matrix> | null | undefined,
 ): GradientGeometry {
   if (!matrix || isIdentityMatrix(matrix)) return geometry;
   const inverse = invertMatrix(matrix);
-  const start = applyMatrix(inverse, geometry.x1, geometry.y1);
-  const end = applyMatrix(inverse, geometry.x2, geometry.y2);
+  const { x: x1, y: y1 } = applyMatrix(inverse, geometry.x1, geometry.y1);
   const r = geometry.r / (matrixScaleFactor(matrix) || 1);
-  return { x1: start.x, y1: start.y, x2: end.x, y2: end.y, r };
+  const [dx, dy] = [geometry.x2 - geometry.x1, geometry.y2 - geometry.y1];
+  const [a, b, c, d] = matrix;
+  const [u, v] = [a * dx + b * dy, c * dx + d * dy];
+  const length = (dx * dx + dy * dy) / (u * u + v * v || 1);
+  return { x1, y1, x2: x1 + u * length, y2: y1 + v * length, r };
 }
 
 /** The focal point of a radial gradient relative to its centre, and the radius of the circle that it starts from. */

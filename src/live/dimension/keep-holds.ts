@@ -5,6 +5,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
 import type { Node, NodePatch } from '../../core/document/node';
 import { isSymbolDefinition } from '../../core/document/symbol-records';
+import { keepsAngles } from '../../core/geometry/matrix';
 import type { Anchor, Matrix } from '../../core/geometry/types';
 import {
   type DimensionNode,
@@ -101,9 +102,6 @@ function turnOfMeasured(doc: Document, dimension: DimensionNode, before: NodeSta
   if (!turn || !keepsAngles(turn)) return null;
   return others.every(other => other?.every((value, i) => Math.abs(value - turn[i]) < 1e-3)) ? turn : null;
 }
-
-const keepsAngles = ([a, b, c, d]: Matrix): boolean =>
-  Math.abs(a * c + b * d) + Math.abs(a * a + b * b - c * c - d * d) < 1e-6 * (a * a + b * b + c * c + d * d);
 
 /** What a reference is after a step; null where its place is gone, or went into a symbol without the dimension. */
 function refNow(

@@ -2,10 +2,9 @@ import { clamp } from '../../../base/numbers';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { Node } from '../../../core/document/node';
 import type { GradientPaint, Paint, RadialPaint } from '../../../core/document/paint-types';
-import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { ellipseFrame, needsFrame } from '../../../core/render/elliptical-gradient';
-import { inSpaceOf } from '../../../core/render/paint-space';
+import { inSpaceOf, spaceOf } from '../../../core/render/paint-space';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import {
   type GradientGeometry,
@@ -98,7 +97,7 @@ function gradientDefinition(
   const [name, place] =
     paint.type === 'linear'
       ? ['linearGradient', `${coordinates(writer, { x1, y1, x2, y2 })}${units}`]
-      : needsFrame(paint, node)
+      : needsFrame(paint, node, mapped === true ? null : spaceOf(node, mapped || null))
         ? ['radialGradient', ellipse(writer, paint, bounds, node, mapped)]
         : ['radialGradient', `${circle(writer, paint, geometry)}${units}`];
   const stops = shownGradientStops(paint.stops).map(({ offset, color, opacity }) => {
@@ -122,11 +121,7 @@ function inSpace(
     const { x1, y1, x2, y2, r } = geometry;
     return { x1: x1 - ox, y1: y1 - oy, x2: x2 - ox, y2: y2 - oy, r };
   }
-  if (node.type !== 'text') return geometry;
-  return transformGradientGeometry(
-    geometry,
-    mapped ? multiplyMatrix(node.transform, mapped) : node.transform,
-  );
+  return transformGradientGeometry(geometry, spaceOf(node, mapped || null));
 }
 
 function circle(writer: SvgFileWriter, paint: RadialPaint, geometry: GradientGeometry): Markup {
