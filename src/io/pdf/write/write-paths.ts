@@ -166,10 +166,11 @@ class ShapePen {
     const { ops } = context;
     const { opacity, blendMode } = look;
     const isMixed = this.isMixed(fill, stroke, blendMode);
-    const fillOpacity = fill ? opacity * paintAlpha(fill) : 1;
     const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
-    // Some viewers make the tiles of a line as transparent as the fill beside it.
-    const isApart = isMixed || (isWrittenElsewhere(stroke) && fillOpacity !== strokeOpacity);
+    // Some viewers make the tiles of a line as transparent as fills are.
+    const isTiled = isWrittenElsewhere(stroke);
+    const fillOpacity = fill ? opacity * paintAlpha(fill) : isTiled ? strokeOpacity : 1;
+    const isApart = isMixed || (isTiled && fillOpacity !== strokeOpacity);
     if (isApart && fill && stroke) {
       this.paint(path, fill, null, look);
       this.paint(path, null, stroke, look);

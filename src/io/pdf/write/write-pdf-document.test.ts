@@ -251,8 +251,11 @@ test('a line with a pattern has a state of its own beside a fill that is more tr
   pdfPaintWriters.pattern = painter => painter.w.add('<< /PatternType 1 >>');
   const fill = { ...RED, opacity: 0.5 };
   const { text } = await written([square({ fill, stroke: patternPaint('veil'), strokeWidth: 4 })]);
+  const line = await written([square({ fill: null, stroke: patternPaint('veil'), opacity: 0.5 })]);
   pdfPaintWriters.pattern = undefined;
   expect(text).toMatch(/\nf\nQ\n.*\/Pattern CS/s);
+  // Some viewers go by the opacity of fills.
+  expect(line.text).toContain('/ca 0.5 /CA 0.5');
 });
 
 test('a pattern lets through what its artwork does', () => {

@@ -28,7 +28,9 @@ export async function writeText(
 ): Promise<void> {
   const items = painter.texts?.get(node.id);
   if (isPicturedWhole(node, items)) {
-    await showWhole(painter, context, { ...node, ...look }, items ?? lettersOfRuns(node));
+    // Effects and masks are written around it.
+    const alone = { ...node, ...look, effects: [], opacityMask: undefined };
+    await showWhole(painter, context, alone, items ?? lettersOfRuns(node));
     return;
   }
   if (!items) {
