@@ -79,7 +79,7 @@ function symbolFrom(doc: Document, group: MarkedGroup, name: string): string {
   const { id } = createSymbol(doc, { name });
   const art = doc.insertAll(doc.cloneSubtrees(group.children), id).map(node => node.id);
   const back = invertMatrix(group.importedSymbol.m);
-  transformNodes(doc, art, back, ENLARGED);
+  transformNodes(doc, art, back, { ...ENLARGED, slantsGradients: true });
   updateSymbolDefinition(doc, id, { reg: registrationPoint(symbolBounds(doc, getSymbol(doc, id)!)) });
   return id;
 }

@@ -13,6 +13,8 @@ export interface TransformOptions {
   withPage?: boolean;
   /** What is drawn by its place on the page, as art in perspective is, looks as before and is free of the page from then on. */
   asSeen?: boolean;
+  /** The colors of linear gradients are slanted with their objects. Without it they run straight between their ends. */
+  slantsGradients?: boolean;
 }
 
 /** Everything grows alike, so that the artwork looks as before from nearer or further away. */

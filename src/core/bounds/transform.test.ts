@@ -4,7 +4,7 @@ import { gradientGeometry, radialFocalOffset } from '../../engines/paint/gradien
 import { createCompound, createGroup, createText } from '../document/create-node';
 import type { PathNode } from '../document/node';
 import type { Paint, RadialPaint } from '../document/paint-types';
-import { applyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../geometry/matrix';
+import { applyMatrix, invertMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../geometry/matrix';
 import { liveShapeOutline } from '../geometry/shapes';
 import type { LiveShape, Matrix, Point } from '../geometry/types';
 import { registerLiveKind } from '../live/live-kinds';
@@ -134,6 +134,17 @@ describe('nodes', () => {
         expect(place(moved, applyMatrix(matrix, x, y))).toBeCloseTo(place(paint, { x, y }));
     }
     expect(transformPaint({ ...paint, aspect: undefined }, rotateMatrix(30)).aspect).toBeUndefined();
+  });
+
+  it('slant the colors of linear gradients where artwork is to look the same', () => {
+    const paint = { ...gradient, type: 'linear', x1: 3, y1: 4, x2: 13, y2: 4 } as const;
+    const matrix: Matrix = [1, 0, 0.5, 1, 7, 0];
+    const slanted = transformPaint(paint, matrix, null, { slantsGradients: true });
+    // What stood below each other in one color does so along the slant.
+    const along = (slanted.x2 - slanted.x1) * 0.5 + (slanted.y2 - slanted.y1);
+    expect(along).toBeCloseTo(0);
+    const { x2, y2 } = transformPaint(slanted, invertMatrix(matrix), null, { slantsGradients: true });
+    expect([x2, y2]).toEqual([expect.closeTo(13), expect.closeTo(4)]);
   });
 
   it('keep relative gradients while they only move', () => {

@@ -2,6 +2,7 @@ import type { FreeformPaint, Paint, RadialPaint } from '../../core/document/pain
 import { applyLinear, applyMatrix, IDENTITY_MATRIX, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { absoluteGradient, hasGradientVector, isGradientPaint } from './gradient';
+import { linearGradient } from './placed-gradients';
 
 /** Bounds, or a function that is called only when they are needed. */
 export type BoundsSource = Rect | null | undefined | (() => Rect | null | undefined);
@@ -14,7 +15,7 @@ export function transformPaint<P extends Paint | null | undefined>(
   paint: P,
   matrix: Readonly<Matrix>,
   bounds?: BoundsSource,
-  options: { transformPatterns?: boolean } = {},
+  options: { transformPatterns?: boolean; slantsGradients?: boolean } = {},
 ): P {
   if (paint?.type === 'pattern') {
     if (options.transformPatterns === false) return paint;
@@ -36,6 +37,14 @@ export function transformPaint<P extends Paint | null | undefined>(
   if (placed.type === 'radial')
     return { ...placed, x1: start.x, y1: start.y, ...ellipseAfter(placed, matrix, start) };
   const end = applyMatrix(matrix, placed.x2!, placed.y2!);
+  if (options.slantsGradients) {
+    const [from, to] = [
+      { x: placed.x1!, y: placed.y1! },
+      { x: placed.x2!, y: placed.y2! },
+    ];
+    const seen = linearGradient([...matrix], from, to, placed.stops);
+    if (seen) Object.assign(end, { x: seen.x2, y: seen.y2 });
+  }
   return { ...placed, x1: start.x, y1: start.y, x2: end.x, y2: end.y };
 }
 

@@ -28,7 +28,7 @@ export function nameOf(element: Element): string {
   const given = inkscapeAttribute(element, 'label') || element.getAttribute('data-name');
   if (given) return given;
   const { id } = element;
-  if (!id || isGenerated(id)) return titleOf(element);
+  if (!id || isGenerated(id) || isCounted(element)) return titleOf(element);
   return id.includes('_x') ? spelledOut(id) : id;
 }
 
@@ -37,6 +37,11 @@ function isGenerated(id: string): boolean {
   const kind = GENERATED.exec(id)?.[1].toLowerCase();
   // Areas of maps are often named by a code of digits alone.
   return kind ? KINDS.has(kind) : !/\p{L}|^\d+$/u.test(id);
+}
+
+/** Whether an id ends with what its element is and a number, as where a program tells the ids of several files apart. */
+function isCounted({ id, localName }: Element): boolean {
+  return /-([a-z]+)-\d+$/i.exec(id)?.[1] === localName;
 }
 
 /** The title that an element gives itself. */

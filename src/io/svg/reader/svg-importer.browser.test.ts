@@ -98,9 +98,8 @@ test('names are those that people gave, codes and titles included; named groups 
   expect(inLayer('<g data-name="A"><circle r="3"/></g><circle r="3"/>')).toEqual([['Layer 1', 2]]);
   expect(inLayer('<style/><g data-name="A"><circle r="3"/></g>')).toEqual([['A', 1]]);
   const named = (id: string, title = '') => first(read(`<circle r="3" ${id}>${title}</circle>`)).name;
-  expect(['04015', 'A14', 'g4', 'rect-12', 'XMLID_5_', '_'].map(id => named(`id="${id}"`))).toEqual([
-    ...['04015', 'A14', '', '', '', ''],
-  ]);
+  const ids = ['04015', 'A14', 'Ring-circle', 'g4', 'rect-12', 'XMLID_5_', '_', 'Sign-circle-3'];
+  expect(ids.map(id => named(`id="${id}"`))).toEqual(['04015', 'A14', 'Ring-circle', '', '', '', '', '']);
   expect(['', 'id="path7"'].map(id => named(id, '<title>Lake</title>'))).toEqual(['Lake', 'Lake']);
 });
 
