@@ -74,6 +74,14 @@ export type ComputedStyle = Readonly<typeof INHERITED & typeof OWN>;
 
 export const SVG_STYLE_DEFAULTS: ComputedStyle = Object.freeze({ ...INHERITED, ...OWN });
 
+/** What an element hands down to those in it that isn't as usual, variables included. */
+export function looksHandedDown(style: ComputedStyle): string[] {
+  const handed = Object.entries(style).filter(([name]) => name in INHERITED || name.startsWith('--'));
+  return handed
+    .filter(([name, value]) => value !== INHERITED[name as keyof typeof INHERITED])
+    .map(([name, value]) => `${name}:${value}`);
+}
+
 const PROPERTIES: ReadonlySet<string> = new Set(Object.keys(SVG_STYLE_DEFAULTS));
 
 const ONLY_IN_STYLES = new Set([

@@ -2,7 +2,7 @@ import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geo
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { hrefId, hrefOf } from '../../../engines/svg/parse-svg';
 import { viewBoxTransform } from '../../../engines/svg/view-box';
-import { isCutOff } from './computed-style';
+import { isCutOff, looksHandedDown } from './computed-style';
 import { decorate } from './decorate';
 import { titleOf } from './element-names';
 import { type PaintStyle, paintStyle } from './paint-styles';
@@ -21,7 +21,7 @@ const MAX_USES = 24;
 
 /** The group that a symbol of the file was shown as, by which such groups can become instances of one symbol. */
 export interface ImportedSymbol {
-  /** Equal for groups that show the same symbol at the same size. */
+  /** Equal for groups that show the same symbol at the same size and in the same colors. */
   key: string;
   name: string;
   /** From the symbol's coordinates to the document. */
@@ -129,7 +129,7 @@ function* useViewport(
       ? viewBoxTransform(viewBox, box.x, box.y, box.w, box.h, aspect)
       : translateMatrix(box.x, box.y);
     const importedSymbol = {
-      key: [hrefId(hrefOf(element)), box.w, box.h].join('|'),
+      key: [hrefId(hrefOf(element)), box.w, box.h, ...looksHandedDown(style)].join('|'),
       name: titleOf(target) || target.id,
       m: multiplyMatrix(ctm, fit),
     };

@@ -41,7 +41,10 @@ export function effectsOf(
   const top = layers.findLast(layer => !layer.isInside);
   // Effects follow each other, so that no shadow is sharper than its object.
   const isSharper = layers.some(({ deviation }) => deviation < (top?.deviation ?? 0));
-  if (isWhole && top && isObject(top) && !isSharper && !(box && isCut(filter, layers, box)))
+  // Inner glows of the program come from all sides: people see it where a shadow lies further aside than it is soft.
+  const isAside = layers.some(({ isInside, x, y, deviation }) => isInside && Math.hypot(x, y) > deviation);
+  const isKnown = isWhole && top && isObject(top) && !isSharper && !isAside;
+  if (isKnown && !(box && isCut(filter, layers, box)))
     return effectsOfLayers(layers).map(effect => shadowAlong(ctm, scaledEffects([effect], scale)[0]));
   // What only the filter itself can tell, with the box of the object that its numbers are meant for.
   const kept = normalizeEffect({

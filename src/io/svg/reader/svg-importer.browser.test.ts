@@ -515,6 +515,10 @@ test('symbols know which symbol they are', () => {
     { key: 's|20|20', name: 'Tree', m: [2, 0, 0, 2, 0, 0] },
     { key: 's|20|20', name: 'Tree', m: [2, 0, 0, 2, 50, 0] },
   ]);
+  // Instances can't each have the color that their element hands down.
+  const colored = read(`<symbol id="s"><circle r="4"/></symbol><use href="#s" fill="red"/><use href="#s"/>`);
+  const keys = colored.layers[0].ids.map(id => (colored.nodes.get(id) as NodePatch).importedSymbol!.key);
+  expect(new Set(keys).size).toBe(2);
 });
 
 describe('clips and masks', () => {
