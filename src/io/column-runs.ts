@@ -23,7 +23,9 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
     const text = chars.disp[i];
     const style = chars.sty[i];
     if (!text || text === '\n' || text === '\t') continue;
-    const isPlain = (style.horizontalScale ?? 100) === 100 && (style.verticalScale ?? 100) === 100;
+    const isUnscaled = (style.horizontalScale ?? 100) === 100 && (style.verticalScale ?? 100) === 100;
+    // Browsers turn gradients with the lines of a column.
+    const isPlain = isUnscaled && [style.fill, style.stroke].every(paint => !paint || paint.type === 'solid');
     const stands = !style.verticalRoman && isRaised(text);
     if (chars.tcy?.[i] || style.rotation || !isPlain || stands) {
       const glyph = glyphs.get(i);
@@ -47,7 +49,18 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
       last.text += text;
       if (isFromRight) last.m = m;
     } else {
-      const run = { text, style, size, m, shift: 0, tracking, widening: 0, span: 0, isColumn: true };
+      const run = {
+        text,
+        style,
+        size,
+        m,
+        shift: 0,
+        tracking,
+        widening: 0,
+        span: 0,
+        isColumn: true,
+        rtl: isFromRight,
+      };
       runs.push({ i, run });
     }
     next = isFromRight ? (text.trim() ? place : Number.NaN) : place + length;

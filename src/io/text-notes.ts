@@ -8,6 +8,7 @@ import type { Matrix } from '../core/geometry/types';
 import { LINE_BREAK } from '../engines/type/layout/characters';
 import { layoutText } from '../engines/type/layout/layout';
 import type { TextLine } from '../engines/type/layout/layout-types';
+import { paragraphIndexAt, styleParaRange } from '../engines/type/layout/paragraphs';
 import { replaceText } from '../engines/type/layout/restyle-text';
 import { checkNode } from '../files/format/check-nodes';
 
@@ -47,6 +48,7 @@ export function textNote(
   if (wrapDeps || !paintsOf(given).every(isHeld)) return null;
   // A file doesn't tell what isn't seen.
   let node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
+  if (overflow && lines.at(-1)?.justified) node = withLastLineFilled(node);
   if (overflow && !hasSuchLines(node, lines)) node = withLineBreaks(node, lines);
   if (overflow && !hasSuchLines(node, lines)) return null;
   const bare = createText('', 0, 0);
@@ -57,6 +59,12 @@ export function textNote(
     char: differing(node.char, CHAR_DEFAULTS) as TextNode['char'],
     para: differing(node.para, TEXT_PARA_DEFAULTS) as TextNode['para'],
   };
+}
+
+/** Has the last line of a text justified, which isn't the last one of its paragraph. */
+function withLastLineFilled(node: TextNode): TextNode {
+  const last = paragraphIndexAt(node.text, node.text.length);
+  return { ...node, ...styleParaRange(node, last, last, { align: 'justify-all' }) };
 }
 
 /** Has lines end where they did, as far as they ended with a space. */

@@ -824,6 +824,7 @@ describe('text', () => {
       ['along a path', { kind: 'path', pathAnchors: anchors, pathOptions: { effect: 'skew' } }],
       ['in columns', { vertical: true }],
       ['in a frame', { kind: 'area', width: 50, height: 80 }],
+      ['in one centered line', { para: { ...PARA_DEFAULTS, align: 'center' } }],
       ['in centered lines', { text: 'Low\ntide', para: { ...PARA_DEFAULTS, align: 'center' } }],
       ['in capitals', { char: { ...CHAR_DEFAULTS, caps: 'all' } }],
       ['with wide letters', { char: { ...CHAR_DEFAULTS, horizontalScale: 140, tracking: 50 } }],
@@ -833,6 +834,17 @@ describe('text', () => {
       const whole = [{ text: 'Low tide', runs, ...fields }];
       expect(opened(text)).toMatchObject(whole);
       expect(opened(text, svg => svg, { minify: true, isFile: true })).toMatchObject(whole);
+    });
+
+    test('as far as its frame shows it', () => {
+      const frame = {
+        kind: 'area',
+        width: 60,
+        height: 30,
+        para: { ...PARA_DEFAULTS, align: 'justify' },
+      } as const;
+      const back = opened(createText('Low tide at noon and high tide at night', 10, 10, frame));
+      expect(back).toMatchObject([{ kind: 'area', text: expect.stringMatching(/^Low tide at noon/) }]);
     });
 
     test('with the pattern that its letters have', () => {

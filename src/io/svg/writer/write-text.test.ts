@@ -6,6 +6,7 @@ import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
+import type { Matrix } from '../../../core/geometry/types';
 import { TextEngineHooks } from '../../../engines/type/layout/hooks';
 import { fontFamilyValue } from './font-attributes';
 import { svgDocument } from './svg-document';
@@ -169,4 +170,9 @@ it('scales the stroke and the dashes of outlines with their text, once', () => {
   const outlines = new Map([[text.id, [{ subpaths, fill: null, stroke: red, strokeWidth: 3 }]]]);
   const svg = svgDocument(drawing(text), { rect, textMode: 'outlines', outlines, cull: false });
   expect(svg).toMatch(/stroke-width="3" .*stroke-dasharray="6 3"/);
+  const [item] = outlines.get(text.id)!;
+  const wide = new Map([[text.id, [{ ...item, stretch: [2, 0, 0, 1, 0, 0] as Matrix }]]]);
+  expect(svgDocument(drawing(text), { rect, textMode: 'outlines', outlines: wide, cull: false })).toMatch(
+    /<path d="[^"]*" transform="matrix\(2 0 0 1 0 0\)"/,
+  );
 });

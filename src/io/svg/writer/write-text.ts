@@ -55,11 +55,11 @@ function writeOutlines(
   depth: number,
 ): Markup {
   const path = (group: TextOutlineGroup) => {
-    const { dash, dashOffset } = outlineStyle(node, group);
-    const styled = { ...node, stroke: group.stroke, strokeWidth: group.strokeWidth, dash, dashOffset };
+    const { fill, stroke, dash, dashOffset } = outlineStyle(node, group);
+    const styled = { ...node, stroke, strokeWidth: group.strokeWidth, dash, dashOffset };
     const { stretch } = group;
     if (!stretch) {
-      const paints = fillAttributes(writer, node, group.fill) + strokeAttributes(writer, styled);
+      const paints = fillAttributes(writer, node, fill) + strokeAttributes(writer, styled);
       return [`path d="${writer.d(group.subpaths)}"`, paints];
     }
     // Only a space that is stretched, too, has strokes of several widths.
@@ -68,7 +68,7 @@ function writeOutlines(
     const even = group.subpaths.map(each => ({ ...each, anchors: transformAnchors(each.anchors, back) }));
     const mapped = multiplyMatrix(invertMatrix(node.transform), space);
     const paints =
-      fillAttributes(writer, node, group.fill, { mapped }) + strokeAttributes(writer, styled, { mapped });
+      fillAttributes(writer, node, fill, { mapped }) + strokeAttributes(writer, styled, { mapped });
     return [`path d="${writer.d(even, false)}"${writer.transformAttr(stretch)}`, paints];
   };
   return composited(writer, node, depth, (id, attributes, at) => {
@@ -144,8 +144,8 @@ class TextMarkup {
     const space = preserving(runs.map(({ text }) => text).join(''));
     const pieces = written.map(each => {
       const { m, shift, rtl } = each.run;
-      // Some programs move only the first letter of what runs from right to left.
-      const raise = rtl ? 0 : shift;
+      // Some programs move only the first letter of what runs from right to left, or nothing in a text without pieces.
+      const raise = rtl || runs.length === 1 ? 0 : shift;
       const line = `x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"`;
       const raised = Math.abs(raise) > 1e-9 ? ` dy="${writer.n(-raise)}"` : '';
       const look = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
