@@ -48,6 +48,8 @@ export function textNote(
   if (wrapDeps || !paintsOf(given).every(isHeld)) return null;
   // A file doesn't tell what isn't seen.
   let node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
+  // What is too long for its path begins where that does.
+  if (overflow && node.kind === 'path') node = { ...node, para: { ...node.para, align: 'left' } };
   if (overflow && lines.at(-1)?.justified) node = withLastLineFilled(node);
   if (overflow && !hasSuchLines(node, lines)) node = withLineBreaks(node, lines);
   if (overflow && !hasSuchLines(node, lines)) return null;

@@ -836,7 +836,16 @@ describe('text', () => {
       expect(opened(text, svg => svg, { minify: true, isFile: true })).toMatchObject(whole);
     });
 
-    test('as far as its frame shows it', () => {
+    test('as far as its frame or path shows it', () => {
+      const path = {
+        kind: 'path',
+        pathAnchors: anchors,
+        para: { ...PARA_DEFAULTS, align: 'center' },
+      } as const;
+      const cut = opened(
+        createText('Low tide at noon and high tide', 0, 0, { ...path, pathAnchors: anchors }),
+      );
+      expect(cut).toMatchObject([{ kind: 'path', text: expect.stringMatching(/^Low tide/) }]);
       const frame = {
         kind: 'area',
         width: 60,
