@@ -1,5 +1,6 @@
 import type { Document } from '../../core/document/document';
 import { documentsAtRest } from '../../core/document/documents-at-rest';
+import { originOf } from '../../core/document/ids';
 import type { Node, TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { CharAttrs, ParaAttrs, TextPaints } from '../../core/document/text-types';
@@ -82,7 +83,11 @@ export function docOfNode(app: App, node: TextNode | null | undefined): Document
   if (!node) return null;
   for (const { doc } of app.editors) if (doc.get(node.id) === node) return doc;
   for (const doc of documentsAtRest) if (doc.get(node.id) === node) return doc;
-  const id = node.source ?? node.id;
-  if (app.editor?.doc.has(id)) return app.editor.doc;
-  return app.editors.find(({ doc }) => doc.has(id))?.doc ?? null;
+  // Of a copy in a symbol that another one shows, the source may be an instance that stands nowhere.
+  for (const id of [node.source ?? node.id, originOf(node.id)]) {
+    if (app.editor?.doc.has(id)) return app.editor.doc;
+    const editor = app.editors.find(({ doc }) => doc.has(id));
+    if (editor) return editor.doc;
+  }
+  return null;
 }
