@@ -153,6 +153,8 @@ describe('instances', () => {
     installStoryHook(app);
     const [, second] = generateLive(doc, doc.get('i-s')).items as TextNode[];
     expect(TextEngineHooks.story!(second!)?.map(({ id }) => id)).toEqual(['a', second!.id]);
+    // Where another symbol shows this one, the instance that its parts come from stands in no document.
+    expect(TextEngineHooks.story!({ ...second!, source: 'i-s~1' })).toHaveLength(2);
     const { children } = doc.transact('Break', () => breakInstanceLink(doc, 'i-s'))!;
     expect(children!.map(id => storyFrames(doc, doc.get(id) as TextNode).length)).toEqual([2, 2]);
     stop();

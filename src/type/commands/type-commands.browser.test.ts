@@ -196,6 +196,8 @@ describe('selected texts', () => {
     });
     const places = () => repeatTransforms(doc, doc.get('grid') as RepeatNode).map(matrix => matrix?.slice(4));
     const before = places();
+    await run('type.convertToArea');
+    expect(places().flat()).toEqual(before.flat().map(place => place && expect.closeTo(place)));
     await run('type.createOutlines');
     expect(at('a').type).toBe('group');
     expect(places().flat()).toEqual(before.flat().map(place => place && expect.closeTo(place)));
