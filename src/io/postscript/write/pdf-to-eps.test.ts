@@ -204,14 +204,19 @@ describe('what pages hold', () => {
   });
 
   test('has the data of a picture once, however often it is drawn', async () => {
-    const picture = '/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceGray';
-    const options = {
-      resources: '/XObject << /I 10 0 R >>',
-      objects: { 10: pdfStream(picture, '\x40\x80') },
+    const gray = '/Subtype /Image /BitsPerComponent 8 /ColorSpace /DeviceGray';
+    // More than a string of a program can hold.
+    const mask = '\xff'.repeat(490_000) + '\0'.repeat(110_000);
+    const objects = {
+      10: pdfStream(`${gray} /Width 2 /Height 1 /SMask 11 0 R`, '\x40\x80'),
+      11: pdfStream(`${gray} /Width 1000 /Height 600`, mask),
     };
-    const { text } = await converted('/I Do 2 0 0 2 0 0 cm /I Do /I Do', options);
-    expect(text.split(ascii85Encode(Uint8Array.of(0x40, 0x80)))).toHaveLength(2);
-    expect((await importEps(textBytes(text))).assets.size).toBe(3);
+    const options = { resources: '/XObject << /I 10 0 R >>', objects };
+    const [once, again] = [await converted('/I Do', options), await converted('/I Do /I Do', options)];
+    expect(again.text.split(ascii85Encode(Uint8Array.of(0x40, 0x80)))).toHaveLength(2);
+    const pictures = async (text: string) => [...(await importEps(textBytes(text))).assets.values()];
+    const [{ data }] = await pictures(once.text);
+    expect((await pictures(again.text)).map(picture => picture.data === data)).toEqual([true, true]);
   });
 
   test('tells what can’t be kept', async () => {

@@ -171,6 +171,5 @@ function* maskData(ps: PdfToPostScript, bits: Uint8Array): Generator<void, strin
       yield* ascii85Steps(bits),
       'def',
     ];
-  const parts = ps.define(psStrings(bits));
-  return [`/TQrows ${parts} def /TQrow 0 def`, '/TQmask {TQrows TQrow get /TQrow TQrow 1 add def} def'];
+  return [`${ps.define(psStrings(bits))} TQfile /TQmask exch def`];
 }
