@@ -136,7 +136,11 @@ export class Editor extends Emitter<EditorEvents> {
 
   /** Has undo and redo save and restore this editor's selection, and not that of another window on the document. */
   bindDocumentSelection(): void {
-    this.doc.selection = this.bridge ??= selectionInSteps(this, () => this.emit('selection'));
+    this.doc.selection = this.bridge ??= selectionInSteps(this, () => {
+      // Within a frame whole objects are selected.
+      if (this.tool?.showsBoundingBox) this.anchors.clear();
+      this.emit('selection');
+    });
   }
 
   /** Selects whole objects. Ids that the document doesn't have are left out. */

@@ -37,9 +37,13 @@ describe('selecting', () => {
   });
 
   test('whoever takes the tool has whole objects, and no longer some of their anchors', () => {
-    hand.editor.selectAnchors('a', [0]);
+    const { editor } = hand;
+    editor.selectAnchors('a', [0]);
+    editor.doc.transact('Edit', () => editor.doc.update('a', { opacity: 0.5 }));
     hand.app.setTool('selection');
-    expect([selected(), hand.editor.anchors.size]).toEqual([['a'], 0]);
+    expect([selected(), editor.anchors.size]).toEqual([['a'], 0]);
+    editor.doc.undo();
+    expect([selected(), editor.anchors.size]).toEqual([['a'], 0]);
   });
 
   test('a marquee selects what it touches; with Shift each object changes sides', () => {
