@@ -3,6 +3,7 @@ import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createImage } from '../../core/document/create-node';
+import '../../filters/gallery-effect';
 import { installTrace } from './install';
 import { isTraceObject, isTraceStale, type TraceNode } from './trace-object';
 
@@ -55,6 +56,15 @@ test('other options are traced by themselves, and undo brings the old result bac
   expect(colors()).toContain('#e30613');
   doc.redo();
   expect(isTraceStale(doc, trace())).toBe(false);
+});
+
+test('people hear that filters aren’t traced', async () => {
+  const { app, editor } = hand;
+  await app.commands.run('trace.release');
+  editor.doc.transact('Filter', () => editor.doc.update('i', { effects: [{ type: 'gallery' }] }));
+  editor.select(['i']);
+  await app.commands.run('trace.make');
+  expect(document.body.textContent).toContain('traced without its filters');
 });
 
 test('what has nothing to do with a trace lets it go on', async () => {
