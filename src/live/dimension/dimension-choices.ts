@@ -2,7 +2,6 @@ import { rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import type { Rect } from '../../core/geometry/types';
 import { colorOfBlack } from '../../engines/paint/chosen-color';
 import type { App } from '../../shell/app/app';
 import {
@@ -68,33 +67,30 @@ export function dimensionToolHint(app: Pick<App, 'prefs'>): string {
 
 type Reading = Pick<DimensionStyle, 'scale' | 'prefix' | 'suffix'>;
 
-/** What was chosen for a document since its latest dimension was drawn. */
-const nextReadings = new WeakMap<Document, { reading: Reading; after: StoredStyle | undefined }>();
+/** What was chosen for the next dimension of a document, and the styles that others had by then. */
+const nextReadings = new WeakMap<Document, { reading: Reading; known: Set<StoredStyle | undefined> }>();
 
-/** Has the next dimension on a page read like a style. */
-export function setNextReading(doc: Document, page: Rect | null, { scale, prefix, suffix }: Reading): void {
-  nextReadings.set(doc, { reading: { scale, prefix, suffix }, after: latestStyle(doc, page) });
-}
-
-/** How the latest dimension on a page looks, else of the document: a site plan and its overview have different scales. */
-function latestStyle(doc: Document, page: Rect | null): StoredStyle | undefined {
-  const dimensions = dimensionsIn(doc);
-  const onPage = dimensions.findLast(({ p1 }) => page && rectsIntersect(page, { ...p1, w: 0, h: 0 }));
-  return (onPage ?? dimensions.at(-1))?.dim;
+/** Has the next dimension of a document read like a style. */
+export function setNextReading(doc: Document, { scale, prefix, suffix }: Reading): void {
+  const known = new Set(dimensionsIn(doc).map(({ dim }) => dim));
+  nextReadings.set(doc, { reading: { scale, prefix, suffix }, known });
 }
 
 /**
  * The style of a new dimension. What belongs to one drawing and not to a person's taste, its scale and the texts around
- * figures, comes from the latest dimension on the same page, unless it was chosen since.
+ * figures, comes from the latest dimension on the same page, unless it was chosen since: a site plan and its overview
+ * have different scales.
  */
-export function newDimensionStyle(
-  { prefs }: Pick<App, 'prefs'>,
-  doc: Document,
-  page: Rect | null,
-): DimensionStyle {
-  const latest = latestStyle(doc, page);
+export function newDimensionStyle({ prefs }: Pick<App, 'prefs'>, editor: Editor): DimensionStyle {
+  const { doc } = editor;
+  const dimensions = dimensionsIn(doc);
   const next = nextReadings.get(doc);
-  const { scale, prefix, suffix } = next && next.after === latest ? next.reading : dimensionStyle(latest);
+  const isNext = next && dimensions.every(({ dim }) => next.known.has(dim));
+  const page = editor.artboard();
+  const onPage = dimensions.findLast(({ p1 }) => page && rectsIntersect(page, { ...p1, w: 0, h: 0 }));
+  const { scale, prefix, suffix } = isNext
+    ? next.reading
+    : dimensionStyle((onPage ?? dimensions.at(-1))?.dim);
   const style = { ...dimensionStyle(prefs.get('dimensionOptions')), scale, prefix, suffix };
   if (doc.root.colorMode !== 'CMYK') return style;
   // Thin lines and small figures of several inks never lie on each other exactly.

@@ -41,12 +41,12 @@ export async function openDimensionOptions(
   app: App,
   { nodes = [], tool = false }: DimensionOptionsScope = {},
 ): Promise<DimensionStyle | null> {
-  if (!app.editor) return null;
-  const { doc } = app.editor;
-  const page = app.editor.artboard();
+  const { editor } = app;
+  if (!editor) return null;
+  const { doc } = editor;
   const styles = nodes.length
     ? nodes.map(({ dim }) => dimensionStyle(dim))
-    : [newDimensionStyle(app, doc, page)];
+    : [newDimensionStyle(app, editor)];
   const groups = Object.entries(STYLE_ROWS).map(
     ([heading, rows]) => [heading, rows.filter(row => !row.isRadial || mayBeRadial(nodes))] as const,
   );
@@ -99,7 +99,7 @@ export async function openDimensionOptions(
     const values = await app.dialogs.form({ ...form, title });
     if (!values) return null;
     const style = changedStyle(styles[0], changesIn(values));
-    setNextReading(doc, page, style);
+    setNextReading(doc, style);
     return style;
   }
   const values = await previewForm(app, doc, {
@@ -117,7 +117,7 @@ export async function openDimensionOptions(
       }
     },
   });
-  return values && newDimensionStyle(app, doc, page);
+  return values && newDimensionStyle(app, editor);
 }
 
 /** What belongs to one drawing and not to a person's taste. */

@@ -1,4 +1,3 @@
-import { rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -175,13 +174,11 @@ export class DimensionTool extends Tool {
       return;
     }
     const { kind, associative } = dimensionToolSettings(this.app);
-    const { x, y } = event;
-    const page = editor.doc.artboards.find(board => rectsIntersect(board, { x, y, w: 0, h: 0 }));
     const pick: DimensionPick = {
       kind,
       points: first ? [first] : [],
       snap: dimensionSnapContext(editor),
-      style: newDimensionStyle(this.app, editor.doc, page ?? null),
+      style: newDimensionStyle(this.app, editor),
       press: first ? null : { x: event.sx, y: event.sy },
       moved: false,
       hover: null,

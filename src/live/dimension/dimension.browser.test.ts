@@ -185,22 +185,28 @@ test('points, line and label are dragged, by the tool and by Direct Selection', 
 });
 
 test('a scale that was chosen before the first dimension holds for the document', async () => {
-  const { click, app } = await start();
-  void app.commands.run('dimension.toolOptions');
-  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Dimension Tool Options'));
+  const { click, app, editor } = await start();
   const input = (name: string) => {
     const label = [...topDialog()!.querySelectorAll('label')].find(each => each.textContent === name)!;
     return label.control as HTMLInputElement;
   };
+  const openOptions = async () => {
+    void app.commands.run('dimension.toolOptions');
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Dimension Tool Options'));
+  };
+  const chooseLength = async (length: string) => {
+    input('Real length').value = length;
+    input('Real length').dispatchEvent(new Event('input', { bubbles: true }));
+    const sample = topDialog()!.querySelector('.dim-sample')!.ariaLabel;
+    pressInDialog('OK');
+    await vi.waitFor(() => expect(topDialog()).toBeUndefined());
+    return sample;
+  };
+  await openOptions();
   expect(input('Real length').disabled).toBe(true);
   input('Use a drawing scale').click();
-  const real = input('Real length');
-  expect(real.disabled).toBe(false);
-  real.value = '2';
-  real.dispatchEvent(new Event('input', { bubbles: true }));
-  expect(topDialog()!.querySelector('.dim-sample')!.ariaLabel).toBe('Sample: 5.00 ft');
-  pressInDialog('OK');
-  await vi.waitFor(() => expect(topDialog()).toBeUndefined());
+  expect(input('Real length').disabled).toBe(false);
+  expect(await chooseLength('2')).toBe('Sample: 5.00 ft');
   for (const place of [
     [100, 100],
     [172, 100],
@@ -228,6 +234,19 @@ test('a scale that was chosen before the first dimension holds for the document'
   ] as const)
     click(place);
   expect(dimensions().map(text)).toEqual(['2.00 ft', '10.00 ft', '2.00 ft']);
+
+  // What is chosen holds for the next one, on whichever page that is drawn.
+  editor.clearSelection();
+  await openOptions();
+  await chooseLength('5');
+  editor.setActiveArtboard(1);
+  for (const place of [
+    [5000, 200],
+    [5072, 200],
+    [5050, 260],
+  ] as const)
+    click(place);
+  expect(dimensions().map(text).at(-1)).toBe('5.00 ft');
 });
 
 test('the screen shows what files get', async () => {

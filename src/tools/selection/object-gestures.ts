@@ -96,15 +96,20 @@ export function moveObjects(
 function placeUnder(editor: Editor, event: ToolEvent): SnapPoint | null {
   const reach = hitTolerance(editor, reachOf(event, ANCHOR_REACH));
   const places: SnapPoint[] = [];
-  const gather = (node: Node) => {
-    const bounds = editor.isInSelection(node.id) && geometricBounds(editor.doc, node);
-    if (!bounds) return false;
-    const { x, y, w, h } = bounds;
-    const dot = isDot(node, bounds, editor);
-    // Small objects are pressed near their middle wherever they are pressed.
-    if (dot || Math.min(w, h) > 4 * reach) places.push({ x: x + w / 2, y: y + h / 2, kind: 'center' });
-    if (!dot) addAnchors(places, node);
-    return false;
+  const seen = new Set<string>();
+  const gather = (node: Node | undefined): false => {
+    if (!node || seen.has(node.id) || !editor.isInSelection(node.id)) return false;
+    seen.add(node.id);
+    const bounds = geometricBounds(editor.doc, node);
+    if (bounds) {
+      const { x, y, w, h } = bounds;
+      const dot = isDot(node, bounds, editor);
+      // Small objects are pressed near their middle wherever they are pressed.
+      if (dot || Math.min(w, h) > 4 * reach) places.push({ x: x + w / 2, y: y + h / 2, kind: 'center' });
+      if (!dot) addAnchors(places, node);
+    }
+    // A tree that is drawn of several parts has a middle, too.
+    return gather(editor.doc.get(node.parent ?? ''));
   };
   hitTestDocument(editor.doc, event.x, event.y, reach, { intoCompound: true, filter: gather });
   return new SnapPointIndex(places).nearest(event.x, event.y, reach);

@@ -149,6 +149,17 @@ describe('moving', () => {
       [414, 205],
     ]);
     expect(box('at460')).toMatchObject({ x: 410, y: 200 });
+    // A group has a middle of its own, whatever it is drawn of.
+    const parts = [rectPath('half', 400, 400, 40, 50), rectPath('other', 440, 400, 40, 50)];
+    editor.doc.transact('Tree', () => {
+      editor.doc.insert(createGroup([], { id: 'tree' }), 'layer');
+      for (const part of parts) editor.doc.insert(part, 'tree');
+    });
+    hand.drag([
+      [441, 426],
+      [302, 99],
+    ]);
+    expect(box('tree')).toMatchObject({ x: 260, y: 75 });
   });
 
   test('a Shift drag keeps the selection and one of eight directions', () => {
