@@ -4,6 +4,7 @@ import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-a
 import type { Document } from '../../core/document/document';
 import type { PathNode, RootRecord } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
 import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import { colorConverter } from '../../engines/paint/color';
 import { writeTiff } from '../../engines/pictures/write-tiff';
@@ -111,6 +112,20 @@ test('plates are shown one by one, a proof is dull, and without them all is as b
   expect(app.views.get(editor)!.art.style.filter).toBe('');
   await app.commands.run('view.proofColors');
   await vi.waitFor(() => expect(shown(editor)).toEqual(plain));
+});
+
+test('the ink under a pointer that rests is told anew when the artwork changes', async () => {
+  const editor = app.addDocument(
+    drawing(rectPath('a', 0, 0, 400, 400, { fill: { type: 'solid', color: '#ffffff' } })),
+  );
+  app.openPanel('separations');
+  editor.setViewOption('separations', { on: true });
+  const yellow = () => document.querySelector('[data-plate="y"] output')?.textContent;
+  await vi.waitFor(() => expect(yellow()).toBe(''));
+  app.setPointerStatus?.({ x: 200, y: 200 } as ToolEvent);
+  await vi.waitFor(() => expect(yellow()).toBe('0%'));
+  editor.doc.transact('Paint', () => editor.doc.update('a', { fill: { type: 'solid', color: '#ffff00' } }));
+  await vi.waitFor(() => expect(Number.parseInt(yellow()!, 10)).toBeGreaterThan(80));
 });
 
 test('panels follow when the working spaces change', async () => {

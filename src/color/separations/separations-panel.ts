@@ -45,8 +45,11 @@ export class SeparationsPanel extends Panel {
   private listed = '';
   private pointer: Point | null = null;
   private readout: InkReadout | null = null;
+  /** The state of the document that it tells of. */
+  private readVersion: number | undefined;
   private readonly scheduleReadout = oncePerFrame(() => {
     const { app, editor, pointer } = this;
+    this.readVersion = editor?.doc.nodesVersion;
     this.readout = editor && pointer ? inkReadout(app, editor, pointer.x, pointer.y) : null;
     this.update();
   });
@@ -78,6 +81,10 @@ export class SeparationsPanel extends Panel {
     this.content.hidden = !editor;
     if (!editor) return;
     const options = separationsOptions(editor);
+    const { doc } = editor;
+    // The artwork may change under a pointer that rests.
+    if (options.on && this.pointer && !doc.tx && doc.nodesVersion !== this.readVersion)
+      this.scheduleReadout();
     checks.on.input.checked = options.on;
     checks.overprint.input.checked = !!editor.viewOptions.overprint;
     checks.usedOnly.input.checked = options.usedOnly;
