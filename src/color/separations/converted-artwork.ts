@@ -32,7 +32,7 @@ const SIDE = 512;
 
 /** How much the parts of an object count that are so opaque: the faintest do, and yet they fade in. */
 const COVERS = Uint8Array.from({ length: 256 }, (_, alpha) =>
-  Math.round(255 * (1 - (1 - alpha / 255) ** 32)),
+  Math.round(255 * (1 - (1 - alpha / 255) ** 16)),
 );
 
 registerRasterEffect(

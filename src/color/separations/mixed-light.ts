@@ -27,7 +27,8 @@ export class MixedLight {
   /** What lies above light and would be printed twice, were it converted along with that. */
   private readonly veils: { place: number; rect: Rect }[] = [];
   private readonly inInk = new ArtworkInInk();
-  private bare: DocumentView | null = null;
+  private knownBare: ReadonlySet<string> | null = null;
+  private withoutBare: DocumentView | null = null;
 
   constructor(doc: DocumentView) {
     this.doc = doc;
@@ -67,8 +68,9 @@ export class MixedLight {
   private artworkFor(node: Node, drawn: RasterEffectContext['drawn'] = {}): Artwork {
     const light = this.found.get(node.id)!;
     const { last, within, isWhole } = light;
-    const isShared = !within && drawn.upTo !== node.id && (isWhole || !this.isVeil(node));
-    const own = isWhole ? this.doc : withShadowsOf(this.doc, [node.id]);
+    const isPlain = isWhole || (!this.isVeil(node) && (!!drawn.upTo || this.bare.has(node.id)));
+    const isShared = !within && drawn.upTo !== node.id && isPlain;
+    const own = isWhole ? this.doc : withShadowsOf(this.doc, new Set([node.id]));
     const doc = isShared ? this.shared : own;
     const end = isShared
       ? Math.min((light.veil ??= this.firstVeilAbove(node, last)), this.endOf(drawn.upTo))
@@ -84,23 +86,28 @@ export class MixedLight {
     };
   }
 
-  /**
-   * The document without the objects that cast light themselves, as far as no other light lies over them: their plates show
-   * them above it, and along their edges nothing of them should be converted.
-   */
   private get shared(): DocumentView {
-    if (this.bare) return this.bare;
+    return (this.withoutBare ??= withShadowsOf(this.doc, this.bare));
+  }
+
+  /**
+   * The objects that cast light themselves and lie under no other. Their plates show them above it, and along their edges
+   * nothing of them should be converted.
+   */
+  private get bare(): ReadonlySet<string> {
+    if (this.knownBare) return this.knownBare;
     const lights = Array.from(this.found, ([id, { last, isWhole }]) => {
-      const node = this.doc.get(id);
-      return { id, last, isWhole, rect: sharedBounds(this.doc, node, 'painted') };
+      const node = this.doc.get(id)!;
+      const rect = sharedBounds(this.doc, node, 'painted');
+      const body = isWhole
+        ? null
+        : sharedBounds(this.doc, { ...node, effects: undefined } as Node, 'painted');
+      return { id, last, rect, body };
     });
-    const isAbove = (one: (typeof lights)[0], other: (typeof lights)[0]) =>
-      other.last > one.last && !!one.rect && !!other.rect && rectsIntersect(one.rect, other.rect);
-    const bare = lights.filter(one => !one.isWhole && !lights.some(other => isAbove(one, other)));
-    return (this.bare = withShadowsOf(
-      this.doc,
-      bare.map(({ id }) => id),
-    ));
+    const isCovered = ({ last, body }: (typeof lights)[0]) =>
+      lights.some(other => other.last > last && other.rect && rectsIntersect(other.rect, body!));
+    const bare = lights.filter(light => light.body && !isCovered(light));
+    return (this.knownBare = new Set(bare.map(({ id }) => id)));
   }
 
   /** The place after a node and all in it. */
@@ -180,12 +187,11 @@ function read(doc: DocumentView, id: string): Node | undefined {
 }
 
 /** A document with nothing of some objects but what they cast. */
-function withShadowsOf(doc: DocumentView, ids: readonly string[]): DocumentView {
+function withShadowsOf(doc: DocumentView, ids: ReadonlySet<string>): DocumentView {
   const bare = new Map<string, Node>();
-  const wanted = new Set(ids);
   const get = (id: string): Node | undefined => {
     const node = doc.get(id);
-    if (!node || !wanted.has(id)) return node;
+    if (!node || !ids.has(id)) return node;
     const known = bare.get(id);
     if (known) return known;
     const effects = [...(node.effects ?? []), { type: ONLY_BENEATH }];

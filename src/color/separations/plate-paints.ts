@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
-import { KNOCKOUT, registerRasterEffect } from '../../core/render/raster-effects';
+import { activeRasterEffects, KNOCKOUT, registerRasterEffect } from '../../core/render/raster-effects';
 import { rgbToHex } from '../../engines/paint/color';
 import { spotInks, spotSwatches } from './spot-inks';
 
@@ -32,6 +32,15 @@ export const overprints = (node: Node, which: 'fill' | 'stroke'): boolean =>
 export function replacing(node: Node): Node {
   if (!node.overprintFill && !node.overprintStroke) return node;
   return { ...node, overprintFill: undefined, overprintStroke: undefined } as Node;
+}
+
+/**
+ * An object with those of its effects that a plate shows. Also without any, what a group holds isn't mixed with what lies
+ * beneath the group.
+ */
+export function withEffects(node: Node, effects: Effect[]): Node {
+  const isGroup = node.type === 'group' || node.type === 'layer';
+  return { ...node, effects, ...(isGroup && activeRasterEffects(node) && { isolate: true }) } as Node;
 }
 
 /** Tells whether a colour is printed with a spot ink's own plate. */

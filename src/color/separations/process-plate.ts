@@ -22,6 +22,7 @@ import {
   replacing,
   tileId,
   WHITE,
+  withEffects,
 } from './plate-paints';
 
 /** Less of an ink prints nothing, and would take the place of all that lies beneath what overprints. */
@@ -95,7 +96,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   return node => {
     if (node.type === 'root') return node;
     const effects = node.effects?.flatMap(cast);
-    const shaded = replacing(effects ? ({ ...node, effects } as Node) : node);
+    const shaded = replacing(effects ? withEffects(node, effects) : node);
     if (node.type === 'layer' || node.type === 'group') return shaded;
     // Without any colour it is printed in black alone.
     if (isGrayPicture(doc, node)) return ink === 'k' ? shaded : knockout(shaded);

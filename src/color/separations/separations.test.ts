@@ -117,6 +117,13 @@ test('shadows that cover what lies beneath take away of its inks, and black ones
   expect(['k', 'ink', 'c'].map(colorsOn)).toEqual([['#000000'], ['#ffffff'], ['#ffffff']]);
 });
 
+test('what multiplies in a group with a shadow isn’t mixed with inks beneath that, on plates without the shadow either', () => {
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#3366cc'), blendMode: 'multiply' }));
+  const shadow = { type: 'dropShadow', color: '#000000', mode: 'multiply' };
+  doc.transact('Shadow', () => doc.update('layer', { effects: [shadow] }));
+  expect(plateOf(doc, 'ink').get('layer')).toMatchObject({ effects: [], isolate: true });
+});
+
 test('gradients in inks of their own overprint converted colours, too', () => {
   const stops = [0, 1].map(offset => ({ offset, color: '#ff6600', ...ofInk }));
   const fill: Paint = { type: 'linear', angle: 0, stops };

@@ -16,6 +16,7 @@ import {
   replacing,
   tileId,
   WHITE,
+  withEffects,
 } from './plate-paints';
 import { spotInks } from './spot-inks';
 
@@ -56,7 +57,7 @@ function withoutInk(node: Node): Node {
     if (liesBeneath(effect)) return effect.mode === 'normal' ? { ...effect, color: WHITE } : [];
     return SOFTENING.has(effect.type) || !RASTER_EFFECT_TYPES.has(effect.type) ? effect : [];
   });
-  return { ...node, effects: kept } as Node;
+  return withEffects(node, kept);
 }
 
 const SOFTENING = new Set(['feather', 'blur']);
