@@ -44,9 +44,11 @@ export function mergeText(
     const isReplaced = index > 0 && myPlaces[index - 1] < 0 && theirPlaces[index - 1] < 0;
     const isSame = isReplaced && isSameText(typed, typedByOthers);
     if (!keepsBoth && isReplaced && typed.length && typedByOthers.length && !isSame) return now;
+    // Who is in the middle of a word ends it before what another one has begun behind it.
+    const isAhead = goesOn(merged, typed) && !goesOn(merged, typedByOthers);
+    const parts = isSame ? [typedByOthers] : isAhead ? [typed, typedByOthers] : [typedByOthers, typed];
     // One by one: a pasted story has more letters than a call may have arguments.
-    for (const each of typedByOthers) merged.push(each);
-    if (!isSame) for (const each of typed) merged.push(each);
+    for (const part of parts) for (const each of part) merged.push(each);
     if (here >= 0) mineNext = here + 1;
     if (there >= 0) theirsNext = there + 1;
     if (here >= 0 && there >= 0) merged.push(bothFormats(letter, mine[here], theirs[there]));
@@ -79,6 +81,10 @@ const typedUntil = (letters: readonly Letter[], from: number, place: number): re
   place <= from ? NOTHING : letters.slice(from, place);
 
 const NOTHING: readonly Letter[] = [];
+
+/** Whether letters belong to the word that was written before them. */
+const goesOn = (written: readonly Letter[], letters: readonly Letter[]): boolean =>
+  [written.at(-1), letters[0]].every(letter => letter && LETTER.test(letter.char));
 
 const isSameText = (a: readonly Letter[], b: readonly Letter[]): boolean =>
   a.length > 0 && a.length === b.length && a.every(({ char }, index) => char === b[index].char);
@@ -118,6 +124,21 @@ function contentOfLetters(letters: readonly Letter[]): TextContent {
     ...(runs.some(run => Object.keys(run).length > 1) && { runs }),
     ...(paras.some(para => para) && { paras }),
   };
+}
+
+/**
+ * Where a caret of a text belongs in another version of it: behind the letter that it has followed, or, as the start of a range,
+ * before the one that it precedes; where these are gone, at the nearest that are left.
+ */
+export function followCaret(was: string, is: string, caret: number, startsRange = false): number {
+  const places = placesOf(was, is, true);
+  const behind = (index: number) => (index < 0 ? 0 : places[index] + 1 || null);
+  const before = (index: number) => (places[index] >= 0 ? places[index] : null);
+  for (let far = 0; ; far++) {
+    const [left, right] = [behind(caret - 1 - far), before(caret + far)];
+    const place = startsRange ? (right ?? left) : (left ?? right);
+    if (place !== null) return place;
+  }
 }
 
 /** Where each letter of a text, and its end, stand in another version of it, be it as a capital; -1 for what is gone. */

@@ -204,6 +204,12 @@ describe('shared changes', () => {
         }),
     ],
     [
+      'let one end a word behind which another begins the next',
+      doc => doc.update('t', { text: 'one three four' }),
+      doc => doc.update('t', { text: 'one threes' }),
+      doc => expect(doc.get('t')).toMatchObject({ text: 'one threes four' }),
+    ],
+    [
       'keep the looks and capitals that two give the same word, and the whole text',
       doc =>
         doc.update('t', {

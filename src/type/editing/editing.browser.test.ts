@@ -113,6 +113,18 @@ describe('typing', () => {
     expect(node().text).toBe('21abcdefgh');
   });
 
+  test('the caret stays at its word while somebody else writes before and behind it', async () => {
+    const hear = (text: string) => hand.editor.doc.applyRemote(new Map([['t', { ...node(), text }]]));
+    hear('one two three');
+    session.setSelection(7, 7);
+    hear('ones two');
+    await userEvent.keyboard('!');
+    expect(shown()).toBe('ones two!|');
+    session.setSelection(5, 8);
+    hear('two! four');
+    expect(shown()).toBe('[two|! four');
+  });
+
   test('a caret at either end deletes nothing', async () => {
     await userEvent.keyboard('{Delete}{Home}{Backspace}');
     expect([shown(), hand.steps()]).toEqual(['|ab', []]);

@@ -2,6 +2,7 @@ import { commonEnds } from '../../base/common-ends';
 import { clamp } from '../../base/numbers';
 import { isExpectedError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
+import { followCaret } from '../../core/document/merge-text';
 import type { TextNode } from '../../core/document/node';
 import type { RunOverrides } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
@@ -556,12 +557,9 @@ export class TypeSession {
   private followTypingOfOthers(): void {
     const { knownText: before, node } = this;
     if (!node || node.text === before) return;
-    const { start, end } = changedStretch(before, node.text);
-    const grown = node.text.length - before.length;
-    const moved = (offset: number) =>
-      offset <= start ? offset : offset >= end - grown ? offset + grown : Math.min(offset, end);
-    this.caret = moved(this.caret);
-    this.anchor = moved(this.anchor);
+    const { caret, anchor } = this;
+    this.caret = followCaret(before, node.text, caret, caret < anchor);
+    this.anchor = followCaret(before, node.text, anchor, anchor < caret);
     this.sync({ keepPending: true });
   }
 
