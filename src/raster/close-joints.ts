@@ -20,12 +20,16 @@ const EVERY = 32;
 const TIMES = 4;
 /** From such a share on. */
 const MANY = 1 / 16;
+/** How much the two sides of a joint differ at most, and how much the joint from these, for it to look as they do. */
+const ALIKE = 12;
+const LIKE_SIDES = 28;
 /** How opaque a pixel is at least that any number of parts were painted over each other in. */
 const CROWDED_ALPHA = 0.62 * 255;
 
 type Direction = readonly [dx: number, dy: number];
 const ACROSS: Direction = [1, 0];
 const DOWN: Direction = [0, 1];
+const ALL_WAYS: readonly Direction[] = [ACROSS, DOWN, [1, 1], [1, -1]];
 
 /** Paints the artwork of a part of the picture into a context that is as large as the part, or so many times as large. */
 type DrawPart = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) => void;
@@ -43,10 +47,10 @@ export function partsWithJoints(picture: HTMLCanvasElement): DeviceRect[] {
     squares[Math.min(across - 1, Math.floor(x / SQUARE)) + row * across] = 1;
   };
   const lines = everySoMany(picture, 1, EVERY);
-  for (const i of [...thinPlaces(lines, [ACROSS]), ...unevenPlaces(lines)])
+  for (const i of [...thinPlaces(lines, [ACROSS]).places, ...unevenPlaces(lines)])
     mark(i % lines.width, Math.floor(i / lines.width) * EVERY);
   const columns = everySoMany(picture, EVERY, 1);
-  for (const i of thinPlaces(columns, [DOWN]))
+  for (const i of thinPlaces(columns, [DOWN]).places)
     mark((i % columns.width) * EVERY, Math.floor(i / columns.width));
   const parts: DeviceRect[] = [];
   squares.forEach((isMarked, i) => {
@@ -67,9 +71,9 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
   const context = picture.getContext('2d')!;
   const seen = withMargin(part, picture);
   const pixels = context.getImageData(seen.x, seen.y, seen.w, seen.h);
-  const thin = thinPlaces(pixels, [ACROSS, DOWN, [1, 1], [1, -1]]);
+  const thin = thinPlaces(pixels, ALL_WAYS);
   const many = MANY * seen.w * seen.h;
-  if (!thin.length && unevenPlaces(pixels).length < many) return;
+  if (!thin.places.length && unevenPlaces(pixels).length < many) return;
   // Parts that are added up make whole pixels of joints, but not of gaps, of thin lines and of what is see-through.
   const { w: width, h: height } = seen;
   const sum = newContext(width, height);
@@ -77,11 +81,12 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
   draw(sum, seen, 1);
   const covered = sum.getImageData(0, 0, width, height).data;
   const joints = new ImageData(width, height);
-  for (const i of thin) {
-    if (covered[4 * i + 3] < WHOLE) continue;
+  thin.places.forEach((i, n) => {
+    if (covered[4 * i + 3] < WHOLE) return;
     joints.data.set(pixels.data.subarray(4 * i, 4 * i + 3), 4 * i);
     joints.data[4 * i + 3] = 255;
-  }
+    takeAfterSides(joints.data, i, pixels.data, thin.sides[n]);
+  });
   const left: number[] = [];
   for (let i = 3; i < covered.length; i += 4)
     if (covered[i] >= WHOLE && isFaint(pixels.data[i]) && !joints.data[i]) left.push(i);
@@ -96,6 +101,71 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
   }
   sum.putImageData(joints, 0, 0);
   context.drawImage(sum.canvas, seen.x, seen.y);
+}
+
+/** Pixels of a picture, by their places in it, and on both sides of each the next opaque one; -1 is beyond the border. */
+interface Thin {
+  places: number[];
+  sides: (readonly [before: number, after: number])[];
+}
+
+/** The joints in a picture, and how opaque each of their pixels is. */
+export interface Joints extends Thin {
+  alphas: number[];
+}
+
+/** Finds the joints in a picture without a ground, through which that of other pictures of the same artwork shines. */
+export function findJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: DrawPart): Joints {
+  const seen = withMargin(part, picture);
+  const pixels = picture.getContext('2d')!.getImageData(seen.x, seen.y, seen.w, seen.h);
+  const joints: Joints = { places: [], sides: [], alphas: [] };
+  const thin = thinPlaces(pixels, ALL_WAYS);
+  if (!thin.places.length) return joints;
+  const sum = newContext(seen.w, seen.h);
+  sum.globalCompositeOperation = 'lighter';
+  draw(sum, seen, 1);
+  const covered = sum.getImageData(0, 0, seen.w, seen.h).data;
+  const inPicture = (i: number) =>
+    i < 0 ? i : seen.x + (i % seen.w) + (seen.y + Math.floor(i / seen.w)) * picture.width;
+  thin.places.forEach((i, n) => {
+    const [x, y] = [seen.x + (i % seen.w), seen.y + Math.floor(i / seen.w)];
+    const isOwn = x >= part.x && y >= part.y && x < part.x + part.w && y < part.y + part.h;
+    if (!isOwn || covered[4 * i + 3] < WHOLE) return;
+    const [before, after] = thin.sides[n];
+    joints.places.push(inPicture(i));
+    joints.sides.push([inPicture(before), inPicture(after)]);
+    joints.alphas.push(pixels.data[4 * i + 3] / 255);
+  });
+  return joints;
+}
+
+/** Takes the ground out of what it shines through. */
+export function removeGround(data: Uint8ClampedArray, ground: readonly number[], joints: Joints): void {
+  joints.places.forEach((place, i) => {
+    const alpha = joints.alphas[i];
+    for (let channel = 0; channel < 3; channel++) {
+      const at = 4 * place + channel;
+      data[at] = (data[at] - (1 - alpha) * ground[channel]) / alpha;
+    }
+    takeAfterSides(data, place, data, joints.sides[i]);
+  });
+}
+
+/** Shadows are darker on what is see-through: a joint between two sides that look alike gets their color. */
+function takeAfterSides(
+  data: Uint8ClampedArray,
+  place: number,
+  around: Uint8ClampedArray,
+  [before, after]: Thin['sides'][number],
+): void {
+  const [one, other] = [before < 0 ? after : before, after < 0 ? before : after];
+  if (one < 0) return;
+  for (let channel = 0; channel < 3; channel++) {
+    const [a, b] = [around[4 * one + channel], around[4 * other + channel]];
+    if (Math.abs(a - b) > ALIKE || Math.abs(data[4 * place + channel] - (a + b) / 2) > LIKE_SIDES) return;
+  }
+  for (let channel = 0; channel < 3; channel++)
+    data[4 * place + channel] = (around[4 * one + channel] + around[4 * other + channel]) / 2;
 }
 
 /** A part of the picture as the mean of many more pixels, in which joints are narrow and can be closed. */
@@ -145,25 +215,32 @@ function withMargin({ x, y, w, h }: DeviceRect, { width, height }: HTMLCanvasEle
 }
 
 /** The pixels that are nearly opaque and lie between opaque ones, in one of the directions. */
-function thinPlaces({ data, width, height }: ImageData, directions: readonly Direction[]): number[] {
-  const found: number[] = [];
-  const reachesOpaque = (x: number, y: number, dx: number, dy: number): boolean => {
+function thinPlaces({ data, width, height }: ImageData, directions: readonly Direction[]): Thin {
+  const found: Thin = { places: [], sides: [] };
+  const nextOpaque = (x: number, y: number, dx: number, dy: number): number | null => {
     for (let i = 1; i <= WIDEST; i++) {
       const [atX, atY] = [x + i * dx, y + i * dy];
       // What the border cuts goes on beyond it.
-      if (atX < 0 || atY < 0 || atX >= width || atY >= height) return true;
-      const alpha = data[4 * (atX + atY * width) + 3];
-      if (alpha === 255) return true;
-      if (alpha < LEAST_ALPHA) return false;
+      if (atX < 0 || atY < 0 || atX >= width || atY >= height) return -1;
+      const place = atX + atY * width;
+      const alpha = data[4 * place + 3];
+      if (alpha === 255) return place;
+      if (alpha < LEAST_ALPHA) return null;
     }
-    return false;
+    return null;
   };
   for (let i = 0, count = width * height; i < count; i++) {
     const alpha = data[4 * i + 3];
     if (alpha === 255 || alpha < LEAST_ALPHA) continue;
     const [x, y] = [i % width, Math.floor(i / width)];
-    if (directions.some(([dx, dy]) => reachesOpaque(x, y, dx, dy) && reachesOpaque(x, y, -dx, -dy)))
-      found.push(i);
+    for (const [dx, dy] of directions) {
+      const before = nextOpaque(x, y, -dx, -dy);
+      const after = before === null ? null : nextOpaque(x, y, dx, dy);
+      if (before === null || after === null) continue;
+      found.places.push(i);
+      found.sides.push([before, after]);
+      break;
+    }
   }
   return found;
 }

@@ -14,8 +14,9 @@ import type { DrawOptions } from '../core/render/draw-options';
 import { inFileDetail } from '../core/render/file-detail';
 import { paperMatters } from '../core/render/paper-matters';
 import { type ColorModel, convertColorModel } from '../engines/filters/color-model';
+import { hexToRgb } from '../engines/paint/color';
 import { addingWhite } from './adding-white';
-import { closeJoints, partsWithJoints } from './close-joints';
+import { closeJoints, findJoints, type Joints, partsWithJoints, removeGround } from './close-joints';
 import { drawHardEdges, HARD_SIDE } from './hard-edges';
 import { ioContext } from './io-context';
 import { preloadImages } from './preload-images';
@@ -53,11 +54,24 @@ export interface RenderOptions {
   addsWhite?: boolean;
   /** Decides whether a leaf is drawn. */
   leafFilter?: DrawOptions['leafFilter'];
+  /** What is painted on the ground, as it looks without that: it shows where the ground would shine through. */
+  artwork?: ArtworkOnGround;
   /** Only shows in the window what a file would hold: the user isn't told that a picture is missing. */
   isPreview?: boolean;
   /** Fails with a message for the user when a picture can't be drawn, instead of leaving it out. */
   complete?: boolean;
 }
+
+/** Artwork of which several pictures are made on a ground, such as the plates of its inks. */
+export interface ArtworkOnGround extends Pick<RenderOptions, 'leafFilter' | 'roots' | 'upTo'> {
+  doc: DocumentView;
+  ids: readonly string[];
+  /** Its joints in the areas that were drawn last. */
+  joints?: Map<string, readonly Joints[]>;
+}
+
+/** In so many areas the joints are kept for the next plates: large pages are drawn in pieces. */
+const MOST_AREAS = 8;
 
 const MISSING_PICTURE =
   'A picture in the artwork could not be loaded, and would be missing in the result. Nothing was changed.';
@@ -140,6 +154,7 @@ export async function drawRegion(
       if (tiles.length > 1) await nextTask();
     }
   }
+  if (isPainted(options) && options.artwork) await closeOnGround(picture, rect, options, options.artwork);
   if (paper) {
     const context = picture.getContext('2d')!;
     context.globalCompositeOperation = 'destination-over';
@@ -150,6 +165,36 @@ export async function drawRegion(
   if (!isComplete && !options.isPreview)
     ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
   return picture;
+}
+
+/** Takes the ground out of all joints through which it shines. */
+async function closeOnGround(
+  picture: HTMLCanvasElement,
+  rect: Rect,
+  { scale, fits, signal, background }: RenderOptions,
+  artwork: ArtworkOnGround,
+): Promise<void> {
+  artwork.joints ??= new Map();
+  const key = [rect.x, rect.y, rect.w, rect.h, scale, fits].join();
+  let joints = artwork.joints.get(key);
+  if (!joints) {
+    const { doc, joints: _, ...shown } = artwork;
+    const options = { ...shown, scale, fits, signal, isPreview: true };
+    const bare = await drawRegion(doc, rect, options);
+    const draw = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) =>
+      drawArtwork(context, part, doc, rect, options, { x: -part.x, y: -part.y, times });
+    joints = partsWithJoints(bare).map(part => findJoints(bare, part, draw));
+    // Without a size the bitmap's memory is free at once.
+    bare.width = bare.height = 0;
+    if (artwork.joints.size >= MOST_AREAS) artwork.joints.clear();
+    artwork.joints.set(key, joints);
+  }
+  if (!joints.some(({ places }) => places.length)) return;
+  const context = picture.getContext('2d')!;
+  const pixels = context.getImageData(0, 0, picture.width, picture.height);
+  const { r, g, b } = hexToRgb(background);
+  for (const each of joints) removeGround(pixels.data, [r, g, b], each);
+  context.putImageData(pixels, 0, 0);
 }
 
 /**

@@ -1,6 +1,7 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
+import { shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
 import { PROCESS_INK_NAMES, PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { profileBytes } from '../../engines/color/profiles/profile-registry';
@@ -25,9 +26,10 @@ export async function inkPixels(
   const transform = plateTransform(app, doc, settings);
   if (!transform) return null;
   await transform.prepare();
+  const artwork = { doc, ids: ids ?? shownLayers(doc) };
   const pixelsOf = async (view: DocumentView) => {
     const canvas = await renderRegion(view, rect, {
-      ...{ scale, ids, fits: true, addsWhite: true },
+      ...{ scale, ids, fits: true, addsWhite: true, artwork },
       background: '#ffffff',
     });
     const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);

@@ -261,6 +261,29 @@ test('process inks overprint each other, and knock each other out without a line
   expect(Math.max(...magenta)).toBeLessThan(10);
 });
 
+test('no paper shines through between the cells of a chart, nor are they lined beneath a shadow', async () => {
+  const fill = { ...solid('#808080'), cmyk: { c: 0, m: 60, y: 0, k: 40 } } as Paint;
+  const cells = Array.from({ length: 100 }, (_, i) =>
+    rectPath(`c${i}`, 5.37 * (i % 10), 4.29 * Math.floor(i / 10), 5.37, 4.29, { fill }),
+  );
+  const shadow = {
+    type: 'dropShadow',
+    x: 0,
+    y: 50,
+    blur: 0,
+    color: '#000000',
+    opacity: 0.4,
+    mode: 'multiply',
+  };
+  const above = rectPath('above', 0, -50, 60, 60, { fill, effects: [shadow] });
+  for (const more of [[], [above]]) {
+    const doc = drawing(...cells, ...more);
+    const { inks } = (await inkPixels(app, doc, { x: 2, y: 12, w: 40, h: 25 }, { scale: 1 }))!;
+    const amounts = [1, 3].map(ink => inks.filter((_, i) => i % 4 === ink));
+    for (const amount of amounts) expect(Math.max(...amount) - Math.min(...amount)).toBeLessThan(4);
+  }
+});
+
 test('converted colours multiply with ink values beneath them, and add up with those beside them', async () => {
   const cyan = { fill: { ...solid('#33aadd'), cmyk: { c: 80, m: 0, y: 0, k: 0 } } as Paint };
   const navy = { fill: solid('#3a4a90') };

@@ -10,7 +10,7 @@ import { SVG_MARGIN } from '../../io/svg/writer/svg-writer';
 import { outlineTexts } from '../../io/text-outlines';
 import { picturePieces } from '../../raster/picture-pieces';
 import { preloadImages } from '../../raster/preload-images';
-import { renderRegion } from '../../raster/render-region';
+import { type ArtworkOnGround, renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import { svgElement } from '../../shell/ui/svg-element';
 import { printLayersView } from './document-views';
@@ -18,6 +18,7 @@ import {
   type PrintPlate,
   plateView,
   pressProof,
+  printedView,
   printNeedsRaster,
   printRasterPpi,
   proofPixels,
@@ -34,6 +35,9 @@ export class PrintedArtwork {
   private readonly settings: PrintSettings;
   /** What is printed otherwise than was asked for, as sentences for the user. */
   readonly warnings = new Set<string>();
+
+  /** What all plates show a part of. */
+  private artwork: ArtworkOnGround | null = null;
 
   constructor(app: App, doc: DocumentView, settings: PrintSettings) {
     this.app = app;
@@ -128,10 +132,16 @@ export class PrintedArtwork {
     return canvas;
   }
 
+  private allInks(): ArtworkOnGround {
+    const doc = printedView(this.doc, this.settings);
+    return { doc, ids: shownLayers(doc) };
+  }
+
   private render(view: DocumentView, rect: Rect, scale: number): Promise<HTMLCanvasElement> {
     const overprint = showsOverprints(this.settings);
     const addsWhite = this.settings.mode === 'separations';
-    return renderRegion(view, rect, { scale, overprint, addsWhite, background: '#ffffff' });
+    const artwork = addsWhite ? (this.artwork ??= this.allInks()) : undefined;
+    return renderRegion(view, rect, { scale, overprint, addsWhite, artwork, background: '#ffffff' });
   }
 }
 

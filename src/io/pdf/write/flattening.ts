@@ -173,6 +173,7 @@ export class Flattening {
     const around = !!bare && showsOwnShadow(this.painter, bare, null);
     const shown = (view: DocumentView, isPlate = view !== doc) =>
       bare ? withShadowsAlone(view, bare, around && !isPlate) : view;
+    const artwork = { ...lookOf(doc), doc: shown(doc) };
     const write = async (rect: Rect, cover?: HTMLCanvasElement) => {
       if (plates) {
         const overprint = options.overprint !== 'discard';
@@ -181,8 +182,7 @@ export class Flattening {
             await drawRegion(shown(plate), rect, {
               ...lookOf(plate),
               overprint,
-              addsWhite: true,
-              background,
+              ...{ addsWhite: true, background, artwork },
             }),
           );
         const inks = await keep(`inks ${rect.x} ${rect.y}`, () => inksOf(this.painter, plates, draw));
@@ -192,7 +192,10 @@ export class Flattening {
       const background = options.background ?? '#ffffff';
       // What is mixed before it becomes ink finds all inks beneath it.
       const overprint = options.flatten ? options.overprint === 'simulate' : options.overprint !== 'discard';
-      const canvas = await drawRegion(shown(doc), rect, { ...lookOf(doc), overprint, background });
+      const canvas = await drawRegion(shown(doc), rect, {
+        ...lookOf(doc),
+        ...{ overprint, background, artwork },
+      });
       if (cover) keepWhere(canvas, cover);
       await pictures.show(context, canvas, rect);
     };
