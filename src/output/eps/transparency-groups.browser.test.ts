@@ -18,6 +18,7 @@ test('transparent objects take along what they overlap beneath, and what transpa
   ) as Document;
   expect(transparencyGroups(doc)).toEqual([['below', 'glass', 'opaque above', 'glass above'], ['apart']]);
   expect(transparencyGroups(doc, ['glass', 'opaque above'])).toEqual([['glass']]);
+  expect(transparencyGroups(doc, null, [{ x: 105, y: 5, w: 1, h: 1 }])).toEqual([['apart']]);
 });
 
 test('the drawing stays as it is', async () => {

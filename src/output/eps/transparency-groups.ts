@@ -6,6 +6,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import { printedLayers, withoutUnprinted } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
+import { isWithin } from '../../core/live/settled-artwork';
 import { artworkComplete } from '../../effects/raster/render-artwork';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { type CoverOptions, coverTransparency } from '../flatten/cover-transparency';
@@ -36,9 +37,14 @@ interface Item {
  * The objects that have to become opaque together: each transparent one with all that it overlaps beneath it, and with
  * whatever transparent lies above that.
  */
-export function transparencyGroups(doc: Document, ids?: readonly string[] | null): string[][] {
+export function transparencyGroups(
+  doc: Document,
+  ids?: readonly string[] | null,
+  areas?: readonly Rect[],
+): string[][] {
   const items = paintItems(doc, ids).flatMap((id, place): Item[] => {
     const node = doc.get(id)!;
+    if (!isWithin(doc, node, areas)) return [];
     const isTransparent = hasTransparency(doc, node);
     // What becomes a picture hides whatever lies beneath the whole room that is kept for it.
     const bounds = isTransparent ? sharedBounds(doc, node, 'painted') : visualBounds(doc, node);
@@ -73,15 +79,16 @@ export interface FlattenedArtwork {
 
 /**
  * Covers transparent artwork by opaque shapes in a copy of the document, which stays as it is. What no shapes can show, or
- * would take too many, is transparent still: it has to become a picture when the file is written.
+ * would take too many, is transparent still: it has to become a picture when the file is written. Outside of the `areas`
+ * that a file shows all stays as it is.
  */
 export async function flattenTransparencyGroups(
   original: Document,
   ids: readonly string[] | null | undefined,
   optionsFor: (doc: DocumentView, ids: readonly string[]) => Promise<CoverOptions>,
-  { run = runGeometry }: FlattenServices = {},
+  { run = runGeometry, areas }: FlattenServices & { areas?: readonly Rect[] } = {},
 ): Promise<FlattenedArtwork> {
-  const groups = transparencyGroups(original, ids);
+  const groups = transparencyGroups(original, ids, areas);
   if (!groups.length) return { doc: original, ids };
   const doc = Document.fromJSON(original.toJSON());
   const shown = ids && [...ids];

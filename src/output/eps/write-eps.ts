@@ -62,7 +62,7 @@ export async function writeEps(
   // Older devices know no pictures in mixed inks.
   const isOld = options.level === 2;
   const artwork = preset
-    ? await flattenForFile(app, editor.doc, ids, preset, { isCmyk, signal: options.signal })
+    ? await flattenForFile(app, editor.doc, ids, preset, { isCmyk, areas: [rect], signal: options.signal })
     : { doc: editor.doc, ids };
   const title = options.title || editor.doc.name;
   const still = artwork.doc === editor.doc ? editor : new Editor(artwork.doc, editor.prefs, null);

@@ -1,5 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
+import type { Rect } from '../../core/geometry/types';
 import { rgbToHex } from '../../engines/paint/color';
 import { outlineTexts } from '../../io/text-outlines';
 import type { App } from '../../shell/app/app';
@@ -14,6 +15,8 @@ export interface FileColors {
   isCmyk: boolean;
   /** Whether spot inks keep their plates in it. */
   keepsSpots?: boolean;
+  /** All that the file shows of the document; absent means everything. */
+  areas?: readonly Rect[];
   signal?: AbortSignal;
 }
 
@@ -26,16 +29,17 @@ export function flattenForFile(
   doc: Document,
   ids: readonly string[] | null | undefined,
   { balance }: Pick<FlattenerPreset, 'balance'>,
-  { isCmyk, keepsSpots = true, signal }: FileColors,
+  { isCmyk, keepsSpots = true, areas, signal }: FileColors,
 ): Promise<FlattenedArtwork> {
   const { textOutlines } = app;
   const mixIn = (view: DocumentView) => inkMixer(keepsSpots ? view : spotToProcessView(view));
   const mix = isCmyk ? mixIn(doc) : mixLight;
-  return flattenTransparencyGroups(doc, ids, async (copy, group) => {
+  const optionsFor = async (copy: DocumentView, group: readonly string[]) => {
     signal?.throwIfAborted();
     const outlines = textOutlines && (await outlineTexts(copy, textOutlines, { ids: group, signal }));
     return { balance, mix, textOutlines: outlines };
-  });
+  };
+  return flattenTransparencyGroups(doc, ids, optionsFor, { areas });
 }
 
 /** The colour that a screen shows where shapes overlap. */

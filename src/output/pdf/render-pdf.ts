@@ -1,4 +1,5 @@
 import { artworkReady } from '../../base/artwork-modules';
+import { inflateRect } from '../../core/bounds/rects';
 import { Editor } from '../../core/editor/editor';
 import { type ExportRegion, exportRegion } from '../../core/editor/export-region';
 import type { FormatOptions } from '../../io/exporters';
@@ -70,7 +71,9 @@ async function readyForInks(
   const region = 'rects' in asked ? asked : exportRegion(editor, asked);
   if (!flattens) return { still: new Editor(source, editor.prefs, null), region };
   const flattener = findPreset(app, 'flattener', preset.flattener)?.values ?? normalizeFlattenerPreset();
-  const colors = { isCmyk: true, keepsSpots: !preset.spotsToProcess, signal };
+  const bleed = Math.max(...Object.values(pdfBleed(editor.doc, values)));
+  const areas = ('rects' in region ? region.rects : [region.rect]).map(page => inflateRect(page, bleed));
+  const colors = { isCmyk: true, keepsSpots: !preset.spotsToProcess, areas, signal };
   const { doc, ids } = await flattenForFile(app, source, region.ids, flattener, colors);
   if (doc === editor.doc) return { still: editor, region: asked };
   return { still: new Editor(doc, editor.prefs, null), region: { ...region, ids: ids ?? undefined } };
