@@ -646,6 +646,13 @@ describe('filters', () => {
     expect(effects(content)).toMatchObject([[{ type: 'dropShadow', darkness: 0.75, x: 2, y: 4 }], []]);
   });
 
+  test('that fall into an object from one side are no glows of the program', () => {
+    const inside = (y: number) => `${solidAlpha}<feOffset dy="${y}"/><feGaussianBlur stdDeviation="2"/>
+      <feComposite in2="a" operator="arithmetic" k2="-1" k3="1"/><feBlend in2="SourceGraphic"/>`;
+    expect(effects(inside(1))).toMatchObject([[{ type: 'innerGlow' }], []]);
+    expect(effects(inside(4))[0]).toEqual([]);
+  });
+
   test('that the program has no effect for are left out', () => {
     expect(effects('<feTurbulence/>')).toEqual([
       [],
