@@ -119,6 +119,17 @@ test('text without its codes', () => {
   expect(textPlain('%%c50 %%P1%%D %%uline%%U %%% \\U+0427')).toBe('⌀50 ±1° line % Ч');
 });
 
+test('square metres have their small 2, be it written smaller or not', () => {
+  const runs = (text: string) =>
+    ofType<TextNode>(converted({ ENTITIES: `0 MTEXT\n1 ${text}\n40 1` }, { unitPt: 10 }), 'text')[0];
+  expect(runs('5 m\\S2^ ;')).toMatchObject({
+    text: '5 m2',
+    runs: [{ len: 3 }, { len: 1, position: 'super' }],
+  });
+  expect(runs('5 m{\\H0.7x;\\S2^ ;}').runs![1]).toMatchObject({ baselineShift: 3 });
+  expect(runs('H\\S^ 2;O').runs![1]).toEqual({ len: 1, position: 'sub' });
+});
+
 test('words keep the looks of their own that a text with paragraphs gives them', () => {
   const text = 'Max {\\C1;red {\\H2x;big}} \\c255;\\Lline\\l {\\fArial|b1|i0;bold}';
   const [node] = ofType<TextNode>(

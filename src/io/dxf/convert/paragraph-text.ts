@@ -13,6 +13,8 @@ export interface StretchLook {
   isItalic?: boolean;
   underline?: boolean;
   strike?: boolean;
+  /** Half of a stack whose other half is empty: so drawings write m². */
+  position?: 'super' | 'sub';
 }
 
 export interface Stretch {
@@ -42,7 +44,14 @@ export function mtextStretches(text: string, height = 1): Stretch[] {
     else if (line) look = lined(look, line);
     else if (brace === '{') outer.push(look);
     else if (brace) look = outer.pop() ?? look;
-    else add(lettersOf(letters));
+    else {
+      const [, upper, lower] = /^\s*(.*?)\s*\^\s*(.*?)\s*$/.exec(letters.stack ?? '') ?? [];
+      const position = !upper === !lower ? null : upper ? 'super' : 'sub';
+      const around = look;
+      if (position) look = { ...look, position };
+      add(position ? plainLetters(upper || lower) : lettersOf(letters));
+      look = around;
+    }
   }
   add(text.slice(passed));
   return stretches;

@@ -110,7 +110,7 @@ export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill 
   };
   const runs = stretches.map(({ text: { length: len }, look }) => ({
     len,
-    ...runLook(look, scale, families),
+    ...runLook(look, { scale, height, families }),
   }));
   const hasLooks = runs.some(run => Object.keys(run).length > 1);
   const look = { transform, char, para: { ...PARA_DEFAULTS, align }, fill, ...(hasLooks && { runs }) };
@@ -133,10 +133,12 @@ export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill 
 }
 
 function runLook(
-  { color, height, font, isBold, isItalic, underline, strike }: StretchLook,
-  scale: number,
-  families: readonly string[],
+  { color, height, font, isBold, isItalic, underline, strike, position }: StretchLook,
+  { scale, height: usual, families }: { scale: number; height: number; families: readonly string[] },
 ): RunOverrides {
+  // What a drawing has made smaller itself only has to stand higher or lower.
+  const isSmall = height !== undefined && height < usual;
+  const shift = position === 'super' ? usual - (height ?? usual) : -0.3 * usual;
   return {
     ...(color && { fill: { type: 'solid', color } }),
     ...(height && { fontSize: round((height / CAPITALS) * scale), leading: round(height * LINE * scale) }),
@@ -145,6 +147,7 @@ function runLook(
     ...(isItalic && { fontStyle: 'italic' }),
     ...(underline && { underline }),
     ...(strike && { strike }),
+    ...(position && (isSmall ? { baselineShift: round(shift * scale) } : { position })),
   };
 }
 
