@@ -6,6 +6,9 @@ import { pieceGlyphs, VERTICAL_BASELINE } from '../engines/type/layout/placed-gl
 import { isRaised } from '../engines/type/layout/vertical-forms';
 import type { PlacedRun } from './text-runs';
 
+/** How far below the top of its square a reader has the baseline of a character, in em, as fonts of the far East say. */
+const BASELINE = 0.88;
+
 /**
  * The characters of a column of vertical text, in strings as long as a reader that can set columns itself puts each of them
  * where the layout has it. Characters that stand in the column in a way of their own are left to `others`.
@@ -27,10 +30,11 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
     // Browsers turn gradients with the lines of a column.
     const isPlain = isUnscaled && [style.fill, style.stroke].every(paint => !paint || paint.type === 'solid');
     const stands = !style.verticalRoman && isRaised(text);
-    if (chars.tcy?.[i] || style.rotation || !isPlain || stands) {
+    const isApart = chars.tcy?.[i] || stands;
+    if (isApart || style.rotation || !isPlain) {
       const glyph = glyphs.get(i);
       // Only in a column do readers take the form that a font has for columns, as of brackets.
-      if (glyph && glyph.glyph !== null && !chars.tcy?.[i] && !stands) runs.push(upright(glyph, chars.gw[i]));
+      if (!isApart && glyph && glyph.glyph !== null) runs.push(upright(glyph, chars.gw[i]));
       else if (glyph) others.push(glyph);
       next = Number.NaN;
       continue;
@@ -44,24 +48,13 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
     const last = runs.at(-1)?.run;
     const goesOn = Math.abs((isFromRight ? place + length : place) - next) < 0.01 * size;
     const { x, y } = layout.toLocal(place, line.y);
-    const m: Matrix = [1, 0, 0, 1, x + baselineShiftOf(style, chars.tm), y];
+    const rise = liesDown(text, chars.rot?.[i]) ? 0 : (BASELINE - VERTICAL_BASELINE) * size;
+    const m: Matrix = [1, 0, 0, 1, x + baselineShiftOf(style, chars.tm), y - rise];
     if (last && last.style === style && last.size === size && goesOn) {
       last.text += text;
       if (isFromRight) last.m = m;
     } else {
-      const run = {
-        text,
-        style,
-        size,
-        m,
-        shift: 0,
-        tracking,
-        widening: 0,
-        span: 0,
-        isColumn: true,
-        rtl: isFromRight,
-      };
-      runs.push({ i, run });
+      runs.push(columnRun(i, { text, style, size, m, tracking, rtl: isFromRight }));
     }
     next = isFromRight ? (text.trim() ? place : Number.NaN) : place + length;
   }
@@ -71,12 +64,14 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
 /** A character that is scaled or turned in its column, as a column of its own. */
 function upright({ i, ch, style, size, m }: PlacedGlyph, width: number): PlacedRun {
   const middle = width / ((style.horizontalScale ?? 100) / 100) / 2;
-  const top = translateMatrix(middle, -VERTICAL_BASELINE * style.fontSize);
-  const place = multiplyMatrix(m, top);
-  return {
-    i,
-    run: { text: ch, style, size, m: place, shift: 0, tracking: 0, widening: 0, span: 0, isColumn: true },
-  };
+  const top = translateMatrix(middle, -BASELINE * size);
+  return columnRun(i, { text: ch, style, size, m: multiplyMatrix(m, top), tracking: 0 });
+}
+
+type ColumnRun = Pick<PlacedRun['run'], 'text' | 'style' | 'size' | 'm' | 'tracking' | 'rtl'>;
+
+function columnRun(i: number, run: ColumnRun): PlacedRun {
+  return { i, run: { shift: 0, widening: 0, span: 0, isColumn: true, ...run } };
 }
 
 /** Spaces are as long as they would be wide, like the letters that lie on their side. */
