@@ -19,14 +19,17 @@ const isAnyPaint = () => true;
 const SAID = new Set([
   ...['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'leading', 'language', 'underline', 'strike'],
   ...['tracking', 'position', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len'],
-  // These name styles of the document.
-  ...['charStyle', 'paraStyle'],
+  // These name styles of the document, or break lines, which such texts do by hand.
+  ...['charStyle', 'paraStyle', 'composer'],
 ]);
 
-/** What tells the importer which text an element was; nothing for a `text` element that says all of it. */
-export function textNoteAttribute(node: TextNode, isTextElement: boolean): Markup {
+/**
+ * What tells the importer which text an element was; nothing for a `text` element that says all of it, be it with its
+ * alignment (`isAnchored`) or without one.
+ */
+export function textNoteAttribute(node: TextNode, isTextElement: boolean, isAnchored = false): Markup {
   const note = textNote(node, isAnyPaint);
-  if (!note || (isTextElement && isSaid(note))) return '';
+  if (!note || (isTextElement && isSaid(note, isAnchored))) return '';
   return ` data-text="${escapeMarkup(noteText(withPaintsMoved(note, invertMatrix(node.transform))))}"`;
 }
 
@@ -40,16 +43,12 @@ function withPaintsMoved<T extends Partial<TextNode>>(text: T, matrix: Matrix): 
   return { ...move(text), ...(text.runs && { runs: text.runs.map(move) }) };
 }
 
-function isSaid({
-  text = '',
-  kind = 'point',
-  vertical,
-  char,
-  para,
-  paras,
-  runs = [],
-}: Partial<TextNode>): boolean {
-  const keys = [char, para, ...runs].flatMap(look => Object.keys(look ?? {}));
+function isSaid(
+  { text = '', kind = 'point', vertical, char, para, paras, runs = [] }: Partial<TextNode>,
+  isAnchored: boolean,
+): boolean {
+  const given = [char, para, ...runs].flatMap(look => Object.keys(look ?? {}));
+  const keys = isAnchored ? given.filter(key => key !== 'align') : given;
   // Of text from the right that is only true in one piece, without anything that moves its letters.
   const isPlain =
     !bidiLevels(text, null) || !['len', 'tracking', 'baselineShift'].some(key => keys.includes(key));

@@ -36,6 +36,12 @@ it('writes a text as simply as its layout allows', () => {
   );
 });
 
+it('has a centered line around its place, in whatever font it is shown', () => {
+  const para = { ...PARA_DEFAULTS, align: 'center' } as const;
+  expect(written('Label', { para })).toContain('<text xml:lang="en-US" text-anchor="middle" x="10" y="50">');
+  expect(written('Two\nlines', { para })).not.toContain('text-anchor');
+});
+
 it('has list markers where they are read', () => {
   const list = { para: { ...PARA_DEFAULTS, list: { kind: 'number' } } } as const;
   const text = written('One\nTwo', list).replace(/<[^>]*>/g, '');

@@ -119,8 +119,15 @@ class TextMarkup {
     const language = this.language === 'none' ? '' : ` xml:lang="${escapeMarkup(this.language)}"`;
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
       const isPlain = !apart.length && !drawn.length;
-      const note = writer.hasNotes ? textNoteAttribute(node, isPlain) : '';
+      const anchor = isPlain ? anchorOf(node, inLine) : '';
+      const anchored = anchor && !(writer.hasNotes && textNoteAttribute(node, true, true));
+      const note = writer.hasNotes && !anchored ? textNoteAttribute(node, isPlain) : '';
       const whole = `${id}${place}${attributes}${language}${note}`;
+      if (anchored) {
+        const [run] = inLine;
+        const m: Matrix = [1, 0, 0, 1, node.x, run.m[5]];
+        return this.lines([{ ...run, m }], `${whole} text-anchor="${anchor}"`, at);
+      }
       if (isPlain) return this.lines(inLine, whole, at);
       const inner = writer.nl(at + 1);
       const parts = [
@@ -205,6 +212,15 @@ class TextMarkup {
     const differs = language && language !== 'none' && language !== this.language;
     return differs ? ` xml:lang="${escapeMarkup(language)}"` : '';
   }
+}
+
+/** How a single line stands at the place of its text, so that it does in other fonts, too; nothing for any other text. */
+function anchorOf({ kind, vertical, para, paras }: TextNode, runs: readonly OutputTextRun[]): Markup {
+  const isLine = kind === 'point' && !vertical && !paras && runs.length === 1;
+  const [{ rtl, tracking, text }] = runs;
+  // Space behind the last letter would count.
+  if (!isLine || rtl || tracking || text !== text.trim()) return '';
+  return para.align === 'center' ? 'middle' : para.align === 'right' ? 'end' : '';
 }
 
 const COLUMN = ' writing-mode="tb"';
