@@ -60,7 +60,6 @@ export function addVaryingBands(
   stroke: VaryingStroke,
   extra: Map<string, Node>,
 ): string[] {
-  if (!stroke.outline.length) return [];
   return addBands(
     doc,
     node,
@@ -87,14 +86,15 @@ function addBands(
     return made.id;
   };
   const inks = { overprintFill: node.overprintStroke };
+  const arrowheads = () =>
+    gradientArrowheads(doc, node).map(head => addPiece(add, head, { ...inks, opacity: head.opacity }));
+  // Dashes may leave nothing else of the line.
+  if (outline && !outline.length) return arrowheads();
   const children = bands.map(piece => addPiece(add, piece, inks));
   if (outline) children.push(addCompound(add, outline, { fill: null }));
   const opacities = new Set(bands.map(band => band.opacity));
   const look = opacities.size > 1 ? { opacityMask: fadingMask(node, bands) } : { opacity: [...opacities][0] };
-  return [
-    add({ type: 'group', children, clip: !!outline, fill: undefined, ...look }),
-    ...gradientArrowheads(doc, node).map(head => addPiece(add, head, { ...inks, opacity: head.opacity })),
-  ];
+  return [add({ type: 'group', children, clip: !!outline, fill: undefined, ...look }), ...arrowheads()];
 }
 
 type AddRecord = (record: object) => string;
