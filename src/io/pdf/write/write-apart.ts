@@ -1,13 +1,13 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
-import type { Effect, Node } from '../../../core/document/node';
+import type { Effect, Node, StyleFields } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
 import { DRAWN_AT_ONCE, isLaidApart } from '../../../core/render/laid-apart';
 import { needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../../core/render/raster-effects';
 import { drawEffects } from './effect-pictures';
-import { PRINTS_OPAQUE } from './graphics-states';
+import { type Overprints, PRINTS_OPAQUE } from './graphics-states';
 import { fadingEntry, writeInnerGlows } from './inner-effects';
 import { holdsOverprints } from './lets-through';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
@@ -78,12 +78,22 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   if (masked) mask = await opacityMaskEntry(painter, node, bounds);
   else if (within === 'feather') mask = await fadingEntry(painter, context, node);
   // What a group holds overprints by itself. All else in it would take that over from the group.
-  const inks = DRAWN_AT_ONCE.has(node.type) ? node : null;
+  const inks = DRAWN_AT_ONCE.has(node.type) ? printedOver(node) : null;
   if (!mask) painter.show(context, form, painter.extGState(opacity, opacity, blendMode, inks));
   else
     blended(painter, context, bounds, blendMode, target =>
       painter.show(target, form, painter.states.state(1, 1, 'normal', null, mask)),
     );
+}
+
+/** What of a node overprints. A fill or stroke that isn't there doesn't: Ghostscript would leave out the other one. */
+function printedOver(node: Node): Overprints {
+  const parts: Partial<StyleFields>[] = [node, ...(node.type === 'text' ? (node.runs ?? []) : [])];
+  return {
+    overprintFill: node.overprintFill && (node.type === 'image' || parts.some(({ fill }) => fill)),
+    overprintStroke: node.overprintStroke && parts.some(({ stroke }) => stroke),
+    effects: node.effects,
+  };
 }
 
 /**

@@ -251,11 +251,13 @@ test('a line with a pattern has a state of its own beside a fill that is more tr
   pdfPaintWriters.pattern = painter => painter.w.add('<< /PatternType 1 >>');
   const fill = { ...RED, opacity: 0.5 };
   const { text } = await written([square({ fill, stroke: patternPaint('veil'), strokeWidth: 4 })]);
-  const line = await written([square({ fill: null, stroke: patternPaint('veil'), opacity: 0.5 })]);
+  const unfilled = { fill: null, overprintFill: true, opacity: 0.5 };
+  const line = await written([square({ ...unfilled, stroke: patternPaint('veil') })]);
   pdfPaintWriters.pattern = undefined;
   expect(text).toMatch(/\nf\nQ\n.*\/Pattern CS/s);
   // Some viewers go by the opacity of fills.
   expect(line.text).toContain('/ca 0.5 /CA 0.5');
+  expect(line.text).not.toContain('/op true');
 });
 
 test('a pattern lets through what its artwork does', () => {
