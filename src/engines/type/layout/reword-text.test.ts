@@ -77,8 +77,10 @@ test.each([
   ['<Sat> 10–14', '<Sat–Sun> closed'],
   ['<Lake view> 1 h 20 min', '<Upper hut> 45 min'],
   ['<Exit> خروج', '<Car park> موقف سيارات'],
+  ['<Музей> Museum', '<Ботанический сад> Botanical garden'],
   // Names
   ['Dear <Anna>, welcome!', 'Dear <Li Ben>, welcome!'],
+  ['<Anna> Berg', '<Jean-Luc> Ott'],
   ['<Tribolium castaneum> Herbst', '<Canis lupus familiaris> Linnaeus'],
   ['<O>nce upon a time', '<T>here was a king'],
   // Ingredients in other languages, and of other food

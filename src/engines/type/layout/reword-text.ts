@@ -40,10 +40,16 @@ const WORDS = new Set(['capitals', 'letter', 'capital', 'small', 'letters', 'cur
 const WITHOUT_CASE = new Set(['letters', 'currency']);
 const isWord = ({ kind }: WrittenWord): boolean => WORDS.has(kind);
 const hasCase = ({ kind }: WrittenWord): boolean => !WITHOUT_CASE.has(kind);
+const scriptOf = (word: WrittenWord): string =>
+  hasCase(word) ? (/\p{Script=Latin}/u.test(word.text) ? 'Latin' : 'other') : 'without case';
 const isNumber = ({ kind }: WrittenWord): boolean => kind === 'number' || kind === 'index';
 
 /** What is written like this looks the same wherever it stands: allergens in capitals, the indices of formulas. */
 const isMark = ({ kind }: WrittenWord): boolean => kind === 'capitals' || kind === 'index';
+
+/** Whether a word stands behind a hyphen. */
+const isJoined = (words: readonly WrittenWord[], index: number): boolean =>
+  words[index - 1]?.kind === 'hyphen';
 
 const endOf = ({ start, text }: WrittenWord): number => start + text.length;
 const lastLetter = (word: WrittenWord): number => Math.max(word.start, endOf(word) - 1);
@@ -134,8 +140,10 @@ class Pattern {
     const plain = pattern.find(each => this.isPlain(each.start))?.start ?? start;
     for (const [j, word] of words.entries()) {
       if (standing[j] >= 0) continue;
-      const isHyphenated = [word, words[j - 1]].some(each => each?.kind === 'hyphen');
-      const between = isMark(word) || isHyphenated ? null : this.placeBetween(pattern, standing, j);
+      const between =
+        isMark(word) || word.kind === 'hyphen' || isJoined(words, j)
+          ? null
+          : this.placeBetween(pattern, standing, j);
       // Further allergens and commas look like the last one.
       const like = pattern.findLast(each => each.kind === word.kind && (isMark(word) || !isWord(word)));
       fill(word, between ?? like?.start ?? placeBeside(words, j, places) ?? plain);
@@ -144,12 +152,14 @@ class Pattern {
 
   private likenessOf(pattern: readonly WrittenWord[], words: readonly WrittenWord[]) {
     const [old, now] = [pattern, words].map(countWords);
-    const isBilingual = [pattern, words].every(each => new Set(each.filter(isWord).map(hasCase)).size > 1);
+    const isBilingual = [pattern, words].every(each => new Set(each.filter(isWord).map(scriptOf)).size > 1);
     return (i: number, j: number): number | null => {
       const [a, b] = [pattern[i], words[j]];
       const areWords = isWord(a) && isWord(b);
       // Signs in two scripts say all in both.
-      if (isBilingual && areWords && hasCase(a) !== hasCase(b)) return null;
+      if (isBilingual && areWords && scriptOf(a) !== scriptOf(b)) return null;
+      // Jean-Luc is one name.
+      if (isJoined(words, j) && !isJoined(pattern, i)) return null;
       const isAlike = a.kind === b.kind;
       // Marks stand for marks, but for what has no capitals.
       const isMarked = ({ kind }: WrittenWord) =>
