@@ -9,6 +9,7 @@ type Direction = 'toCmyk' | 'toRgb';
 interface Transforms {
   toCmyk: ColorTransform | null;
   toRgb: ColorTransform | null;
+  forPixels: PixelConverter;
 }
 
 /** Converts between screen and ink by the profiles of whatever document is active. */
@@ -37,7 +38,8 @@ export class ActiveConverter implements PixelConverter {
 
   readonly isForPress = (): boolean => this.app.editor?.doc.root.colorMode === 'CMYK';
 
-  readonly forPixels = (): PixelConverter => convert(this.transforms, 'fast');
+  /** The same object until others than before are in force. */
+  readonly forPixels = (): PixelConverter => this.transforms.forPixels;
 
   readonly inkTable = async (): Promise<InkTable | null> => {
     const table = await this.transforms.toRgb?.prepare();
@@ -51,10 +53,9 @@ export class ActiveConverter implements PixelConverter {
     const state = [doc?.root.colorProfile, app.prefs.get('colorSettings')];
     if (!this.found || state.some((value, i) => value !== this.state[i])) {
       this.state = state;
-      this.found = {
-        toCmyk: documentRgbToCmykTransform(app, doc),
-        toRgb: documentCmykToRgbTransform(app, doc),
-      };
+      const toCmyk = documentRgbToCmykTransform(app, doc);
+      const toRgb = documentCmykToRgbTransform(app, doc);
+      this.found = { toCmyk, toRgb, forPixels: convert({ toCmyk, toRgb }, 'fast') };
     }
     return this.found;
   }

@@ -32,7 +32,10 @@ export const colorConverter: {
   toRgb(ink: Cmyk): Rgb;
   /** The colour that would be printed instead, or null for one that prints unchanged. */
   gamut(color: Rgb): Rgb | null;
-  /** The first two for pictures, where the exact ones would take minutes; absent where these are quick enough. */
+  /**
+   * The first two for pictures, where the exact ones would take minutes; absent where these are quick enough. Another object
+   * tells that colours are converted otherwise than before.
+   */
   forPixels?(): PixelConverter;
   /** Whether colours are mixed for a press, where grays are black ink alone; absent means no. */
   isForPress?(): boolean;

@@ -11,7 +11,7 @@ import {
 } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { hexOfInks } from './chosen-color';
-import { colorConverter, hexToRgb, mixColors } from './color';
+import { colorConverter, hexToRgb, mixColors, type PixelConverter, pixelConverter } from './color';
 import { inksBetween, inksOf } from './named-inks';
 
 export { mixColors as mixHex } from './color';
@@ -84,9 +84,21 @@ export function expandedGradientStops(stops: readonly GradientStop[]): ExpandedS
   return withStopsBetween(stops, isBent);
 }
 
-/** The same for screens, which know no inks: where these mix, the colours don't lie straight between two stops, either. */
-export function shownGradientStops(stops: readonly GradientStop[]): ExpandedStop[] {
-  return withStopsBetween(stops, (stop, next) => isBent(stop) || mixesInks(stop, next));
+/** What was worked out for the stops of a paint, and by which profiles. */
+const shown = new WeakMap<readonly GradientStop[], { by: PixelConverter; stops: readonly ExpandedStop[] }>();
+
+/**
+ * The same for screens, which know no inks: where these mix, the colours don't lie straight between two stops, either.
+ * Frames ask for them again and again, and converting inks takes longer than painting with them.
+ */
+export function shownGradientStops(stops: readonly GradientStop[]): readonly ExpandedStop[] {
+  const by = pixelConverter();
+  let known = shown.get(stops);
+  if (known?.by !== by) {
+    const all = withStopsBetween(stops, (stop, next) => isBent(stop) || mixesInks(stop, next));
+    shown.set(stops, (known = { by, stops: all }));
+  }
+  return known.stops;
 }
 
 const SAMPLES = 12;
