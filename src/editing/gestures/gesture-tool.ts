@@ -12,6 +12,12 @@ export class GestureTool extends Tool {
     this.cancel();
   }
 
+  /** For tools that frame whole objects: keys must not go on moving or deleting a few anchors beneath the frame. */
+  protected selectWholeObjects(): void {
+    const { editor } = this;
+    if (editor?.anchors.size && this.app.tool === this) editor.select(editor.selection);
+  }
+
   override onPointerMove(event: ToolEvent): void {
     this.drag?.move(event);
     if (this.drag) this.overlay();

@@ -48,6 +48,7 @@ export class PerspectiveSelectionTool extends GestureTool {
     window.addEventListener('blur', release, { signal });
     this.setCursor('default');
     this.status();
+    this.selectWholeObjects();
   }
 
   override deactivate(): void {

@@ -38,6 +38,7 @@ export class FreeTransformTool extends GestureTool {
   override activate(): void {
     this.setCursor('default');
     this.status();
+    this.selectWholeObjects();
     this.bar ??= freeTransformBar(this.app, this);
     this.bar.show(true);
   }

@@ -36,12 +36,21 @@ describe('selecting', () => {
     expect(selected()).toEqual([]);
   });
 
-  test('whoever takes the tool has whole objects, and no longer some of their anchors', () => {
+  test.each(['selection', 'free-transform'])(
+    'whoever takes the tool %s has whole objects, and no longer some of their anchors',
+    tool => {
+      const { editor } = hand;
+      editor.selectAnchors('a', [0]);
+      hand.app.setTool(tool);
+      expect([selected(), editor.anchors.size]).toEqual([['a'], 0]);
+    },
+  );
+
+  test('Undo selects whole objects, too', () => {
     const { editor } = hand;
     editor.selectAnchors('a', [0]);
     editor.doc.transact('Edit', () => editor.doc.update('a', { opacity: 0.5 }));
     hand.app.setTool('selection');
-    expect([selected(), editor.anchors.size]).toEqual([['a'], 0]);
     editor.doc.undo();
     expect([selected(), editor.anchors.size]).toEqual([['a'], 0]);
   });

@@ -31,9 +31,7 @@ export class SelectionTool extends GestureTool {
   override activate(): void {
     this.setCursor('default');
     this.status();
-    // The frame shows whole objects: keys must not go on moving or deleting a few anchors of them.
-    const { editor } = this;
-    if (editor?.anchors.size && this.app.tool === this) editor.select(editor.selection);
+    this.selectWholeObjects();
   }
 
   override deactivate(): void {
