@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { wrap } from '../../base/plug';
 import type { FreeformPaint, GradientPaint, GradientStop } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
 import { hexOfInks } from './chosen-color';
+import { colorConverter, hexToRgb } from './color';
 import { fittingPaint, fittingStyle } from './fitting-paint';
 import {
   absoluteGradient,
@@ -72,6 +74,18 @@ describe('colours of inks', () => {
     expect(shownGradientStops([black, yellow]).find(({ offset }) => offset === 0.5)?.color).toBe(half);
     expect(expandedGradientStops([black, yellow])).toHaveLength(2);
     expect(shownGradientStops([red, blue])).toHaveLength(2);
+  });
+
+  it('leave no edge beside full black, which is darker on screens than its ink', () => {
+    const end = wrap(colorConverter, 'toRgb', toRgb => ink => {
+      const { r, g, b } = toRgb(ink);
+      return { r: 35 + 0.86 * r, g: 35 + 0.86 * g, b: 35 + 0.86 * b };
+    });
+    const white = { offset: 1, color: '#ffffff', cmyk: { c: 0, m: 0, y: 0, k: 0 } };
+    const lights = shownGradientStops([black, white]).map(({ color }) => hexToRgb(color).r);
+    end();
+    const steps = lights.slice(1).map((light, i) => light - lights[i]);
+    expect(Math.max(...steps)).toBeLessThan(1.2 * Math.min(...steps));
   });
 });
 

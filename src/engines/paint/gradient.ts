@@ -10,8 +10,7 @@ import {
   sinDegrees,
 } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
-import { hexOfInks } from './chosen-color';
-import { colorConverter, hexToRgb, mixColors, type PixelConverter, pixelConverter } from './color';
+import { colorConverter, hexToRgb, mixColors, type PixelConverter, pixelConverter, rgbToHex } from './color';
 import { inksBetween, inksOf } from './named-inks';
 
 export { mixColors as mixHex } from './color';
@@ -225,7 +224,15 @@ const isBent = ({ midpoint = 0.5 }: GradientStop): boolean => Math.abs(midpoint 
  */
 const mixesInks = (a: GradientStop, b: GradientStop): boolean => !!(a.cmyk || b.cmyk) && a.color !== b.color;
 
+/** The colour of mixed inks. Stops that are shown otherwise than theirs, as full black is, stay in line with it. */
 function mixedInks(a: GradientStop, b: GradientStop, mix: number): string {
-  const [from, to] = [a, b].map(stop => inksOf(stop) ?? colorConverter.toCmyk(hexToRgb(stop.color)));
-  return hexOfInks(inksBetween(from, to, mix));
+  const [from, to] = [a, b].map(stop => {
+    const shown = hexToRgb(stop.color);
+    const inks = inksOf(stop) ?? colorConverter.toCmyk(shown);
+    const printed = colorConverter.toRgb(inks);
+    return { inks, r: shown.r - printed.r, g: shown.g - printed.g, b: shown.b - printed.b };
+  });
+  const color = colorConverter.toRgb(inksBetween(from.inks, to.inks, mix));
+  for (const key of ['r', 'g', 'b'] as const) color[key] += lerp(from[key], to[key], mix);
+  return rgbToHex(color);
 }
