@@ -189,6 +189,7 @@ registerVectorEffect('scribble', {
   enums: { preset: ['custom', ...SCRIBBLE_PRESETS.map(({ id }) => id)] },
   init: withEffectSeed,
   lengths: ['overlap', 'overlapVar', 'lineWidth', 'spacing', 'spacingVar'],
+  joint: true,
   apply: (subpaths, params, { bounds, node, claim }) => {
     const evenOdd = node.type === 'compound' && node.fillRule === 'evenodd';
     return now(geometry)?.scribbleSubpaths(subpaths, params, bounds, evenOdd, claim);

@@ -22,6 +22,8 @@ export interface PathEffect {
     effect: Effect,
     context: PathEffectContext,
   ): PaintedSubpath[] | null | undefined;
+  /** What it makes of several outlines together is another thing than what it makes of each. */
+  joint?: boolean;
   /** How far the effect may draw outside the node's bounds, in points. */
   outset?(effect: Effect, context: { bounds: Rect; node: Node }): number;
   /** Works on all outlines of a group together; null stops the chain. */

@@ -10,6 +10,8 @@ export interface VectorEffect<P extends object> extends Omit<EffectType, 'defaul
   defaults: Readonly<P>;
   /** Nothing keeps the outlines as they are. */
   apply(subpaths: PaintedSubpath[], params: P, context: PathEffectContext): PaintedSubpath[] | undefined;
+  /** What it makes of several outlines together is another thing than what it makes of each. */
+  joint?: boolean;
   /** How far strokes that the effect adds reach beyond the outlines, in points. */
   outset?(params: P): number;
   /** Works on all outlines of a group together; null draws them as they are until a late result has come. */
@@ -26,10 +28,11 @@ export interface VectorEffect<P extends object> extends Omit<EffectType, 'defaul
  * whatever a record from outside says.
  */
 export function registerVectorEffect<P extends object>(name: string, effect: VectorEffect<P>): void {
-  const { apply, outset, combine, defaults, ...type } = effect;
+  const { apply, joint, outset, combine, defaults, ...type } = effect;
   registerEffectType(name, { ...type, defaults: defaults as Readonly<Record<string, unknown>> });
   registerPathEffect(name, {
     apply: (subpaths, record, context) => apply(subpaths, soundParameters<P>(record), context),
+    joint,
     outset: outset && (record => outset(soundParameters<P>(record))),
     combine: combine && ((entries, record, context) => combine(entries, soundParameters<P>(record), context)),
   });

@@ -226,5 +226,9 @@ describe('text outlines', () => {
       await outlineTextNode(text('ii', {}, { appearance: [{ type: 'contents' }, around] }))
     ).group;
     expect(appearance![1].effects!.map(({ type }) => type)).toEqual(['pathfinder', 'offsetPath']);
+    // And an offset word isn't offset letter by letter.
+    const offset = text('ii', {}, { effects: around.effects });
+    const { effects, children } = (await outlineTextNode(offset)).group;
+    expect([effects!.map(({ type }) => type), children.length]).toEqual([['pathfinder', 'offsetPath'], 2]);
   });
 });

@@ -17,6 +17,7 @@ registerVectorEffect<OffsetPath>('offsetPath', {
   ranges: { offset: [-10_000, 10_000], miterLimit: [1, 500] },
   enums: { joins: ['miter', 'round', 'bevel'] },
   lengths: ['offset'],
+  joint: true,
   apply: (subpaths, params, context) => now(geometry)?.offsetPathEffect(subpaths, params, context),
 });
 

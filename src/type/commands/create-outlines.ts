@@ -3,7 +3,7 @@ import { createCompound, createGroup, createPath } from '../../core/document/cre
 import { inPlaceOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, Effect, GroupNode, Node, TextNode } from '../../core/document/node';
 import { makeEffect } from '../../core/live/effect-types';
-import { hasPathEffectType } from '../../core/live/path-effect-registry';
+import { hasPathEffectType, pathEffectDefinition } from '../../core/live/path-effect-registry';
 import { groupOutlinesByPaint, outlineStyle, throughText } from '../../core/text/outlines-by-paint';
 import { type TextOutlineItem, textOutlineItems } from '../../core/text/text-outlines';
 import { placeAbove } from '../../editing/gestures/placement';
@@ -34,10 +34,14 @@ export async function outlineTextNode(
 ): Promise<OutlinedText> {
   const letters = await textOutlineItems(node);
   const { opacity = 1, blendMode = 'normal', effects = [], appearance, opacityMask } = node;
-  const items = isPaintedAsWhole ? joinLetters(letters) : letters;
+  const parts = joinLetters(letters);
+  // Letters of several colours can't be united, nor those with a stack: what is painted alike becomes one path there.
+  const keepsPaints = parts.length > 1 || !!appearance;
+  const items = isPaintedAsWhole || (keepsPaints && effects.some(isJoint)) ? parts : letters;
   const frameAngle = frameAngleOf(node);
   const group = createGroup([], {
-    ...{ opacity, blendMode, effects },
+    ...{ opacity, blendMode },
+    effects: items === parts ? effects : effects.flatMap(each => (isJoint(each) ? [unite(), each] : each)),
     // Effects bend a turned text along its own lines.
     ...(frameAngle && { frameAngle }),
     ...(appearance && { appearance: appearance.map(item => asOutlined(node, item, items.length > 1)) }),
@@ -48,7 +52,11 @@ export async function outlineTextNode(
   for (const item of items) {
     const style = outlineStyle(node, item);
     const [contour, ...others] = item.contours;
-    const own = { parent: group.id, ...(effects.length && outlinesBefore && { outlinesBefore }) };
+    const own = {
+      parent: group.id,
+      ...(effects.length && outlinesBefore && { outlinesBefore }),
+      ...(items === parts && frameAngle && { frameAngle }),
+    };
     outlinesBefore += item.contours.length;
     if (!others.length) {
       const path = createPath(contour.anchors, contour.closed, style, own);
@@ -86,6 +94,11 @@ function withInnerStack({ appearance, ...group }: GroupNode, descendants: readon
 const reshapesItems = ({ appearance }: Node): boolean =>
   !!appearance?.some(({ hidden, effects = [] }) => !hidden && effects.some(reshapes));
 
+const isJoint = ({ type, hidden }: Effect): boolean => !hidden && !!pathEffectDefinition(type)?.joint;
+
+/** Before another effect, has that work on all letters as one. */
+const unite = () => makeEffect('pathfinder')!;
+
 const reshapes = ({ type, hidden }: Effect): boolean => !hidden && hasPathEffectType(type);
 
 /** One path for all letters that are painted alike. */
@@ -102,7 +115,7 @@ function asOutlined(
   return {
     ...item,
     // They go on reshaping the whole text, and not each letter by itself.
-    ...(hasLetters && effects.some(reshapes) && { effects: [makeEffect('pathfinder')!, ...effects] }),
+    ...(hasLetters && effects.some(reshapes) && { effects: [unite(), ...effects] }),
     ...(fill && { fill: throughText(text, fill) }),
     ...(stroke && { stroke: throughText(text, stroke) }),
   };
@@ -132,7 +145,7 @@ export async function createOutlines(
       const text = doc.get(id);
       if (text?.type !== 'text') continue;
       const outlines = await outlineTextNode(text, {
-        isPaintedAsWhole: doc.ancestors(id).some(reshapesItems),
+        isPaintedAsWhole: doc.ancestors(id).some(each => reshapesItems(each) || each.effects?.some(isJoint)),
       });
       outlined.set(id, { outlines, layout: layoutText(text) });
     }
