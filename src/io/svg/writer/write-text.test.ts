@@ -70,6 +70,8 @@ it('stands where it does for programs that draw white space of the markup, or le
   expect(written('One two', { runs: [{ len: 3 }, { len: 4, fill: red }] })).toMatch(
     /<tspan [^>]* xml:space="preserve"> two<\/tspan>/,
   );
+  const bold = written('fit\nfor all', { runs: [{ len: 3, fontWeight: 700 }, { len: 8 }] });
+  expect(bold).toMatch(/>fit<\/tspan><tspan[^>]* font-weight="700"> <\/tspan><tspan/);
 });
 
 it('takes the forms for columns of turned brackets from the font', () => {

@@ -165,9 +165,11 @@ class TextMarkup {
       const [{ at, own, text }] = pieces;
       return `${open}${at}${shared}${own}${space}>${text}</text>`;
     }
-    // Without blanks, words would grow together for those who have it read to them, or copy it.
+    // Without blanks, words would grow together for those who have it read to them, or copy it. In another font than the
+    // words before, a blank makes some programs leave these out.
+    const blank = (i: number) => (sharesFont ? ' ' : `<tspan${written[i - 1].font}> </tspan>`);
     const spans = pieces.map(
-      ({ at, own, text, isApart }, i) => `${i && isApart ? ' ' : ''}<tspan${at}${own}>${text}</tspan>`,
+      ({ at, own, text, isApart }, i) => `${i && isApart ? blank(i) : ''}<tspan${at}${own}>${text}</tspan>`,
     );
     return `${open}${shared}${space}>${spans.join('')}</text>`;
   }
