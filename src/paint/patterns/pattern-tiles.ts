@@ -21,7 +21,7 @@ import {
   tileLattice,
   tileOffsetsCovering,
 } from '../../engines/paint/tiling';
-import { closeJoints } from '../../raster/close-joints';
+import { closeJoints, partsWithJoints } from '../../raster/close-joints';
 import {
   type PatternArtDocument,
   patternArtBounds,
@@ -152,18 +152,18 @@ function drawTile(
     context.fillRect(0, 0, width, height);
     return { canvas, cell, styles: new WeakMap(), missing: null };
   }
-  const draw = (target: CanvasRenderingContext2D, times = 1) => {
+  const draw = (target: CanvasRenderingContext2D, part = { x: 0, y: 0 }, times = 1) => {
     const [sx, sy] = [kx * times, ky * times];
     const options = { scale: Math.max(sx, sy), hairline: 1 / Math.max(sx, sy) };
     for (const { dx, dy } of offsets) {
-      target.setTransform(sx, 0, 0, sy, dx * sx, dy * sy);
+      target.setTransform(sx, 0, 0, sy, dx * sx - part.x * times, dy * sy - part.y * times);
       for (const id of view.roots) drawNode(target, view, view.get(id), options);
     }
   };
   const missing = imagesMissedBy(() => draw(context));
   context.resetTransform();
   // Stitches and tiles side by side would be paler than they are, and show what lies beneath.
-  closeJoints(canvas, { x: 0, y: 0, w: width, h: height }, (target, _, times) => draw(target, times));
+  for (const part of partsWithJoints(canvas)) closeJoints(canvas, part, draw);
   return {
     canvas,
     cell,
