@@ -10,6 +10,7 @@ import {
   sinDegrees,
 } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import { isFullBlack } from './chosen-color';
 import { colorConverter, hexToRgb, mixColors, type PixelConverter, pixelConverter, rgbToHex } from './color';
 import { inksBetween, inksOf } from './named-inks';
 
@@ -229,7 +230,9 @@ function mixedInks(a: GradientStop, b: GradientStop, mix: number): string {
   const [from, to] = [a, b].map(stop => {
     const shown = hexToRgb(stop.color);
     const inks = inksOf(stop) ?? colorConverter.toCmyk(shown);
-    const printed = colorConverter.toRgb(inks);
+    let printed = colorConverter.toRgb(inks);
+    // The grays beside black keep the hue of the ink.
+    if (isFullBlack(inks)) printed = { r: printed.g, g: printed.g, b: printed.g };
     return { inks, r: shown.r - printed.r, g: shown.g - printed.g, b: shown.b - printed.b };
   });
   const color = colorConverter.toRgb(inksBetween(from.inks, to.inks, mix));
