@@ -140,7 +140,7 @@ export function findJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: D
 }
 
 /** Takes the ground out of what it shines through. */
-export function removeGround(data: Uint8ClampedArray, ground: readonly number[], joints: Joints): void {
+export function removeGround(data: Uint8ClampedArray, ground: Uint8ClampedArray, joints: Joints): void {
   joints.places.forEach((place, i) => {
     const alpha = joints.alphas[i];
     for (let channel = 0; channel < 3; channel++) {

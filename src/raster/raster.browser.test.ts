@@ -121,6 +121,8 @@ test('shapes that share a border let no ground through, while gaps, thin lines a
     expect(new Set(await alphas({ x: 1, y: 1, w: 240, h: 150 }, { scale }))).toEqual(new Set([255]));
   const onPaper = await pixels(doc, { x: 1, y: 1, w: 240, h: 150 }, { scale: 2.3, background: '#ffffff' });
   expect(onPaper.data.some((value, i) => i % 4 === 1 && value > 2)).toBe(false);
+  const onBlack = await pixels(doc, { x: 1, y: 1, w: 28, h: 150 }, { scale: 2.3, background: '#000000' });
+  expect(onBlack.data.some((value, i) => i % 4 === 2 && value < 250)).toBe(false);
   const others = { x: 0, y: 190, w: 390, h: 80 };
   expect(await alphas(others)).toEqual(await alphas(others, { isPreview: true }));
 });

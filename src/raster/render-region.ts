@@ -54,7 +54,7 @@ export interface RenderOptions {
   addsWhite?: boolean;
   /** Decides whether a leaf is drawn. */
   leafFilter?: DrawOptions['leafFilter'];
-  /** What is painted on the ground, as it looks without that: it shows where the ground would shine through. */
+  /** What is painted on the ground, where that is only a part of it, such as one ink: all of it shows where joints are. */
   artwork?: ArtworkOnGround;
   /** Only shows in the window what a file would hold: the user isn't told that a picture is missing. */
   isPreview?: boolean;
@@ -154,7 +154,9 @@ export async function drawRegion(
       if (tiles.length > 1) await nextTask();
     }
   }
-  if (isPainted(options) && options.artwork) await closeOnGround(picture, rect, options, options.artwork);
+  const artwork = options.artwork ?? (options.isPreview ? null : { ...options, doc });
+  if (isPainted(options) && options.antialias !== false && artwork)
+    await closeOnGround(picture, rect, options, artwork);
   if (paper) {
     const context = picture.getContext('2d')!;
     context.globalCompositeOperation = 'destination-over';
@@ -171,15 +173,15 @@ export async function drawRegion(
 async function closeOnGround(
   picture: HTMLCanvasElement,
   rect: Rect,
-  { scale, fits, signal, background }: RenderOptions,
+  { scale, fits, signal, background, colorModel }: RenderOptions,
   artwork: ArtworkOnGround,
 ): Promise<void> {
   artwork.joints ??= new Map();
   const key = [rect.x, rect.y, rect.w, rect.h, scale, fits].join();
   let joints = artwork.joints.get(key);
   if (!joints) {
-    const { doc, joints: _, ...shown } = artwork;
-    const options = { ...shown, scale, fits, signal, isPreview: true };
+    const { doc, ids, roots, upTo, leafFilter } = artwork;
+    const options = { ids, roots, upTo, leafFilter, scale, fits, signal, isPreview: true };
     const bare = await drawRegion(doc, rect, options);
     const draw = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) =>
       drawArtwork(context, part, doc, rect, options, { x: -part.x, y: -part.y, times });
@@ -193,7 +195,9 @@ async function closeOnGround(
   const context = picture.getContext('2d')!;
   const pixels = context.getImageData(0, 0, picture.width, picture.height);
   const { r, g, b } = hexToRgb(background);
-  for (const each of joints) removeGround(pixels.data, [r, g, b], each);
+  const ground = new Uint8ClampedArray([r, g, b, 255]);
+  if (colorModel && colorModel !== 'rgb') convertColorModel(ground, colorModel);
+  for (const each of joints) removeGround(pixels.data, ground, each);
   context.putImageData(pixels, 0, 0);
 }
 
