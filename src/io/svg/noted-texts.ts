@@ -5,9 +5,12 @@ import type { Matrix } from '../../core/geometry/types';
 import { transformPaint } from '../../engines/paint/transform-paint';
 import { findFontFamily } from '../../engines/type/fonts/catalog';
 import { bidiLevels } from '../../engines/type/layout/bidi-levels';
+import { baselineShiftOf } from '../../engines/type/layout/measure-text';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { Markup } from '../export-hooks';
 import { type AnyPaint, isPlainPaint, noteText, textNote, textOfNote } from '../text-notes';
 import { type OutputTextRun, outputTextRuns } from '../text-runs';
+import { lacksBold } from './writer/font-attributes';
 
 /** Each piece is compared with all others; no text that people have set along a line has so many. */
 const MOST_PIECES = 3000;
@@ -29,8 +32,15 @@ const SAID = new Set([
  */
 export function textNoteAttribute(node: TextNode, isTextElement: boolean, isAnchored = false): Markup {
   const note = textNote(node, isAnyPaint);
-  if (!note || (isTextElement && isSaid(note, isAnchored))) return '';
+  if (!note || (isTextElement && isSaid(note, isAnchored) && !looksPlainer(node))) return '';
   return ` data-text="${escapeMarkup(noteText(withPaintsMoved(note, invertMatrix(node.transform))))}"`;
+}
+
+/** Whether a text is bold in a family that isn't, or raised as a whole: its letters then look like plain or small ones. */
+function looksPlainer(node: TextNode): boolean {
+  const ranges = styledRanges(node);
+  const isRaised = ranges.length === 1 && baselineShiftOf(ranges[0].style) !== 0;
+  return isRaised || ranges.some(({ style }) => lacksBold(style));
 }
 
 /** In a file the gradients of a text lie in its own space, as its letters do. */

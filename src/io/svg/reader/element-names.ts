@@ -28,9 +28,12 @@ export function nameOf(element: Element): string {
   const given = inkscapeAttribute(element, 'label') || element.getAttribute('data-name');
   if (given) return given;
   const { id } = element;
-  if (!id || isGenerated(id) || isCounted(element)) return titleOf(element);
+  if (!id || isGenerated(id) || countedKind(id) === element.localName) return titleOf(element);
   return id.includes('_x') ? spelledOut(id) : id;
 }
+
+/** Whether an id may be taken for one that a program has made up: whoever means it as a name has to say so. */
+export const looksMadeUp = (id: string): boolean => isGenerated(id) || !!countedKind(id);
 
 function isGenerated(id: string): boolean {
   if (CODE.test(id)) return false;
@@ -39,9 +42,9 @@ function isGenerated(id: string): boolean {
   return kind ? KINDS.has(kind) : !/\p{L}|^\d+$/u.test(id);
 }
 
-/** Whether an id ends with what its element is and a number, as where a program tells the ids of several files apart. */
-function isCounted({ id, localName }: Element): boolean {
-  return /-([a-z]+)-\d+$/i.exec(id)?.[1] === localName;
+/** Which elements an id counts, as `circle` in "Sign-circle-3": some programs tell the ids of several files apart so. */
+function countedKind(id: string): string | undefined {
+  return /-([a-z]+)-\d+$/i.exec(id)?.[1];
 }
 
 /** The title that an element gives itself. */

@@ -21,7 +21,7 @@ export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size
 }
 
 /** Whether bold type is asked of a family without a bold face, whose letters other programs would thicken. */
-function lacksBold(style: ResolvedStyle): boolean {
+export function lacksBold(style: ResolvedStyle): boolean {
   const serving = style.fontWeight >= 600 ? servingFace(style) : null;
   return !!serving && serving.face.weight < 600;
 }

@@ -245,6 +245,8 @@ describe('an element', () => {
     expect(Array.from(svg.matchAll(/ data-name="([^"]*)"/g), ([, name]) => name)).toEqual([
       ...['Star 1', 'Star 1', '3D', '!?', ' &lt;Fish &amp; Chips&gt; '],
     ]);
+    // Readers would take these ids for some that a program has made up.
+    expect(written([rectPath('a', 0, 0, 9, 9, { name: 'nav-path-2' })])).toContain('data-name="nav-path-2"');
     const prefixed = svgDocument(drawing(rectPath('a', 0, 0, 9, 9, { name: 'A' })), {
       rect,
       idPrefix: 'p1-',

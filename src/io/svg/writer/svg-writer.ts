@@ -19,6 +19,7 @@ import {
   svgWriterHooks,
 } from '../../export-hooks';
 import type { TextOutlines } from '../../text-outlines';
+import { looksMadeUp } from '../reader/element-names';
 import { withSpokenTexts } from '../spoken-texts';
 import { appearanceAttributes } from './appearance-attributes';
 import { SharedPictures } from './shared-pictures';
@@ -211,7 +212,7 @@ export class SvgFileWriter implements SvgWriter {
   }
 
   /**
-   * The id of an object by its name, and the name itself where the id isn't the same. Layers always say theirs, by which
+   * The id of an object by its name, and the name itself where the id doesn't tell it. Layers always say theirs, by which
    * they are known as layers again; within others they also say what they are, since groups have names, too. Small files
    * have nothing but ids.
    */
@@ -219,7 +220,8 @@ export class SvgFileWriter implements SvgWriter {
     const isLayer = node.type === 'layer';
     const name = node.name || (isLayer ? 'Layer' : '');
     const id = this.nameId(name);
-    if (!this.names || this.minify || !name || (!isLayer && id === ` id="${name}"`)) return id;
+    const isSaid = !isLayer && id === ` id="${name}"` && !looksMadeUp(name);
+    if (!this.names || this.minify || !name || isSaid) return id;
     const isSublayer = isLayer && this.doc.get(node.parent ?? '')?.type === 'layer';
     return `${id} data-name="${escapeMarkup(name)}"${isSublayer ? ' data-type="layer"' : ''}`;
   }
