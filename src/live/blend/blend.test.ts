@@ -141,6 +141,17 @@ test('a gradient that only one object has lies on each step as on that object', 
   expect(shown()[1]).toMatchObject({ fill: { x1: 25, x2: 35, y1: 5 } });
 });
 
+test('so do gradients that are too unlike to be mixed', () => {
+  const stops = ['#ff0000', '#0000ff'].map((color, offset) => ({ offset, color }));
+  const [linear, radial] = (['linear', 'radial'] as const).map(type => ({ type, angle: 0, stops }));
+  blendOf(
+    { spacing: 'steps', steps: 3 },
+    square('a', 0, '', { fill: linear }),
+    square('b', 100, '', { fill: radial }),
+  );
+  expect(shown()[1]).toMatchObject({ fill: { type: 'linear', x1: 25, x2: 35 } });
+});
+
 test('colors take the short or the long way round the hue wheel; paints without anything between them switch', () => {
   expect(blendMixColors('#ff0000', '#00ff00', 0.5, 'hue')).toBe('#ffff00');
   expect(blendMixColors('#ff0000', '#00ff00', 0.5, 'hueLong')).toBe('#0000ff');

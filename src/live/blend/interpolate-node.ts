@@ -53,7 +53,7 @@ function betweenPaths(doc: DocumentView, a: PathNode, b: PathNode, mode: ColorMo
   const outline = ({ anchors, closed }: PathNode) => ({ anchors: applyLiveCorners(anchors, closed), closed });
   const [from, to] = matchAnchors(outline(a), outline(b));
   const [styleA, styleB] = withLikeGradients(doc, a, b);
-  const withPaintsAt = paintsAlong(doc, a, b);
+  const withPaintsAt = paintsAlong(doc, styleA, styleB);
   const { shape: _, source: __, ...kept } = a;
   return (t, colorT) => {
     const step = {
@@ -80,7 +80,7 @@ function betweenContainers(
       : [];
   });
   const [styleA, styleB] = a.type === 'compound' ? withLikeGradients(doc, a, b) : [a, b];
-  const withPaintsAt = paintsAlong(doc, a, b);
+  const withPaintsAt = paintsAlong(doc, styleA, styleB);
   const { source: _, ...kept } = a;
   return (t, colorT, extra) => {
     const id = newVirtualId(BASE);
@@ -103,7 +103,7 @@ function nearerCopy(doc: DocumentView, a: Node, b: Node, mode: ColorMode): NodeI
   const isStyled = (node: Node) => node.type === 'path' || node.type === 'compound' || node.type === 'text';
   const mixes = isStyled(a) && isStyled(b);
   const [styleA, styleB] = withLikeGradients(doc, a, b);
-  const withPaintsAt = paintsAlong(doc, a, b);
+  const withPaintsAt = paintsAlong(doc, styleA, styleB);
   return (t, colorT, extra) => {
     const [node, own] = t < 0.5 ? [a, boxes[0]] : [b, boxes[1]];
     const matrix =
