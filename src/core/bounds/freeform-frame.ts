@@ -99,8 +99,29 @@ export function fixFreeform<P extends Paint | null | undefined>(doc: DocumentVie
 
 /** Whether an object's frame goes through a matrix as all that lies in it does: neither mirrored nor slanted. */
 export function frameGoesThrough(node: Node, matrix: Readonly<Matrix>): boolean {
+  const [a, b, c, d] = withinFrame(node, matrix);
+  return a > 0 && d > 0 && Math.abs(b) + Math.abs(c) < 1e-6 * (a + d);
+}
+
+/** A freeform gradient that fits the frame that an object has after a matrix, mirrored where what lies in it is. */
+export function mirrorFreeform<P extends Paint | null | undefined>(
+  node: Node,
+  paint: P,
+  matrix: Readonly<Matrix>,
+): P {
+  const [a, , , d] = withinFrame(node, matrix);
+  if (paint?.type !== 'freeform' || (a >= 0 && d >= 0)) return paint;
+  const points = paint.points.map(point => ({
+    ...point,
+    x: a < 0 ? 1 - point.x : point.x,
+    y: d < 0 ? 1 - point.y : point.y,
+  }));
+  return { ...paint, points };
+}
+
+/** What a matrix does to that which lies in an object's frame, beside taking it along with that. */
+function withinFrame(node: Node, matrix: Readonly<Matrix>): Matrix {
   const angle = frameAngleOf(node);
   const back = rotateMatrix(-angleThroughMatrix(angle, matrix));
-  const [a, b, c, d] = multiplyMatrix(back, multiplyMatrix(matrix, rotateMatrix(angle)));
-  return a > 0 && d > 0 && Math.abs(b) + Math.abs(c) < 1e-6 * (a + d);
+  return multiplyMatrix(back, multiplyMatrix(matrix, rotateMatrix(angle)));
 }

@@ -4,7 +4,7 @@ import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import type { Matrix } from '../geometry/types';
-import { fixFreeform, frameGoesThrough } from './freeform-frame';
+import { fixFreeform, frameGoesThrough, mirrorFreeform } from './freeform-frame';
 import { geometricBounds } from './node-bounds';
 import type { TransformOptions } from './transform-options';
 
@@ -23,6 +23,7 @@ export function paintFollower(
   return paint => {
     if (eachFits && isGradientPaint(paint) && !hasGradientVector(paint)) return turnGradient(paint, matrix);
     if (paint?.type !== 'freeform' || paint.frame) return transformPaint(paint, matrix, bounds, options);
+    if (eachFits) return mirrorFreeform(node, paint, matrix);
     return frameGoesThrough(node, matrix) ? paint : transformPaint(fixFreeform(doc, node, paint), matrix);
   };
 }

@@ -193,6 +193,14 @@ describe('a stack', () => {
     expect(painted()).toEqual({ type: 'linear', angle: 0, stops });
     doc.transact('Rotate', () => transformNodes(doc, ['n'], rotateMatrix(90)));
     expect(painted()).toEqual({ type: 'linear', angle: -90, stops });
+    const points = [{ x: 0.1, y: 0.2, color: '#ff0000' }];
+    const freeform = { type: 'freeform', mode: 'points', points } as const;
+    doc.transact('Paint', () => doc.update('n', { appearance: [fill(freeform)] }));
+    doc.transact('Rotate', () => transformNodes(doc, ['n'], rotateMatrix(30)));
+    expect(painted()).toEqual(freeform);
+    doc.transact('Reflect', () => transformNodes(doc, ['n'], [-1, 0, 0, 1, 0, 0]));
+    // The frame of what was turned by 120° now stands at 60°, in which the colors are upside down.
+    expect(painted()).toMatchObject({ points: [{ x: 0.1, y: expect.closeTo(0.8) }] });
   });
 
   it('expands to a group with an object for each item', () => {
