@@ -48,7 +48,7 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
     const last = runs.at(-1)?.run;
     const goesOn = Math.abs((isFromRight ? place + length : place) - next) < 0.01 * size;
     const { x, y } = layout.toLocal(place, line.y);
-    const rise = liesDown(text, chars.rot?.[i]) ? 0 : (BASELINE - VERTICAL_BASELINE) * size;
+    const rise = liesDown(text, chars.rot?.[i]) ? 0 : BASELINE * size - VERTICAL_BASELINE * style.fontSize;
     const m: Matrix = [1, 0, 0, 1, x + baselineShiftOf(style, chars.tm), y - rise];
     if (last && last.style === style && last.size === size && goesOn) {
       last.text += text;

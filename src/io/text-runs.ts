@@ -41,6 +41,8 @@ export interface OutputTextRun {
   isColumn?: boolean;
   /** The string runs from right to left; its own space still begins at its left. */
   rtl?: boolean;
+  /** The letters or words of its line stand apart, where lines that readers draw with them would have gaps. */
+  isLoose?: boolean;
 }
 
 /** An underline or strikethrough. */
@@ -48,6 +50,8 @@ export interface OutputTextBar extends DecorationRect {
   style: ResolvedStyle;
   /** The space of the bar where that isn't the text's own. */
   m?: Matrix;
+  /** It belongs to runs that are so. */
+  isLoose?: boolean;
 }
 
 export interface OutputText {
@@ -70,13 +74,15 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
   const tabBars: OutputTextBar[] = [];
   for (const line of layout.lines) {
     const parts: PlacedRun[] = [];
+    const isLoose = byWord && layout.kind !== 'path' && (!!line.spread || movesWords(layout, line));
     if (byColumn && layout.vertical && layout.kind !== 'path') {
       const column = columnRuns(layout, line);
       parts.push(...column.runs, ...column.others.map(glyphRun));
       parts.sort((a, b) => a.i - b.i);
     } else
       for (const piece of (byWord && wholeLine(layout, line)) || textPieces(layout, line, true)) {
-        if (piece.string && layout.text[piece.start] === '\t') tabBars.push(...barsOf(layout, line, piece));
+        if (piece.string && layout.text[piece.start] === '\t')
+          tabBars.push(...(isLoose ? [] : barsOf(layout, line, piece)));
         else if (piece.string)
           for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
             parts.push(stringRun(layout, line, part, byWord));
@@ -90,11 +96,12 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
         }
       }
     for (const { style, rects } of lineDecorations(layout, line))
-      bars.push(...rects.map(rect => ({ ...rect, style })));
+      bars.push(...rects.map(rect => ({ ...rect, style, isLoose })));
     let followsExtra = false;
     for (const { i, run, isExtra = false } of withExtras(layout, line, parts, glyphRun)) {
       if (!run.text.trim()) continue;
-      runs.push({ ...run, isApart: followsExtra || /\s/.test(layout.text.slice(end, i)) });
+      const isApart = followsExtra || /\s/.test(layout.text.slice(end, i));
+      runs.push({ ...run, isApart, isLoose });
       end = isExtra ? i : i + run.text.length;
       followsExtra = isExtra;
     }

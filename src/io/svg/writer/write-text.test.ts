@@ -100,6 +100,9 @@ it('spaces out joined scripts word by word, and their digits one by one', () => 
   expect(Array.from(spaced.matchAll(/<tspan[^>]*>([^<]*)</g), ([, text]) => text.trim())).toEqual([
     ...['مرحبا', 'بك', '3', '4'],
   ]);
+  // Its underline goes on between them.
+  const lined = written('مرحبا بك 34', {}, { tracking: 100, fontFamily: 'DejaVu Sans', underline: true });
+  expect([lined.match(/<rect/g)?.length, lined.includes('text-decoration')]).toEqual([1, false]);
 });
 
 it('turns brackets around on paths from the right, and leaves joined letters together', () => {

@@ -112,7 +112,7 @@ class TextMarkup {
     const apart = runs.filter(run => !isFlowing(run));
     const drawn = [
       // Readers differ in the side of a column that a line beneath its letters belongs to.
-      ...bars.filter(bar => bar.m || node.vertical || !isPlainDecoration(bar.style)),
+      ...bars.filter(bar => bar.m || bar.isLoose || node.vertical || !isPlainDecoration(bar.style)),
       ...tabBars.filter(({ style }) => isPlainDecoration(style)),
     ].filter(({ paint, style }) => paint ?? style.fill);
     const place = writer.matrixAttr(node.transform);
@@ -180,7 +180,7 @@ class TextMarkup {
     if (paints === undefined) this.paints.set(style, (paints = this.paintsOf(style, false)));
     const lines = [style.underline && 'underline', style.strike && 'line-through'].filter(Boolean).join(' ');
     // On a path, each letter has a bar of its own.
-    const isLined = !run.isColumn && this.node.kind !== 'path' && isPlainDecoration(style);
+    const isLined = !run.isLoose && !run.isColumn && this.node.kind !== 'path' && isPlainDecoration(style);
     const decoration = lines && isLined ? ` text-decoration="${lines}"` : '';
     const own = spacing(this.writer, run) + decoration + this.ownLanguage(style);
     return { run, font: fontAttributes(this.writer, style, size), paints, own };
