@@ -45,8 +45,8 @@ export class ArtworkInInk {
   private press: Press | null = null;
   private pixels = 0;
 
-  /** `rect` is in pixels, whole ones. */
-  get(artwork: Artwork, rect: Rect, place: Place, press: Press): InkedPixels {
+  /** `rect` is in pixels, whole ones. Without a press only what the artwork covers is told. */
+  get(artwork: Artwork, rect: Rect, place: Place, press: Press | null): InkedPixels {
     if (press !== this.press) this.forget();
     this.press = press;
     // Fonts that arrive late change artwork whose document stays the same.
@@ -78,7 +78,7 @@ function convert(
   { doc, nodes, leafFilter, isOnPaper }: Artwork,
   rect: Rect,
   { transform: [a, b, c, d, e, f], scale }: Place,
-  press: Press,
+  press: Press | null,
 ): { inked: InkedPixels; isComplete: boolean } {
   const { x, y, w, h } = rect;
   const { context } = boardFor(w, h);
@@ -94,8 +94,9 @@ function convert(
     for (const node of nodes) drawNode(context, doc, node, options);
   });
   const { data } = context.getImageData(0, 0, w, h);
-  const papers = papersUnder(new Uint32Array(data.buffer), press);
-  const alpha = Uint8ClampedArray.from(papers, (_, i) => data[4 * i + 3]);
+  const words = new Uint32Array(data.buffer);
+  const papers = press ? papersUnder(words, press) : words;
+  const alpha = Uint8ClampedArray.from(words, (_, i) => data[4 * i + 3]);
   return { inked: { papers, alpha }, isComplete: !loading.length };
 }
 

@@ -2,7 +2,7 @@ import { sharedBounds } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
 import type { Effect } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
-import { type RasterEffectContext, registerRasterEffect } from '../../core/render/raster-effects';
+import { cutOut, type RasterEffectContext, registerRasterEffect } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 
@@ -37,7 +37,7 @@ const COVERS = Uint8Array.from({ length: 256 }, (_, alpha) =>
 
 registerRasterEffect(
   CONVERTED,
-  ({ canvas, context }, effect, scale, _, { doc, node, transform, x, y, drawn }) => {
+  ({ canvas, context }, effect, scale, _, { doc, node, transform, x, y, drawn, target }) => {
     const { isFaint, plate, inInk, artworkFor } = effect.light as Light;
     const [a, b, c, d, e, f] = transform;
     const bounds = sharedBounds(doc, node, 'painted');
@@ -46,24 +46,36 @@ registerRasterEffect(
     const picture = context.getImageData(seen.x, seen.y, seen.w, seen.h);
     const pixels = new Uint32Array(picture.data.buffer);
     const coverOf = (i: number) => (isFaint ? COVERS[pixels[i] >>> 24] : pixels[i] >>> 24);
-    if (!plate) for (let i = 0; i < pixels.length; i++) pixels[i] = (coverOf(i) << 24) | 0xffffff;
+    const artwork = artworkFor(drawn);
+    if (!plate && artwork.isOnPaper)
+      for (let i = 0; i < pixels.length; i++) pixels[i] = (coverOf(i) << 24) | 0xffffff;
     else {
-      const artwork = artworkFor(drawn);
+      const covers = target && !artwork.isOnPaper ? Uint8Array.from(pixels, (_, i) => coverOf(i)) : null;
       // Pictures of the same artwork share their pixels wherever they begin.
       const [left, top] = drawn?.upTo ? [0, 0] : [Math.floor(e), Math.floor(f)];
       const place = { transform: [a, b, c, d, e - left, f - top], scale } as const;
       const area = { ...seen, x: seen.x + x - left, y: seen.y + y - top };
       for (const rect of artwork.isShared ? squaresIn(area) : [area]) {
-        const inked = inInk.get(artwork, rect, place, plate.press);
+        const inked = inInk.get(artwork, rect, place, plate?.press ?? null);
         const [x0, x1] = [Math.max(area.x, rect.x), Math.min(area.x + area.w, rect.x + rect.w)];
         const [y0, y1] = [Math.max(area.y, rect.y), Math.min(area.y + area.h, rect.y + rect.h)];
         for (let row = y0; row < y1; row++)
           for (let column = x0; column < x1; column++) {
             const at = (row - area.y) * area.w + column - area.x;
             const from = (row - rect.y) * rect.w + column - rect.x;
-            const paper = (inked.papers[from] >>> (8 * plate.ink)) & 255;
+            const paper = plate ? (inked.papers[from] >>> (8 * plate.ink)) & 255 : 255;
             pixels[at] = (((coverOf(at) * inked.alpha[from]) / 255) << 24) | (paper * 0x010101);
           }
+      }
+      // What a group holds may be transparent: it takes the place of what was drawn of it so far.
+      if (covers) {
+        const rest = new ImageData(seen.w, seen.h);
+        for (let i = 0; i < pixels.length; i++) {
+          const alpha = pixels[i] >>> 24;
+          rest.data[4 * i + 3] = alpha < 255 ? (255 * (covers[i] - alpha)) / (255 - alpha) : 0;
+        }
+        context.putImageData(rest, seen.x, seen.y);
+        cutOut({ canvas: target!.canvas, context: target! }, { canvas, context }, x, y);
       }
     }
     context.putImageData(picture, seen.x, seen.y);

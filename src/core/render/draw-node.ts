@@ -238,7 +238,7 @@ function drawOnLayer(
         offscreenLayerPool,
         rect.x,
         rect.y,
-        { transform, doc, node, x: rect.x, y: rect.y, drawn: options },
+        { transform, doc, node, x: rect.x, y: rect.y, drawn: options, target: context },
         failed,
       );
     } finally {

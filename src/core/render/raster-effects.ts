@@ -21,6 +21,8 @@ export interface RasterEffectContext {
   y: number;
   /** What of the document is drawn; absent means all. */
   drawn?: Pick<DrawOptions, 'roots' | 'upTo'>;
+  /** Where the layer is going to be drawn, in device pixels. */
+  target?: CanvasRenderingContext2D;
 }
 
 /** Answers a new layer from the pool, or nothing to leave the layer as it is; `scale` is device pixels a point. */
