@@ -104,9 +104,13 @@ export function dependenciesOfInstance(doc: DocumentView, symbolId: string): rea
   }
 }
 
-/** Whether what has changed lies outside of a symbol: a large chart isn't looked through again for each typed letter. */
+/**
+ * Whether what has changed lies outside of a symbol: a large chart isn't looked through again for each typed letter. Where more
+ * has changed than the symbol has, looking through that takes less time, and false is answered.
+ */
 function isUntouched(home: DocumentView, { version, state }: Known): boolean {
   if (!(home instanceof DocumentTree) || version === undefined) return false;
+  if (home.nodes.version - version > state.records.length) return false;
   const changes = home.nodes.changesSince(version);
   if (!changes || changes.some(id => isSymbolDefinition(home.get(id)))) return false;
   return !state.includesAny(new Set(changes));
