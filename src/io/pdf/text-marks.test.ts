@@ -86,10 +86,14 @@ test('letters are put in order, and what only the page has is left out', () => {
   expect(textOfPattern(outlined, ['א', 'ב'])).toBe('אב');
 });
 
-test('only what is seen is noted, unless its lines would fall otherwise without the rest', () => {
+test('only what is seen is noted, with lines that fall as they do before the rest', async () => {
   const frame = { ...TEXTS['in a frame'], height: 60 };
   expect(textNote(frame)?.text.trim()).toBe('Words fill a');
-  expect(textNote({ ...frame, para: { ...frame.para, align: 'justify' } })).toBeNull();
+  const justified = { ...frame, para: { ...frame.para, align: 'justify' } } as TextNode;
+  const [again] = await reopened(await written(justified));
+  const places = (text: TextNode) =>
+    layoutText(text).lines.map(({ start, width }) => [start, Math.round(width)]);
+  expect([again.kind, places(again)]).toEqual(['area', places(justified)]);
   // Without the rest, "a" would stand in the first line, and "frame" be lost.
   const runs = [{ len: 11 }, { len: 20, fontSize: 24 }];
   const shorter = {
