@@ -25,10 +25,10 @@ test('lines have the color, width and dashes that their layer or block gives the
   ]);
   expect(ofType<PathNode>(result, 'path').map(places)).toEqual(['0,0 10,-5', '7,0 12,0', '0,0 9,0']);
   expect(result.layers.map(({ name, ids }) => [name, ids.length])).toEqual([['red', 3]]);
-  // Round ends would close the gaps of a wide line.
+  // Round ends would make dashes longer, and their gaps shorter.
   const dashed = {
     TABLES: '0 LTYPE\n2 D\n49 4\n49 -2',
-    ENTITIES: '0 LINE\n6 D\n11 9\n370 100\n0 LINE\n6 D\n11 9',
+    ENTITIES: '0 LINE\n6 D\n11 9\n0 LINE\n11 9',
   };
   expect(ofType<PathNode>(converted(dashed), 'path')).toMatchObject([
     { strokeCap: 'butt' },

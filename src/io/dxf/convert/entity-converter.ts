@@ -323,7 +323,7 @@ export class DxfEntityConverter {
     const key = `${color} ${strokeWidth} ${dash.join()}`;
     let style = this.strokes.get(key);
     if (!style) {
-      const ends = closesGaps(dash, strokeWidth) ? { ...ROUND, strokeCap: 'butt' as const } : ROUND;
+      const ends = isOfDashes(dash) ? { ...ROUND, strokeCap: 'butt' as const } : ROUND;
       style = { ...ends, fill: null, stroke: this.solid(color), strokeWidth, dash };
       this.strokes.set(key, style);
     }
@@ -352,9 +352,9 @@ const DOT = 0.01;
 const SOLID: number[] = [];
 const UNPAINTED = { fill: null, stroke: null };
 const FILLED = { stroke: null, strokeWidth: 1 };
-/** Whether round ends would make a solid line of dashes; dots need them. */
-function closesGaps(dash: readonly number[], width: number): boolean {
-  return dash.every(length => length > DOT) && dash.some((length, i) => i % 2 === 1 && length <= width);
+/** Round ends would make dashes longer, and close the gaps of wide lines; dots need them. */
+function isOfDashes(dash: readonly number[]): boolean {
+  return dash.length > 0 && dash.every(length => length > DOT);
 }
 
 const ROUND = { strokeCap: 'round', strokeJoin: 'round' } as const;
