@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, GradientStop, Paint } from '../../core/document/paint-types';
+import { glowAsCover } from '../../core/render/glow-within';
 import { castsAsLight } from '../../core/render/paper-matters';
 import { registerRasterEffect } from '../../core/render/raster-effects';
 import { type Press, showInk } from '../../engines/color/icc/press';
@@ -95,7 +96,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   };
   return node => {
     if (node.type === 'root') return node;
-    const effects = node.effects?.flatMap(cast);
+    const effects = node.effects?.flatMap(effect => glowAsCover(node, effect) ?? []).flatMap(cast);
     const shaded = replacing(effects ? withEffects(node, effects) : node);
     if (node.type === 'layer' || node.type === 'group') return shaded;
     // Without any colour it is printed in black alone.

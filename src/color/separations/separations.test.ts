@@ -153,6 +153,18 @@ test('a glow within what is printed in a spot ink takes away of that', () => {
   expect(plateOf(doc, 'ink').get('a')!.effects).toEqual([{ ...glow, color: '#ffffff', mode: 'normal' }]);
 });
 
+test('a glow within black shows the colour that the canvas does, and light that changes nothing takes no ink away', () => {
+  const glowOn = (plate: string, color: string) => {
+    const effects = [{ type: 'innerGlow', color, mode: 'screen', blur: 3 }];
+    const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#000000'), effects }));
+    doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
+    return plateOf(doc, plate).get('a')!.effects;
+  };
+  expect(glowOn('y', '#ffff00')).toMatchObject([{ mode: 'normal', color: '#000000' }]);
+  expect(glowOn('k', '#ffff00')).toMatchObject([{ mode: 'normal', color: '#ffffff' }]);
+  expect(glowOn('c', '#000000')).toEqual([]);
+});
+
 test('patterns on lines leave each ink of their tiles on its own plate', () => {
   const stroke = patternPaint('p');
   const doc = printed(

@@ -18,10 +18,10 @@ import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import { blendsSeveralPaints } from '../../core/render/several-paints';
 import type { GeomShape } from '../../engines/geometry/geometry-codec';
 import { hexToRgb } from '../../engines/paint/color';
+import { type Color, compositeColor, type Rgb } from '../../engines/paint/composite-color';
 import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { mixInks } from '../../engines/paint/mix-inks';
 import type { TextOutlines } from '../../io/text-outlines';
-import { type Color, compositeColor, type Rgb } from './composite-color';
 import type { PicturedPlaces } from './pictured-places';
 
 /** A group that is put together by itself before it is laid over what lies beneath. */

@@ -33,9 +33,9 @@ import {
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { colorKey } from '../../engines/paint/chosen-color';
 import { rgbToHex } from '../../engines/paint/color';
+import type { Rgb } from '../../engines/paint/composite-color';
 import type { TextOutlines } from '../../io/text-outlines';
 import { buildBlendTree, type FlatShape, regionColor, regionInks, visibleCover } from './blend-tree';
-import type { Rgb } from './composite-color';
 import { strokeAreas, strokedPaths } from './flat-strokes';
 import { hasTransparency } from './has-transparency';
 import { strokesKeptAsVector, textsKept, wrapsKept } from './kept-artwork';

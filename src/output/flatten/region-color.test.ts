@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BlendMode } from '../../core/document/node';
+import { type Color, compositeColor, type Rgb } from '../../engines/paint/composite-color';
 import { type FlatShape, regionColor } from './blend-tree';
-import { type Color, compositeColor, type Rgb } from './composite-color';
 import { flattenPieceLimit } from './flatten-transparency';
 
 const solid = (rgb: Rgb, alpha = 1): Color => ({ rgb, alpha });

@@ -5,11 +5,10 @@ import type { SolidPaint } from '../../core/document/paint-types';
 import { plainPress } from '../../engines/color/icc/plain-press';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { hexOfInks } from '../../engines/paint/chosen-color';
-
+import type { Color } from '../../engines/paint/composite-color';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { applyTint } from '../../engines/paint/swatch-link';
 import { type FlatShape, regionColor } from './blend-tree';
-import type { Color } from './composite-color';
 
 /** What is printed where shapes overlap, given from bottom to top, as one colour; null where none says it. */
 export type InksOfRegion = (seen: readonly FlatShape[]) => SolidPaint | null;

@@ -3,6 +3,7 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect } from '../../../core/bounds/rects';
 import type { Effect, Node } from '../../../core/document/node';
 import { isBlendMode } from '../../../core/render/blend-modes';
+import { glowAsCover } from '../../../core/render/glow-within';
 import { innerGlowLayer } from '../../../core/render/layer-filters';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
 import { liesBeneath, numberOf } from '../../../core/render/raster-effects';
@@ -42,7 +43,8 @@ export async function writeInnerGlows(
   context: PaintContext,
   node: Node,
 ): Promise<void> {
-  for (const effect of node.effects!.filter(({ type, hidden }) => type === 'innerGlow' && !hidden)) {
+  const glows = node.effects!.filter(({ type, hidden }) => type === 'innerGlow' && !hidden);
+  for (const effect of glows.flatMap(glow => glowAsCover(node, glow) ?? [])) {
     const layer = await pictureWith(painter, context, node, []);
     if (!layer) return;
     const { canvas, context: pixels, rect } = layer;
