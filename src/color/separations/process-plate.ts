@@ -82,6 +82,8 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   };
   const map = (paint: Paint, isOver: boolean): Paint | null => {
     if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture: false, isOver }) };
+    // Its colours are mixed before they are converted; beside it, other paints keep their inks.
+    if (paint.type === 'freeform') return { ...paint, onPlate: pixels => showInk(pixels, press, channel) };
     if (isOver && colorsOf(paint).every(color => !amountOf(color))) return null;
     if (isGradientPaint(paint))
       return { ...paint, stops: isOver ? paint.stops.map(inGray) : stopsOf(paint.stops) };
@@ -115,8 +117,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
 const PAINTED = new Set<string>(['path', 'compound', 'text']);
 
 /** Whether nobody can name the colours of a node one by one. */
-const isPicture = (node: Node): boolean =>
-  !PAINTED.has(node.type) || [node.fill, node.stroke].some(paint => paint?.type === 'freeform');
+const isPicture = (node: Node): boolean => !PAINTED.has(node.type);
 
 /** The colours of shadows and glows that name none. */
 const COLORS: Readonly<Record<string, string>> = {

@@ -165,6 +165,16 @@ test('a glow within black shows the colour that the canvas does, and light that 
   expect(glowOn('c', '#000000')).toEqual([]);
 });
 
+test('beside a freeform gradient, a fill keeps its inks', () => {
+  const points = ['#ff0000', '#0000ff'].map((color, x) => ({ x, y: 0.5, color }));
+  const stroke: Paint = { type: 'freeform', mode: 'points', points };
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk), stroke }));
+  expect(plateOf(doc, 'm').get('a')).toMatchObject({
+    fill: { color: '#ffffff' },
+    stroke: { type: 'freeform' },
+  });
+});
+
 test('patterns on lines leave each ink of their tiles on its own plate', () => {
   const stroke = patternPaint('p');
   const doc = printed(

@@ -87,6 +87,8 @@ export interface FreeformPaint {
   /** Leads from the unit square onto the document; without it the gradient fits the object's frame. */
   frame?: Matrix;
   swatchId?: string;
+  /** Turns its pixels, in place, into what a plate shows of them. No document has it. */
+  onPlate?(pixels: Uint8ClampedArray): void;
 }
 
 export interface PatternPaint {

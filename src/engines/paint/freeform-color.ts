@@ -120,6 +120,7 @@ export function rasterizeFreeform(
       pixels[at++] = 255 * a;
     }
   }
+  paint.onPlate?.(pixels);
   return pixels;
 }
 
