@@ -3,6 +3,7 @@ import { invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Subpath } from '../../../core/geometry/types';
 import { basicClipShape } from './basic-clip-shapes';
 import { boxUnits, type ClipPiece, clipGeometry } from './clip-geometry';
+import { isGiven } from './computed-style';
 import { styleWhereDefined } from './defined-style';
 import type { ImportedArtwork } from './imported-artwork';
 import { solidPaint } from './solid-paint';
@@ -45,10 +46,6 @@ export function* applyClip(
       clipped = yield* applyClip(source, further, clipped, { ...context, ctm: each.ctm, uses });
   }
   return clipped;
-}
-
-export function isGiven(value: string): boolean {
-  return value !== '' && value !== 'none';
 }
 
 /** Shapes that are clipped each by itself can't be one clipping path, but they can be white in a mask. */

@@ -169,6 +169,11 @@ function declare(style: Values, parent: ComputedStyle, name: string, written: st
   else if (PROPERTIES.has(name)) set(style, parent, name, value);
 }
 
+/** Whether a property that is `none` for most elements says something. */
+export function isGiven(value: string): boolean {
+  return value !== '' && value !== 'none';
+}
+
 function set(style: Values, parent: ComputedStyle, name: string, written: string): void {
   const value = plainValue(written, style).trim();
   if (!value) return;

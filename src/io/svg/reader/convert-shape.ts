@@ -42,14 +42,13 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
     const own = live && !look.dash.length ? liveShapeOutline(live) : null;
     const outlines = own ? [{ anchors: own, closed: !isLine }] : mapped;
     for (const part of markers.length ? partsAroundMarkers(look, style) : [look]) {
-      const paints = context.isInStack ? part : withOwnOpacity(part);
-      const id = art.path(outlines, rule, paints, live);
+      const id = art.path(outlines, rule, withOwnOpacity(part, context), live);
       if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
       ids.push(id);
     }
   }
   if (area) {
-    const id = art.path(area, 'nonzero', withOwnOpacity({ fill: painted.stroke, stroke: null }));
+    const id = art.path(area, 'nonzero', withOwnOpacity({ fill: painted.stroke, stroke: null }, context));
     if (hasStrokeFirst(style)) ids.unshift(id);
     else ids.push(id);
   }

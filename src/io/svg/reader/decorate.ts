@@ -1,8 +1,8 @@
 import type { Node, NodePatch } from '../../../core/document/node';
 import { parseOpacity } from '../../../engines/svg/lengths';
 import { BLEND_MODES } from './blend-modes';
-import { applyClip, isGiven } from './clip-paths';
-import type { ComputedStyle } from './computed-style';
+import { applyClip } from './clip-paths';
+import { type ComputedStyle, isGiven } from './computed-style';
 import { nameOf } from './element-names';
 import { effectsOf } from './filters';
 import { applyMask } from './masks';

@@ -5,7 +5,7 @@ import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { parseOpacity, svgLength } from '../../../engines/svg/lengths';
 import { resolveSvgColor } from '../../../engines/svg/svg-color';
-import { type ComputedStyle, SVG_STYLE_DEFAULTS } from './computed-style';
+import { type ComputedStyle, isGiven, SVG_STYLE_DEFAULTS } from './computed-style';
 import { readGradient } from './gradients';
 import { patternColor, patternSwatchPaint } from './pattern-swatches';
 import { solidPaint } from './solid-paint';
@@ -53,12 +53,14 @@ const opaque = new WeakMap<SolidPaint, SolidPaint>();
 
 /**
  * The look of an object with a fill or a stroke alone, whose transparency is that of the object: there people see it, and
- * it outlasts a change of colour.
+ * it outlasts a change of colour. Glows and shadows are made of what is see-through, and stay with paints that are.
  */
 export function withOwnOpacity<T extends Pick<StyleFields, 'fill' | 'stroke'>>(
   look: T,
+  { style, isInStack }: WalkContext,
 ): T & { opacity?: number } {
   const { fill, stroke } = look;
+  if (isInStack || isGiven(style.filter)) return look;
   const paint = fill && stroke ? null : (fill ?? stroke);
   if (paint?.type !== 'solid' || paint.opacity === undefined) return look;
   const { opacity, ...color } = paint;

@@ -263,6 +263,8 @@ describe('styles', () => {
       first(read(`<rect width="9" height="9" fill="rgba(255,0,0,.5)" fill-opacity=".5" ${attributes}/>`));
     expect(rect('')).toMatchObject({ opacity: 0.25, fill: solid('#ff0000') });
     expect(rect('stroke="red"')).toMatchObject({ opacity: 1, fill: { opacity: 0.25 } });
+    // A glow covers more of what is see-through.
+    expect(rect('filter="blur(2px)"')).toMatchObject({ opacity: 1, fill: { opacity: 0.25 } });
   });
 });
 
