@@ -5,8 +5,8 @@ import { valuesEqual } from '../../engines/type/layout/styled-ranges';
 import { transformRectBounds } from '../bounds/rects';
 import type { StyleFields, TextNode } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
-import { type GradientPaint, overprintsAlone, type Paint } from '../document/paint-types';
-import { applyLinear, invertMatrix, matrixScaleFactor } from '../geometry/matrix';
+import { overprintsAlone, type Paint } from '../document/paint-types';
+import { matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix, Subpath } from '../geometry/types';
 import type { TextOutlineItem } from './text-outlines';
 
@@ -43,20 +43,8 @@ export function throughText(node: TextNode, paint: Paint | null): Paint | null {
   if (paint?.type === 'freeform' && !paint.frame)
     return transformPaint(placedOn(paint, layoutText(node).bounds), node.transform);
   if (!isGradientPaint(paint)) return paint;
-  const bounds = () => transformRectBounds(layoutText(node).bounds, node.transform);
-  const placed = paint.x1 === undefined ? absoluteGradient(paint, bounds()) : paint;
-  return placed.type === 'linear' ? asSlanted(placed, node.transform) : placed;
-}
-
-/** The colours of a text are slanted with its letters; a gradient of shapes always runs at right angles to its line. */
-function asSlanted<P extends GradientPaint>(paint: P, matrix: Matrix): P {
-  const [x, y] = [paint.x2! - paint.x1!, paint.y2! - paint.y1!];
-  const inText = applyLinear(invertMatrix(matrix), x, y);
-  const across = applyLinear(matrix, -inText.y, inText.x);
-  const share = (x * across.y - y * across.x) / (across.x ** 2 + across.y ** 2);
-  const end = { x: across.y * share, y: -across.x * share };
-  if (!(Math.hypot(end.x - x, end.y - y) > 1e-6)) return paint;
-  return { ...paint, x2: paint.x1! + end.x, y2: paint.y1! + end.y };
+  if (paint.x1 !== undefined) return paint;
+  return absoluteGradient(paint, transformRectBounds(layoutText(node).bounds, node.transform));
 }
 
 /** The style of outlines that look like the text they come from. */

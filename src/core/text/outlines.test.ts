@@ -178,12 +178,12 @@ describe('text outlines', () => {
     expect(two.x).toBeGreaterThan(one.x + one.w);
   });
 
-  test('have the colors of a slanted text slanted with it', async () => {
+  test('have the gradient of a slanted text where the canvas shows it', async () => {
     const stops = ['#ff0000', '#0000ff'].map((color, offset) => ({ offset, color }));
     const upwards = { type: 'linear', angle: 0, stops, x1: 40, y1: 0, x2: 0, y2: -100 } as const;
     const slanted = text('I', {}, { fill: upwards, transform: [1, 0, 0.4, 1, 0, 0] });
     const { descendants } = await outlineTextNode(slanted);
-    expect(descendants[0]).toMatchObject({ fill: { x1: 40, y1: 0, x2: 40, y2: -100 } });
+    expect(descendants[0]).toMatchObject({ fill: upwards });
   });
 
   test('become paths and compound paths under one gradient', async () => {
