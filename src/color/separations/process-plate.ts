@@ -108,7 +108,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
     // The inks that stand in for a varnish come on top of those beneath, as it does.
     const isOnTop = (node.blendMode ?? 'normal') === 'normal' && overprintsIn(node, isStandIn);
     const printed = { ...shaded, ...patch, ...(isOnTop && { blendMode: 'multiply' }) } as Node;
-    // A shade within what overprints and has none of the ink darkens what lies beneath.
+    // A shade or glow within what overprints and has none of the ink darkens what lies beneath.
     const isShade = !paintsOf(printed).length && effects?.some(isShadeWithin);
     return isShade ? shadeOf(shaded) : printed;
   };
@@ -126,7 +126,9 @@ const COLORS: Readonly<Record<string, string>> = {
   innerGlow: WHITE,
 };
 
-const isShadeWithin = ({ type, mode }: Effect): boolean => type === 'innerGlow' && mode === 'multiply';
+/** Whether an effect within an object prints some of an ink. */
+const isShadeWithin = ({ type, mode, color }: Effect): boolean =>
+  type === 'innerGlow' && (mode === 'multiply' || (mode === 'normal' && color !== WHITE));
 
 /** The node in white that takes nothing away, on which only the shade within it shows. */
 function shadeOf(node: Node): Node {

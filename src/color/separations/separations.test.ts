@@ -154,15 +154,18 @@ test('a glow within what is printed in a spot ink takes away of that', () => {
 });
 
 test('a glow within black shows the colour that the canvas does, and light that changes nothing takes no ink away', () => {
-  const glowOn = (plate: string, color: string) => {
+  const glowOn = (plate: string, color: string, overprintFill = false) => {
     const effects = [{ type: 'innerGlow', color, mode: 'screen', blur: 3 }];
-    const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: solid('#000000'), effects }));
+    const look = { fill: solid('#000000'), overprintFill, effects };
+    const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, look));
     doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
-    return plateOf(doc, plate).get('a')!.effects;
+    return plateOf(doc, plate).get('a')!;
   };
-  expect(glowOn('y', '#ffff00')).toMatchObject([{ mode: 'normal', color: '#000000' }]);
-  expect(glowOn('k', '#ffff00')).toMatchObject([{ mode: 'normal', color: '#ffffff' }]);
-  expect(glowOn('c', '#000000')).toEqual([]);
+  const yellow = [{ mode: 'normal', color: '#000000' }];
+  expect(glowOn('y', '#ffff00')).toMatchObject({ effects: yellow });
+  expect(glowOn('k', '#ffff00')).toMatchObject({ effects: [{ mode: 'normal', color: '#ffffff' }] });
+  expect(glowOn('c', '#000000').effects).toEqual([]);
+  expect(glowOn('y', '#ffff00', true)).toMatchObject({ blendMode: 'multiply', effects: yellow });
 });
 
 test('beside a freeform gradient, a fill keeps its inks', () => {

@@ -31,6 +31,8 @@ export function cutsOut(doc: DocumentView, node: Node): boolean {
   const isShaded = effects.some(({ type, mode }) => type === 'innerGlow' && mode === 'multiply');
   if (isShaded) return overprints || isMasked(node);
   if (!overprints) return false;
+  // Light in a colour brings inks that the object itself doesn't have.
+  if (effects.some(({ type, color = '#ffffff' }) => type === 'innerGlow' && color !== '#ffffff')) return true;
   // With effects of its own, or where its members blend, a group is put together apart from the page.
   if (node.type === 'group' || node.type === 'layer') return effects.length > 0 || blendsWithin(doc, node);
   // An object that only fades stays a shape. In one picture, fill and stroke would take away what only one of them leaves.
