@@ -59,6 +59,14 @@ function stepBetween(last: Line, line: Line, isColumn: boolean): number {
 
 /** Files round their coordinates. */
 const ROUNDING = 0.002;
+/** What nobody sees between the steps of lines, as a share of their size: files may round these to two digits. */
+const UNEVEN = 0.002;
+
+/** Whether a step is as wide as the first one of a text. */
+function isEven(step: number, [first, second]: readonly Line[], isColumn: boolean): boolean {
+  const size = first.runs[0].char.fontSize;
+  return Math.abs(step - stepBetween(first, second, isColumn)) < Math.max(ROUNDING, size * UNEVEN);
+}
 
 /** Lines of one alignment that stand below each other at even distances are one text; so are columns side by side. */
 function paragraphsOf(lines: readonly Line[], areColumns: boolean): Line[][] {
@@ -74,7 +82,7 @@ function paragraphsOf(lines: readonly Line[], areColumns: boolean): Line[][] {
       !last.path &&
       line.align === last.align &&
       step > 0 &&
-      (text.length < 2 || Math.abs(step - stepBetween(text[0], text[1], areColumns)) < ROUNDING);
+      (text.length < 2 || isEven(step, text, areColumns));
     if (isNext) text.push(line);
     else paragraphs.push([line]);
   }
@@ -84,7 +92,11 @@ function paragraphsOf(lines: readonly Line[], areColumns: boolean): Line[][] {
 function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext, frame: Rect): string {
   const [first] = lines;
   const isColumn = isVertical(context.style);
-  const leading = lines.length > 1 ? Math.round(stepBetween(first, lines[1], isColumn) * 1000) / 1000 : null;
+  const steps = lines.length - 1;
+  // The whole way tells more than a single step, which is rounded.
+  const leading = steps
+    ? Math.round((stepBetween(first, lines[steps], isColumn) / steps) * 1000) / 1000
+    : null;
   const look = ({ style, char }: ChunkRun) => ({
     char: { ...char, leading },
     paints: paintStyle(source, { ...context, style }, () => frame),

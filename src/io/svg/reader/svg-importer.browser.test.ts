@@ -687,9 +687,9 @@ describe('text', () => {
       y: 20,
       runs: [{ len: 6 }, { len: 5, fontWeight: 700 }],
     });
-    const lines = [20, 34, 48, 70].map(y => `<tspan x="10" y="${y}">${y}</tspan>`);
+    const lines = [20, 34.01, 48, 70].map(y => `<tspan x="10" y="${y}">${y}</tspan>`);
     expect(texts(`<text>${lines.join('\n')}</text>`).map(({ text, char }) => [text, char.leading])).toEqual([
-      ['20\n34\n48', 14],
+      ['20\n34.01\n48', 14],
       ['70', null],
     ]);
     expect(texts('<text font-size="16" y="20">a<tspan dy="-5">b</tspan></text>')[0].runs).toMatchObject([
