@@ -1,7 +1,10 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { subpathsBounds } from '../../core/geometry/curves';
+import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { shownBounds } from '../../effects/raster/render-artwork';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
@@ -64,14 +67,32 @@ export async function coverTransparency(
     const { paint: fill } = pieces.get(key)!;
     return nodesFromSubpaths(subpaths, { fill, stroke: null, strokeWidth: 0 }) ?? [];
   });
-  const { node, descendants } = groupItems(items);
+  const covered = [...glass].filter(id => !uncovered.has(id));
+  const { node, descendants } = groupItems([...items, ...linkedPlaces(doc, covered)]);
   const top = ids.at(-1)!;
   const { id: parent, children } = doc.parentOf(top)!;
   doc.transact('Flatten Transparency', () => {
     doc.insert(node, parent, children!.indexOf(top) + 1, descendants);
-    for (const id of glass) if (!uncovered.has(id)) doc.update(id, { hidden: true });
+    for (const id of covered) doc.update(id, { hidden: true });
   });
   return node.id;
+}
+
+/** Unseen frames with the links of objects, and of the groups around these, which nobody could click on once they are hidden. */
+function linkedPlaces(doc: Document, ids: readonly string[]): BuiltItem[] {
+  const linked = new Set<Node>();
+  for (const id of ids) {
+    let node: Node | null = doc.get(id) ?? null;
+    for (; node && node.type !== 'root'; node = doc.parentOf(node.id))
+      if ('url' in node && node.url) linked.add(node);
+  }
+  return Array.from(linked).flatMap((node): BuiltItem | [] => {
+    const bounds = sharedBounds(doc, node, 'geometric');
+    if (!bounds) return [];
+    const frame = { anchors: roundedRectAnchors(bounds.x, bounds.y, bounds.w, bounds.h), closed: true };
+    const { url } = node as { url?: string };
+    return nodesFromSubpaths([frame], { fill: null, stroke: null }, { url } as Partial<Node>) ?? [];
+  });
 }
 
 /** Whether something beneath a plain shape shows through it. Of others nobody knows. */

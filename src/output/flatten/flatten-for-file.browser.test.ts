@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp } from '../../../test/fixtures/open-app';
+import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
@@ -67,6 +68,13 @@ test('shapes cover what is seen through others in its inks, and all else stays',
   // No colour is a mixture of two plates: that takes a picture.
   const mixed = await covered(forPress(square('a', 0, ink(100, 0, 0, 0)), square('f', 0, FOIL, half)));
   expect(mixed).toEqual({ stays: ['a', 'f'], paints: [] });
+});
+
+test('what is covered by shapes can still be clicked on', async () => {
+  const doc = forPress(square('a', 0, ink(0, 0, 0, 100), { opacity: 0.4, url: 'https://example.org' }));
+  const { doc: flat } = await flattenForFile({}, doc, null, { balance: 75 }, { isCmyk: true });
+  const linked = flat.leaves().filter(node => !node.hidden && 'url' in node);
+  expect(linked.map(node => geometricBounds(flat, node))).toEqual([{ x: 0, y: 0, w: 20, h: 20 }]);
 });
 
 test('words beneath something transparent stay words', async () => {
