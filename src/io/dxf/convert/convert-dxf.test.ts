@@ -61,7 +61,9 @@ test('widths of polylines: one is a stroke, and a line that tapers is an outline
   expect([shaft.strokeWidth, places(shaft)]).toEqual([0.5, '0,0 8,0']);
   expect([head.stroke, places(head)]).toEqual([null, '8,-1 10,0 10,0 8,1']);
   const track = converted({ ENTITIES: '0 LWPOLYLINE\n43 0.25\n10 0\n20 0\n10 8\n20 0' }, { unitPt: 10 });
-  expect(ofType<PathNode>(track, 'path')).toMatchObject([{ strokeWidth: 2.5, strokeCap: 'butt' }]);
+  expect(ofType<PathNode>(track, 'path')).toMatchObject([
+    { strokeWidth: 2.5, strokeCap: 'butt', miterLimit: 4 },
+  ]);
 });
 
 test('what a drawing hides stays hidden, and dimensions come once', () => {

@@ -358,4 +358,5 @@ function isOfDashes(dash: readonly number[]): boolean {
 }
 
 const ROUND = { strokeCap: 'round', strokeJoin: 'round' } as const;
-const SHARP = { strokeCap: 'butt', strokeJoin: 'miter' } as const;
+/** Drawing programs cut off the corners of wide lines that turn back sharply. */
+const SHARP = { strokeCap: 'butt', strokeJoin: 'miter', miterLimit: 4 } as const;
