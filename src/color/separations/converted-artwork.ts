@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { transformRectBounds } from '../../core/bounds/rects';
+import { commonRect, transformRectBounds } from '../../core/bounds/rects';
 import type { Effect } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { cutOut, type RasterEffectContext, registerRasterEffect } from '../../core/render/raster-effects';
@@ -55,7 +55,9 @@ registerRasterEffect(
       const [left, top] = drawn?.upTo ? [0, 0] : [Math.floor(e), Math.floor(f)];
       const place = { transform: [a, b, c, d, e - left, f - top], scale } as const;
       const area = { ...seen, x: seen.x + x - left, y: seen.y + y - top };
-      for (const rect of artwork.isShared ? squaresIn(area) : [area]) {
+      // Of a picture of some objects, nothing is seen beyond its edges.
+      const ends = drawn?.upTo && target ? target.canvas : null;
+      for (const rect of artwork.isShared ? squaresIn(area, ends) : [area]) {
         const inked = inInk.get(artwork, rect, place, plate?.press ?? null);
         const [x0, x1] = [Math.max(area.x, rect.x), Math.min(area.x + area.w, rect.x + rect.w)];
         const [y0, y1] = [Math.max(area.y, rect.y), Math.min(area.y + area.h, rect.y + rect.h)];
@@ -89,10 +91,11 @@ function wholePixelsIn({ width, height }: HTMLCanvasElement, { x, y, w, h }: Rec
   return right > left && bottom > top ? { x: left, y: top, w: right - left, h: bottom - top } : null;
 }
 
-function squaresIn({ x, y, w, h }: Rect): Rect[] {
+function squaresIn({ x, y, w, h }: Rect, ends: { width: number; height: number } | null): Rect[] {
   const squares: Rect[] = [];
   for (let top = Math.floor(y / SIDE) * SIDE; top < y + h; top += SIDE)
     for (let left = Math.floor(x / SIDE) * SIDE; left < x + w; left += SIDE)
       squares.push({ x: left, y: top, w: SIDE, h: SIDE });
-  return squares;
+  if (!ends) return squares;
+  return squares.flatMap(each => commonRect(each, { x: 0, y: 0, w: ends.width, h: ends.height }) ?? []);
 }
