@@ -44,8 +44,7 @@ export function mergeText(
     const isReplaced = index > 0 && myPlaces[index - 1] < 0 && theirPlaces[index - 1] < 0;
     const isSame = isReplaced && isSameText(typed, typedByOthers);
     if (!keepsBoth && isReplaced && typed.length && typedByOthers.length && !isSame) return now;
-    // Who is in the middle of a word ends it before what another one has begun behind it.
-    const isAhead = goesOn(merged, typed) && !goesOn(merged, typedByOthers);
+    const isAhead = comesFirst(typed, typedByOthers, merged.at(-1));
     const parts = isSame ? [typedByOthers] : isAhead ? [typed, typedByOthers] : [typedByOthers, typed];
     // One by one: a pasted story has more letters than a call may have arguments.
     for (const part of parts) for (const each of part) merged.push(each);
@@ -82,9 +81,32 @@ const typedUntil = (letters: readonly Letter[], from: number, place: number): re
 
 const NOTHING: readonly Letter[] = [];
 
-/** Whether letters belong to the word that was written before them. */
-const goesOn = (written: readonly Letter[], letters: readonly Letter[]): boolean =>
-  [written.at(-1), letters[0]].every(letter => letter && LETTER.test(letter.char));
+/**
+ * Whether what somebody types stands before what others have typed at the same place. Whoever goes on with a word or a line ends it
+ * before others begin the next one; else each stays right behind the letter that he has typed last, so that nobody's are mixed.
+ */
+function comesFirst(
+  typed: readonly Letter[],
+  byOthers: readonly Letter[],
+  last: Letter | undefined,
+): boolean {
+  if (!typed.length || !byOthers.length) return true;
+  const [mine, theirs] = [typed, byOthers].map(letters => breakBetween(last, letters[0]));
+  if (mine !== theirs) return mine < theirs;
+  const written = byOthers.map(({ char }) => char).join('');
+  return !(isWrittenBefore(last?.char, written) && LETTER.test(typed.at(-1)!.char));
+}
+
+/**
+ * Whether words that others have written behind a space or a line feed may as well stand before it: they end with one, too. Who goes
+ * on behind it does so behind them, so that his words and theirs stay apart.
+ */
+const isWrittenBefore = (space: string | undefined, written: string): boolean =>
+  !!space && !LETTER.test(space) && written.endsWith(space) && LETTER.test(written[0]);
+
+/** 0 within a word, 1 within a line, 2 where a new one begins. */
+const breakBetween = (left: Letter | undefined, right: Letter): number =>
+  right.char === '\n' ? 2 : left && LETTER.test(left.char) && LETTER.test(right.char) ? 0 : 1;
 
 const isSameText = (a: readonly Letter[], b: readonly Letter[]): boolean =>
   a.length > 0 && a.length === b.length && a.every(({ char }, index) => char === b[index].char);
@@ -137,7 +159,9 @@ export function followCaret(was: string, is: string, caret: number, startsRange 
   for (let far = 0; ; far++) {
     const [left, right] = [behind(caret - 1 - far), before(caret + far)];
     const place = startsRange ? (right ?? left) : (left ?? right);
-    if (place !== null) return place;
+    if (place === null) continue;
+    const isAhead = right !== null && right > place && isWrittenBefore(is[place - 1], is.slice(place, right));
+    return isAhead ? right : place;
   }
 }
 
@@ -168,7 +192,8 @@ function commonWords(old: string, now: string): [start: number, end: number] {
   let [start, end] = commonEnds(old, now);
   while (start && LETTER.test(old[start - 1])) start--;
   while (end && LETTER.test(old[old.length - end])) end--;
-  return [start, end];
+  // A space at the end may be another one: somebody has gone on behind it.
+  return [start, LETTER.test(old.slice(old.length - end)) ? end : 0];
 }
 
 /** Whether a text says something else now, as that of the next data set does: it has few of the words left. */
