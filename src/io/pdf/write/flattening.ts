@@ -7,6 +7,7 @@ import type { Effect, Node } from '../../../core/document/node';
 import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { showsChildrenAsTheyAre } from '../../../core/render/child-table';
+import { isLaidApart } from '../../../core/render/laid-apart';
 import { strengthen } from '../../../core/render/layer-filters';
 import { castsAsLight, isLightMode } from '../../../core/render/paper-matters';
 import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
@@ -37,7 +38,7 @@ interface FlatArea {
   nodes: Node[];
   /** An object that only lies on a shadow or glow, and is written above the picture as it is. */
   object: Node | null;
-  /** What clips it; objects in other groups don't share it. */
+  /** The group that clips it, or is put together apart; objects in other groups don't share it. */
   within: Node | null;
   /** The later area that it has become part of. */
   joined?: FlatArea;
@@ -261,8 +262,10 @@ export class Flattening {
       } else if (node.type !== 'compound') {
         const clips = node.type === 'group' && node.clip;
         const members = childRecords(doc, node);
+        // What is put together apart ends with the bounds of its group, which would cut off others in the same picture.
+        const around = clips || isLaidApart(node) ? node : within;
         // What clips the others isn't drawn itself.
-        for (const child of clips ? members.slice(0, -1) : members) visit(child, clips ? node : within);
+        for (const child of clips ? members.slice(0, -1) : members) visit(child, around);
         if (!isLeaf) return;
       }
       seen.push(rect);
