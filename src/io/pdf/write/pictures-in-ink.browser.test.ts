@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { BLACK, box, group, HEIGHT, WIDTH } from '../../../../test/documents/parts';
 import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
+import { drawPdf } from '../../../../test/fixtures/pdf-renderer';
 import { isEqual } from '../../../base/equal';
 import type { Node, Swatch } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
@@ -145,6 +146,15 @@ test('half transparent ink that overprints leaves others in a knockout group', a
   const veil = box(20, 20, 60, 60, { fill: BLACK, overprintFill: true, opacity: 0.5 });
   const knockout = group({ knockout: true }, box(20, 20, 60, 60, { fill: INK }), veil);
   expect(await inksOf(PRESS, [0.5], knockout)).toEqual([{ ...NO_INK, Black: 50, Orange: 100 }]);
+});
+
+test('what lies beside a multiplying group is whole where a picture in the group overlaps it', async () => {
+  const shade = { type: 'innerGlow', blur: 2, color: '#000000', mode: 'multiply' };
+  const shaded = { fill: BLACK, overprintFill: true, effects: [shade] };
+  const parts = [box(0, 0, 180, 120, { fill: INK }), box(10, 20, 80, 60, shaded)];
+  const veil = group({ blendMode: 'multiply' }, box(70, 20, 60, 60, shaded));
+  const page = await drawPdf(await written(PRESS, group({}, ...parts, veil)), 1);
+  expect(page.data[4 * (30 + 50 * page.width)]).toBeLessThan(80);
 });
 
 test('converted colors multiply with the inks beneath them in flattened pictures, too', async () => {
