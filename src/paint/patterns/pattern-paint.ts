@@ -20,10 +20,11 @@ export function patternCanvasPaint(
   if (!pattern) return null;
   const transform = paint.transform ?? (IDENTITY_MATRIX as Matrix);
   const place = inSpaceOf(node, transform, glyphMatrix);
-  const tile = rasterizePatternTile(doc, pattern, tileScale(multiplyMatrix(contextMatrix(context), place)));
+  const onScreen = multiplyMatrix(contextMatrix(context), place);
+  const tile = rasterizePatternTile(doc, pattern, tileScale(onScreen));
   if (!tile) return null;
-  // A larger tile is shown smaller: without averaging its thin lines would come as dots.
-  context.imageSmoothingQuality = 'medium';
+  // Turned tiles are shown smaller than they are: without averaging, which takes twice as long, thin lines would come as dots.
+  context.imageSmoothingQuality = isUpright(onScreen) ? 'low' : 'medium';
   if (place !== transform) return styleOf(context, tile, place);
   // Objects that were never moved apart have one style in common.
   let style = tile.styles.get(transform);
@@ -35,10 +36,13 @@ export function patternCanvasPaint(
  * The larger one of the factors by which a matrix stretches its axes; twice that where it turns or slants, since thin
  * lines of the tile would fall between the pixels.
  */
-function tileScale([a, b, c, d]: Matrix): number {
-  const isUpright = Math.abs(b) + Math.abs(c) < 1e-9 || Math.abs(a) + Math.abs(d) < 1e-9;
-  return Math.max(Math.sqrt(Math.max(a * a + b * b, c * c + d * d)) * (isUpright ? 1 : 2), 1e-6);
+function tileScale(matrix: Matrix): number {
+  const [a, b, c, d] = matrix;
+  return Math.max(Math.sqrt(Math.max(a * a + b * b, c * c + d * d)) * (isUpright(matrix) ? 1 : 2), 1e-6);
 }
+
+const isUpright = ([a, b, c, d]: Matrix): boolean =>
+  Math.abs(b) + Math.abs(c) < 1e-9 || Math.abs(a) + Math.abs(d) < 1e-9;
 
 function styleOf(
   context: CanvasRenderingContext2D,
