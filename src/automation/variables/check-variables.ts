@@ -57,6 +57,7 @@ export const soundBlanks = (value: unknown) => (soundList(value, isText) === val
 export function withSoundDesign(node: Raw): Raw {
   const { design, ...shown } = node;
   if (design === undefined) return node;
+  // `byWords` is what a trace is now, in drawings of the first of January 2027.
   const { filled, shown: trace, byWords: _, ...looks } = isRecord(design) ? design : {};
   const isFilled = isText(filled) && (trace === undefined || isText(trace));
   const isDesign = isFilled && Object.keys(looks).every(name => TEXT_LOOKS.includes(name as never));

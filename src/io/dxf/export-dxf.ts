@@ -11,9 +11,13 @@ import type { ExportedFile, FormatOptions, OptionsForm } from '../exporters';
 import { reportWarnings } from '../report-warnings';
 import { outlineTexts } from '../text-outlines';
 import { DXF_UNITS } from './units';
-import { dxfClippedView, joinLetters } from './write/clipped-view';
+import { dxfClippedView } from './write/clipped-view';
+import { joinLetters } from './write/join-letters';
 import { encodeDxf } from './write/line-writer';
 import { type DxfWriting, writeDxf } from './write/write-dxf';
+
+const CUT_LETTERS =
+  'Letters that run into each other could not be joined; machines would cut them where they meet.';
 
 /** A part of a document as a drawing; with pictures, as an archive that holds them, too. */
 export async function exportDxf(
@@ -44,7 +48,12 @@ export async function exportDxf(
           onFailure: sentence => void warnings.push(sentence),
         })
       : undefined;
-  const outlines = letters && (await joinLetters(letters).catch(() => letters));
+  const outlines =
+    letters &&
+    (await joinLetters(letters).catch(() => {
+      warnings.push(CUT_LETTERS);
+      return letters;
+    }));
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
   const written = writeDxf(doc, {
     ...(format as Pick<DxfWriting, 'version' | 'unit' | 'curves' | 'fills'>),

@@ -5,23 +5,14 @@ import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
-import type { TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import type { TextOutlines } from '../../text-outlines';
 import { fittedDashes } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
-
-/** Letters that are painted alike, and what they cover together. */
-interface JoinedLetters extends TextOutlineGroup {
-  filled?: Subpath[];
-}
-
-export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
 
 const DEEPEST = 64;
 
@@ -119,20 +110,6 @@ async function maskShape(
   return parts.length ? { subpaths: await outlinesOf(GeomOp.UNITE, parts), filled: true } : null;
 }
 
-/** Letters of scripts run into each other: what is painted alike is one shape, without holes or cuts where they meet. */
-export async function joinLetters(texts: TextOutlines): Promise<JoinedTexts> {
-  const joined = new Map<string, readonly JoinedLetters[]>();
-  for (const [id, groups] of texts) {
-    const shapes = groups.map(({ subpaths }) => outlinesOf(GeomOp.UNITE, [{ subpaths, filled: true }]));
-    const filled = await Promise.all(shapes);
-    joined.set(
-      id,
-      groups.map((group, i) => ({ ...group, filled: filled[i] })),
-    );
-  }
-  return joined;
-}
-
 /** What a region and a mask have in common. */
 async function narrowed(region: ClipRegion | null, own: GeomShape): Promise<ClipRegion> {
   // Outlines that run into each other are sorted out first: lines are cut by what they wind around, pictures by every second one.
@@ -183,7 +160,8 @@ function shapeOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpat
 
 const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);
 
-async function outlinesOf(operation: number, shapes: readonly GeomShape[]): Promise<Subpath[]> {
+/** What a geometric operation leaves of shapes. */
+export async function outlinesOf(operation: number, shapes: readonly GeomShape[]): Promise<Subpath[]> {
   const results = await runGeometry(operation, shapes, [], { tol: 0.01 });
   return results.flatMap(({ subpaths }) => subpaths).filter(({ anchors }) => anchors.length > 1);
 }

@@ -8,8 +8,9 @@ import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import type { ClippedNodes, JoinedTexts } from './clipped-view';
+import type { ClippedNodes } from './clipped-view';
 import { fittedDashes } from './dashes';
+import type { JoinedTexts } from './join-letters';
 import { uniqueLayerName } from './names';
 
 export interface DxfExportLayer {

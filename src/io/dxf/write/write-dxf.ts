@@ -3,10 +3,11 @@ import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { colorToInt24, nearestAci } from '../colors';
 import { dxfUnit } from '../units';
-import type { ClippedNodes, JoinedTexts } from './clipped-view';
+import type { ClippedNodes } from './clipped-view';
 import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
 import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
+import type { JoinedTexts } from './join-letters';
 import { DxfEntityWriter } from './write-entities';
 
 export interface DxfWriting {
