@@ -78,12 +78,17 @@ test.each(['alpha', 'clip'])('the backgrounds of several photos go in one step (
   const group = doc.transact('Group', () => gatherInto(editor, createGroup([]), ['copy']));
   editor.select(['plain', 'image', group]);
   hand.app.prefs.set('removeBackground', { ...OPTIONS, mode: mode as 'alpha' });
-  const previews = vi.spyOn(picturePreviews, 'set');
+  const draw = () => doc.transact('Draw', () => doc.insert(rectPath('new', 0, 0, 9, 9), 'layer'));
+  // Somebody draws on while the last one is shown already, but not ready: that is over before anybody could ask for it.
+  const { set } = picturePreviews;
+  const previews = vi.spyOn(picturePreviews, 'set').mockImplementation((...preview) => {
+    set.apply(picturePreviews, preview);
+    if (previews.mock.calls.length === 2) draw();
+    return picturePreviews;
+  });
   const removing = hand.app.commands.run('object.removeBackground');
   await pressInDialog('Remove');
-  // Somebody draws on before the last one is ready.
-  if (mode === 'alpha') await vi.waitFor(() => expect(previews).toHaveBeenCalledTimes(2));
-  doc.transact('Draw', () => doc.insert(rectPath('new', 0, 0, 9, 9), 'layer'));
+  if (mode === 'clip') draw();
   await removing;
   previews.mockRestore();
   expect(hand.app.toastHost.textContent).toContain('1 of 3 images stay as they are. No ');
