@@ -1,6 +1,7 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { commonRect, transformRectBounds } from '../../core/bounds/rects';
-import type { Effect } from '../../core/document/node';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Effect, Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { cutOut, type RasterEffectContext, registerRasterEffect } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
@@ -40,8 +41,7 @@ registerRasterEffect(
   ({ canvas, context }, effect, scale, _, { doc, node, transform, x, y, drawn, target }) => {
     const { isFaint, plate, inInk, artworkFor } = effect.light as Light;
     const [a, b, c, d, e, f] = transform;
-    const bounds = sharedBounds(doc, node, 'painted');
-    const seen = bounds && wholePixelsIn(canvas, transformRectBounds(bounds, [a, b, c, d, e - x, f - y]));
+    const seen = pixelsOnLayer(canvas, doc, node, { transform, x, y });
     if (!seen) return null;
     const picture = context.getImageData(seen.x, seen.y, seen.w, seen.h);
     const pixels = new Uint32Array(picture.data.buffer);
@@ -85,7 +85,16 @@ registerRasterEffect(
   },
 );
 
-function wholePixelsIn({ width, height }: HTMLCanvasElement, { x, y, w, h }: Rect): Rect | null {
+/** The pixels of a layer on which a node may be seen. */
+export function pixelsOnLayer(
+  { width, height }: HTMLCanvasElement,
+  doc: DocumentView,
+  node: Node,
+  { transform: [a, b, c, d, e, f], ...corner }: Pick<RasterEffectContext, 'transform' | 'x' | 'y'>,
+): Rect | null {
+  const bounds = sharedBounds(doc, node, 'painted');
+  if (!bounds) return null;
+  const { x, y, w, h } = transformRectBounds(bounds, [a, b, c, d, e - corner.x, f - corner.y]);
   const [left, top] = [Math.max(0, Math.floor(x) - 1), Math.max(0, Math.floor(y) - 1)];
   const [right, bottom] = [Math.min(width, Math.ceil(x + w) + 1), Math.min(height, Math.ceil(y + h) + 1)];
   return right > left && bottom > top ? { x: left, y: top, w: right - left, h: bottom - top } : null;

@@ -12,7 +12,7 @@ import {
   type RasterEffectContext,
 } from '../../core/render/raster-effects';
 import { holdsOverprints, letsThrough } from '../../io/pdf/write/lets-through';
-import { type Artwork, ArtworkInInk } from './artwork-in-ink';
+import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 import { convertedArtwork, type ProcessPlate } from './converted-artwork';
 
 /**
@@ -21,17 +21,18 @@ import { convertedArtwork, type ProcessPlate } from './converted-artwork';
  */
 export class MixedLight {
   private readonly doc: DocumentView;
+  private readonly inInk: ArtworkInInk;
   /** The place of each node in the paint order. */
   private readonly order = new Map<string, number>();
   private readonly found = new Map<string, LightSource>();
   /** What lies above light and would be printed twice, were it converted along with that. */
   private readonly veils: { place: number; rect: Rect }[] = [];
-  private readonly inInk = new ArtworkInInk();
   private knownBare: ReadonlySet<string> | null = null;
   private withoutBare: DocumentView | null = null;
 
-  constructor(doc: DocumentView) {
+  constructor(doc: DocumentView, inInk: ArtworkInInk) {
     this.doc = doc;
+    this.inInk = inInk;
     for (const id of doc.root.children) this.look(id, null);
   }
 

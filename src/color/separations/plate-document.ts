@@ -3,6 +3,7 @@ import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord } from '../../core/document/node';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { lightsWithin } from '../../core/render/paper-matters';
 import { liesBeneath } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
@@ -10,8 +11,10 @@ import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { bakeDocument } from '../../io/baked-document';
 import { overprintingArt } from '../../paint/patterns/pattern-copies';
 import { paintsOf } from '../plain-paints';
+import { ArtworkInInk } from './artwork-in-ink';
 import type { ProcessPlate } from './converted-artwork';
 import { isGrayPicture, PicturesInBlack } from './gray-pictures';
+import { withLightWithin } from './light-within';
 import { asShape, MixedLight } from './mixed-light';
 import { becomesPicture, findOwnInks, type OwnInkUse, plainTile } from './own-inks';
 import { type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
@@ -97,6 +100,7 @@ class Plates {
   readonly root: RootRecord;
   readonly baked: DocumentView;
   readonly own: OwnInkUse;
+  private readonly inInk = new ArtworkInInk();
   private readonly light: MixedLight | null;
   private readonly views = new WeakMap<object, Map<string, DocumentView>>();
 
@@ -105,7 +109,7 @@ class Plates {
     this.root = doc.root;
     this.baked = bakeDocument(doc, { drawn: true });
     this.own = findOwnInks(this.baked);
-    this.light = this.own.hasLight ? new MixedLight(this.baked) : null;
+    this.light = this.own.hasLight ? new MixedLight(this.baked, this.inInk) : null;
   }
 
   view(owner: object, plate: string, lookOf: (baked: DocumentView) => PlateLook): DocumentView {
@@ -113,9 +117,9 @@ class Plates {
     this.views.set(owner, views);
     let view = views.get(plate);
     if (!view) {
-      const { baked, own, light } = this;
+      const { baked, own, light, inInk } = this;
       const look = remembered(baked, owner, plate, lookOf(baked));
-      views.set(plate, (view = new PlateDocument(baked, own.inPictures, look, light)));
+      views.set(plate, (view = new PlateDocument(baked, own.inPictures, look, { light, inInk })));
     }
     return view;
   }
@@ -170,21 +174,24 @@ class PlateDocument extends DerivedDocument {
   private readonly inPictures: ReadonlySet<string>;
   private readonly look: PlateLook;
   private readonly light: MixedLight | null;
+  private readonly inInk: ArtworkInInk;
   private readonly ownRoot: RootRecord;
   private readonly shapes = new WeakMap<Node, Node>();
   private readonly whole = new WeakMap<Node, Node>();
   private readonly lit = new WeakMap<Node, Node>();
+  private readonly glowing = new WeakMap<Node, Node>();
 
   constructor(
     baked: DocumentView,
     inPictures: ReadonlySet<string>,
     look: PlateLook,
-    light: MixedLight | null,
+    { light, inInk }: { light: MixedLight | null; inInk: ArtworkInInk },
   ) {
     super(baked);
     this.inPictures = inPictures;
     this.look = look;
     this.light = light;
+    this.inInk = inInk;
     const { root } = baked;
     const { patterns = [] } = root;
     // What only gives its shape is painted with the patterns as they are.
@@ -232,9 +239,22 @@ class PlateDocument extends DerivedDocument {
   }
 
   private printed(source: Node): Node {
-    const { plain, pictured, converted } = this.look;
-    if (!this.inPictures.has(source.id)) return plain(source);
+    const { pictured, converted } = this.look;
+    if (!this.inPictures.has(source.id)) return this.plain(source, this.base);
     return this.inPictures.has(source.parent!) ? pictured(source) : converted(source);
+  }
+
+  /** A node by itself, as the plate shows it. `key` names its home where that isn't the document. */
+  private plain(source: Node, home: DocumentView, key = ''): Node {
+    const printed = this.look.plain(source);
+    if (!printed.effects?.some(lightsWithin)) return printed;
+    let node = this.glowing.get(printed);
+    if (!node) {
+      const { inInk } = this;
+      node = withLightWithin(source, printed, { home, key, plate: this.look.plate, inInk });
+      this.glowing.set(printed, node);
+    }
+    return node;
   }
 
   /** What overprints leaves nothing on other plates. Yet an object casts its shadow, and fades, as a whole on each. */
@@ -283,7 +303,8 @@ class PlateDocument extends DerivedDocument {
 
   /** Where its object overprints, all in the tile does, and what has none of the plate's ink covers nothing. */
   private tileArt(pattern: PatternSwatch, use: TileUse): PatternSwatch['art'] {
-    const { plain, pictured, converted } = this.look;
+    const { pictured, converted } = this.look;
+    const plain = (node: Node) => this.plain(node, art, pattern.id);
     const art = plainTile(this.base, pattern);
     const tile = use.isOver ? overprintingArt(art) : art;
     const nodes: Node[] = [];

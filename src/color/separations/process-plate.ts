@@ -1,8 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, GradientStop, Paint } from '../../core/document/paint-types';
-import { glowAsCover } from '../../core/render/glow-within';
-import { castsAsLight } from '../../core/render/paper-matters';
+import { castsAsLight, lightsWithin } from '../../core/render/paper-matters';
 import { registerRasterEffect } from '../../core/render/raster-effects';
 import { type Press, showInk } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
@@ -90,6 +89,8 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
     return paint.type === 'solid' ? inGray(paint) : paint;
   };
   const cast = (effect: Effect): Effect | [] => {
+    // Only its object tells what it makes of that.
+    if (lightsWithin(effect)) return effect;
     const color = typeof effect.color === 'string' ? effect.color : COLORS[effect.type];
     if (!color) return effect;
     const amount = amountOf({ color });
@@ -98,7 +99,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   };
   return node => {
     if (node.type === 'root') return node;
-    const effects = node.effects?.flatMap(effect => glowAsCover(node, effect) ?? []).flatMap(cast);
+    const effects = node.effects?.flatMap(cast);
     const shaded = replacing(effects ? withEffects(node, effects) : node);
     if (node.type === 'layer' || node.type === 'group') return shaded;
     // Without any colour it is printed in black alone.

@@ -144,30 +144,6 @@ test('a black shade within what overprints is black ink alone, over all that lie
   expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
 });
 
-test('a glow within what is printed in a spot ink takes away of that', () => {
-  const glow = { type: 'innerGlow', color: '#ffff80', mode: 'screen', blur: 3 };
-  const doc = printed(
-    ORANGE,
-    rectPath('a', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk), effects: [glow] }),
-  );
-  expect(plateOf(doc, 'ink').get('a')!.effects).toEqual([{ ...glow, color: '#ffffff', mode: 'normal' }]);
-});
-
-test('a glow within black shows the colour that the canvas does, and light that changes nothing takes no ink away', () => {
-  const glowOn = (plate: string, color: string, overprintFill = false) => {
-    const effects = [{ type: 'innerGlow', color, mode: 'screen', blur: 3 }];
-    const look = { fill: solid('#000000'), overprintFill, effects };
-    const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, look));
-    doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
-    return plateOf(doc, plate).get('a')!;
-  };
-  const yellow = [{ mode: 'normal', color: '#000000' }];
-  expect(glowOn('y', '#ffff00')).toMatchObject({ effects: yellow });
-  expect(glowOn('k', '#ffff00')).toMatchObject({ effects: [{ mode: 'normal', color: '#ffffff' }] });
-  expect(glowOn('c', '#000000').effects).toEqual([]);
-  expect(glowOn('y', '#ffff00', true)).toMatchObject({ blendMode: 'multiply', effects: yellow });
-});
-
 test('beside a freeform gradient, a fill keeps its inks', () => {
   const points = ['#ff0000', '#0000ff'].map((color, x) => ({ x, y: 0.5, color }));
   const stroke: Paint = { type: 'freeform', mode: 'points', points };

@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
+import { lightsWithin } from '../../core/render/paper-matters';
 import { liesBeneath, RASTER_EFFECT_TYPES } from '../../core/render/raster-effects';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
@@ -37,11 +38,12 @@ export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): 
   };
   return node => {
     if (node.type === 'root') return node;
-    if (node.type === 'layer' || node.type === 'group') return replacing(withoutInk(node));
+    const shown = withoutInk(node, inPicture);
+    if (node.type === 'layer' || node.type === 'group') return replacing(shown);
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
-      return replacing(knockout(withoutInk(node)));
+      return replacing(knockout(shown));
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    return replacing(withoutInk({ ...node, ...patch } as Node));
+    return replacing({ ...shown, ...patch } as Node);
   };
 }
 
@@ -49,10 +51,12 @@ export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): 
  * A node with those of its effects that count for an ink which none of them has: shadows and glows are printed with the
  * process inks, and take away of this one where they cover it. What fades or is blurred is so on every plate.
  */
-function withoutInk(node: Node): Node {
+function withoutInk(node: Node, inPicture: boolean): Node {
   const { effects } = node;
   if (!effects?.length) return node;
   const kept = effects.flatMap((effect): Effect | [] => {
+    // Only its object tells what such light takes away.
+    if (!inPicture && lightsWithin(effect)) return effect;
     if (lightens(effect)) return { ...effect, color: WHITE, mode: 'normal' };
     if (liesBeneath(effect)) return effect.mode === 'normal' ? { ...effect, color: WHITE } : [];
     return SOFTENING.has(effect.type) || !RASTER_EFFECT_TYPES.has(effect.type) ? effect : [];

@@ -159,24 +159,72 @@ function addToItself({ context, canvas }: OffscreenLayer): void {
   context.drawImage(canvas, 0, 0);
 }
 
-/** A copy with light falling in from its edges, or spreading from its middle. */
-export function innerGlowLayer(
-  layer: OffscreenLayer,
-  pool: LayerPool,
-  glow: { blur: number; color: string; fromCenter: boolean; operation: GlobalCompositeOperation },
-): OffscreenLayer {
-  const { width, height } = layer.canvas;
-  const light = pool.acquire(width, height);
+/** Light within what a layer shows. */
+export interface InnerGlow {
+  blur: number;
+  color: string;
+  /** Whether it spreads from the middle, and doesn't fall in from the edges. */
+  fromCenter: boolean;
+}
+
+/** The light alone, as far as the content of a layer reaches. */
+export function innerLight(layer: OffscreenLayer, pool: LayerPool, glow: InnerGlow): OffscreenLayer {
+  const light = pool.acquire(layer.canvas.width, layer.canvas.height);
   if (glow.fromCenter) drawShadowOnly(light.context, layer.canvas, glow.color, glow.blur, 0, 0, 0, 0);
   else drawLightFromEdges(light.context, layer, pool, glow);
   light.context.globalCompositeOperation = 'destination-in';
   light.context.drawImage(layer.canvas, 0, 0);
+  return light;
+}
+
+/** A copy of a layer with the light laid over it. */
+export function innerGlowLayer(
+  layer: OffscreenLayer,
+  pool: LayerPool,
+  glow: InnerGlow & { operation: GlobalCompositeOperation },
+): OffscreenLayer {
+  const light = innerLight(layer, pool, glow);
   const result = copyLayer(layer, pool);
   result.context.globalCompositeOperation = glow.operation;
   result.context.drawImage(light.canvas, 0, 0);
   pool.release(light);
   return result;
 }
+
+/**
+ * The light as a cover: in the colours that it and what it falls on make together, and as opaque as it is strong. Laid over
+ * the layer, it looks as the light does. What the light leaves as it is isn't covered. `full` is its colour at full strength.
+ */
+export function innerCoverLayer(
+  layer: OffscreenLayer,
+  pool: LayerPool,
+  { operation, full, ...glow }: InnerGlow & { operation: GlobalCompositeOperation; full: string },
+): OffscreenLayer {
+  const { width, height } = layer.canvas;
+  const result = innerLight(layer, pool, glow);
+  const lit = copyLayer(layer, pool);
+  lit.context.globalCompositeOperation = operation;
+  lit.context.fillStyle = full;
+  lit.context.fillRect(0, 0, width, height);
+  const [before, after, cover] = [layer, lit, result].map(({ context }) =>
+    context.getImageData(0, 0, width, height),
+  );
+  for (let i = 0; i < cover.data.length; i += 4) {
+    if (!cover.data[i + 3]) continue;
+    let change = 0;
+    for (let k = i; k < i + 3; k++) {
+      change = Math.max(change, Math.abs(after.data[k] - before.data[k]));
+      cover.data[k] = after.data[k];
+    }
+    if (change <= ROUNDED) cover.data[i + 3] = 0;
+  }
+  result.context.putImageData(cover, 0, 0);
+  pool.release(lit);
+  return result;
+}
+
+/** Colours that differ by no more are the same: half transparent ones are kept only so exactly. */
+const ROUNDED = 2;
 
 /** The blurred silhouette of all that surrounds the content. */
 function drawLightFromEdges(

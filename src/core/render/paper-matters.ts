@@ -21,6 +21,11 @@ export function castsAsLight(effect: Effect): boolean {
   return liesBeneath(effect) && isLightMode(effect.mode);
 }
 
+/** Whether light within an object is mixed so with the object itself. */
+export function lightsWithin({ type, mode, hidden }: Effect): boolean {
+  return type === 'innerGlow' && !hidden && isLightMode(isBlendMode(mode) ? mode : 'screen');
+}
+
 /** Whether anything that a document shows looks otherwise on paper than by itself. */
 export function paperMatters(doc: DocumentView): boolean {
   let matters = false;

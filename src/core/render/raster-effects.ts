@@ -7,7 +7,14 @@ import { applyLinear, matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { blendOperation, isBlendMode } from './blend-modes';
 import type { DrawOptions } from './draw-options';
-import { blurLayer, copyLayer, drawShadowOnly, featherLayer, innerGlowLayer } from './layer-filters';
+import {
+  blurLayer,
+  copyLayer,
+  drawShadowOnly,
+  featherLayer,
+  innerCoverLayer,
+  innerGlowLayer,
+} from './layer-filters';
 import type { LayerPool, OffscreenLayer } from './offscreen-layers';
 
 /** Where a layer comes from and stands: what an effect needs that reads more than pixels. */
@@ -53,6 +60,12 @@ interface RegisteredEffect {
  * With `drawRest`, some of the object is drawn all the same.
  */
 export const ONLY_BENEATH = 'onlyBeneath';
+
+/**
+ * What of an Inner Glow leaves nothing of its object but the light, as a cover in the colours that both make together: no
+ * ink can be lit by itself, since black has no yellow that would be left.
+ */
+export const COVER = 'isCover';
 
 /** Another one, which leaves of its object only the shape: in white, as on the plates of inks that it doesn't have. */
 export const KNOCKOUT = 'inkKnockout';
@@ -185,12 +198,14 @@ function filterEffectLayer(
   if (effect.type === 'feather')
     return featherLayer(layer, Math.max(0, numberOf(effect, 'radius', 0) * scale), pool);
   if (effect.type !== 'innerGlow') return null;
-  return innerGlowLayer(layer, pool, {
+  const glow = {
     blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * scale),
     color: effectColor(effect, '#ffffff'),
     fromCenter: effect.source === 'center',
     operation: isBlendMode(effect.mode) ? blendOperation(effect.mode) : 'screen',
-  });
+  };
+  if (!effect[COVER]) return innerGlowLayer(layer, pool, glow);
+  return innerCoverLayer(layer, pool, { ...glow, full: effectColor({ ...effect, opacity: 1 }, '#ffffff') });
 }
 
 /** Whether an effect lies beneath its object, which it leaves as it is. */

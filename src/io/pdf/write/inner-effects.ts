@@ -3,10 +3,10 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect } from '../../../core/bounds/rects';
 import type { Effect, Node } from '../../../core/document/node';
 import { isBlendMode } from '../../../core/render/blend-modes';
-import { glowAsCover } from '../../../core/render/glow-within';
-import { innerGlowLayer } from '../../../core/render/layer-filters';
+import { innerLight } from '../../../core/render/layer-filters';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
-import { liesBeneath, numberOf } from '../../../core/render/raster-effects';
+import { lightsWithin } from '../../../core/render/paper-matters';
+import { COVER, liesBeneath, numberOf } from '../../../core/render/raster-effects';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { SHADES } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -37,38 +37,40 @@ export async function fadingEntry(
   });
 }
 
-/** Writes the light within an object above it. */
+/**
+ * Writes the light within an object above it. No ink can be lit by itself: in a file of inks, light is a picture in the colours
+ * that it and the object make together.
+ */
 export async function writeInnerGlows(
   painter: PdfFilePainter,
   context: PaintContext,
   node: Node,
 ): Promise<void> {
+  const { colors, pictures } = painter;
   const glows = node.effects!.filter(({ type, hidden }) => type === 'innerGlow' && !hidden);
-  for (const effect of glows.flatMap(glow => glowAsCover(node, glow) ?? [])) {
+  for (const [i, effect] of glows.entries()) {
+    if (colors.isCmyk && lightsWithin(effect)) {
+      const lit = [...glows.slice(0, i), { ...effect, [COVER]: true }];
+      const cover = await pictureWith(painter, context, node, lit);
+      if (cover) await pictures.show(context, cover.canvas, cover.rect);
+      continue;
+    }
     const layer = await pictureWith(painter, context, node, []);
     if (!layer) return;
     const { canvas, context: pixels, rect } = layer;
-    pixels.resetTransform();
-    pixels.globalCompositeOperation = 'source-in';
-    pixels.fillRect(0, 0, canvas.width, canvas.height);
     const opacity = clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
-    // White light on black shows by its brightness how much there is of it.
-    const lit = innerGlowLayer(layer, offscreenLayerPool, {
+    const light = innerLight(layer, offscreenLayerPool, {
       blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * (canvas.width / rect.w)),
-      color: `rgba(255,255,255,${opacity})`,
+      color: `rgba(0,0,0,${opacity})`,
       fromCenter: effect.source === 'center',
-      operation: 'source-over',
     });
-    const light = lit.context.getImageData(0, 0, canvas.width, canvas.height);
-    offscreenLayerPool.release(lit);
-    for (let i = 0; i < light.data.length; i += 4) light.data[i + 3] *= light.data[i] / 255;
-    pixels.putImageData(light, 0, 0);
+    pixels.resetTransform();
+    pixels.globalCompositeOperation = 'copy';
+    pixels.drawImage(light.canvas, 0, 0);
+    offscreenLayerPool.release(light);
     const color = typeof effect.color === 'string' ? effect.color : '#ffffff';
     const blendMode = isBlendMode(effect.mode) ? effect.mode : 'screen';
-    painter.pictures.showTint(context, canvas, painter.colors.values({ color }), rect, {
-      opacity: 1,
-      blendMode,
-    });
+    pictures.showTint(context, canvas, colors.values({ color }), rect, { opacity: 1, blendMode });
   }
 }
 

@@ -180,3 +180,13 @@ test('black shadows multiply with converted colors beneath them in flattened pic
     { ...NO_INK, Black: 60, Orange: 100 },
   ]);
 });
+
+test('light within black is as yellow in a file of inks as on the canvas, in a group, too', async () => {
+  const glow = { type: 'innerGlow', color: '#ffff00', mode: 'screen', blur: 2, opacity: 1, source: 'center' };
+  const black = box(20, 20, 60, 60, { fill: BLACK });
+  for (const lit of [{ ...black, effects: [glow] } as Node, group({ effects: [glow] }, black)]) {
+    const { data, width } = await drawPdf(await written(PRESS, lit), 1);
+    const [red, green, blue] = data.subarray(4 * (50 + 50 * width));
+    expect([red > 200, green > 200, blue < 100]).toEqual([true, true, true]);
+  }
+});

@@ -4,7 +4,7 @@ import type { Effect, Node, StyleFields } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
 import { DRAWN_AT_ONCE, isLaidApart } from '../../../core/render/laid-apart';
-import { needsPaper } from '../../../core/render/paper-matters';
+import { lightsWithin, needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../../core/render/raster-effects';
 import { drawEffects } from './effect-pictures';
 import { type Overprints, PRINTS_OPAQUE } from './graphics-states';
@@ -31,8 +31,9 @@ export function cutsOut(doc: DocumentView, node: Node): boolean {
   const isShaded = effects.some(({ type, mode }) => type === 'innerGlow' && mode === 'multiply');
   if (isShaded) return overprints || isMasked(node);
   if (!overprints) return false;
-  // Light in a colour brings inks that the object itself doesn't have.
-  if (effects.some(({ type, color = '#ffffff' }) => type === 'innerGlow' && color !== '#ffffff')) return true;
+  // Light covers the inks beneath, and in a colour it brings some that the object itself doesn't have.
+  const isLit = ({ type, color = '#ffffff' }: Effect) => type === 'innerGlow' && color !== '#ffffff';
+  if (effects.some(effect => lightsWithin(effect) || isLit(effect))) return true;
   // With effects of its own, or where its members blend, a group is put together apart from the page.
   if (node.type === 'group' || node.type === 'layer') return effects.length > 0 || blendsWithin(doc, node);
   // An object that only fades stays a shape. In one picture, fill and stroke would take away what only one of them leaves.

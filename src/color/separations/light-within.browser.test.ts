@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { canvasPixels, SCALE } from '../../../test/documents/gallery';
+import { BLACK, box, group, WIDTH } from '../../../test/documents/parts';
+import { drawing, type NestedNodes } from '../../../test/fixtures/drawing';
+import type { Document } from '../../core/document/document';
+import type { Node, Swatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { Press } from '../../engines/color/icc/press';
+import { PROCESS_INKS } from '../../engines/color/icc/press-models';
+import { inkDocument, spotDocument } from './plate-document';
+
+/** Its inks are what a colour takes away of the light, without any black. */
+const PRESS: Press = { convert: rgb => [...Array.from(rgb, light => 1 - light), 0] };
+const INK: Swatch = {
+  ...{ id: 'ink', name: 'Orange', spot: true, global: true },
+  paint: { type: 'solid', color: '#ff6600' },
+};
+const ORANGE: Paint = { type: 'solid', color: '#ff6600', swatchId: 'ink' };
+const FADING: Paint = {
+  ...{ type: 'linear', angle: 0 },
+  stops: [0, 1].map(offset => ({ offset, color: '#000000' })),
+};
+
+/** How much of cyan, magenta, yellow, black and orange is in the middle of the page, in percent. */
+function inksOf(...nodes: (Node | NestedNodes)[]): number[] {
+  const doc = drawing(...nodes);
+  doc.transact('Inks', () => doc.updateRoot({ colorMode: 'CMYK', swatches: [INK] }));
+  const plates = [...PROCESS_INKS.map(ink => inkDocument(doc, ink, PRESS)), spotDocument(doc, 'ink')];
+  return plates.map(plate => {
+    const { data } = canvasPixels(plate as Document);
+    return Math.round((255 - data[4 * (50 * SCALE * WIDTH * SCALE + 50 * SCALE)]) / 2.55);
+  });
+}
+
+test('light within an object gives it the colour on paper that the canvas shows, whatever it is painted with', () => {
+  /** In the middle nothing but light is left. */
+  const glow = { type: 'innerGlow', color: '#ffff00', mode: 'screen', blur: 2, opacity: 1, source: 'center' };
+  const effects = [glow];
+  const yellow = [0, 0, 100, 0, 0];
+  expect(inksOf(box(20, 20, 60, 60, { fill: BLACK, effects }))).toEqual(yellow);
+  expect(inksOf(box(20, 20, 60, 60, { fill: FADING, stroke: ORANGE, effects }))).toEqual(yellow);
+  expect(inksOf(group({ effects }, box(20, 20, 60, 60, { fill: BLACK })))).toEqual(yellow);
+  expect(inksOf(box(20, 20, 60, 60, { fill: ORANGE, effects }))).toEqual(yellow);
+  const ground = box(0, 0, 100, 100, { fill: ORANGE });
+  expect(inksOf(ground, box(20, 20, 60, 60, { fill: BLACK, overprintFill: true, effects }))).toEqual(yellow);
+  // What it leaves as it is keeps its inks.
+  const dark = [{ ...glow, color: '#000000' }];
+  expect(inksOf(box(20, 20, 60, 60, { fill: BLACK, effects: dark }))).toEqual([0, 0, 0, 100, 0]);
+  expect(inksOf(box(20, 20, 60, 60, { fill: ORANGE, effects: dark }))).toEqual([0, 0, 0, 0, 100]);
+});
