@@ -27,6 +27,16 @@ describe('sheets', () => {
     expect(page.tiles[0]).toMatchObject({ s, x: (612 - 612 * s) / 2, y: (792 - 792 * s) / 2 });
   });
 
+  test('carry plans that are drawn as large as the house, at the scale of the plan', () => {
+    // 50 by 40 metres.
+    const house = { x: 0, y: 0, w: 141_732, h: 113_386 };
+    const { scale } = normalizePrintSettings({ scale: 0.2 });
+    const [page] = printPages(house, { media: 'a3', scaling: 'custom', scale });
+    expect(page.tiles[0].s).toBeCloseTo(1 / 500, 6);
+    const [{ w, h, tiles }] = printPages(house, { media: 'a4', scaling: 'fit' });
+    expect([house.w * tiles[0].s < w, house.h * tiles[0].s < h]).toEqual([true, true]);
+  });
+
   test('of the size of the artboard keep room for marks around the bleed', () => {
     const settings = { bleed: { top: 9, right: 9, bottom: 9, left: 9 }, marks: trimOnly };
     for (const scaling of ['none', 'fit', 'tile'] as const) {

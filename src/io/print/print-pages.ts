@@ -6,6 +6,7 @@ import {
   markFlags,
   PAPER_SIZES,
   PRINT_ANCHORS,
+  PRINT_LIMITS,
   PRINT_PAGE_DEFAULTS,
   type PrintPageSetup,
 } from './print-settings';
@@ -63,12 +64,13 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
   };
   const margin = marksMargin(settings);
   const contentAt = (k: number) => ({ w: box.w * k + 2 * margin, h: box.h * k + 2 * margin });
-  let s = scaling === 'custom' || scaling === 'tile' ? Math.max(0.01, (settings.scale || 100) / 100) : 1;
+  const least = PRINT_LIMITS.scale[0] / 100;
+  let s = scaling === 'custom' || scaling === 'tile' ? Math.max(least, (settings.scale || 100) / 100) : 1;
   let content = contentAt(s);
   const sheet = sheetSize(settings, content.w, content.h);
   if (scaling === 'fit' && media !== 'artboard') {
     const room = 2 * (EDGE + margin);
-    s = Math.max(0.01, Math.min((sheet.w - room) / box.w, (sheet.h - room) / box.h));
+    s = Math.max(least, Math.min((sheet.w - room) / box.w, (sheet.h - room) / box.h));
     content = contentAt(s);
   }
 

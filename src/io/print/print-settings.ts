@@ -170,8 +170,11 @@ const PRINT_ENUMS = {
   overprints: ['discard', 'simulate'],
 } as const satisfies { [K in keyof PrintSettings]?: readonly PrintSettings[K][] };
 
-/** The least side of a sheet, and the scales that can be asked for: beyond them a job would never end. */
-export const PRINT_LIMITS = { side: [36, 14_400], scale: [1, 1000] } as const;
+/**
+ * The sides of a sheet and the scales, in percent, that can be asked for: beyond them a job would never end. Plans and maps
+ * are drawn as large as what they show, and printed at 1 : 500 or 1 : 50,000.
+ */
+export const PRINT_LIMITS = { side: [36, 14_400], scale: [0.001, 1000] } as const;
 
 const FLAGS = [
   ...(['collate', 'reverse', 'ignoreArtboards', 'skipBlank'] as const),

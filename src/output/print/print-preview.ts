@@ -5,6 +5,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
 import { drawLayers } from '../../core/render/draw-node';
+import { THINNEST_LINE } from '../../core/render/draw-options';
 import type { PrintSettings } from '../../io/print/print-settings';
 import type { PrinterMark } from '../../io/print/printer-marks';
 import type { App } from '../../shell/app/app';
@@ -199,7 +200,7 @@ function drawArtwork(
   context.clip();
   const scale = context.getTransform().a;
   drawLayers(context, view, {
-    ...{ scale, hairline: 1 / scale, overprint: showsOverprints(settings) },
+    ...{ scale, hairline: 1 / scale, thinnest: THINNEST_LINE, overprint: showsOverprints(settings) },
     viewRect: inflateRect(rect, 2 / scale),
     layerFilter: layer => !layer.template,
   });

@@ -25,11 +25,12 @@ export interface PlannedJob {
 export function summaryLine({ settings, pages, plates }: PlannedJob, unit: string): string {
   const [{ w, h, tiles }] = pages;
   const { copies } = settings;
+  const percent = tiles[0].s * 100;
   const size = `${formatLength(w, unit, { suffix: false })} × ${formatLength(h, unit)}`;
   return [
     counted(pages.length * plates.length, 'page') + (copies > 1 ? ` × ${copies} copies` : ''),
     size,
-    `${roundTo(tiles[0].s * 100, 1)}%`,
+    `${roundTo(percent, percent < 1 ? 4 : 1)}%`,
   ].join(' · ');
 }
 
