@@ -1,5 +1,6 @@
 import { multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix } from '../core/geometry/types';
+import { isSyntheticItalic, leaningPlace } from '../engines/type/fonts/synthetic-italic';
 import type { PlacedGlyph, TextLayout, TextLine } from '../engines/type/layout/layout-types';
 import { baselineShiftOf } from '../engines/type/layout/measure-text';
 import { pieceGlyphs, VERTICAL_BASELINE } from '../engines/type/layout/placed-glyphs';
@@ -31,7 +32,7 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
     const isPlain = isUnscaled && [style.fill, style.stroke].every(paint => !paint || paint.type === 'solid');
     const stands = !style.verticalRoman && isRaised(text);
     const isApart = chars.tcy?.[i] || stands;
-    if (isApart || style.rotation || !isPlain) {
+    if (isApart || style.rotation || !isPlain || isSyntheticItalic(style)) {
       const glyph = glyphs.get(i);
       // Only in a column do readers take the form that a font has for columns, as of brackets.
       if (!isApart && glyph && glyph.glyph !== null) runs.push(upright(glyph, chars.gw[i]));
@@ -61,11 +62,11 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
   return { runs, others };
 }
 
-/** A character that is scaled or turned in its column, as a column of its own. */
+/** A character that is scaled, turned or made to lean in its column, as a column of its own. */
 function upright({ i, ch, style, size, m }: PlacedGlyph, width: number): PlacedRun {
   const middle = width / ((style.horizontalScale ?? 100) / 100) / 2;
   const top = translateMatrix(middle, -BASELINE * size);
-  return columnRun(i, { text: ch, style, size, m: multiplyMatrix(m, top), tracking: 0 });
+  return columnRun(i, { text: ch, style, size, m: multiplyMatrix(leaningPlace(m, style), top), tracking: 0 });
 }
 
 type ColumnRun = Pick<PlacedRun['run'], 'text' | 'style' | 'size' | 'm' | 'tracking' | 'rtl'>;

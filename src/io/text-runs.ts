@@ -1,13 +1,9 @@
 import type { TextNode } from '../core/document/node';
 import type { ResolvedStyle } from '../core/document/text-types';
 import type { Matrix } from '../core/geometry/types';
+import { leaningPlace } from '../engines/type/fonts/synthetic-italic';
 import { coveredStretches } from '../engines/type/layout/bidi-levels';
-import {
-  type DecorationRect,
-  decorationRects,
-  glyphDecorations,
-  lineDecorations,
-} from '../engines/type/layout/decorations';
+import { type DecorationRect, glyphDecorations, lineDecorations } from '../engines/type/layout/decorations';
 import { layoutText } from '../engines/type/layout/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../engines/type/layout/layout-types';
 import { isJoinedScript } from '../engines/type/layout/letter-joining';
@@ -26,7 +22,10 @@ export interface OutputTextRun {
   text: string;
   style: ResolvedStyle;
   size: number;
-  /** From the run's space, in which it starts at 0, 0 on its baseline, to the text's own. */
+  /**
+   * From the run's space, in which it starts at 0, 0 on its baseline, to the text's own. Letters whose family has no italic
+   * lean by it, and are written in the upright face.
+   */
   m: Matrix;
   /** How far the run is raised above the baseline of its line. */
   shift: number;
@@ -41,8 +40,6 @@ export interface OutputTextRun {
   isColumn?: boolean;
   /** The string runs from right to left; its own space still begins at its left. */
   rtl?: boolean;
-  /** The letters or words of its line stand apart, where lines that readers draw with them would have gaps. */
-  isLoose?: boolean;
 }
 
 /** An underline or strikethrough. */
@@ -50,15 +47,11 @@ export interface OutputTextBar extends DecorationRect {
   style: ResolvedStyle;
   /** The space of the bar where that isn't the text's own. */
   m?: Matrix;
-  /** It belongs to runs that are so. */
-  isLoose?: boolean;
 }
 
 export interface OutputText {
   runs: OutputTextRun[];
   bars: OutputTextBar[];
-  /** The parts of the bars that belong to tabs, for readers that draw the others with the words. */
-  tabBars: OutputTextBar[];
 }
 
 /**
@@ -71,19 +64,16 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
   const runs: OutputTextRun[] = [];
   let end = 0;
   const bars: OutputTextBar[] = [];
-  const tabBars: OutputTextBar[] = [];
   for (const line of layout.lines) {
     const parts: PlacedRun[] = [];
-    const isLoose = byWord && layout.kind !== 'path' && (!!line.spread || movesWords(layout, line));
     if (byColumn && layout.vertical && layout.kind !== 'path') {
       const column = columnRuns(layout, line);
       parts.push(...column.runs, ...column.others.map(glyphRun));
       parts.sort((a, b) => a.i - b.i);
     } else
       for (const piece of (byWord && wholeLine(layout, line)) || textPieces(layout, line, true)) {
-        if (piece.string && layout.text[piece.start] === '\t')
-          tabBars.push(...(isLoose ? [] : barsOf(layout, line, piece)));
-        else if (piece.string)
+        if (piece.string && layout.text[piece.start] === '\t') continue;
+        if (piece.string)
           for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
             parts.push(stringRun(layout, line, part, byWord));
         else {
@@ -96,17 +86,17 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
         }
       }
     for (const { style, rects } of lineDecorations(layout, line))
-      bars.push(...rects.map(rect => ({ ...rect, style, isLoose })));
+      bars.push(...rects.map(rect => ({ ...rect, style })));
     let followsExtra = false;
     for (const { i, run, isExtra = false } of withExtras(layout, line, parts, glyphRun)) {
       if (!run.text.trim()) continue;
       const isApart = followsExtra || /\s/.test(layout.text.slice(end, i));
-      runs.push({ ...run, isApart, isLoose });
+      runs.push({ ...run, isApart });
       end = isExtra ? i : i + run.text.length;
       followsExtra = isExtra;
     }
   }
-  return { runs, bars, tabBars };
+  return { runs, bars };
 }
 
 /** A run with the offset of its first character. */
@@ -126,13 +116,6 @@ function wholeLine(layout: TextLayout, line: TextLine): TextPiece[] | null {
   const isAlike = ({ start: i, string }: TextPiece) =>
     string && chars.sty[i] === chars.sty[start] && chars.size[i] === chars.size[start];
   return pieces.every(isAlike) ? [{ ...pieces[0], end, rtl }] : null;
-}
-
-function barsOf({ chars }: TextLayout, line: TextLine, { start, end }: TextPiece): OutputTextBar[] {
-  const style = chars.sty[start];
-  const [[x0, x1]] = coveredStretches(line, start, end);
-  const baseline = line.y - baselineShiftOf(style, chars.tm);
-  return decorationRects(style, chars.size[start], x0, x1, baseline).map(rect => ({ ...rect, style }));
 }
 
 /**
@@ -180,7 +163,7 @@ function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord:
       text: pieceString(layout, piece),
       style,
       size: size[start],
-      m: [h, 0, 0, v, coveredStretches(line, start, end)[0][0], line.y - shift],
+      m: leaningPlace([h, 0, 0, v, coveredStretches(line, start, end)[0][0], line.y - shift], style),
       shift,
       ...(rtl && { rtl }),
       tracking,
@@ -199,7 +182,17 @@ function glyphRun({ i, ch, style, size, m, extra, rtl }: PlacedGlyph): PlacedRun
   const direction = isAsked || isJoinedScript(ch) ? { rtl: true } : null;
   return {
     i,
-    run: { text: ch, style, size, m, shift: 0, tracking: 0, widening: 0, span: 0, ...direction },
+    run: {
+      text: ch,
+      style,
+      size,
+      m: leaningPlace(m, style),
+      shift: 0,
+      tracking: 0,
+      widening: 0,
+      span: 0,
+      ...direction,
+    },
     isExtra: extra,
   };
 }

@@ -1,5 +1,5 @@
 import { servingFace } from '../../engines/type/fonts/load-fonts';
-import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../engines/type/fonts/synthetic-italic';
+import { leaningPlace } from '../../engines/type/fonts/synthetic-italic';
 import { hasAreaShape } from '../../engines/type/layout/area-shape';
 import {
   type DecorationRect,
@@ -234,7 +234,7 @@ export function setFont(
   const fontWeight = face ? face.weight : style.fontWeight;
   const fontStyle = face ? face.style : style.fontStyle;
   context.font = cssFont({ fontFamily: style.fontFamily, fontWeight, fontStyle, fontSize: size });
-  return isSyntheticItalic(style) ? multiplyMatrix(place, SYNTHETIC_ITALIC_SHEAR) : place;
+  return leaningPlace(place, style);
 }
 
 /** Fills and strokes a string or a glyph's outline at the origin. */

@@ -3,7 +3,7 @@ import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-set
 import { faceReader, servingFace } from '../../engines/type/fonts/load-fonts';
 import { type OutlineFont, openOutlineFont } from '../../engines/type/fonts/outline-font';
 import { sansSerifFamily } from '../../engines/type/fonts/sans-serif';
-import { isSyntheticItalic } from '../../engines/type/fonts/synthetic-italic';
+import { styleInFont } from '../../engines/type/fonts/synthetic-italic';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { extraGlyphs } from '../../engines/type/layout/placed-glyphs';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
@@ -129,9 +129,7 @@ function standIns(layout: TextLayout, fonts: FontsOfText) {
       );
     const fontFamily = isLacking && sansSerifFamily();
     if (!fontFamily) return;
-    // What is made to lean leans with the rest.
-    const fontStyle = isSyntheticItalic(style) ? 'normal' : style.fontStyle;
-    found.set(faceOf(style), { style, standIn: { ...style, fontFamily, fontStyle } });
+    found.set(faceOf(style), { style, standIn: { ...style, fontFamily, fontStyle: styleInFont(style) } });
   });
   return [...found.values()];
 }

@@ -1,5 +1,5 @@
 import { UserError } from '../../base/user-error';
-import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../engines/type/fonts/synthetic-italic';
+import { leaningPlace } from '../../engines/type/fonts/synthetic-italic';
 import {
   type DecoratedStretch,
   type DecorationRect,
@@ -125,9 +125,8 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
     if (shape && !shape.contours.length) return;
     const { fill = null, stroke = null, strokeWidth = 0 } = style;
     const upright = multiplyMatrix(transform, m);
-    const place = isSyntheticItalic(style) ? multiplyMatrix(upright, SYNTHETIC_ITALIC_SHEAR) : upright;
     items.push({
-      ...{ index: i, text: ch, rtl, style, shape, advance, m: place },
+      ...{ index: i, text: ch, rtl, style, shape, advance, m: leaningPlace(upright, style) },
       ...{ fill, stroke, strokeWidth: strokeWidth * scale },
       ...(stroke && strokeWidth > 0 && stretchOf(upright, size * scale)),
     });

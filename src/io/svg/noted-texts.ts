@@ -4,6 +4,7 @@ import { applyMatrix, invertMatrix, matrixScaleFactor, multiplyMatrix } from '..
 import type { Matrix } from '../../core/geometry/types';
 import { transformPaint } from '../../engines/paint/transform-paint';
 import { findFontFamily } from '../../engines/type/fonts/catalog';
+import { isSyntheticItalic } from '../../engines/type/fonts/synthetic-italic';
 import { bidiLevels } from '../../engines/type/layout/bidi-levels';
 import { baselineShiftOf } from '../../engines/type/layout/measure-text';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
@@ -20,7 +21,7 @@ const isAnyPaint = () => true;
 
 /** What `text` elements say by themselves; all else would be lost. */
 const SAID = new Set([
-  ...['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'leading', 'language', 'underline', 'strike'],
+  ...['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'leading', 'language'],
   ...['tracking', 'position', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len'],
   // These name styles of the document, or break lines, which such texts do by hand.
   ...['charStyle', 'paraStyle', 'composer'],
@@ -36,11 +37,11 @@ export function textNoteAttribute(node: TextNode, isTextElement: boolean, isAnch
   return ` data-text="${escapeMarkup(noteText(withPaintsMoved(note, invertMatrix(node.transform))))}"`;
 }
 
-/** Whether a text is bold in a family that isn't, or raised as a whole: its letters then look like plain or small ones. */
+/** Whether a text is bold or italic in a family that isn't, or raised as a whole: its letters then look like other ones. */
 function looksPlainer(node: TextNode): boolean {
   const ranges = styledRanges(node);
   const isRaised = ranges.length === 1 && baselineShiftOf(ranges[0].style) !== 0;
-  return isRaised || ranges.some(({ style }) => lacksBold(style));
+  return isRaised || ranges.some(({ style }) => lacksBold(style) || isSyntheticItalic(style));
 }
 
 /** In a file the gradients of a text lie in its own space, as its letters do. */
@@ -71,9 +72,9 @@ export function notedText(note: unknown, letters: readonly Node[], transform: Ma
   const told = texts.length > MOST_PIECES ? null : textOfNote(note, transform, isAnyPaint);
   if (!told) return null;
   const text = withPaintsMoved(told, transform);
-  const { runs, bars, tabBars } = outputTextRuns(text, { byWord: true, byColumn: true });
+  const { runs, bars } = outputTextRuns(text, { byWord: true, byColumn: true });
   const isWhole = plain(texts.map(each => each.text)) === plain(runs.map(run => run.text));
-  if (!isWhole || letters.length - texts.length > bars.length + tabBars.length) return null;
+  if (!isWhole || letters.length - texts.length > bars.length) return null;
   const paints = new Map<AnyPaint, AnyPaint>();
   for (const letter of texts) {
     const alike = runs.filter(run => saysAs(letter, run) && looksAs(letter, run));

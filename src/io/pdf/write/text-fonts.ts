@@ -11,7 +11,7 @@ import {
   viewOf,
 } from '../../../engines/type/fonts/font-tables';
 import type { ComposedGlyph, OutlineFont } from '../../../engines/type/fonts/outline-font';
-import { isSyntheticItalic } from '../../../engines/type/fonts/synthetic-italic';
+import { styleInFont } from '../../../engines/type/fonts/synthetic-italic';
 import { writeCff } from '../../../engines/type/fonts/write-cff';
 import { writeTrueType } from '../../../engines/type/fonts/write-truetype';
 import { EM, type Face, faceName, type GlyphCode, type ShapeFonts, unicodeMap } from './shape-fonts';
@@ -58,9 +58,8 @@ export class TextFonts {
 
   /** The code by which a shape is shown as text that reads as given. */
   code(style: ResolvedStyle, shape: GlyphShape, text: string): GlyphCode {
-    const { fontFamily, fontWeight, fontStyle } = style;
-    // What leans by its matrix stands in an upright font.
-    const face = { fontFamily, fontWeight, fontStyle: isSyntheticItalic(style) ? 'normal' : fontStyle };
+    const { fontFamily, fontWeight } = style;
+    const face = { fontFamily, fontWeight, fontStyle: styleInFont(style) };
     const source = shape.source ?? (shape.contours.length ? null : BLANK);
     const glyph = source && this.isEmbedded(source.font, fontFamily) && this.glyph(face, source, shape, text);
     return glyph || this.shapes.code(face, shape, text);

@@ -4,7 +4,7 @@ import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
 import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
-import { isSyntheticItalic } from '../../../engines/type/fonts/synthetic-italic';
+import { styleInFont } from '../../../engines/type/fonts/synthetic-italic';
 import { type GlyphRun, glyphRuns } from './glyph-runs';
 import type { Look, PaintContext } from './paint-context';
 import { matrixText } from './path-operators';
@@ -93,9 +93,14 @@ export async function showCharacters(
   const size = Math.hypot(m[2], m[3]) || 1;
   const transform = multiplyMatrix(m, [1 / size, 0, 0, 1 / size, 0, 0]);
   const { fontFamily, fontWeight, tracking } = style;
-  // The place of what is made to lean leans already.
-  const fontStyle = isSyntheticItalic(style) ? 'normal' : style.fontStyle;
-  const char = { ...CHAR_DEFAULTS, fontFamily, fontWeight, fontStyle, tracking, fontSize: size };
+  const char = {
+    ...CHAR_DEFAULTS,
+    fontFamily,
+    fontWeight,
+    fontStyle: styleInFont(style),
+    tracking,
+    fontSize: size,
+  };
   // Brackets open towards the other side there.
   const node = createText(rtl ? `${RIGHT_TO_LEFT_MARK}${text}` : text, 0, 0, {
     char,

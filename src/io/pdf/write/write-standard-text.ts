@@ -6,6 +6,7 @@ import type { Matrix } from '../../../core/geometry/types';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
 import { isGradientPaint, sortStops } from '../../../engines/paint/gradient';
 import { isWinAnsi, pdfWinAnsiString } from '../../../engines/pdf/objects/pdf-syntax';
+import { styleInFont } from '../../../engines/type/fonts/synthetic-italic';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, rectOps } from './path-operators';
@@ -62,7 +63,7 @@ async function writeRun(pen: Pen, run: OutputTextRun): Promise<void> {
   begin(pen, fill, isStroked ? stroke : null, m);
   if (fill) ops.push(flatPaintOps(pen, fill, false));
   if (isStroked) ops.push(flatPaintOps(pen, stroke, true), `${painter.f(strokeWidth)} w\n`);
-  const font = res.name(res.font, 'F', helvetica(painter, style));
+  const font = res.name(res.font, 'F', helvetica(painter, { ...style, fontStyle: styleInFont(style) }));
   const mode = fill ? (isStroked ? 2 : 0) : 1;
   const spacing =
     (tracking ? `${painter.f(tracking)} Tc ` : '') + (widening ? `${painter.f(widening)} Tw ` : '');

@@ -889,14 +889,16 @@ describe('text', () => {
 
     test('unless somebody has changed the pieces since', () => {
       const text = createText('Tide', 0, 0, { kind: 'path', pathAnchors: anchors });
-      expect(opened(text, svg => svg.replace('>T<', '>R<'))).toHaveLength(4);
+      expect(opened(text, svg => svg.replace('>T<', '>R<'))).toMatchObject([{ text: 'Ride', kind: 'point' }]);
       const frame = createText('Low Tdie', 0, 0, { kind: 'area', width: 90, height: 40 });
       expect(opened(frame, svg => svg.replace('Tdie<', 'Tide<'))).toMatchObject([{ text: 'Low Tide' }]);
-      expect(opened(text, svg => svg.replace('fill="#000000">d<', 'fill="#ff0000">d<'))).toHaveLength(4);
+      const red = (svg: string) => svg.replace('fill="#000000"', 'fill="#ff0000"');
+      expect(opened(text, red)).toMatchObject([{ kind: 'point', fill: solid('#ff0000') }]);
       const moved = (svg: string) => svg.replace(/ transform="[^"]*"/, '');
-      expect(opened(text, moved)).toHaveLength(4);
+      expect(opened(text, moved)).toMatchObject([{ kind: 'point' }]);
       // Letters of another font don't stand where they did.
-      expect(opened({ ...text, char: { ...text.char, fontFamily: 'Unheard Of' } }, moved)).toHaveLength(1);
+      const unheard = { ...text, char: { ...text.char, fontFamily: 'Unheard Of' } };
+      expect(opened(unheard, moved)).toMatchObject([{ kind: 'path' }]);
     });
 
     test('with a second stroke, and says its title once', () => {

@@ -3,6 +3,7 @@ import type { ResolvedStyle } from '../../../core/document/text-types';
 import { fontFeatureSettings } from '../../../engines/type/fonts/features';
 import { alternateFeatures } from '../../../engines/type/fonts/glyph-alternates';
 import { parsedFontFor, servingFace } from '../../../engines/type/fonts/load-fonts';
+import { styleInFont } from '../../../engines/type/fonts/synthetic-italic';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
@@ -10,9 +11,9 @@ const GENERIC_FAMILIES = new Set(['serif', 'sans-serif', 'monospace', 'cursive',
 
 /** The attributes that choose a font, its size and its OpenType features, for a style of a whole text. */
 export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size: number): Markup {
-  const { fontFamily, fontWeight = 400, fontStyle } = style;
+  const { fontFamily, fontWeight = 400 } = style;
   const weight = fontWeight === 400 || lacksBold(style) ? '' : ` font-weight="${fontWeight}"`;
-  const slant = fontStyle === 'italic' ? ' font-style="italic"' : '';
+  const slant = styleInFont(style) === 'italic' ? ' font-style="italic"' : '';
   const font = style.altGlyph == null ? null : parsedFontFor(style);
   const alternate = font && alternateFeatures(font, style.altGlyph!);
   const settings = [fontFeatureSettings(style), alternate].filter(Boolean).join(', ');

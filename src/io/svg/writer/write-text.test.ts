@@ -49,16 +49,12 @@ it('has list markers where they are read', () => {
 });
 
 it('says of each run what only it has', () => {
-  const runs = [
-    { len: 1 },
-    { len: 1, fill: red, language: 'de-DE' },
-    { len: 1, baselineShift: 3, underline: true },
-  ];
+  const runs = [{ len: 1 }, { len: 1, fill: red, language: 'de-DE' }, { len: 1, baselineShift: 3 }];
   expect(written('abc', { runs })).toMatch(
     new RegExp(
       '^<text xml:lang="en-US"><tspan x="10" y="50">a</tspan>' +
         '<tspan x="[\\d.]+" y="50" fill="#ff0000" xml:lang="de-DE">b</tspan>' +
-        '<tspan x="[\\d.]+" y="50" dy="-3" text-decoration="underline">c</tspan></text>$',
+        '<tspan x="[\\d.]+" y="50" dy="-3">c</tspan></text>$',
     ),
   );
 });
@@ -102,7 +98,7 @@ it('spaces out joined scripts word by word, and their digits one by one', () => 
   ]);
   // Its underline goes on between them.
   const lined = written('مرحبا بك 34', {}, { tracking: 100, fontFamily: 'DejaVu Sans', underline: true });
-  expect([lined.match(/<rect/g)?.length, lined.includes('text-decoration')]).toEqual([1, false]);
+  expect(lined.match(/<rect/g)).toHaveLength(1);
 });
 
 it('turns brackets around on paths from the right, and leaves joined letters together', () => {
@@ -111,30 +107,36 @@ it('turns brackets around on paths from the right, and leaves joined letters tog
   expect(written('مرحبا بك', {}, { tracking: 100 })).toMatch(/(?<!letter-spacing.*) word-spacing="1.2"/);
 });
 
-it('gives scaled runs and special underlines elements of their own', () => {
+it('has one element for lines that are scaled or lean alike', () => {
+  const space = 'transform="matrix(0.8 0 0 1 10 50)"';
   expect(written('ab', {}, { horizontalScale: 80, tracking: 100 })).toBe(
-    '<g xml:lang="en-US"><text transform="matrix(0.8 0 0 1 10 50)" letter-spacing="1.5">ab</text></g>',
+    `<g xml:lang="en-US"><text ${space} letter-spacing="1.5">ab</text></g>`,
   );
+  expect(written('a\nb', {}, { horizontalScale: 80 })).toBe(
+    `<g xml:lang="en-US"><text ${space}><tspan x="0" y="0">a</tspan> <tspan x="0" y="14.4">b</tspan></text></g>`,
+  );
+  // Programs make up italics of their own for a family without any.
+  const italic = written('a', {}, { fontFamily: 'Pacifico', fontStyle: 'italic' });
+  expect(italic).toMatch(/<text transform="matrix\(1 0 -0.21 1 10 50\)"(?!.*font-style)/);
+  const column = written('日本', { vertical: true }, { fontFamily: 'Pacifico', fontStyle: 'italic' });
+  expect(column).toMatch(
+    /^<g [^>]*><text transform="matrix\(1 0 -0.21 1 [^>]*(><tspan [^>]*>[日本]<\/tspan){2}><\/text><\/g>$/,
+  );
+});
+
+it('draws lines under and through words as shapes, since every program has them elsewhere', () => {
   const underlined = { underline: true, underlineStyle: { weight: 2, offset: 3, color: red } };
   expect(written('a', {}, underlined)).toMatch(
     /^<g xml:lang="en-US"><text x="10" y="50">a<\/text><rect x="10" y="53" width="[\d.]+" height="2" fill="#ff0000"\/><\/g>$/,
   );
-  // Browsers would draw the stroke of the letters around the line, too.
-  expect(written('a', { stroke: red }, { underline: true })).toMatch(/^(?!.*text-decoration).*<rect/);
-});
-
-it('underlines upright letters on a path once', () => {
+  expect(written('a b', {}, { underline: true, strike: true }).match(/<rect/g)).toHaveLength(2);
+  // Lines to write on are tabs without any letter.
+  expect(written('Name\t', {}, { underline: true })).toMatch(
+    /^<g[^>]*><text[^>]*>Name<\/text><rect [^>]*><\/g>$/,
+  );
   const pathAnchors = ellipseAnchors(0, 0, 90, 90).slice(0, 3);
   const upright = { kind: 'path', pathAnchors, pathOptions: { effect: 'stair' } } as const;
-  expect(written('ab', upright, { underline: true })).toMatch(/^(?!.*text-decoration).*<tspan.*<rect/);
-});
-
-it('draws lines to write on, which are tabs without any letter', () => {
-  const bar = '<rect x="[\\d.]+" y="[\\d.]+" width="[\\d.]+" height="[\\d.]+"/>';
-  const word = '<text x="10" y="50" text-decoration="underline">Name</text>';
-  expect(written('Name\t', {}, { underline: true })).toMatch(
-    new RegExp(`^<g xml:lang="en-US">${word}${bar}</g>$`),
-  );
+  expect(written('ab', upright, { underline: true }).match(/<rect/g)).toHaveLength(2);
 });
 
 it('switches font features on by classes that texts share', () => {

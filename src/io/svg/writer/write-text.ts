@@ -81,6 +81,13 @@ function writeOutlines(
   });
 }
 
+/** Runs that one `text` element holds, at places in its own space. */
+interface Block {
+  runs: readonly OutputTextRun[];
+  /** From there to the text's space, where that is another one. */
+  space: Matrix | null;
+}
+
 /** A run on its way into markup. */
 interface WrittenRun {
   run: OutputTextRun;
@@ -90,12 +97,14 @@ interface WrittenRun {
   own: Markup;
 }
 
-/** Writes one text. Runs that only stand at a place share one `text` element; others need their own. */
+/**
+ * Writes one text. Runs that only stand at a place share one `text` element; others need their own. Every program draws lines
+ * under and through words in a place and a weight of its own, so that they are shapes.
+ */
 class TextMarkup {
   private readonly writer: SvgFileWriter;
   private readonly node: TextNode;
   private readonly language: string;
-  private readonly paints = new Map<ResolvedStyle, Markup>();
 
   constructor(writer: SvgFileWriter, node: TextNode) {
     this.writer = writer;
@@ -105,35 +114,27 @@ class TextMarkup {
 
   write(depth: number): Markup {
     const { writer, node } = this;
-    const { runs, bars, tabBars } = outputTextRuns(node, { byWord: true, byColumn: true });
+    const { runs, bars } = outputTextRuns(node, { byWord: true, byColumn: true });
     if (!runs.length && !bars.length) return '';
-    const isFlowing = ({ m, isColumn }: OutputTextRun) => isMove(m) && (!node.vertical || !!isColumn);
-    const inLine = runs.filter(isFlowing);
-    const apart = runs.filter(run => !isFlowing(run));
-    const drawn = [
-      // Readers differ in the side of a column that a line beneath its letters belongs to.
-      ...bars.filter(bar => bar.m || bar.isLoose || node.vertical || !isPlainDecoration(bar.style)),
-      ...tabBars.filter(({ style }) => isPlainDecoration(style)),
-    ].filter(({ paint, style }) => paint ?? style.fill);
-    const place = writer.matrixAttr(node.transform);
+    const drawn = bars.filter(({ paint, style }) => paint ?? style.fill);
     const language = this.language === 'none' ? '' : ` xml:lang="${escapeMarkup(this.language)}"`;
+    const blocks = blocksOf(runs);
+    const isPlain = !drawn.length && blocks.length === 1 && !blocks[0].space;
+    const anchor = isPlain ? anchorOf(node, runs) : '';
+    const isAnchored = !!anchor && !(writer.hasNotes && textNoteAttribute(node, true, true));
+    const note = writer.hasNotes && !isAnchored ? textNoteAttribute(node, isPlain) : '';
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
-      const isPlain = !apart.length && !drawn.length;
-      const anchor = isPlain ? anchorOf(node, inLine) : '';
-      const anchored = anchor && !(writer.hasNotes && textNoteAttribute(node, true, true));
-      const note = writer.hasNotes && !anchored ? textNoteAttribute(node, isPlain) : '';
-      const whole = `${id}${place}${attributes}${language}${note}`;
-      if (anchored) {
-        const [run] = inLine;
-        const m: Matrix = [1, 0, 0, 1, node.x, run.m[5]];
-        return this.lines([{ ...run, m }], `${whole} text-anchor="${anchor}"`, at);
+      const whole = `${id}${writer.matrixAttr(node.transform)}${attributes}${language}${note}`;
+      if (isAnchored) {
+        const m: Matrix = [1, 0, 0, 1, node.x, runs[0].m[5]];
+        return this.lines({ runs: [{ ...runs[0], m }], space: null }, `${whole} text-anchor="${anchor}"`, at);
       }
-      if (isPlain) return this.lines(inLine, whole, at);
-      const inner = writer.nl(at + 1);
+      if (isPlain) return this.lines(blocks[0], whole, at);
       const parts = [
-        ...(inLine.length ? [this.lines(inLine, '', at + 1)] : []),
-        ...apart.map(run => inner + this.separateRun(run)),
-        ...drawn.map(bar => inner + this.bar(bar)),
+        ...blocks.map(block =>
+          this.lines(block, block.space ? writer.transformAttr(block.space) : '', at + 1),
+        ),
+        ...drawn.map(bar => writer.nl(at + 1) + this.bar(bar)),
       ];
       return `${writer.nl(at)}<g${whole}>${parts.join('')}${writer.nl(at)}</g>`;
     };
@@ -141,29 +142,31 @@ class TextMarkup {
   }
 
   /** One `text` element; what all its runs have in common stands there. */
-  private lines(runs: readonly OutputTextRun[], attributes: Markup, depth: number): Markup {
+  private lines({ runs, space }: Block, attributes: Markup, depth: number): Markup {
     const { writer } = this;
-    const written = runs.map(run => this.prepared(run));
+    const known = new Map<ResolvedStyle, Markup>();
+    const written = runs.map(run => this.prepared(run, space, known));
     const [{ font, paints }] = written;
     const sharesFont = written.every(each => each.font === font);
     const sharesPaints = written.every(each => each.paints === paints);
     const shared = (runs[0].isColumn ? COLUMN : '') + (sharesFont ? font : '') + (sharesPaints ? paints : '');
-    const space = preserving(runs.map(({ text }) => text).join(''));
+    const preserved = preserving(runs.map(({ text }) => text).join(''));
     const pieces = written.map(each => {
       const { m, shift, rtl } = each.run;
       // Some programs move only the first letter of what runs from right to left, or nothing in a text without pieces.
       const raise = rtl || runs.length === 1 ? 0 : shift;
-      const line = `x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"`;
+      const isAtOrigin = space && runs.length === 1;
+      const line = isAtOrigin ? '' : ` x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"`;
       const raised = Math.abs(raise) > 1e-9 ? ` dy="${writer.n(-raise)}"` : '';
       const look = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
       // Some programs leave out the space at the start of a piece, and set all its words too far to the left.
-      const own = look + (runs.length > 1 && !space ? preserving(each.run.text.trimEnd()) : '');
-      return { at: ` ${line}${raised}`, own, text: words(each.run), isApart: each.run.isApart };
+      const own = look + (runs.length > 1 && !preserved ? preserving(each.run.text.trimEnd()) : '');
+      return { at: line + raised, own, text: words(each.run), isApart: each.run.isApart };
     });
     const open = `${writer.nl(depth)}<text${attributes}`;
     if (pieces.length === 1) {
       const [{ at, own, text }] = pieces;
-      return `${open}${at}${shared}${own}${space}>${text}</text>`;
+      return `${open}${at}${shared}${own}${preserved}>${text}</text>`;
     }
     // Without blanks, words would grow together for those who have it read to them, or copy it. In another font than the
     // words before, a blank makes some programs leave these out.
@@ -171,27 +174,15 @@ class TextMarkup {
     const spans = pieces.map(
       ({ at, own, text, isApart }, i) => `${i && isApart ? blank(i) : ''}<tspan${at}${own}>${text}</tspan>`,
     );
-    return `${open}${shared}${space}>${spans.join('')}</text>`;
+    return `${open}${shared}${preserved}>${spans.join('')}</text>`;
   }
 
-  private prepared(run: OutputTextRun): WrittenRun {
+  private prepared(run: OutputTextRun, space: Matrix | null, known: Map<ResolvedStyle, Markup>): WrittenRun {
     const { style, size } = run;
-    let paints = this.paints.get(style);
-    if (paints === undefined) this.paints.set(style, (paints = this.paintsOf(style, false)));
-    const lines = [style.underline && 'underline', style.strike && 'line-through'].filter(Boolean).join(' ');
-    // On a path, each letter has a bar of its own.
-    const isLined = !run.isLoose && !run.isColumn && this.node.kind !== 'path' && isPlainDecoration(style);
-    const decoration = lines && isLined ? ` text-decoration="${lines}"` : '';
-    const own = spacing(this.writer, run) + decoration + this.ownLanguage(style);
+    let paints = known.get(style);
+    if (paints === undefined) known.set(style, (paints = this.paintsOf(style, space ?? false)));
+    const own = spacing(this.writer, run) + this.ownLanguage(style);
     return { run, font: fontAttributes(this.writer, style, size), paints, own };
-  }
-
-  private separateRun(run: OutputTextRun): Markup {
-    const { writer } = this;
-    const { style, size, m, text, isColumn } = run;
-    const font = fontAttributes(writer, style, size) + spacing(writer, run) + (isColumn ? COLUMN : '');
-    const attributes = writer.transformAttr(m) + font + this.paintsOf(style, m) + this.ownLanguage(style);
-    return `<text${attributes}${preserving(text)}>${words(run)}</text>`;
   }
 
   private bar({ x, y, w, h, paint, style, m }: OutputTextBar): Markup {
@@ -214,6 +205,23 @@ class TextMarkup {
     const differs = language && language !== 'none' && language !== this.language;
     return differs ? ` xml:lang="${escapeMarkup(language)}"` : '';
   }
+}
+
+/** Puts together what is turned, scaled and slanted alike. */
+function blocksOf(runs: readonly OutputTextRun[]): Block[] {
+  const alike = new Map<string, OutputTextRun[]>();
+  for (const run of runs) {
+    const key = `${run.m.slice(0, 4)} ${run.isColumn}`;
+    const block = alike.get(key);
+    if (block) block.push(run);
+    else alike.set(key, [run]);
+  }
+  return Array.from(alike.values(), block => {
+    const space = block[0].m;
+    if (isMove(space)) return { runs: block, space: null };
+    const back = invertMatrix(space);
+    return { runs: block.map(run => ({ ...run, m: multiplyMatrix(back, run.m) })), space };
+  });
 }
 
 /** How a single line stands at the place of its text, so that it does in other fonts, too; nothing for any other text. */
@@ -266,12 +274,4 @@ function preserving(text: string): Markup {
 
 function isMove([a, b, c, d]: Matrix): boolean {
   return a === 1 && b === 0 && c === 0 && d === 1;
-}
-
-/** Whether renderers can draw a style's underline and strikethrough by themselves. */
-function isPlainDecoration(style: ResolvedStyle): boolean {
-  const isScaled = (style.horizontalScale ?? 100) !== 100 || (style.verticalScale ?? 100) !== 100;
-  // They would draw the stroke of the letters around their lines, too.
-  const isStroked = !!style.stroke && style.strokeWidth > 0;
-  return !style.underlineStyle && !style.strikeStyle && !isScaled && !isStroked && !style.rotation;
 }
