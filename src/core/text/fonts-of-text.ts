@@ -85,8 +85,11 @@ function faceOf({ fontFamily, fontWeight, fontStyle }: ResolvedStyle): string {
 }
 
 /** One style for each face that a text uses. */
-function distinctFaceStyles({ source }: TextLayout): ResolvedStyle[] {
-  return [...new Map(styledRanges(source).map(({ style }) => [faceOf(style), style])).values()];
+function distinctFaceStyles({ source, chars }: TextLayout): ResolvedStyle[] {
+  const styles = styledRanges(source).map(({ style }) => style);
+  // Letters that an italic face lacks are set in the upright one.
+  const set = styles.some(({ fontStyle }) => fontStyle === 'italic') ? new Set(chars.sty) : [];
+  return [...new Map([...styles, ...set].map(style => [faceOf(style), style])).values()];
 }
 
 /** The sets of letters that a text needs beside the main files of its faces, the one with signs for all of them last. */

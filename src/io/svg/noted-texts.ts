@@ -4,7 +4,6 @@ import { applyMatrix, invertMatrix, matrixScaleFactor, multiplyMatrix } from '..
 import type { Matrix } from '../../core/geometry/types';
 import { transformPaint } from '../../engines/paint/transform-paint';
 import { findFontFamily } from '../../engines/type/fonts/catalog';
-import { isSyntheticItalic } from '../../engines/type/fonts/synthetic-italic';
 import { bidiLevels } from '../../engines/type/layout/bidi-levels';
 import { baselineShiftOf } from '../../engines/type/layout/measure-text';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
@@ -37,11 +36,11 @@ export function textNoteAttribute(node: TextNode, isTextElement: boolean, isAnch
   return ` data-text="${escapeMarkup(noteText(withPaintsMoved(note, invertMatrix(node.transform))))}"`;
 }
 
-/** Whether a text is bold or italic in a family that isn't, or raised as a whole: its letters then look like other ones. */
+/** Whether a text is bold in a family that isn't, or raised as a whole: its letters then look like plain or small ones. */
 function looksPlainer(node: TextNode): boolean {
   const ranges = styledRanges(node);
   const isRaised = ranges.length === 1 && baselineShiftOf(ranges[0].style) !== 0;
-  return isRaised || ranges.some(({ style }) => lacksBold(style) || isSyntheticItalic(style));
+  return isRaised || ranges.some(({ style }) => lacksBold(style));
 }
 
 /** In a file the gradients of a text lie in its own space, as its letters do. */

@@ -19,9 +19,11 @@ import {
 import { featureTags, fontFeatureSettings } from './features';
 import { alternateFeatures, glyphAlternates } from './glyph-alternates';
 import { fontEvents, fontSource, loadFaceFile, loadParsedFont, parsedFontFor } from './load-fonts';
+import { loadTextFonts } from './load-text-fonts';
 import { opticalKernPair } from './optical-kern';
 import { shapeRun } from './shape-run';
 import { substituteGlyphs } from './substitute-glyphs';
+import { isSyntheticItalic } from './synthetic-italic';
 
 const read = vi.fn(async (url: string) => {
   const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
@@ -194,6 +196,23 @@ describe('shaping', () => {
     expect(opticalKernPair(inter, 'H', 'H')).toBe(0);
     expect(opticalKernPair(inter, 'A', 'V')).toBeLessThan(-3);
     expect(opticalKernPair(inter, '.', '\u2019')).toBe(0);
+  });
+
+  it('letters that an italic face lacks are those of the upright one, and lean', async () => {
+    const face = (style: string, set: string) => ({
+      ...{ family: 'Half', style },
+      blob: async () => new Blob([await read(`/node_modules/@fontsource/inter/files/inter-${set}.woff`)]),
+    });
+    const faces = [face('Regular', 'greek-400-normal'), face('Italic', 'latin-400-italic')];
+    vi.stubGlobal('queryLocalFonts', async () => faces);
+    await queryLocalFontFamilies();
+    vi.unstubAllGlobals();
+    const char = { ...CHAR_DEFAULTS, fontFamily: 'Half', fontStyle: 'italic' } as const;
+    const text = createText('pH Ωμ 2 a', 0, 0, { char });
+    await loadTextFonts([text]);
+    const { sty } = layoutText(text).chars;
+    const leaning = sty.map(each => (isSyntheticItalic(each) ? each.fontStyle : '-'));
+    expect(leaning.join(' ')).toBe('- - - normal normal normal normal normal -');
   });
 
   it('text that waited for a parsed font is set again', async () => {

@@ -1,4 +1,5 @@
 import type { TextNode } from '../../../core/document/node';
+import { uprightStyle } from '../layout/leaning-letters';
 import { styledRanges } from '../layout/styled-ranges';
 import { findFontFamily } from './catalog';
 import { hasOpenTypeFeatures } from './features';
@@ -21,6 +22,8 @@ export async function loadTextFonts(texts: Iterable<TextNode>): Promise<void> {
       // Only the font itself tells which forms its characters have in columns.
       const needsGlyphs = node.vertical || hasOpenTypeFeatures(style) || style.kernMode === 'optical';
       if (needsGlyphs) loads.push(loadParsedFont(style));
+      const upright = node.text.slice(start, end).match(BEYOND_MAIN_FILES) && uprightStyle(style);
+      if (upright) loads.push(loadStyleFace(upright), loadParsedFont(style), loadParsedFont(upright));
     }
   }
   await Promise.all(loads);

@@ -8,8 +8,14 @@ export const SYNTHETIC_SLANT = 0.21;
 
 const SYNTHETIC_ITALIC_SHEAR: Readonly<Matrix> = [1, 0, -SYNTHETIC_SLANT, 1, 0, 0];
 
-/** Whether italic type is asked of a family whose nearest face is upright. */
+/** Italics in the upright face, since the italic one of the family lacks these letters. */
+export interface LeaningStyle extends ResolvedStyle {
+  leans: true;
+}
+
+/** Whether italic type is asked of a family whose nearest face is upright, or lacks its letters. */
 export function isSyntheticItalic(style: ResolvedStyle): boolean {
+  if ('leans' in style) return true;
   const serving = style.fontStyle === 'italic' ? servingFace(style) : null;
   return !!serving && serving.face.style !== 'italic';
 }

@@ -15,16 +15,11 @@ import { type FontMeter, meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import { measureJoinedWords } from './joined-words';
 import type { CharMetrics, TypeMetrics } from './layout-types';
+import { type StyleSpan, withLeaningLetters } from './leaning-letters';
 import { isJoinedScript } from './letter-joining';
 import { horizontalScale, leadingOf } from './measure-text';
 import { applyVerticalForms } from './vertical-forms';
 import { amongCapitals } from './words';
-
-/** `len` units in one style. */
-export interface StyleSpan {
-  len: number;
-  style: ResolvedStyle;
-}
 
 /** Only characters on horizontal lines are drawn in strings; the others stand each by itself. */
 export type TextFlow = 'lines' | 'vertical' | 'path';
@@ -41,7 +36,7 @@ export function measureParagraph(
   const chars = emptyMetrics(text, vertical, tm);
   const spaced = hasDesiredSpacing(attrs) || (attrs.mojikumi === 'basic' && /[\u2e80-\uffef]/.test(text));
   let start = 0;
-  for (const { len, style } of spans) {
+  for (const { len, style } of withLeaningLetters(text, spans)) {
     const end = start + len;
     const shaped = measureSpan(chars, start, end, style);
     if (shaped) chars.shaped = true;

@@ -194,7 +194,13 @@ function styleOfRun(base: ResolvedStyle, run: TextRun): ResolvedStyle {
   let shared = stylesOfBase.get(base);
   if (!shared || shared.size > SHARED_LIMIT) stylesOfBase.set(base, (shared = new Map()));
   let style = shared.get(key);
-  if (!style) shared.set(key, (style = { ...base, ...overrides }));
+  if (!style) {
+    // A run may say what its text says: it is no other style, in which files would hold its letters apart.
+    const isSaid = Object.entries(overrides).every(([name, value]) =>
+      valuesEqual(base[name as keyof CharAttrs], value),
+    );
+    shared.set(key, (style = isSaid ? base : { ...base, ...overrides }));
+  }
   return style;
 }
 
