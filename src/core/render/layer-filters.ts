@@ -206,22 +206,36 @@ export function innerCoverLayer(
   lit.context.globalCompositeOperation = operation;
   lit.context.fillStyle = full;
   lit.context.fillRect(0, 0, width, height);
-  const [before, after, cover] = [layer, lit, result].map(({ context }) =>
-    context.getImageData(0, 0, width, height),
-  );
-  for (let i = 0; i < cover.data.length; i += 4) {
-    if (!cover.data[i + 3]) continue;
-    let change = 0;
-    for (let k = i; k < i + 3; k++) {
-      change = Math.max(change, Math.abs(after.data[k] - before.data[k]));
-      cover.data[k] = after.data[k];
+  const pixelsOf = ({ context }: OffscreenLayer) => context.getImageData(0, 0, width, height);
+  const [{ data: own }, { data: whole }, cover] = [layer, lit, result].map(pixelsOf);
+  const { data } = cover;
+  for (let i = 0; i < data.length; i += 4) {
+    if (!data[i + 3]) continue;
+    const [red, green, blue] = [whole[i] - own[i], whole[i + 1] - own[i + 1], whole[i + 2] - own[i + 2]];
+    if (Math.max(Math.abs(red), Math.abs(green), Math.abs(blue)) <= ROUNDED) {
+      data[i + 3] = 0;
+      continue;
     }
-    if (change <= ROUNDED) cover.data[i + 3] = 0;
+    const strength = data[i + 3] / 255;
+    const alpha = own[i + 3] / 255;
+    const ink = 1 - Math.min(whole[i], whole[i + 1], whole[i + 2]) / 255;
+    const covers = 1 - (1 - strength) ** (1 + DEPTH * ink * alpha * alpha);
+    const share = strength / (strength + (covers - strength) * alpha);
+    data[i] = own[i] + red * share;
+    data[i + 1] = own[i + 1] + green * share;
+    data[i + 2] = own[i + 2] + blue * share;
+    data[i + 3] = 255 * covers;
   }
   result.context.putImageData(cover, 0, 0);
   pool.release(lit);
   return result;
 }
+
+/**
+ * Inks that are mixed look lighter than colours that are mixed as light. White light merely takes ink away; the more ink its
+ * colour has, the more of the mixture is made here and not of inks. Through half transparent artwork others are seen.
+ */
+const DEPTH = 8;
 
 /** Colours that differ by no more are the same: half transparent ones are kept only so exactly. */
 const ROUNDED = 2;
