@@ -3,6 +3,7 @@ import { rectsIntersect } from '../../../core/bounds/rects';
 import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
+import { isLaidApart } from '../../../core/render/laid-apart';
 import { changedCopy } from '../../baked-document';
 import { holdsOverprints, letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
@@ -16,11 +17,19 @@ interface Member {
   box: Rect;
 }
 
-/** Whether masks, which hide all inks alike, would take away some that a member above leaves. */
-export function hidesOverprinted(painter: PdfFilePainter, node: Node): boolean {
-  if (!node.knockout) return false;
-  const [, ...above] = childRecords(painter.doc, node);
-  return above.some(member => holdsOverprints(painter.doc, member) && letsThrough(painter, member));
+/**
+ * Whether a node is, or puts together apart, a group in which masks would take away inks that a member above leaves: masks hide
+ * all inks alike. A picture of the group alone would be faded twice by what is around it.
+ */
+export function hidesOverprinted({ doc, options }: PdfFilePainter, node: Node): boolean {
+  const hides = (each: Node): boolean => {
+    if (!each.knockout) return false;
+    const [, ...above] = childRecords(doc, each);
+    return above.some(member => holdsOverprints(doc, member) && letsThrough({ doc, options }, member));
+  };
+  const holds = (each: Node): boolean =>
+    childRecords(doc, each).some(child => !child.hidden && (hides(child) || holds(child)));
+  return hides(node) || (isLaidApart(node) && holds(node));
 }
 
 /**
