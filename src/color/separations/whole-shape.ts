@@ -31,7 +31,9 @@ export function asPartOf(whole: Node, printed: Node): Node {
   };
   // What multiplies shows its own shadow through, whether it overprints or not.
   const around = (printed.blendMode ?? 'normal') === 'normal';
-  const effects = [...(fades ? [{ type: SOLID }] : []), ...byShape, { type: ONLY_BENEATH, around, drawRest }];
+  // What is blurred casts a shadow as it looks, and lets that be seen through its edges.
+  const soft = fades ? [{ type: SOLID }] : others.filter(({ type }) => type === 'blur');
+  const effects = [...soft, ...byShape, { type: ONLY_BENEATH, around, drawRest }];
   return { ...whole, opacity: printed.opacity, blendMode: printed.blendMode, effects } as Node;
 }
 

@@ -194,7 +194,7 @@ test('light within black is as yellow in a file of inks as on the canvas, in a g
 test('a half transparent group fades a knockout group in it only once', async () => {
   const veil = box(20, 20, 60, 60, { fill: BLACK, overprintFill: true, opacity: 0.5 });
   const knockout = group({ knockout: true }, box(20, 20, 60, 60, { fill: INK }), veil);
-  expect(await inksOf(PRESS, [0.5], group({ opacity: 0.5 }, knockout))).toEqual([
-    { ...NO_INK, Black: 25, Orange: 50 },
+  expect(await inksOf(PRESS, [0.5], group({ opacity: 0.4 }, knockout))).toEqual([
+    { ...NO_INK, Black: 20, Orange: 40 },
   ]);
 });

@@ -48,3 +48,13 @@ test('light within an object gives it the colour on paper that the canvas shows,
   expect(inksOf(box(20, 20, 60, 60, { fill: BLACK, effects: dark }))).toEqual([0, 0, 0, 100, 0]);
   expect(inksOf(box(20, 20, 60, 60, { fill: ORANGE, effects: dark }))).toEqual([0, 0, 0, 0, 100]);
 });
+
+test('through the soft edge of what is blurred and overprints, its shadow is seen', () => {
+  const shadow = { type: 'dropShadow', x: 0, y: 0, blur: 0, color: '#000000', mode: 'multiply', opacity: 1 };
+  const soft = { fill: ORANGE, overprintFill: true, effects: [{ type: 'blur', radius: 20 }, shadow] };
+  const [, , , black, orange] = inksOf(box(50, 0, 120, 120, soft));
+  expect(orange).toBeGreaterThan(30);
+  expect(black).toBeGreaterThan(15);
+  // Where nothing of it is seen through, nothing is mixed with the ink.
+  expect(inksOf(box(0, 0, 120, 120, { ...soft, effects: [shadow] }))).toEqual([0, 0, 0, 0, 100]);
+});
