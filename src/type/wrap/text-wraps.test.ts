@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createCompound, createGroup, createText } from '../../core/document/create-node';
+import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { NodePatch, TextNode } from '../../core/document/node';
 import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
+import { ellipseAnchors } from '../../core/geometry/shapes';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { dissolve } from '../../editing/operations/grouping';
 import { TextEngineHooks } from '../../engines/type/layout/hooks';
@@ -89,6 +90,18 @@ test('text keeps clear of visible objects above it, wherever they go', () => {
   expect(kept()).toEqual([]);
   change('plain', { anchors: rectPath('', 30, 0, 10, 10).anchors });
   expect(kept()).toEqual(['10-20']);
+});
+
+test('lines break as before where a text is shrunk together with what it flows around', () => {
+  const places = (scale: number) => {
+    doc = drawing(
+      frame('text', { transform: [scale, 0, 0, scale, 0, 0] }),
+      createPath(ellipseAnchors(90 * scale, 40 * scale, 120 * scale, 120 * scale), true, { textWrap: WRAP }),
+    );
+    const [{ polys }] = textWrapsFor(doc, text())!.list;
+    return polys[0].map(({ x, y }) => [x.toFixed(3), y.toFixed(3)]);
+  };
+  expect(places(0.1)).toEqual(places(1));
 });
 
 test('text stays inside an object only where its frame meets it', () => {

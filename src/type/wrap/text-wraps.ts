@@ -1,5 +1,5 @@
 import { sameItems } from '../../base/equal';
-import { isFiniteNumber } from '../../base/numbers';
+import { isFiniteNumber, roundTo } from '../../base/numbers';
 import { boundsVersion, clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import {
   containsRect,
@@ -46,8 +46,8 @@ type Outline = readonly Point[];
 interface WrapObject {
   node: Node;
   place: number;
-  /** Looked for once a text below asks. */
-  outlines?: readonly Outline[];
+  /** Looked for once a text below asks, as fine as one of its size needs them. */
+  outlines: Map<number, readonly Outline[]>;
 }
 
 /** The objects of a piece of artwork that text flows around, for one state of the document. */
@@ -63,7 +63,7 @@ interface WrapObjects {
 const known = new WeakMap<Document, Map<string, WrapObjects>>();
 const answered = new WeakMap<TextNode, { objects: readonly WrapObject[]; wraps: TextWraps | null }>();
 const moved = new WeakMap<TextNode, { wraps: TextWraps; moved: TextWraps }>();
-const outlines = new WeakMap<object, Outline>();
+const outlines = new WeakMap<object, Map<number, Outline>>();
 /** The texts whose wraps are being looked for. */
 const asking = new Set<string>();
 
@@ -97,10 +97,10 @@ export function wrapOffset({ textWrap }: Node): number {
 
 /**
  * The closed outlines that an object pushes text away with. What lies on a ground or in a frame adds nothing to it, and
- * figures have thousands of dots there.
+ * figures have thousands of dots there. `scale` is that of the text: where both are enlarged, its lines break as before.
  */
-export function wrapOutlines(doc: DocumentView, node: Node | undefined): Outline[] {
-  const outlines = shownOutlines(doc, node);
+export function wrapOutlines(doc: DocumentView, node: Node | undefined, scale = 1): Outline[] {
+  const outlines = shownOutlines(doc, node, scale);
   const grounds: Outline[] = [];
   const lies = (outline: Outline) => grounds.some(ground => containsRect(boxOf(ground), boxOf(outline)));
   for (const ground of outlines.filter(isBox).sort((a, b) => areaOf(b) - areaOf(a)))
@@ -112,23 +112,23 @@ export function wrapOutlines(doc: DocumentView, node: Node | undefined): Outline
 const MOST_GROUNDS = 16;
 
 /** The closed outlines of all that an object shows. */
-function shownOutlines(doc: DocumentView, node: Node | undefined): Outline[] {
+function shownOutlines(doc: DocumentView, node: Node | undefined, scale: number): Outline[] {
   if (!node || node.hidden) return [];
   const kind = artworkKindOf(node);
   // A solid is seen otherwise than the flat artwork that it is made of.
   if (kind && (node.type === 'group' || kind.drawsEffect)) {
     const { items, vdoc } = generateLive(doc, node);
-    return items.flatMap(item => shownOutlines(vdoc ?? doc, item));
+    return items.flatMap(item => shownOutlines(vdoc ?? doc, item, scale));
   }
   if (node.type === 'group' || node.type === 'layer' || node.type === 'compound') {
     // Of a clip group only what lies within the clipping path is seen.
-    if (node.type === 'group' && node.clip) return shownOutlines(doc, clippingPath(doc, node));
-    return childRecords(doc, node).flatMap(child => shownOutlines(doc, child));
+    if (node.type === 'group' && node.clip) return shownOutlines(doc, clippingPath(doc, node), scale);
+    return childRecords(doc, node).flatMap(child => shownOutlines(doc, child, scale));
   }
   if (node.type === 'path') {
     const { anchors, closed } = node;
-    const outline = () => flattenSubpath(filledOutline(node).anchors, true, 0.5);
-    return anchors.length > 1 ? [kept(closed ? anchors : node, outline)] : [];
+    const outline = () => flattenSubpath(filledOutline(node).anchors, true, 0.5 * scale);
+    return anchors.length > 1 ? [kept(closed ? anchors : node, outline, scale)] : [];
   }
   // The layout of an area text may depend on this very object, its frame doesn't.
   if (node.type === 'text' && node.kind === 'area')
@@ -166,15 +166,15 @@ function wrapsAround(
   const frame = areaFrameBounds(text);
   const { x, y, w, h } = frame;
   const [a, b, c, d] = text.transform;
-  const scale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
+  const scale = roundTo(Math.max(Math.hypot(a, b), Math.hypot(c, d)), 6) || 1;
   const place = hasOpenEnd(text) ? null : transformRectBounds(frame, text.transform);
   // What stands on other pages may move without the text.
   const comesNear = (node: Node, outline: Outline) =>
     !place || rectsIntersect(place, inflateRect(boxOf(outline), 1 + scale * Math.max(0, wrapOffset(node))));
   const shapes = objects.flatMap(object => {
     const { node } = object;
-    object.outlines ??= wrapOutlines(doc, node);
-    const { outlines } = object;
+    const outlines = object.outlines.get(scale) ?? wrapOutlines(doc, node, scale);
+    object.outlines.set(scale, outlines);
     return node.textWrap?.invert || outlines.some(each => comesNear(node, each)) ? { node, outlines } : [];
   });
   const around = shapes.flatMap(({ node, outlines }) => [node.textWrap, ...outlines]);
@@ -262,7 +262,7 @@ function wrapObjects(doc: Document, artwork: string): WrapObjects {
   const isSame = !!before && hasSameWraps(doc, before);
   const order = isSame ? before.order : paintOrder(doc, artwork);
   const nodes = isSame ? before.objects.map(({ node }) => doc.get(node.id)!) : findWraps(doc, artwork);
-  const objects = nodes.map(node => ({ node, place: order.get(node.id) ?? 0 }));
+  const objects = nodes.map(node => ({ node, place: order.get(node.id) ?? 0, outlines: new Map() }));
   const now = { ...state, objects, order };
   artworks.set(artwork, now);
   return now;
@@ -303,8 +303,9 @@ function corners({ x, y, w, h }: Rect, matrix: Readonly<Matrix> = IDENTITY_MATRI
   ];
 }
 
-function kept(key: object, make: () => Outline): Outline {
-  let outline = outlines.get(key);
-  if (!outline) outlines.set(key, (outline = make()));
+function kept(key: object, make: () => Outline, scale = 1): Outline {
+  const known = outlines.get(key) ?? new Map<number, Outline>();
+  const outline = known.get(scale) ?? make();
+  outlines.set(key, known.set(scale, outline));
   return outline;
 }
