@@ -94,10 +94,10 @@ test('text keeps clear of visible objects above it, wherever they go', () => {
 
 test('lines break as before where a text is shrunk together with what it flows around', () => {
   const places = (scale: number) => {
-    doc = drawing(
-      frame('text', { transform: [scale, 0, 0, scale, 0, 0] }),
-      createPath(ellipseAnchors(90 * scale, 40 * scale, 120 * scale, 120 * scale), true, { textWrap: WRAP }),
-    );
+    doc = drawing(frame('text', { transform: [scale, 0, 0, scale, 0, 0] }), {
+      ...createPath(ellipseAnchors(90 * scale, 40 * scale, 120 * scale, 120 * scale), true),
+      textWrap: WRAP,
+    });
     const [{ polys }] = textWrapsFor(doc, text())!.list;
     return polys[0].map(({ x, y }) => [x.toFixed(3), y.toFixed(3)]);
   };

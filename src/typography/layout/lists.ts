@@ -1,6 +1,7 @@
 import type { TextNode } from '../../core/document/node';
-import type { ListSpec, ParaAttrs, TabStop } from '../../core/document/text-types';
-import { listMarkers, listNumbers } from '../../engines/type/layout/list-markers';
+import type { ListSpec, TabStop } from '../../core/document/text-types';
+import { lineIndent } from '../../engines/type/layout/compose-line';
+import { listMarkerMetrics, listNumbers } from '../../engines/type/layout/list-markers';
 import {
   paraAttrsAt,
   paragraphIndexAt,
@@ -62,18 +63,22 @@ export function convertLists(app: App): void {
   session.setSelection(moved(session.anchor), moved(session.caret));
 }
 
-/** The patch that writes the markers of the paragraphs from `first` to `last` into the text, a tab behind each. */
+/**
+ * The patch that writes the markers of the paragraphs from `first` to `last` into the text, a tab behind each. The text
+ * stays where it is, also behind a marker that is wider than the indent.
+ */
 export function listToText(node: TextNode, first: number, last: number): TextPatch {
-  const markers = listMarkers(node, node.text);
+  const markers = listMarkerMetrics(node, node.text) ?? [];
   const ranges = paragraphRanges(node.text);
   let changed = node;
   for (let index = Math.min(last, markers.length - 1); index >= first; index--) {
     const marker = markers[index];
-    if (marker === null) continue;
+    if (!marker) continue;
     const { start } = ranges[index];
     const { altGlyph: _, ...style } = runOverridesAt(changed, start);
-    changed = { ...changed, ...replaceText(changed, start, start, `${marker}\t`, style) };
-    const tabs = tabsBehindMarker(paraAttrsAt(changed, index));
+    changed = { ...changed, ...replaceText(changed, start, start, `${marker.str}\t`, style) };
+    const attrs = paraAttrsAt(changed, index);
+    const tabs = withTab(attrs.tabs, lineIndent(attrs, true, marker));
     changed = { ...changed, ...styleParaRange(changed, index, index, { list: null, tabs }) };
   }
   // What follows would else begin to count anew.
@@ -89,8 +94,8 @@ export function listToText(node: TextNode, first: number, last: number): TextPat
 }
 
 /** The stops of a paragraph with one where its text has begun. */
-function tabsBehindMarker({ tabs, indentLeft }: ParaAttrs): TabStop[] | null {
-  const kept = (tabs ?? []).filter(({ pos }) => Math.abs(pos - indentLeft) > 0.01);
-  if (indentLeft > 0) kept.push({ pos: indentLeft, align: 'left' });
+function withTab(tabs: readonly TabStop[] | null | undefined, pos: number): TabStop[] | null {
+  const kept = (tabs ?? []).filter(each => Math.abs(each.pos - pos) > 0.01);
+  if (pos > 0) kept.push({ pos, align: 'left' });
   return kept.length ? kept.sort((a, b) => a.pos - b.pos) : null;
 }
