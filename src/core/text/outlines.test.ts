@@ -124,6 +124,8 @@ describe('text outlines', () => {
     expect(await outline('2\u2153')).toEqual([1, 1, 1, 1]);
     expect(await outline('\u2192 \u2605')).toEqual([1, 1]);
     expect(await outline('Việt')).toEqual([1, 2, 4, 1]);
+    expect(await outline('†‡‰\u2010')).toEqual([1, 1, 7, 1]);
+    expect(await outline('Қөἀ')).toHaveLength(3);
   });
 
   test('have what an installed font lacks from the one that browsers take then', async () => {

@@ -3,9 +3,9 @@ import type { LetterSet } from './letter-sets';
 /** Give the addresses of the files with further letters; each is asked for when a text needs it. */
 const FILES = import.meta.glob<string>(
   [
-    '/node_modules/@fontsource/{inter,roboto,open-sans,lato,montserrat,poppins,oswald,bebas-neue}/files/*-{latin-ext,vietnamese,cyrillic,greek}-{400,700}-{normal,italic}.woff',
-    '/node_modules/@fontsource/{source-serif-4,merriweather,playfair-display,lora,roboto-mono}/files/*-{latin-ext,vietnamese,cyrillic,greek}-{400,700}-{normal,italic}.woff',
-    '/node_modules/@fontsource/{source-code-pro,pacifico,lobster,dancing-script,noto-sans}/files/*-{latin-ext,vietnamese,cyrillic,greek}-{400,700}-{normal,italic}.woff',
+    '/node_modules/@fontsource/{inter,roboto,open-sans,lato,montserrat,poppins,oswald,bebas-neue}/files/*-{latin-ext,vietnamese,cyrillic,cyrillic-ext,greek,greek-ext}-{400,700}-{normal,italic}.woff',
+    '/node_modules/@fontsource/{source-serif-4,merriweather,playfair-display,lora,roboto-mono}/files/*-{latin-ext,vietnamese,cyrillic,cyrillic-ext,greek,greek-ext}-{400,700}-{normal,italic}.woff',
+    '/node_modules/@fontsource/{source-code-pro,pacifico,lobster,dancing-script,noto-sans}/files/*-{latin-ext,vietnamese,cyrillic,cyrillic-ext,greek,greek-ext}-{400,700}-{normal,italic}.woff',
     '/node_modules/@fontsource/dejavu-sans/files/dejavu-sans-latin-{400,700}-{normal,italic}.woff',
   ],
   { query: '?url', import: 'default' },

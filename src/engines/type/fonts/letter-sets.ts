@@ -8,14 +8,18 @@ export type LetterSet = keyof typeof LETTER_SETS | 'symbols';
 export const LETTER_SETS = {
   'latin-ext':
     'U+0100-02BA, U+02BD-02C5, U+02C7-02CC, U+02CE-02D7, U+02DD-02FF, U+1D00-1DBF, U+1E00-1E9F, U+1EF2-1EFF, ' +
-    'U+20A0-20AB, U+20AD-20C0, U+2113, U+2C60-2C7F, U+A720-A7FF',
+    'U+2020, U+20A0-20AB, U+20AD-20C0, U+2113, U+2C60-2C7F, U+A720-A7FF',
   vietnamese: 'U+1EA0-1EF1',
   cyrillic: 'U+0400-045F, U+0490-0491, U+04B0-04B1, U+2116',
+  'cyrillic-ext': 'U+0460-048F, U+0492-04AF, U+04B2-052F',
   greek: 'U+0370-0377, U+037A-037F, U+0384-038A, U+038C, U+038E-03A1, U+03A3-03FF',
+  'greek-ext': 'U+1F00-1FFF',
 };
 
-/** Arrows, fractions, signs of mathematics, ornaments: one font has them for all families. */
-export const SYMBOL_RANGES = 'U+2070-209F, U+2100-2112, U+2114-2115, U+2117-2121, U+2123-214F, U+2150-2BFF';
+/** Rare punctuation, arrows, fractions, signs of mathematics, ornaments: one font has them for all families. */
+export const SYMBOL_RANGES =
+  'U+2012, U+2015-2017, U+201B, U+201F, U+2021, U+2023-2025, U+2027, U+2030-2038, U+203B-2043, U+2045-205E, ' +
+  'U+2070-209F, U+2100-2112, U+2114-2115, U+2117-2121, U+2123-214F, U+2150-2BFF';
 
 const RANGES = Object.entries({ ...LETTER_SETS, symbols: SYMBOL_RANGES }).map(([name, ranges]) => ({
   name: name as LetterSet,
@@ -33,8 +37,8 @@ export function letterSetOf(character: string): LetterSet | null {
   return RANGES.find(({ ranges }) => ranges.some(holds))?.name ?? null;
 }
 
-/** The nonbreaking hyphen, fractions and ligatures: bundled fonts lack them, but have what these are made of. */
-export const COMPOSITE = /[\u2011\u2150-\u215e\ufb00-\ufb06]/;
+/** Hyphens, fractions and ligatures: bundled fonts lack them, but have what these are made of. */
+export const COMPOSITE = /[\u2010\u2011\u2150-\u215e\ufb00-\ufb06]/;
 
 export const isFraction = (character: string) => character >= '\u2150' && character <= '\u215e';
 
