@@ -12,6 +12,7 @@ import { applyMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Point } from '../geometry/types';
 import { generateLive } from '../live/generate-live';
 import { liveGeneratorOf } from '../live/live-kinds';
+import { shownText } from '../live/shown-texts';
 import { textEngine } from '../text/text-engine';
 import { nodePath } from './node-path';
 import { type OverlayBatch, withDocumentTransform } from './overlay-batch';
@@ -66,6 +67,7 @@ function leavesOf(
 
 /** What is outlined when a node is selected or pointed at. */
 export function highlightLeaves(doc: DocumentView, node: Node): HighlightLeaf[] {
+  if (node.type === 'text') return leavesOf(doc, shownText(doc, node), () => null);
   if (node.type === 'group' && liveGeneratorOf(node)?.highlight === 'bounds') return boxOutline(doc, node);
   const instead = (group: Node) =>
     liveGeneratorOf(group)?.highlight === 'artwork' ? artworkOutlines(doc, group) : null;

@@ -2,9 +2,9 @@ import { beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
-import { createPath } from '../../core/document/create-node';
+import { createPath, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
+import type { Node, TextNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { arcLengthSampler, drawnPathSampler } from '../../core/geometry/arc-length';
@@ -14,13 +14,19 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { shownText } from '../../core/live/shown-texts';
 import { dissolve } from '../../editing/operations/grouping';
 import { generateOnPath, onPathPositions, transformOnPath } from './on-path-artwork';
 import { attachToPath, keepPlaces } from './on-path-operations';
 import type { OnPathNode, OnPathOptions } from './on-path-options';
 import { pickAttachPath } from './pick-attach-path';
 
-registerLiveKind('onPath', { generate: generateOnPath, transform: transformOnPath, release: keepPlaces });
+registerLiveKind('onPath', {
+  highlight: 'artwork',
+  generate: generateOnPath,
+  transform: transformOnPath,
+  release: keepPlaces,
+});
 
 const line = (id: string, ...points: [number, number][]) =>
   createPath(
@@ -132,6 +138,14 @@ test('released objects stay where they are shown; without a path they never left
   doc.undo();
   change(() => doc.remove('line'));
   expect(generateLive(doc, group()).items.map(item => item.id)).toEqual(['a', 'b', 'c']);
+});
+
+test('a text is pointed at and written where it shows', () => {
+  doc = drawing(createText('Ada', 0, 0, { id: 'name' }), line('down', [0, 0], [0, 100]));
+  const editor = new Editor(doc, new Preferences(null));
+  change(() => attachToPath(editor, ['name', 'down'], 'down'));
+  const { transform } = shownText(doc, doc.get('name') as TextNode);
+  expect(transform.slice(0, 4).map(part => Math.round(part) + 0)).toEqual([0, 1, -1, 0]);
 });
 
 test('the key object leads, else the longest open path', () => {

@@ -2,6 +2,7 @@ import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
+import { shownText } from '../../core/live/shown-texts';
 import { layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
 import { hasAreaShape } from '../../engines/type/layout/area-shape';
@@ -46,11 +47,11 @@ function strokeLowerEdges(
 /** Draws in a text's own space, in which a screen pixel is `pixel` long. */
 function inNodeSpace(
   context: CanvasRenderingContext2D,
-  { view }: Editor,
+  { doc, view }: Editor,
   node: TextNode,
   draw: (pixel: number) => void,
 ): void {
-  const matrix = multiplyMatrix(view.matrix, node.transform);
+  const matrix = multiplyMatrix(view.matrix, shownText(doc, node).transform);
   context.save();
   context.transform(...matrix);
   draw(1 / (Math.hypot(matrix[0], matrix[1]) || 1));

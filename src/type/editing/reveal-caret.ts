@@ -1,4 +1,5 @@
 import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import { shownText } from '../../core/live/shown-texts';
 import { caretGeometry } from '../../engines/type/layout/caret';
 import type { TypeSession } from './type-session';
 
@@ -7,9 +8,9 @@ const MARGIN = 32;
 
 /** Moves the view just far enough for the caret to be seen: people write where they look. */
 export function revealCaret({ editor, node, layout, caret, endsLine }: TypeSession): void {
-  const { view } = editor;
+  const { doc, view } = editor;
   if (!node || !layout || !view.width || !view.height) return;
-  const toScreen = multiplyMatrix(view.matrix, node.transform);
+  const toScreen = multiplyMatrix(view.matrix, shownText(doc, node).transform);
   const { top, bottom } = caretGeometry(layout, caret, endsLine);
   const ends = [top, bottom].map(({ x, y }) => applyMatrix(toScreen, x, y));
   const missing = (places: readonly number[], size: number): number => {

@@ -8,6 +8,7 @@ import type { RunOverrides } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
+import { shownText } from '../../core/live/shown-texts';
 import { plainLines } from '../../editing/operations/clipboard-hooks';
 import { changeInStep } from '../../editing/operations/held-step';
 import { caretAtPoint, caretGeometry, charIndexAtX, lineIndexOfChar } from '../../engines/type/layout/caret';
@@ -365,7 +366,7 @@ export class TypeSession {
   private caretAt(x: number, y: number): { offset: number; ends: boolean } {
     const { node, layout } = this;
     if (!node || !layout) return { offset: 0, ends: false };
-    const at = applyMatrix(invertMatrix(node.transform), x, y);
+    const at = applyMatrix(invertMatrix(shownText(this.doc, node).transform), x, y);
     return caretAtPoint(layout, at.x, at.y);
   }
 
@@ -547,7 +548,7 @@ export class TypeSession {
     if (!node || !layout) return;
     const { view } = this.editor;
     const caret = caretGeometry(layout, this.caret, this.endsLine);
-    const inDocument = applyMatrix(node.transform, caret.x, caret.y);
+    const inDocument = applyMatrix(shownText(this.doc, node).transform, caret.x, caret.y);
     const { x, y } = view.toScreen(inDocument.x, inDocument.y);
     input.style.left = `${Math.round(clamp(x, 0, Math.max(0, view.width - 2)))}px`;
     input.style.top = `${Math.round(clamp(y - 16, 0, Math.max(0, view.height - 20)))}px`;

@@ -4,6 +4,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
+import { shownText } from '../../core/live/shown-texts';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
@@ -312,8 +313,9 @@ export class TypeTool extends GestureTool {
     if (!session || session.editor !== this.editor) return false;
     const tolerance = hitTolerance(session.editor, reachOf(event, 6));
     return storyFrames(session.doc, session.node).some(frame => {
-      const { x, y } = applyMatrix(invertMatrix(frame.transform), event.x, event.y);
-      const scale = Math.max(1e-6, Math.hypot(frame.transform[0], frame.transform[1]));
+      const { transform } = shownText(session.doc, frame);
+      const { x, y } = applyMatrix(invertMatrix(transform), event.x, event.y);
+      const scale = Math.max(1e-6, Math.hypot(transform[0], transform[1]));
       return hitTestText(layoutText(frame), x, y, tolerance / scale);
     });
   }
