@@ -42,6 +42,11 @@ export function opacityOf(transparency: number): number | null {
   return transparency >>> 24 === 2 ? (transparency & 255) / 255 : null;
 }
 
+/** The same as files say it. */
+export function transparencyOf(opacity: number): number {
+  return 0x2000000 + Math.round(opacity * 255);
+}
+
 const hexColor = (channels: number[]): string =>
   `#${channels.map(channel => channel.toString(16).padStart(2, '0')).join('')}`;
 

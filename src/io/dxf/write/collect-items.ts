@@ -19,16 +19,22 @@ export interface DxfExportLayer {
   locked: boolean;
 }
 
+/** A color with its opacity. */
+export interface DxfInk {
+  color: string;
+  opacity: number;
+}
+
 interface ShapeItem {
   kind: 'shape';
   layer: DxfExportLayer;
   subpaths: Subpath[];
   /** The stroke, where it isn't the outline itself: cut by masks or into dashes. */
   lines?: Point[][];
-  fill: string | null;
+  fill: DxfInk | null;
   /** What is filled, where it isn't the outline itself. */
   filled?: Subpath[];
-  stroke: string | null;
+  stroke: DxfInk | null;
   strokeWidth: number;
   dash?: readonly number[];
 }
@@ -37,6 +43,8 @@ interface ImageItem {
   kind: 'image';
   layer: DxfExportLayer;
   node: ImageNode;
+  /** Together with that of all around it; so of texts. */
+  opacity: number;
   /** The outlines that it shows in; null for all of it. */
   clip: Point[][] | null;
 }
@@ -45,6 +53,7 @@ interface TextItem {
   kind: 'text';
   layer: DxfExportLayer;
   node: TextNode;
+  opacity: number;
 }
 
 /** What becomes objects of a drawing. */
@@ -68,6 +77,7 @@ const NO_IMAGES = 'Images need the AutoCAD 2000 format; they were left out of th
 const LINKED_IMAGES = 'Linked images are not stored in the document and were left out of the DXF file.';
 const BENT_IMAGES = 'Images inside envelopes were left out of the DXF file.';
 const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
+const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
@@ -94,7 +104,8 @@ export function collectItems(
     layers.push(layer);
     const collector = new LayerCollector(view, layer, items, options);
     for (const child of node.children)
-      if ((ids?.has(id) || isAsked(child)) && isShown(child)) collector.collect(view.get(child), 0);
+      if ((ids?.has(id) || isAsked(child)) && isShown(child))
+        collector.collect(view.get(child), 0, node.opacity);
   }
   return { layers, items };
 }
@@ -112,52 +123,55 @@ class LayerCollector {
     this.options = options;
   }
 
-  collect(node: Node | undefined, depth: number): void {
+  /** `around` is the opacity of what holds the object. */
+  collect(node: Node | undefined, depth: number, around = 1): void {
     if (!node || node.hidden || node.isSeams || depth > DEEPEST) return;
-    if (node.type === 'image') this.image(node);
-    else if (node.type === 'text') this.text(node);
-    else if (node.type === 'path' || node.type === 'compound') this.shape(node);
+    const opacity = around * (node.opacity ?? 1);
+    if (!opacity) return;
+    if (node.type === 'image') this.image(node, opacity);
+    else if (node.type === 'text') this.text(node, opacity);
+    else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity);
     else if (node.type === 'warpedImage') this.options.warn(BENT_IMAGES);
     else {
       const isClip = node.type === 'group' && node.clip && node.children.length > 0;
       if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
       for (const id of node.children?.slice(0, isClip ? -1 : undefined) ?? [])
-        this.collect(this.view.get(id), depth + 1);
+        this.collect(this.view.get(id), depth + 1, opacity);
     }
   }
 
-  private image(node: ImageNode): void {
+  private image(node: ImageNode, opacity: number): void {
     const { r12, warn, clipped } = this.options;
     const isStored = /^data:/i.test(this.view.assets.get(node.asset)?.data ?? '');
     if (r12) warn(NO_IMAGES);
     else if (!isStored) warn(LINKED_IMAGES);
     else {
       const clip = clipped?.get(node.id)?.image ?? null;
-      if (!clip || clip.length) this.items.push({ kind: 'image', layer: this.layer, node, clip });
+      if (!clip || clip.length) this.items.push({ kind: 'image', layer: this.layer, node, opacity, clip });
     }
   }
 
-  private text(node: TextNode): void {
+  private text(node: TextNode, opacity: number): void {
     const { clipped, outlines, warn } = this.options;
     if (clipped?.get(node.id)?.text) warn(WHOLE_TEXT);
     const groups = outlines?.get(node.id);
     if (!groups) {
-      this.items.push({ kind: 'text', layer: this.layer, node });
+      this.items.push({ kind: 'text', layer: this.layer, node, opacity });
       return;
     }
     for (const { subpaths, filled, fill, stroke, strokeWidth } of groups)
-      this.add(subpaths, { filled, fill: paintColor(fill), stroke: paintColor(stroke), strokeWidth });
+      this.add(subpaths, { filled, fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity), strokeWidth });
   }
 
-  private shape(node: Node): void {
+  private shape(node: Node, opacity: number): void {
     const { clipped, warn } = this.options;
     const subpaths = rawSubpaths(this.view, node).filter(({ anchors }) => anchors.length > 1);
     if (!subpaths.length) return;
     if (node.fill && node.fill.type !== 'solid') warn(SOLID_FILLS);
     const strokeWidth = node.strokeWidth ?? 0;
     const look = {
-      fill: paintColor(node.fill),
-      stroke: strokeWidth > 0 ? paintColor(node.stroke) : null,
+      fill: inkOf(node.fill, opacity),
+      stroke: strokeWidth > 0 ? inkOf(node.stroke, opacity) : null,
       strokeWidth,
       dash: node.dash,
     };
@@ -175,13 +189,16 @@ class LayerCollector {
   }
 
   private add(subpaths: Subpath[], look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>): void {
+    const isClear = [look.fill, look.stroke].some(ink => ink && ink.opacity < 1);
+    if (isClear && this.options.r12) this.options.warn(OPAQUE);
     this.items.push({ kind: 'shape', layer: this.layer, subpaths, ...look });
   }
 }
 
-/** The color that stands for a paint; null where there is none. */
-export function paintColor(paint: Paint | null | undefined): string | null {
-  if (!paint) return null;
-  if (paint.type === 'solid') return paint.color;
-  return 'stops' in paint ? (paint.stops[0]?.color ?? null) : null;
+/** The color that stands for a paint; null where there is none, or it can't be seen. */
+export function inkOf(paint: Paint | null | undefined, around: number): DxfInk | null {
+  const color =
+    paint?.type === 'solid' ? paint.color : paint && 'stops' in paint ? paint.stops[0]?.color : undefined;
+  const opacity = around * (paint?.type === 'solid' ? (paint.opacity ?? 1) : 1);
+  return color && opacity > 0 ? { color, opacity } : null;
 }

@@ -4,6 +4,7 @@ import type { ImageNode } from '../../../core/document/node';
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Point } from '../../../core/geometry/types';
 import { commonMime } from '../../common-pictures';
+import { transparencyOf } from '../colors';
 import type { DxfExportItem } from './collect-items';
 import { formatDxfNumber } from './line-writer';
 import type { DxfEntityWriter } from './write-entities';
@@ -67,7 +68,7 @@ export class DxfImages {
     return record;
   }
 
-  writeDxfImage({ node, layer, clip }: Extract<DxfExportItem, { kind: 'image' }>): void {
+  writeDxfImage({ node, layer, opacity, clip }: Extract<DxfExportItem, { kind: 'image' }>): void {
     const { writer } = this;
     const { width, height, transform } = node;
     const record = this.recordOf(node);
@@ -78,6 +79,7 @@ export class DxfImages {
     record.reactors.push({ handle: reactor, image });
     const outline = clip?.length ? singleOutline(clip) : null;
     writer.pairs(0, 'IMAGE', 5, image, 330, writer.owner, 100, 'AcDbEntity', 8, layer.name);
+    if (opacity < 1) writer.pair(440, transparencyOf(opacity));
     writer.pairs(100, 'AcDbRasterImage', 90, 0);
     writer.point(10, origin);
     for (const [code, corner, pixels] of [

@@ -8,6 +8,7 @@ import type { Point } from '../../../core/geometry/types';
 import { registerLiveKind } from '../../../core/live/live-kinds';
 import { isInside } from '../../../engines/geometry/planar-map/inside';
 import { makeMeshNode, makeMeshPoint } from '../../../engines/mesh/mesh-node';
+import { opacityOf } from '../colors';
 import { convertDxf } from '../convert/convert-dxf';
 import { decodeDxfText } from '../read/decode-text';
 import { parseDxf } from '../read/parse-dxf';
@@ -88,6 +89,14 @@ test('fills are hatches, or outlines where there are none', () => {
     expect(types).toMatch(/^(LW)?POLYLINE$/);
     expect(dxfNumber(drawing.entities[0], 62)).toBe(1);
   }
+});
+
+test('areas, lines and letters stay as transparent as they are', () => {
+  const glass = createPath(box(0, 0, 9, 9), true, { fill: { ...BLACK, opacity: 0.5 }, stroke: BLACK });
+  const nodes = [{ ...glass, opacity: 0.4 }, createText('a', 50, 50, { opacity: 0.4 })];
+  const { drawing } = written(nodes);
+  expect(drawing.entities.map(entity => opacityOf(dxfNumber(entity, 440)))).toEqual([0.2, 0.4, 0.4]);
+  expect(written(nodes, { version: 'R12' }).warnings).toEqual([expect.stringContaining('transparency')]);
 });
 
 test('a fill closes an open curve by a straight line, whatever handles its ends have', () => {

@@ -55,7 +55,7 @@ export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
     for (const item of items)
       if (item.kind === 'shape') writer.writeShape(item);
       else if (item.kind === 'image') images.writeDxfImage(item);
-      else writer.writeDxfText(item.node, item.layer.name);
+      else writer.writeDxfText(item.node, item.layer.name, item.opacity);
   });
   const extents = extentsOf(items, writer);
   const tables = writer.section('TABLES', () => writeTables(writer, layers, extents));

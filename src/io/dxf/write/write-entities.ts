@@ -4,10 +4,9 @@ import { filledOutline } from '../../../core/geometry/filled-outline';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types';
 import { layoutText } from '../../../engines/type/layout/layout';
-import { colorToInt24, nearestAci } from '../colors';
+import { colorToInt24, nearestAci, transparencyOf } from '../colors';
 import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
-import type { DxfExportItem } from './collect-items';
-import { paintColor } from './collect-items';
+import { type DxfExportItem, type DxfInk, inkOf } from './collect-items';
 import { LineTypes } from './dashes';
 import { polygonOf } from './flat-lines';
 import { DxfLineWriter } from './line-writer';
@@ -43,7 +42,7 @@ export interface EntityWriting {
 /** How an object is drawn. */
 interface Pen {
   layer: string;
-  color: string;
+  ink: DxfInk;
   /** A lineweight; absent says nothing. */
   weight?: number;
   /** In drawing units, of lines wider than any lineweight: only polylines can have it. */
@@ -75,7 +74,8 @@ export class DxfEntityWriter extends DxfLineWriter {
     return [(x - rect.x) * scale, (rect.y + rect.h - y) * scale];
   }
 
-  writeEntityHead(type: string, { layer, color, weight, lineType }: Pen, subclass?: string): void {
+  writeEntityHead(type: string, { layer, ink, weight, lineType }: Pen, subclass?: string): void {
+    const { color, opacity } = ink;
     this.pair(0, type);
     if (!this.r12) this.pairs(5, this.h(), 330, this.owner, 100, 'AcDbEntity');
     this.pair(8, layer);
@@ -83,6 +83,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.pair(62, nearestAci(color));
     if (this.r12) return;
     this.pair(420, colorToInt24(color));
+    if (opacity < 1) this.pair(440, transparencyOf(opacity));
     if (weight !== undefined) this.pair(370, weight);
     if (subclass) this.pair(100, subclass);
   }
@@ -91,14 +92,14 @@ export class DxfEntityWriter extends DxfLineWriter {
     const { subpaths, filled = subpaths.map(filledOutline), lines, fill, stroke, strokeWidth, dash } = item;
     const layer = item.layer.name;
     const fills = this.writing.fills && !this.r12;
-    if (fill && fills) this.writeDxfSolidHatch(filled, { layer, color: fill });
-    const color = stroke ?? (fills ? null : fill);
-    if (!color) return;
+    if (fill && fills) this.writeDxfSolidHatch(filled, { layer, ink: fill });
+    const ink = stroke ?? (fills ? null : fill);
+    if (!ink) return;
     const weight = stroke ? lineweightCode(strokeWidth) : -1;
     const lineType = stroke ? this.lineTypes.nameOf(dash, this.writing.scale) : undefined;
     const isWide = !!stroke && hundredths(strokeWidth) > DXF_LINEWEIGHTS.at(-1)!;
     const width = isWide ? strokeWidth * this.writing.scale : 0;
-    const pen = { layer, color, weight, width, lineType };
+    const pen = { layer, ink, weight, width, lineType };
     if (stroke && lines) for (const line of lines) this.writePoints(line, false, pen);
     else for (const outline of stroke ? subpaths : filled) this.writeDxfSubpath(outline, pen);
   }
@@ -209,7 +210,7 @@ export class DxfEntityWriter extends DxfLineWriter {
   }
 
   /** Writes each line of a text, cut where its look changes. */
-  writeDxfText(node: TextNode, layer: string): void {
+  writeDxfText(node: TextNode, layer: string, opacity: number): void {
     const { transform } = node;
     const area = transform[0] * transform[3] - transform[1] * transform[2];
     for (const { text, place, direction, style } of textPieces(layoutText(node))) {
@@ -221,8 +222,8 @@ export class DxfEntityWriter extends DxfLineWriter {
       const along = Math.hypot(to.x - from.x, to.y - from.y) / Math.hypot(direction.x, direction.y) || 1;
       const up = Math.abs(area) / along || 1;
       const wider = ((along / up) * style.horizontalScale) / 100;
-      const color = paintColor(style.fill) ?? '#000000';
-      this.writeEntityHead('TEXT', { layer, color }, 'AcDbText');
+      const ink = inkOf(style.fill, opacity) ?? { color: '#000000', opacity };
+      this.writeEntityHead('TEXT', { layer, ink }, 'AcDbText');
       this.point(10, this.at(from));
       this.pairs(40, style.fontSize * up * this.writing.scale * CAPITALS, 1, escapedText(text));
       if (Math.abs(rotation) > 1e-6) this.pair(50, rotation);
