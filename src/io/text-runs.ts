@@ -34,7 +34,10 @@ export interface OutputTextRun {
   widening: number;
   /** White space of the text lies between it and the run before. */
   isApart: boolean;
-  /** How wide the layout has set the run, where that isn't just the sum of its letters; else 0. */
+  /**
+   * How wide the layout has set the run, where kerning makes that other than the sum of its letters; else 0, as with tracking,
+   * since readers differ in whether the gap behind the last letter belongs to it.
+   */
   span: number;
   /** The string runs down from its place, in the middle of a column. */
   isColumn?: boolean;
@@ -77,12 +80,12 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
           for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
             parts.push(stringRun(layout, line, part, byWord));
         else {
-          for (const glyph of pieceGlyphs(layout, line, piece)) {
-            parts.push(glyphRun(glyph));
+          const glyphs = pieceGlyphs(layout, line, piece);
+          parts.push(...(byWord ? withWholeFractions(glyphs) : glyphs).map(glyphRun));
+          for (const glyph of glyphs)
             bars.push(
               ...glyphDecorations(layout, glyph).map(rect => ({ ...rect, style: glyph.style, m: glyph.m })),
             );
-          }
         }
       }
     for (const { style, rects } of lineDecorations(layout, line))
@@ -169,12 +172,40 @@ function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord:
       tracking,
       widening: byWord || isPlain ? 0 : line.widening / h,
       span:
-        end - start > 1 && (tracking || isKerned) && (isPlain || !byWord)
+        end - start > 1 && !tracking && isKerned && (isPlain || !byWord)
           ? Math.max(0, (x1 - gap - x0) / h)
           : 0,
     },
   };
 }
+
+/**
+ * Puts the digits of fractions together, with the slash that means one: all programs then take the small digits of the font,
+ * which they don't for single ones.
+ */
+function withWholeFractions(glyphs: readonly PlacedGlyph[]): readonly PlacedGlyph[] {
+  if (!glyphs.some(({ style }) => style.fractions)) return glyphs;
+  const whole = [...glyphs];
+  const letters = glyphs.map(({ ch }) => (ch.length === 1 ? ch : ' ')).join('');
+  for (const { index, 0: ch } of [...letters.matchAll(/\d+\/\d+/g)].reverse()) {
+    const parts = glyphs.slice(index, index + ch.length);
+    if (parts.every(({ style }) => style === parts[0].style))
+      whole.splice(index, ch.length, { ...parts[0], ch });
+  }
+  return whole.map(glyph => {
+    const { ch, style } = glyph;
+    if (!style.fractions || !/^\d+\/\d+$/.test(ch)) return glyph;
+    const fraction = ch.replace('/', '\u2044');
+    // Some fonts have just a few, each as a character of its own.
+    const isCharacter = glyphs.includes(glyph);
+    return { ...glyph, ch: (isCharacter && FRACTIONS.get(fraction)) || fraction };
+  });
+}
+
+/** The characters that stand for a fraction, by what they are made of. */
+const FRACTIONS = new Map(
+  Array.from('¼½¾⅐⅑⅒⅓⅔⅕⅖⅗⅘⅙⅚⅛⅜⅝⅞', character => [character.normalize('NFKD'), character]),
+);
 
 function glyphRun({ i, ch, style, size, m, extra, rtl }: PlacedGlyph): PlacedRun {
   // Joiners only count where a string runs as its letters do, and brackets don't know by themselves how they run.

@@ -72,7 +72,7 @@ test('looks can be written as styles or classes, which browsers read alike', asy
   const inline = await svg(editor, { styling: 'inline', objectIds: 'unique' });
   expect(inline).toMatch(/^<\?xml version="1.0" encoding="UTF-8"\?>\n<svg /);
   expect(inline).toContain('id="path-1" style="fill:#ffffff;mix-blend-mode:multiply"/>');
-  expect(inline).toMatch(/<text x="10" y="50" textLength="[\d.]+" id="text-2" style="fill:#000000;/);
+  expect(inline).toMatch(/<text x="10" y="50" id="text-2" style="fill:#000000;/);
   const classes = await svg(editor, { styling: 'css' });
   expect(classes.match(/class="st0"/g)).toHaveLength(2);
   expect(classes).toContain('<defs><style>\n    .st0{fill:#ffffff;mix-blend-mode:multiply}\n    .st1{');

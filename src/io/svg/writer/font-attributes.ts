@@ -16,7 +16,10 @@ export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size
   const slant = styleInFont(style) === 'italic' ? ' font-style="italic"' : '';
   const font = style.altGlyph == null ? null : parsedFontFor(style);
   const alternate = font && alternateFeatures(font, style.altGlyph!);
-  const settings = [fontFeatureSettings(style), alternate].filter(Boolean).join(', ');
+  // Fractions are written with a slash that makes them by itself; some fonts take any digit for a part of one.
+  const settings = [fontFeatureSettings({ ...style, fractions: false }), alternate]
+    .filter(Boolean)
+    .join(', ');
   const features = ruleClass(writer, settings && `font-feature-settings:${settings}`);
   return ` font-family="${escapeMarkup(fontFamilyValue(fontFamily))}" font-size="${writer.n(size)}"${weight}${slant}${features}`;
 }

@@ -101,6 +101,11 @@ it('spaces out joined scripts word by word, and their digits one by one', () => 
   expect(lined.match(/<rect/g)).toHaveLength(1);
 });
 
+it('leaves no gap behind the marks of spaced-out letters', () => {
+  const spaced = written('(של)', {}, { tracking: 100 });
+  expect(spaced).toMatch(/letter-spacing="1.2"><tspan letter-spacing="0">\u200f<\/tspan>\(של\)<tspan/);
+});
+
 it('turns brackets around on paths from the right, and leaves joined letters together', () => {
   const onPath = written('(של)', { kind: 'path', pathAnchors: ellipseAnchors(0, 0, 90, 90).slice(0, 3) });
   expect(onPath.match(/\u200f.(?=\u200f)/g)).toEqual(['\u200f(', '\u200f)']);
@@ -140,14 +145,22 @@ it('draws lines under and through words as shapes, since every program has them 
 });
 
 it('switches font features on by classes that texts share', () => {
-  const features = (fractions: boolean, id: string) =>
-    createText('1/2', 10, 50, { id, char: { ...CHAR_DEFAULTS, fractions, ligatures: fractions } });
+  const features = (ordinals: boolean, id: string) =>
+    createText('2nd', 10, 50, { id, char: { ...CHAR_DEFAULTS, ordinals, ligatures: ordinals } });
   const doc = drawing(features(true, 'a'), features(true, 'b'), features(false, 'c'));
   const svg = svgDocument(doc, { rect, idPrefix: 'p1-' });
   expect(Array.from(svg.matchAll(/ class="([^"]*)"/g), ([, name]) => name)).toEqual([
     ...['p1-tq-ff1', 'p1-tq-ff1', 'p1-tq-ff2'],
   ]);
   expect(svg).toContain('<style>.p1-tq-ff2{font-feature-settings:&quot;liga&quot; 0}</style>');
+});
+
+it('writes fractions with the slash by which every program makes them', () => {
+  const restore = wrap(TextEngineHooks, 'shape', () => () => true);
+  const recipe = written('1/2 or 2', {}, { fractions: true });
+  restore();
+  expect(recipe.match(/>[^< ]+</g)).toEqual(['>1\u20442<', '>o<', '>r<', '>2<']);
+  expect(recipe).not.toContain('class');
 });
 
 it('names a font that can stand in', () => {
