@@ -40,8 +40,11 @@ export async function showPicture(
 ): Promise<void> {
   const area = seenArea(painter.doc, context, node);
   if (!area) return;
-  const picture = await pictureOf(painter.doc, node, area, scaleFor(painter, area, ppi));
-  await painter.pictures.show(context, picture.canvas, picture.rect);
+  // Only on the page is there anything to blend with.
+  const { blendMode = 'normal' } = node;
+  const alone = { ...node, blendMode: 'normal' } as Node;
+  const picture = await pictureOf(painter.doc, alone, area, scaleFor(painter, area, ppi));
+  await painter.pictures.show(context, picture.canvas, picture.rect, { opacity: 1, blendMode });
 }
 
 /** At least the resolution to which the file brings other pictures down. */
