@@ -23,11 +23,15 @@ export interface FreeformPlace {
   shown: [left: number, top: number, right: number, bottom: number];
 }
 
-/** The turned box that freeform gradients fit on an object; null for one without an area. */
+/** The turned box that freeform gradients fit on an object. A straight line is as thick as its stroke there. */
 function freeformFrame(doc: DocumentView, node: Node): Frame | null {
   const angle = frameAngleOf(node);
   const bounds = rotatedFrameBounds(doc, node, angle);
-  return bounds && bounds.w > 0 && bounds.h > 0 ? { ...bounds, angle } : null;
+  if (!bounds) return null;
+  const { x, y, w, h } = bounds;
+  const thickness = node.strokeWidth || 1;
+  const [dx, dy] = [w, h].map(side => (side > 0 ? 0 : thickness / 2));
+  return { x: x - dx, y: y - dy, w: w + 2 * dx, h: h + 2 * dy, angle };
 }
 
 function frameToDocument({ x, y, w, h, angle }: Frame): Matrix {
@@ -45,7 +49,7 @@ export function outlinesFrame(subpaths: readonly Subpath[], angle: number): Matr
   return bounds && frameToDocument({ ...bounds, angle });
 }
 
-/** Null for an object without an area. The colours go on a little beyond it, for strokes and smooth edges. */
+/** Null for an object without a place. The colours go on a little beyond it, for strokes and smooth edges. */
 export function freeformPlace(
   doc: DocumentView,
   node: Node,

@@ -16,7 +16,7 @@ const TILE_STEP = 8;
 /** The pictures of each file by what they show. */
 const pictures = new WeakMap<PdfPainter, Map<FreeformPaint, Map<string, number>>>();
 
-/** Writes the gradient as a pattern that consists of a single picture; null for an object without an area. */
+/** Writes the gradient as a pattern that consists of a single picture; null for an object without a place. */
 export async function writeFreeformPdf(
   painter: PdfPainter,
   { patternBase }: PdfContext,

@@ -116,3 +116,17 @@ test('a PDF file opens with the gradient that its picture shows', async () => {
   expect((node.fill as FreeformPaint).frame!.map(Math.round)).toEqual([160, 0, 0, 40, 20, 20]);
   expect(again.root.patterns ?? []).toEqual([]);
 });
+
+test('a straight line runs through the colours, and is there in PDF files, too', async () => {
+  const line = createPath([makeAnchor(20, 50), makeAnchor(180, 50)], false, {
+    ...{ fill: null, stroke: paint, strokeWidth: 10 },
+  });
+  const doc = drawing(line);
+  const context = draw(doc, line);
+  expect([pixel(context, 25, 50), pixel(context, 175, 50)]).toEqual([
+    [255, 0, 0, 255],
+    [0, 0, 255, 255],
+  ]);
+  const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 200, h: 200 }], { compress: false });
+  expect(new TextDecoder('latin1').decode(bytes)).toContain('/PatternType 1');
+});
