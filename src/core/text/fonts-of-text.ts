@@ -4,6 +4,7 @@ import { faceReader, servingFace } from '../../engines/type/fonts/load-fonts';
 import { type OutlineFont, openOutlineFont } from '../../engines/type/fonts/outline-font';
 import { sansSerifFamily } from '../../engines/type/fonts/sans-serif';
 import { styleInFont } from '../../engines/type/fonts/synthetic-italic';
+import { SYMBOL_FAMILY } from '../../engines/type/layout/font-meter';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { extraGlyphs } from '../../engines/type/layout/placed-glyphs';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
@@ -43,10 +44,11 @@ export async function loadFontsOfText(
     }
     fonts.set(faceOf(style), [{ font, letters: null }]);
   }
-  for (const { style, letters } of furtherLetters(layOut(), fonts)) {
-    const font = await outlineFonts.load(style, letters);
-    if (font) fonts.get(faceOf(style))?.push({ font, letters });
-  }
+  for (const ofAll of [false, true])
+    for (const { style, file, letters } of furtherLetters(layOut(), fonts, ofAll)) {
+      const font = await outlineFonts.load(file, letters);
+      if (font) fonts.get(faceOf(style))?.push({ font, letters });
+    }
   for (const { style, standIn } of standIns(layOut(), fonts)) {
     const font = await outlineFonts.load(standIn);
     if (font) fonts.get(faceOf(style))?.push({ font, letters: null });
@@ -62,11 +64,12 @@ export function fontsOfTextIfReady(layout: TextLayout): FontsOfText | null | und
     if (!font) return font;
     fonts.set(faceOf(style), [{ font, letters: null }]);
   }
-  for (const { style, letters } of furtherLetters(layout, fonts)) {
-    const font = outlineFonts.loaded(style, letters);
-    if (font === undefined) return undefined;
-    if (font) fonts.get(faceOf(style))!.push({ font, letters });
-  }
+  for (const ofAll of [false, true])
+    for (const { style, file, letters } of furtherLetters(layout, fonts, ofAll)) {
+      const font = outlineFonts.loaded(file, letters);
+      if (font === undefined) return undefined;
+      if (font) fonts.get(faceOf(style))!.push({ font, letters });
+    }
   for (const { style, standIn } of standIns(layout, fonts)) {
     const font = outlineFonts.loaded(standIn);
     if (font === undefined) return undefined;
@@ -92,15 +95,19 @@ function distinctFaceStyles({ source, chars }: TextLayout): ResolvedStyle[] {
   return [...new Map([...styles, ...set].map(style => [faceOf(style), style])).values()];
 }
 
-/** The sets of letters that a text needs beside the main files of its faces, the one with signs for all of them last. */
-function furtherLetters(layout: TextLayout, fonts: FontsOfText) {
-  const found = new Map<string, { style: ResolvedStyle; letters: LetterSet }>();
+/**
+ * The sets of letters that a text needs beside the fonts that it has, the one with signs for all faces last. `ofAll` asks
+ * for those that stand in for every family.
+ */
+function furtherLetters(layout: TextLayout, fonts: FontsOfText, ofAll: boolean) {
+  const found = new Map<string, { style: ResolvedStyle; file: ResolvedStyle; letters: LetterSet }>();
   const look = (shown: string, style: ResolvedStyle) => {
     if (shown < '\u0100' && shown.length < 2) return;
-    const [main] = fontsOfStyle(fonts, style);
+    const own = fontsOfStyle(fonts, style);
     for (const character of shown.normalize('NFC')) {
-      const letters = main?.font.has(character) ? null : letterSetOf(character);
-      if (letters) found.set(`${faceOf(style)}|${letters}`, { style, letters });
+      const letters = own.some(({ font }) => font.has(character)) ? null : letterSetOf(character);
+      const file = ofAll ? { ...style, fontFamily: SYMBOL_FAMILY } : style;
+      if (letters) found.set(`${faceOf(style)}|${letters}`, { style, file, letters });
     }
   };
   eachShown(layout, look);

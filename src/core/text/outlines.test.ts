@@ -115,6 +115,10 @@ describe('text outlines', () => {
     const heights = async (fontFamily: string) =>
       (await textOutlineItems(text('ЯΩł', { fontFamily }))).map(i => subpathsBounds(i.contours)!.h);
     expect(await heights('Permanent Marker')).toEqual(await heights('Inter'));
+    // Lato has some letters of the set.
+    const [own, others] = [await heights('Lato'), await heights('Inter')];
+    expect(own.map((height, i) => height === others[i])).toEqual([true, true, false]);
+    expect(await textOutlineItems(text('Dvořák, ₹', { fontFamily: 'Lato' }))).toHaveLength(8);
   });
 
   test('have what the font lacks from its other letters or from the font of signs', async () => {

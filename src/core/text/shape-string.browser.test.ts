@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { loadFontFace, whenFontsIdle } from '../../engines/type/fonts/load-fonts';
+import { loadTextFonts } from '../../engines/type/fonts/load-text-fonts';
 import { cssFont } from '../../engines/type/layout/font-meter';
 import { createText } from '../document/create-node';
 import { CHAR_DEFAULTS } from '../document/node-defaults';
@@ -21,3 +22,15 @@ test.each(['Pacifico', 'Inter', 'Permanent Marker'])(
     for (const [outlined, drawn] of await Promise.all(widths)) expect(outlined).toBeCloseTo(drawn, 1);
   },
 );
+
+test('letters that a family has only in part come from the same font in outlines and on the canvas', async () => {
+  const char = { ...CHAR_DEFAULTS, fontFamily: 'Lato', fontSize: 100 };
+  const node = createText('Čđ₹', 0, 0, { char });
+  await loadTextFonts([node]);
+  const context = document.createElement('canvas').getContext('2d')!;
+  context.font = cssFont(char);
+  const shapes = (await textShapes(node))!;
+  for (const { text, advance } of shapes)
+    expect(100 * advance).toBeCloseTo(context.measureText(text).width, 0);
+  expect(shapes).toHaveLength(3);
+});

@@ -1,4 +1,4 @@
-import type { LetterSet } from './letter-sets';
+import { LETTERS_OF_ALL, type LetterSet } from './letter-sets';
 
 /** Give the addresses of the files with further letters; each is asked for when a text needs it. */
 const FILES = import.meta.glob<string>(
@@ -23,7 +23,7 @@ const fileName = (family: string, letters: LetterSet) =>
 export function familyWithLetters(family: string, letters: LetterSet): string {
   if (letters === 'symbols') return 'DejaVu Sans';
   const name = fileName(family, letters);
-  return ADDRESSES.some(address => address.includes(name)) ? family : 'Inter';
+  return ADDRESSES.some(address => address.includes(name)) ? family : LETTERS_OF_ALL;
 }
 
 /** The file with a set of letters for a face. */

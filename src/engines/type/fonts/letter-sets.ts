@@ -21,6 +21,9 @@ export const SYMBOL_RANGES =
   'U+2012, U+2015-2017, U+201B, U+201F, U+2021, U+2023-2025, U+2027, U+2030-2038, U+203B-2043, U+2045-205E, ' +
   'U+2070-209F, U+2100-2112, U+2114-2115, U+2117-2121, U+2123-214F, U+2150-2BFF';
 
+/** The family whose letters others take where they lack some. */
+export const LETTERS_OF_ALL = 'Inter';
+
 const RANGES = Object.entries({ ...LETTER_SETS, symbols: SYMBOL_RANGES }).map(([name, ranges]) => ({
   name: name as LetterSet,
   ranges: ranges.split(', ').map(range => {

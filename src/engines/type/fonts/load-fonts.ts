@@ -11,7 +11,7 @@ import {
   queryLocalFontFamilies,
 } from './catalog';
 import { faceFile, isItalicFile } from './font-collection';
-import { LETTER_SETS, type LetterSet, letterSetOf, SYMBOL_RANGES } from './letter-sets';
+import { LETTER_SETS, LETTERS_OF_ALL, type LetterSet, letterSetOf, SYMBOL_RANGES } from './letter-sets';
 import type { ParsedFont } from './parsed-font';
 
 export const fontEvents = new Emitter<{
@@ -123,7 +123,12 @@ export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad
   const letters = character ? letterSetOf(character) : null;
   const serving = servingFile(style, letters);
   const isThere = letters === 'symbols' || serving?.face.url || (serving?.face.data && !letters);
-  return serving && isThere ? loadFaceFile(serving.family, serving.face, letters) : null;
+  if (!serving || !isThere) return null;
+  const load = loadFaceFile(serving.family, serving.face, letters);
+  if (!letters || letters === 'symbols' || serving.family.family === LETTERS_OF_ALL) return load;
+  // Some families have a set only in part: Lato has the letters of Polish, but not those of Czech.
+  const { family, face } = servingFile({ ...style, fontFamily: SYMBOL_FAMILY }, letters)!;
+  return loadFaceFile(family, face, letters).then(() => load);
 }
 
 /** Whether text in a style is measured without its face, since that is still to come. */
@@ -224,7 +229,7 @@ function servingFile(
   style: FaceWish,
   letters: LetterSet | null,
 ): Pick<ServingFace, 'family' | 'face'> | null {
-  if (letters !== 'symbols') return servingFace(style);
+  if (letters !== 'symbols' && style.fontFamily !== SYMBOL_FAMILY) return servingFace(style);
   return { family: SYMBOLS, face: matchFace(SYMBOLS, style.fontWeight, style.fontStyle)! };
 }
 

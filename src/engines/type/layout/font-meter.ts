@@ -274,7 +274,7 @@ export function cssFont(
   return `${italic}${style.fontWeight || 400} ${size}px ${family}, "${SYMBOL_FAMILY}", sans-serif`;
 }
 
-/** The program's own signs, for whatever a family lacks: so they look alike everywhere and have outlines. */
+/** The program's own signs and letters, for whatever a family lacks: so they look alike everywhere and have outlines. */
 export const SYMBOL_FAMILY = 'Bundled Symbols';
 
 /** A family name as it may stand in a font string; what could break out of the quotes is dropped. */
