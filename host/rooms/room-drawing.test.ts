@@ -21,7 +21,7 @@ test('a drawing takes the pictures that a file may show, however many it showed 
     ['a', half('a')],
     ['b', half('b')],
   ]);
-  const state = { nodes: new Map(nodes), assets, comments: null };
+  const state = { nodes: new Map(nodes), assets, comments: null, names: new Map() };
   const check = (...ids: string[]) => checkOutcome(state, { id: 'x', nodes: ids.map(photo) });
   check('b');
   expect(() => check('a', 'b')).toThrow('too large');

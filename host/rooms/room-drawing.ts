@@ -148,8 +148,8 @@ export class RoomDrawing {
     const { seq, state, hidden } = kept;
     kept.effort = 0;
     tidyUp(room, () => {
-      const { nodes, comments } = state;
-      room.checkpoint = { seq, nodes: [...nodes], comments, hidden: [...hidden] };
+      const { nodes, comments, names } = state;
+      room.checkpoint = { seq, nodes: [...nodes], comments, names: [...names], hidden: [...hidden] };
       room.forgetBefore(seq - RESET_GAP, MOST_LOGGED / 2);
     });
   }
@@ -165,8 +165,8 @@ function tidyUp(room: RoomRecords, run: () => void): void {
 }
 
 function fromCheckpoint(room: RoomRecords): KeptDrawing {
-  const { seq, nodes, comments, hidden = [] } = room.checkpoint!;
-  const state = { nodes: new Map(nodes), assets: new Map<string, Asset>(), comments };
+  const { seq, nodes, comments, names = [], hidden = [] } = room.checkpoint!;
+  const state = { nodes: new Map(nodes), assets: new Map<string, Asset>(), comments, names: new Map(names) };
   const known = new Set(room.assetIds());
   return { seq, state, hidden: new Set([...hidden.filter(id => known.has(id)), ...known]), effort: 0 };
 }
@@ -200,7 +200,7 @@ export function checkOutcome(state: LiveRoomState, { nodes: ops, assets = {} }: 
   if (added.size < Object.keys(assets).length) throw new CollabError('Invalid image data.', 400);
   const next = new OverlayMap(nodes);
   const moved: string[] = [];
-  for (const id of ops ? applyNodeOps(next, ops) : []) {
+  for (const id of ops ? applyNodeOps(next, ops, new OverlayMap(state.names)) : []) {
     const node = next.get(id);
     if (!node) continue;
     if (isMisplaced(id, node) || checkRecord(id, node) !== node)

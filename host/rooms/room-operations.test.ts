@@ -4,8 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
-import { createImage } from '../../src/core/document/create-node';
+import { createImage, createText } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
+import { firstNames, type LetterNames } from '../../src/core/document/letter-names';
 import type { Node } from '../../src/core/document/node';
 import type { CollabAnswer, CollabOperations, RoomMessage } from '../../src/engines/sharing/api';
 import type { ChangeBatch, CommentOp } from '../../src/engines/sharing/records';
@@ -130,9 +131,13 @@ describe('a room', () => {
     const nodes = [
       { id: 'one', put: rectangle('one', layerId) },
       { id: 'photo', put: photo('photo', layerId, 'img') },
+      { id: 'words', put: createText('one', 0, 0, { id: 'words', parent: layerId }) },
     ];
+    const names: LetterNames = [...firstNames('one'), ['ann', 7, 4]];
+    const typed = { was: { text: 'one' }, now: { text: 'one two', names } };
     await ann.ask('commit', room, batch({ nodes, assets: { img: picture } }));
-    for (let n = 2; n <= 203; n++)
+    await ann.ask('commit', room, batch({ nodes: [{ id: 'words', text: typed }] }));
+    for (let n = 3; n <= 203; n++)
       await ann.ask('commit', room, batch({ nodes: [{ id: 'one', set: { name: `name ${n}` } }] }));
     const before = await ann.ask('join', room, {});
     server.close();
@@ -142,6 +147,7 @@ describe('a room', () => {
     expect(after.seq).toBe(203);
     expect(after.state.nodes.one.name).toBe('name 203');
     expect(after.state.assets).toEqual({ img: picture });
+    expect(after.state.names).toEqual({ words: names });
     const { records, more } = await ann.ask('sync', room, { since: 0 });
     expect([records.length, more, records[0].batch.assets]).toEqual([200, true, { img: picture }]);
     expect(await ann.ask('sync', room, { since: 500 })).toMatchObject({ reset: true, records: [] });
@@ -163,6 +169,7 @@ describe('a room', () => {
       [{ id: 'one', set: { type: 'path' } }],
       [{ id: 'one', set: { children: [] } }],
       [{ id: 'one', set: { opacity: 'none' } }],
+      [{ id: 'one', text: { was: { text: '' }, now: { text: 'ab', names: [['ann', 0, 1]] } } }],
       [{ id: 'two', put: { type: 'path' } }],
       [{ id: 'a/b', del: true }],
       [{ id: 'one' }],

@@ -1,3 +1,4 @@
+import type { LetterNames } from '../../src/core/document/letter-names';
 import type { Asset, Node } from '../../src/core/document/node';
 import type { NamedInvite } from '../../src/engines/sharing/api';
 import type {
@@ -49,6 +50,8 @@ interface Checkpoint {
   seq: number;
   nodes: [id: string, node: Node][];
   comments: DocumentComments | null;
+  /** Of letters that people have typed since the drawing is shared; earlier versions kept none. */
+  names?: [id: string, names: LetterNames][];
   /** The pictures that nothing showed any more, the oldest first; earlier versions kept no order. */
   hidden?: string[];
 }

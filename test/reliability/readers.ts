@@ -107,7 +107,13 @@ export const READERS: Record<string, Reader> = {
     },
     async read(batch: unknown) {
       const doc = (sharedDocument ??= sound.soundDocuments()[0]);
-      const state: LiveRoomState = { nodes: new Map(doc.nodes), assets: new Map(), comments: sound.COMMENTS };
+      const { nodes } = doc;
+      const state: LiveRoomState = {
+        nodes: new Map(nodes),
+        assets: new Map(),
+        comments: sound.COMMENTS,
+        names: new Map(),
+      };
       checkBatch(batch);
       const caller = { uuid: 'ann', username: 'Ann' };
       const comments = batch.comments && checkCommentOps(batch.comments, state.comments, caller, 'editor');

@@ -2,6 +2,7 @@ import { Emitter } from '../../base/emitter';
 import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
+import { Typist } from '../../core/document/letter-names';
 import type { Node } from '../../core/document/node';
 import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE, type RoomMessage } from '../../engines/sharing/api';
@@ -78,6 +79,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   private readonly isBusy: () => boolean;
   private unsent: readonly PendingChange[];
   private lastKnown: RoomState | null;
+  private readonly typist = new Typist();
   /** What `create` has sent. */
   private created: { nodes: ReadonlyMap<string, Node>; comments: DocumentComments | null } | null = null;
   private backOff = 0;
@@ -131,7 +133,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const nodes = settledNodes(doc);
     const assets = new Map(assetsNamedIn([...nodes.values()], doc.assets));
     const comments = doc.comments as DocumentComments | null;
-    const state = serializeRoomState({ nodes, assets, comments });
+    const state = serializeRoomState({ nodes, assets, comments, names: new Map() });
     const { room } = this;
     await this.transport.call({ op: 'create', room, name, state });
     this.created = { nodes, comments };
@@ -157,6 +159,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   /** From now on the document and the room follow each other. */
   bind(doc: Document): void {
     this.doc = doc;
+    this.copy!.nameLetters(doc);
     if (this.created) this.sendLeftBehind(doc, this.created);
     this.created = null;
     this.undos.push(
@@ -302,10 +305,10 @@ export class CollabSession extends Emitter<SessionEvents> {
     const { copy, doc } = this;
     if (!copy || !doc) return;
     const change = this.openChange({ forComments: false });
-    change.addEdit(before, after, doc.root.dataSet);
+    change.addEdit(before, after, this.typist, doc.root.dataSet);
     if (isRefilling(before.get('root'), after.get('root'))) {
       const filled = new Map([...doc.nodes].filter(([id, node]) => !before.has(id) && isRefilled(node)));
-      change.addEdit(filled, filled, doc.root.dataSet);
+      change.addEdit(filled, filled, this.typist, doc.root.dataSet);
     }
     copy.noteEdit(before.keys());
     addPictures(copy, change, doc.assets);

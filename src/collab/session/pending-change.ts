@@ -1,6 +1,9 @@
 import type { NodeStates } from '../../core/document/history';
 import { newId } from '../../core/document/ids';
+import { setNames, type Typist } from '../../core/document/letter-names';
+import { placesAfterEdit } from '../../core/document/letter-places';
 import type { Asset } from '../../core/document/node';
+import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { diffNodes } from '../../engines/sharing/diff-nodes';
 import type { ChangeBatch, CommentOp, NodeOp } from '../../engines/sharing/records';
 
@@ -41,13 +44,20 @@ export class PendingChange {
     if (batch) this.isOpen = false;
   }
 
-  /** `dataSet` is the one that is shown after the edit. */
-  addEdit(before: NodeStates, after: NodeStates, dataSet?: string): void {
+  /** `typist` types what is new in texts; `dataSet` is the one that is shown after the edit. */
+  addEdit(before: NodeStates, after: NodeStates, typist: Typist, dataSet?: string): void {
     this.dataSet = dataSet;
     for (const [id, record] of before) {
+      const now = after.get(id);
       if (!this.before.has(id)) this.before.set(id, record);
-      this.after.set(id, after.get(id));
+      this.after.set(id, now);
+      if (record?.type === 'text' && now?.type === 'text') typist.nameLetters(record, now, placesAfterEdit);
     }
+    const refills = isRefilling(this.before.get('root'), this.after.get('root'));
+    // What travels as a whole has the same names for all.
+    for (const [id, now] of this.after)
+      if (now?.type === 'text' && (!this.before.get(id) || (refills && isRefilled(now))))
+        setNames(now, undefined);
     this.ops = null;
   }
 

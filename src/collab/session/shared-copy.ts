@@ -1,6 +1,7 @@
 import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { NodeStates } from '../../core/document/history';
+import { type LetterNames, setNames } from '../../core/document/letter-names';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { applyNodeOps } from '../../engines/sharing/apply-node-ops';
@@ -97,28 +98,33 @@ export class SharedCopy {
   }
 
   /** What the document is to show. */
-  target(): { nodes: OverlayMap; comments: DocumentComments | null } {
+  target(): { nodes: OverlayMap; comments: DocumentComments | null; names: OverlayMap<LetterNames> } {
     const nodes = new OverlayMap(this.base.nodes);
+    const names = new OverlayMap(this.base.names);
     let { comments } = this.base;
     for (const change of this.pending) {
-      applyNodeOps(nodes, change.nodes);
+      applyNodeOps(nodes, change.nodes, names);
       if (change.comments.length) comments = applyCommentOps(comments, change.comments);
     }
-    return { nodes, comments };
+    return { nodes, comments, names };
   }
 
   /** All that the document is to show, for one that is made of it. */
   wholeState(): LiveRoomState {
-    const { nodes: overlay, comments } = this.target();
-    this.altered = new Set(overlay.own.keys());
-    const nodes = new Map(this.base.nodes);
-    for (const [id, node] of overlay.own) {
-      if (node) nodes.set(id, node);
-      else nodes.delete(id);
-    }
+    const target = this.target();
+    const { comments } = target;
+    this.altered = new Set(target.nodes.own.keys());
+    const nodes = flattened(this.base.nodes, target.nodes);
+    const names = flattened(this.base.names, target.names);
     const assets = new Map(this.base.assets);
     for (const change of this.pending) for (const [id, asset] of change.assets) assets.set(id, asset);
-    return { nodes, assets, comments };
+    return { nodes, assets, comments, names };
+  }
+
+  /** To be told of a document that was made of this copy, or that the room was made of. */
+  nameLetters(doc: Document): void {
+    const { names } = this.target();
+    for (const [id, node] of doc.nodes) if (node.type === 'text') setNames(node, names.get(id));
   }
 
   /**
@@ -126,7 +132,7 @@ export class SharedCopy {
    * of one's own work; Undo leads to that.
    */
   show(doc: Document): CoveredWork {
-    const { nodes, comments } = this.target();
+    const { nodes, comments, names } = this.target();
     for (const change of this.pending) this.beneath.noteMine(change.nodes);
     const covered = this.beneath.takeCovered(nodes);
     for (const [id, fields] of covered) doc.rebaseBeneath(id, fields);
@@ -135,6 +141,7 @@ export class SharedCopy {
       const [shown, wanted] = [doc.get(id), nodes.get(id)];
       const next = shown && wanted ? reuseEqualFields(shown, wanted) : wanted;
       if (next !== shown) changes.set(id, next);
+      if (next?.type === 'text') setNames(next, names.get(id));
     }
     this.altered = new Set(nodes.own.keys());
     this.dirty.clear();
@@ -149,6 +156,15 @@ export class SharedCopy {
     if (hasNews) doc.setComments(comments, { remote: true });
     return covered;
   }
+}
+
+function flattened<T>(base: ReadonlyMap<string, T>, { own }: OverlayMap<T>): Map<string, T> {
+  const all = new Map(base);
+  for (const [id, value] of own) {
+    if (value) all.set(id, value);
+    else all.delete(id);
+  }
+  return all;
 }
 
 /** A document's nodes without what an open transaction has done to them so far. */

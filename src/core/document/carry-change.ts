@@ -1,8 +1,11 @@
+import { namedContentOf, setNames } from './letter-names';
+import { isAnotherText } from './letter-places';
 import { applyEntryEdits, diffEntries } from './list-edits';
-import { contentOf, isAnotherText, mergeText, TEXT_CONTENT } from './merge-text';
+import { mergeText } from './merge-text';
 import type { Node, NodePatch } from './node';
 import { fieldsOf, patchFields } from './record-fields';
 import { applyEffectEdits, applySettings, diffEffects, diffSettings } from './settings-edits';
+import { TEXT_CONTENT } from './text-content';
 
 /**
  * Does to a record what somebody else's change from `old` to `now` did to the named fields. Of lists of the root, such as
@@ -38,10 +41,11 @@ export function carryChange<T extends NodePatch>(
     // Letters of the old words would be lost among those of the new ones.
     const content =
       isSame || isOtherText || isAnotherText(old.text, now.text)
-        ? contentOf(now)
-        : mergeText(contentOf(old), contentOf(now), contentOf(record), { keepsBoth: false });
+        ? namedContentOf(now)
+        : mergeText(namedContentOf(old), namedContentOf(now), namedContentOf(record), { keepsBoth: false });
     // A step that keeps only some fields has to go on keeping these.
     for (const name of TEXT_CONTENT) carried[name] = content[name];
+    setNames(carried as NodePatch, content.names);
   }
   return carried as T;
 }

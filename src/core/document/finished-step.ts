@@ -1,8 +1,8 @@
 import type { HistoryEntry } from './history';
-import { TEXT_CONTENT } from './merge-text';
 import type { Node, NodePatch } from './node';
 import { isPacked, packAnchors, unpackAnchors } from './packed-anchors';
 import { changedFieldNames, fieldsOf } from './record-fields';
+import { TEXT_CONTENT } from './text-content';
 
 const PICTURE = ['asset', 'link', 'width', 'height', 'frame', 'transform'] as const;
 

@@ -1,5 +1,5 @@
-import { contentOf } from './merge-text';
 import type { Node, NodePatch, RootRecord, TextNode } from './node';
+import { contentOf } from './text-content';
 
 /** Tell of texts that are no leftovers without any words, since something gives them others, as the next data set does. */
 export const refilledTexts = new Set<(text: TextNode) => boolean>();

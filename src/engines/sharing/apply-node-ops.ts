@@ -1,22 +1,28 @@
 import { deepEqual } from '../../base/equal';
 import { ensureLayer } from '../../core/document/ensure-layer';
+import { firstNames, type LetterNames, type NamedContent } from '../../core/document/letter-names';
 import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
-import { contentOf, mergeText, type TextContent } from '../../core/document/merge-text';
+import { mergeText } from '../../core/document/merge-text';
 import type { Node, RootRecord } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { applyEffectEdits, applySettings } from '../../core/document/settings-edits';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
+import { contentOf, type TextContent } from '../../core/document/text-content';
 import { keepResult } from './live-results';
-import type { NodeStore } from './overlay-map';
+import type { NodeStore, Store } from './overlay-map';
 import type { NodeChange, NodeOp, TextEdit } from './records';
 
 /**
  * Makes a change to nodes that others may have changed since it was thought of, in place. Whatever comes of it is a sound
  * tree, and the same one for everybody who makes the same changes in the same order. Answers the ids of all nodes that
- * changed or went.
+ * changed or went. `names` are those of letters, where they aren't the first ones.
  */
-export function applyNodeOps(nodes: NodeStore, ops: readonly NodeOp[]): Set<string> {
-  const change = new TreeChange(nodes);
+export function applyNodeOps(
+  nodes: NodeStore,
+  ops: readonly NodeOp[],
+  names: Store<LetterNames> = new Map(),
+): Set<string> {
+  const change = new TreeChange(nodes, names);
   for (const op of ops) change.apply(op);
   return change.finish();
 }
@@ -31,6 +37,7 @@ const STANDS_ALONE: ReadonlySet<string> = new Set(['root', SYMBOLS_NODE_ID]);
 
 class TreeChange {
   private readonly nodes: NodeStore;
+  private readonly names: Store<LetterNames>;
   private readonly changed = new Set<string>();
   /** Containers whose lists have to be looked at. */
   private readonly touched = new Set<string>();
@@ -50,12 +57,14 @@ class TreeChange {
   private merged = 0;
   private letters = 0;
 
-  constructor(nodes: NodeStore) {
+  constructor(nodes: NodeStore, names: Store<LetterNames>) {
     this.nodes = nodes;
+    this.names = names;
   }
 
   apply(op: NodeOp): void {
     const old = this.nodes.get(op.id);
+    if ('put' in op || 'del' in op) this.setNames(op.id, undefined);
     if ('put' in op) this.put({ ...op.put, id: op.id }, old);
     else if (!old) return;
     else if (!('del' in op)) this.change(old, op);
@@ -103,8 +112,8 @@ class TreeChange {
       ]),
     ];
     for (const [name, value] of edited) if (value === undefined) delete node[name];
-    const written =
-      text && node.type === 'text' && !this.correct(old, text) && this.write(text, contentOf(old));
+    if (set?.text !== undefined) this.setNames(id, undefined);
+    const written = text && node.type === 'text' && !this.correct(old, text) && this.write(text, old);
     if (written) for (const name of ['runs', 'paras']) delete node[name];
     const children = kids && { children: applyKidsOps(old.children ?? [], kids) };
     for (const [, child] of kids ?? []) this.moved.add(child);
@@ -129,11 +138,27 @@ class TreeChange {
     return true;
   }
 
-  private write({ was, now }: TextEdit, present: TextContent): TextContent {
+  private write({ was, now }: TextEdit, node: Node): TextContent {
+    const { id } = node;
+    const content = contentOf(node);
+    const names = this.names.get(id);
+    const { names: written, ...merged } = now.names
+      ? this.merge(withNames(was), now, withNames({ ...content, ...(names && { names }) }))
+      : this.merge(was, now, content);
+    this.setNames(id, written);
+    return merged;
+  }
+
+  private merge(was: NamedContent, now: NamedContent, present: NamedContent): NamedContent {
     if (deepEqual(was, present)) return now;
     for (const { text } of [was, now, present]) this.letters += text.length;
     if (this.letters > MOST_LETTERS) return now;
     return mergeText(was, now, present, { byWords: this.merged++ < MOST_BY_WORDS });
+  }
+
+  private setNames(id: string, names: LetterNames | undefined): void {
+    if (names) this.names.set(id, names);
+    else if (this.names.get(id)) this.names.delete(id);
   }
 
   private replace(old: Node | undefined, node: Node): void {
@@ -281,6 +306,9 @@ class TreeChange {
     }
   }
 }
+
+const withNames = (content: NamedContent): NamedContent =>
+  content.names ? content : { ...content, names: firstNames(content.text) };
 
 /** Two people may write in some texts at once. Thousands in one change would hold up everybody else. */
 const MOST_BY_WORDS = 20;

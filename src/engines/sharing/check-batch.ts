@@ -10,6 +10,9 @@ const MAX_NODE_OPS = 500_000;
 /** Objects have a fraction of these, and each change of one copies them. */
 const MAX_FIELDS = 1000;
 
+/** Characters of who has typed some letters. */
+const MAX_WRITER = 20;
+
 /**
  * Refuses what has not the form of a change. What it makes of the document, and what its comments say, is looked at
  * where that is known.
@@ -93,9 +96,26 @@ function isEdits(value: unknown, isEntry: (entry: unknown) => boolean): boolean 
 
 function isTextContent(value: unknown): boolean {
   if (!isRecord(value)) return false;
-  const { text, runs = [], paras = [] } = value;
-  return isText(text) && Array.isArray(runs) && Array.isArray(paras);
+  const { text, runs = [], paras = [], names } = value;
+  if (!isText(text) || !Array.isArray(runs) || !Array.isArray(paras)) return false;
+  return names === undefined || areNames(names, text.length);
 }
+
+/** Names for as many letters as there are. */
+function areNames(names: unknown, length: number): boolean {
+  let named = 0;
+  const isRun = (run: unknown): boolean => {
+    if (!Array.isArray(run) || run.length !== 3) return false;
+    const [writer, first, count] = run;
+    named += count;
+    return (
+      isText(writer) && writer.length <= MAX_WRITER && isCount(first) && count > 0 && isCount(first + count)
+    );
+  };
+  return Array.isArray(names) && names.every(isRun) && named === length;
+}
+
+const isCount = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0;
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 

@@ -1,10 +1,11 @@
 import { deepEqual } from '../../base/equal';
+import { writtenEdit } from '../../core/document/letter-names';
 import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/list-edits';
-import { contentOf, TEXT_CONTENT } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { diffEffects, diffSettings, type SettingsEdit } from '../../core/document/settings-edits';
+import { TEXT_CONTENT } from '../../core/document/text-content';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
 
@@ -85,8 +86,7 @@ function diffRecord(
     ...(unset.length && { unset }),
     ...(lists.length && { lists: Object.fromEntries(lists) }),
     ...(within.length && { within: Object.fromEntries(within) }),
-    ...(isWritten &&
-      !isOtherText && { text: { was: contentOf(old), now: contentOf(now), ...(dataSet && { dataSet }) } }),
+    ...(isWritten && !isOtherText && { text: { ...writtenEdit(old, now), ...(dataSet && { dataSet }) } }),
     ...(hasOtherChildren && { kids: diffChildren(old.children ?? [], now.children!) }),
   };
 }

@@ -1,23 +1,25 @@
 import type { Node } from '../../core/document/node';
 
-/** Where nodes are read and changed: the map of a document, of a room, or an overlay over one. */
-export interface NodeStore {
-  get(id: string): Node | undefined;
-  set(id: string, node: Node): unknown;
+/** Where nodes, or what is known of them, are read and changed: a map, or an overlay over one. */
+export interface Store<T> {
+  get(id: string): T | undefined;
+  set(id: string, value: T): unknown;
   delete(id: string): unknown;
 }
 
-/** Changes over a map that itself stays as it is. */
-export class OverlayMap implements NodeStore {
-  /** What differs from the map below; nothing for a node that is gone. */
-  readonly own = new Map<string, Node | undefined>();
-  private readonly base: Pick<NodeStore, 'get'>;
+export type NodeStore = Store<Node>;
 
-  constructor(base: Pick<NodeStore, 'get'>) {
+/** Changes over a map that itself stays as it is. */
+export class OverlayMap<T = Node> implements Store<T> {
+  /** What differs from the map below; nothing for what is gone. */
+  readonly own = new Map<string, T | undefined>();
+  private readonly base: Pick<Store<T>, 'get'>;
+
+  constructor(base: Pick<Store<T>, 'get'>) {
     this.base = base;
   }
 
-  get(id: string): Node | undefined {
+  get(id: string): T | undefined {
     return this.own.has(id) ? this.own.get(id) : this.base.get(id);
   }
 
@@ -25,8 +27,8 @@ export class OverlayMap implements NodeStore {
     return !!this.get(id);
   }
 
-  set(id: string, node: Node): void {
-    this.own.set(id, node);
+  set(id: string, value: T): void {
+    this.own.set(id, value);
   }
 
   delete(id: string): void {

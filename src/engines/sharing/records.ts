@@ -1,5 +1,5 @@
+import type { LetterNames, NamedContent } from '../../core/document/letter-names';
 import type { EntryEdit, KidEdit } from '../../core/document/list-edits';
-import type { TextContent } from '../../core/document/merge-text';
 import type { Asset, Node } from '../../core/document/node';
 import type { SettingsEdit } from '../../core/document/settings-edits';
 import type { Role } from './roles';
@@ -29,6 +29,8 @@ export interface RoomState {
   nodes: Record<string, Node>;
   assets: Record<string, Asset>;
   comments: DocumentComments | null;
+  /** Of texts in which people have written since the document is shared, by their ids. */
+  names?: Record<string, LetterNames>;
 }
 
 /** One shared change. */
@@ -68,9 +70,10 @@ export interface NodeChange {
   text?: TextEdit;
 }
 
+/** `now` has names for its letters, unless it comes from an earlier version; `was` has them where these aren't the first ones. */
 export interface TextEdit {
-  was: TextContent;
-  now: TextContent;
+  was: NamedContent;
+  now: NamedContent;
   /** The data set that was shown by then, where it had filled the text: what was typed is a correction of that one. */
   dataSet?: string;
 }

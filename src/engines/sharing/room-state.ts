@@ -1,3 +1,4 @@
+import type { LetterNames } from '../../core/document/letter-names';
 import type { Asset, Node } from '../../core/document/node';
 import { applyNodeOps } from './apply-node-ops';
 import { applyCommentOps } from './comment-operations';
@@ -8,18 +9,26 @@ export interface LiveRoomState {
   nodes: Map<string, Node>;
   assets: Map<string, Asset>;
   comments: DocumentComments | null;
+  /** Of texts whose letters don't have their first names any more. */
+  names: Map<string, LetterNames>;
 }
 
-export function parseRoomState({ nodes, assets, comments }: Partial<RoomState>): LiveRoomState {
+export function parseRoomState({ nodes, assets, comments, names }: Partial<RoomState>): LiveRoomState {
   return {
     nodes: new Map(Object.entries(nodes ?? {})),
     assets: new Map(Object.entries(assets ?? {})),
     comments: comments ?? null,
+    names: new Map(Object.entries(names ?? {})),
   };
 }
 
-export function serializeRoomState({ nodes, assets, comments }: LiveRoomState): RoomState {
-  return { nodes: Object.fromEntries(nodes), assets: Object.fromEntries(assets), comments };
+export function serializeRoomState({ nodes, assets, comments, names }: LiveRoomState): RoomState {
+  return {
+    nodes: Object.fromEntries(nodes),
+    assets: Object.fromEntries(assets),
+    comments,
+    ...(names.size && { names: Object.fromEntries(names) }),
+  };
 }
 
 /** Makes a shared change, in place, and answers the ids of the nodes that changed. A picture is never replaced. */
@@ -30,5 +39,5 @@ export function applyBatchToState(
   for (const [id, asset] of Object.entries(assets ?? {}))
     if (!state.assets.has(id)) state.assets.set(id, asset);
   if (comments) state.comments = applyCommentOps(state.comments, comments);
-  return nodes ? applyNodeOps(state.nodes, nodes) : new Set();
+  return nodes ? applyNodeOps(state.nodes, nodes, state.names) : new Set();
 }

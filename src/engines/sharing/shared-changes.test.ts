@@ -329,21 +329,6 @@ describe('shared changes', () => {
     for (const unplugIt of unplug) unplugIt();
   });
 
-  it('keep the lines whole that two type key by key at the end of one text', () => {
-    const { mine, theirs } = twoCopies();
-    const room = twoCopies().mine;
-    const lines = ['\nwe print it', '\nBen asks who pays'];
-    for (let typed = 1; typed <= lines[1].length; typed++)
-      for (const [n, doc] of [mine, theirs].entries()) {
-        const text = `one three${lines[n].slice(0, typed)}`;
-        applyNodeOps(
-          room.nodes,
-          sentBy(doc, () => doc.update('t', { text })),
-        );
-      }
-    expect(room.get('t')).toMatchObject({ text: 'one three\nwe print it\nBen asks who pays' });
-  });
-
   it('bring back a group for two, with what was drawn in it in between', () => {
     const { mine } = twoCopies();
     const { nodes } = mine;

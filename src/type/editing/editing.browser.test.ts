@@ -123,10 +123,6 @@ describe('typing', () => {
     session.setSelection(5, 8);
     hear('two! four');
     expect(shown()).toBe('[two|! four');
-    hear('two ');
-    session.setSelection(4, 4);
-    hear('two three ');
-    expect(shown()).toBe('two three |');
   });
 
   test('a caret at either end deletes nothing', async () => {

@@ -2,7 +2,8 @@ import { commonEnds } from '../../base/common-ends';
 import { clamp } from '../../base/numbers';
 import { isExpectedError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
-import { followCaret } from '../../core/document/merge-text';
+import { followCaret } from '../../core/document/follow-caret';
+import { noteWritten } from '../../core/document/letter-places';
 import type { TextNode } from '../../core/document/node';
 import type { RunOverrides } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
@@ -102,7 +103,7 @@ export class TypeSession {
   private readonly session = ++sessions;
   private readonly field: FieldText;
   /** The text to which caret and range belong. */
-  private knownText = '';
+  private known: TextNode | null = null;
   private blinkTimer: ReturnType<typeof setInterval> | undefined;
   private readonly lessMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
   private readonly unsubscribe: (() => void)[];
@@ -125,12 +126,12 @@ export class TypeSession {
       this.doc.on('change', ({ commit, remote }) => {
         if (remote) this.followTypingOfOthers();
         this.followDocument(commit);
-        if (remote && this.ended) tellDeletedText(app, this.knownText);
-        this.knownText = this.node?.text ?? '';
+        if (remote && this.ended) tellDeletedText(app, this.known?.text ?? '');
+        this.known = this.node;
       }),
       editor.on('view', () => this.placeInput()),
     ];
-    this.knownText = this.node?.text ?? '';
+    this.known = this.node;
     editor.textEdit = { id, caret, anchor };
     editor.select([id]);
     this.sync();
@@ -201,11 +202,18 @@ export class TypeSession {
     return this.pending ? { ...typedOverrides(node, start, end), ...this.pending } : undefined;
   }
 
-  /** Changes the text as one step. A document that may only be viewed says so and stays as it is: false. */
-  edit(label: string, patch: TextPatch, coalesce: string | null = null): boolean {
+  /**
+   * Changes the text as one step; `replaced` is the stretch that gave way to what was written. A document that may only be viewed
+   * says so and stays as it is: false.
+   */
+  edit(label: string, patch: TextPatch, coalesce: string | null = null, replaced?: TextRange): boolean {
     const { node } = this;
     if (node && !changesText(node, patch)) return true;
-    return this.change(label, () => this.doc.update(this.id, patch), coalesce);
+    const update = () => {
+      const now = this.doc.update(this.id, patch);
+      if (node && now && replaced) noteWritten(node, now, replaced);
+    };
+    return this.change(label, update, coalesce);
   }
 
   /** The same for a change that isn't the text's alone. */
@@ -236,7 +244,7 @@ export class TypeSession {
     const level = { ...node, ...patch };
     if (raised.length) patch.runs = withRaisedParts(level, raised, range.start);
     const typing = kind === 'typing';
-    if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null)) return;
+    if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null, range)) return;
     this.collapseTo(range.start + text.length);
     this.sync({ keepPending: typing });
     // What follows a pasted exponent stands where the text around it does.
@@ -249,7 +257,7 @@ export class TypeSession {
     const { node } = this;
     if (!node || end <= start) return;
     this.continueBurst('delete');
-    if (!this.edit('Clear', replaceText(node, start, end), this.burstKey)) return;
+    if (!this.edit('Clear', replaceText(node, start, end), this.burstKey, { start, end })) return;
     this.collapseTo(start);
     this.sync();
     // No character is left that could keep the look of the last line.
@@ -441,7 +449,7 @@ export class TypeSession {
     rememberRichClip(this);
     if (!cut) return;
     this.endBurst();
-    if (!this.edit('Cut', replaceText(node, range.start, range.end))) return;
+    if (!this.edit('Cut', replaceText(node, range.start, range.end), null, range)) return;
     this.collapseTo(range.start);
     this.sync();
   }
@@ -520,7 +528,7 @@ export class TypeSession {
         ...replaceText(node, start, end, text, this.insertOverrides(node, start, end)),
         ...typedKinsoku(node, text),
       };
-      if (!this.edit('Typing', patch, this.burstKey)) {
+      if (!this.edit('Typing', patch, this.burstKey, change)) {
         this.composing = null;
         this.changed();
         return;
@@ -556,11 +564,11 @@ export class TypeSession {
 
   /** Caret and range stay at their letters when somebody else types before them. */
   private followTypingOfOthers(): void {
-    const { knownText: before, node } = this;
-    if (!node || node.text === before) return;
+    const { known: before, node } = this;
+    if (!node || !before || node.text === before.text) return;
     const { caret, anchor } = this;
-    this.caret = followCaret(before, node.text, caret, caret < anchor);
-    this.anchor = followCaret(before, node.text, anchor, anchor < caret);
+    this.caret = followCaret(before, node, caret, caret < anchor);
+    this.anchor = followCaret(before, node, anchor, anchor < caret);
     this.sync({ keepPending: true });
   }
 

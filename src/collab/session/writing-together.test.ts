@@ -1,0 +1,121 @@
+import { expect, it } from 'vitest';
+import { SharedRoom } from '../../../test/fixtures/shared-room';
+import { createText } from '../../core/document/create-node';
+import { Document } from '../../core/document/document';
+import { followCaret } from '../../core/document/follow-caret';
+import { firstNames, namesOf } from '../../core/document/letter-names';
+import { noteWritten } from '../../core/document/letter-places';
+import type { TextNode } from '../../core/document/node';
+import { serializeRoomState } from '../../engines/sharing/room-state';
+import { CollabSession } from './collab-session';
+
+/** Somebody who types in the text of a shared drawing, as the Type tool has it done. */
+class Writer {
+  caret = 0;
+  readonly doc: Document;
+  readonly session: CollabSession;
+
+  constructor(doc: Document, session: CollabSession) {
+    this.doc = doc;
+    this.session = session;
+    let known = this.node;
+    doc.on('change', ({ remote }) => {
+      if (remote && this.node !== known) this.caret = followCaret(known, this.node, this.caret);
+      known = this.node;
+    });
+  }
+
+  get node(): TextNode {
+    return this.doc.get('t') as TextNode;
+  }
+
+  goTo(place: string): void {
+    this.caret = this.node.text.indexOf(place) + place.length;
+  }
+
+  /** "<" takes back the letter before the caret. */
+  type(letters: string): void {
+    for (const letter of letters) {
+      const { node, caret } = this;
+      const start = letter === '<' ? caret - 1 : caret;
+      const typed = letter === '<' ? '' : letter;
+      const text = node.text.slice(0, start) + typed + node.text.slice(caret);
+      const write = () => noteWritten(node, this.doc.update('t', { text })!, { start, end: caret });
+      this.doc.transact('Typing', write, { coalesce: 'typing' });
+      this.caret = start + typed.length;
+    }
+  }
+}
+
+async function studio(text: string, ...names: string[]) {
+  const room = new SharedRoom();
+  const first = Document.create();
+  first.transact('Type', () => first.insert(createText(text, 9, 9, { id: 't' }), first.layers[0].id));
+  first.clearHistory();
+  const writers: Writer[] = [];
+  for (const name of names) {
+    const user = { uuid: name, username: name };
+    const session = new CollabSession({ transport: room.transportOf(name), room: 'r', user, timers: false });
+    if (!writers.length) await session.create(first, 'Minutes');
+    const doc = writers.length ? Document.fromJSON(serializeRoomState(await session.join())) : first;
+    session.bind(doc);
+    writers.push(new Writer(doc, session));
+  }
+  /** Nobody hears of the others while they type this. */
+  const atOnce = async (type: () => void) => {
+    room.isAway = true;
+    type();
+    await new Promise(resolve => setTimeout(resolve));
+    room.isAway = false;
+    for (const { session } of [...writers, ...writers]) {
+      await session.sync();
+      await session.flush();
+    }
+  };
+  const texts = () => new Set(writers.map(({ node }) => node.text));
+  return { room, writers, atOnce, texts };
+}
+
+it.each([
+  ['at its end', 'Points of the day', 'day'],
+  ['in its middle', 'Points of the day. Next week', 'day.'],
+])('three who write in one text %s find their sentences whole', async (_, text, place) => {
+  const { room, writers, atOnce, texts } = await studio(text, 'anna', 'ben', 'cleo');
+  const sentences = [' we prr<int all of it', '\nBen asks  who pays', ' the hall is too smal<ll for us'];
+  for (const writer of writers) writer.goTo(place);
+  for (let typed = 0; typed < 40; typed += 3)
+    await atOnce(() => {
+      for (const [n, writer] of writers.entries()) writer.type(sentences[n].slice(typed, typed + 3));
+    });
+  const [written, ...others] = texts();
+  expect(others).toEqual([]);
+  for (const sentence of sentences) expect(written).toContain(sentence.replace(/.</g, ''));
+  expect(written).toHaveLength(text.length + sentences.join('').replace(/.</g, '').length);
+  // Everybody calls each letter by the same name.
+  for (const { node } of writers) expect(namesOf(node)).toEqual(room.shown.names?.t ?? firstNames(written));
+});
+
+it('whoever waits behind words that somebody else goes on writing begins behind them', async () => {
+  const { writers, atOnce, texts } = await studio('Minutes', 'anna', 'ben');
+  const [anna, ben] = writers;
+  anna.goTo('Minutes');
+  await atOnce(() => anna.type(' of'));
+  ben.goTo('of');
+  await atOnce(() => anna.type(' today'));
+  await atOnce(() => ben.type(' (Ben)'));
+  expect(texts()).toEqual(new Set(['Minutes of today (Ben)']));
+});
+
+it('takes back what one has typed oneself, though others have written the same words in it', async () => {
+  const { writers, atOnce, texts } = await studio('to be', 'anna', 'ben');
+  const [anna, ben] = writers;
+  anna.goTo('to be');
+  await atOnce(() => anna.type(' or not to be'));
+  ben.goTo('or');
+  await atOnce(() => ben.type(' to be or'));
+  expect(texts()).toEqual(new Set(['to be or to be or not to be']));
+  await atOnce(() => anna.doc.undo());
+  expect(texts()).toEqual(new Set(['to be to be or']));
+  await atOnce(() => anna.doc.redo());
+  expect(texts()).toEqual(new Set(['to be or to be or not to be']));
+});

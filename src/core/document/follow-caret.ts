@@ -1,0 +1,35 @@
+import { type LetterNames, namesOf, placesByName } from './letter-names';
+import { placesByWords } from './letter-places';
+import type { NodePatch } from './node';
+
+/**
+ * Where a caret of a text belongs once others have written there: behind the letter that it has followed, or, as the start of a
+ * range, before the one that it precedes; where these are gone, at the nearest that are left. Who goes on behind words of his own
+ * takes along whoever waits there, and whose next letter would part them.
+ */
+export function followCaret(was: NodePatch, is: NodePatch, caret: number, startsRange = false): number {
+  const [old, now] = [namesOf(was), namesOf(is)];
+  const byName = placesByName(old, now);
+  const isKnown = byName.subarray(0, -1).some(place => place >= 0);
+  const places = isKnown ? byName : placesByWords(was.text ?? '', is.text ?? '');
+  const behind = (index: number) => (index < 0 ? 0 : places[index] + 1 || null);
+  const before = (index: number) => (places[index] >= 0 ? places[index] : null);
+  for (let far = 0; ; far++) {
+    const [left, right] = [behind(caret - 1 - far), before(caret + far)];
+    const place = startsRange ? (right ?? left) : (left ?? right);
+    if (place === null) continue;
+    return isKnown && place === left && right !== null ? endOfRun(now, place, right) : place;
+  }
+}
+
+/** How far whoever has typed the letter before a place goes on behind it. */
+function endOfRun(names: LetterNames, from: number, to: number): number {
+  let writer: string | null = null;
+  let at = 0;
+  for (const [each, , count] of names) {
+    if (at >= to || (writer !== null && each !== writer)) break;
+    at += count;
+    if (at >= from && from > 0) writer = each;
+  }
+  return writer === null ? from : Math.max(from, Math.min(at, to));
+}
