@@ -61,6 +61,8 @@ interface Reading {
 interface Quantity {
   value: number;
   bare: boolean;
+  /** The points of the unit that it was typed with. */
+  unit?: number;
 }
 
 type Token = Quantity | string;
@@ -101,7 +103,10 @@ function tokenize(typed: string, reading: Reading): Token[] | null {
       const [value, unit] = [Number(number[1]), reading.lengths && number[2]];
       if (!unit) tokens.push({ value, bare: true });
       else if (unit === 'p') tokens.push({ value: value * 12 + Number(take(PICA_POINTS)![0]), bare: false });
-      else tokens.push({ value: value * (/^(in|")/.test(unit) ? 72 : factorOf(unit)), bare: false });
+      else {
+        const points = /^(in|")/.test(unit) ? 72 : factorOf(unit);
+        tokens.push({ value: value * points, bare: false, unit: points });
+      }
     } else {
       const operator = take(/[+\-*/()]/y);
       if (!operator) return null;
@@ -135,6 +140,9 @@ function evaluate(text: string, reading: Reading): number {
       const right = factor();
       if (multiplies) left = { value: left.value * right.value, bare: left.bare && right.bare };
       else if (right.bare) left = { value: left.value / right.value, bare: left.bare };
+      // "1/2 in" is half an inch.
+      else if (left.bare && right.unit)
+        left = { value: (left.value * right.unit ** 2) / right.value, bare: false };
       // How many times one length goes into another.
       else left = { value: inPoints(left) / right.value, bare: true };
     }
