@@ -43,6 +43,10 @@ test('light within an object gives it the colour on paper that the canvas shows,
   expect(inksOf(box(20, 20, 60, 60, { fill: ORANGE, effects }))).toEqual(yellow);
   const ground = box(0, 0, 100, 100, { fill: ORANGE });
   expect(inksOf(ground, box(20, 20, 60, 60, { fill: BLACK, overprintFill: true, effects }))).toEqual(yellow);
+  // Half transparent white is less so where it is lit.
+  const veil: Paint = { type: 'solid', color: '#ffffff', opacity: 0.5 };
+  const white = [{ ...glow, color: '#ffffff' }];
+  expect(inksOf(ground, box(20, 20, 60, 60, { fill: veil, effects: white }))).toEqual([0, 0, 0, 0, 37]);
   // What it leaves as it is keeps its inks.
   const dark = [{ ...glow, color: '#000000' }];
   expect(inksOf(box(20, 20, 60, 60, { fill: BLACK, effects: dark }))).toEqual([0, 0, 0, 100, 0]);

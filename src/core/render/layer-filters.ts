@@ -209,17 +209,23 @@ export function innerCoverLayer(
   const pixelsOf = ({ context }: OffscreenLayer) => context.getImageData(0, 0, width, height);
   const [{ data: own }, { data: whole }, cover] = [layer, lit, result].map(pixelsOf);
   const { data } = cover;
+  const row = 4 * width;
   for (let i = 0; i < data.length; i += 4) {
     if (!data[i + 3]) continue;
+    const alpha = own[i + 3] / 255;
+    // At an edge, as much of the artwork is seen through as beside it.
+    let solid = alpha;
+    if (alpha < 1)
+      for (const at of [i - row, i - 4, i + 4, i + row]) solid = Math.max(solid, (own[at + 3] ?? 0) / 255);
     const [red, green, blue] = [whole[i] - own[i], whole[i + 1] - own[i + 1], whole[i + 2] - own[i + 2]];
-    if (Math.max(Math.abs(red), Math.abs(green), Math.abs(blue)) <= ROUNDED) {
+    if (solid > 0.99 && Math.max(Math.abs(red), Math.abs(green), Math.abs(blue)) <= ROUNDED) {
       data[i + 3] = 0;
       continue;
     }
     const strength = data[i + 3] / 255;
-    const alpha = own[i + 3] / 255;
     const ink = 1 - Math.min(whole[i], whole[i + 1], whole[i + 2]) / 255;
-    const covers = 1 - (1 - strength) ** (1 + DEPTH * ink * alpha * alpha);
+    const dark = Math.max(0, 1 - strength / alpha) ** (1 + DEPTH * ink * solid ** 8);
+    const covers = alpha * (1 - dark);
     const share = strength / (strength + (covers - strength) * alpha);
     data[i] = own[i] + red * share;
     data[i + 1] = own[i + 1] + green * share;

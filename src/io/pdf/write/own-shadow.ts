@@ -18,7 +18,9 @@ export function showsOwnShadow(
   if (blendOperation(node.blendMode) !== 'source-over') return false;
   if (!colors.isCmyk || (options.overprint ?? 'preserve') !== 'preserve') return false;
   const covers = (paint: Paint): boolean => {
-    const printed = isGradientPaint(paint) ? paint.stops : paint.type === 'solid' ? [paint] : [];
+    // The colours of others are converted, which may take any ink.
+    if (!isGradientPaint(paint) && paint.type !== 'solid') return true;
+    const printed = isGradientPaint(paint) ? paint.stops : [paint];
     const inks = printed.flatMap(color =>
       color.swatchId && options.spots?.has(color.swatchId) ? [] : [colors.values(color)],
     );
