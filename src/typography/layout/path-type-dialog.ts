@@ -4,6 +4,7 @@ import type { PathOptions } from '../../core/document/text-types';
 import { layoutText } from '../../engines/type/layout/layout';
 import { pathMeasure } from '../../engines/type/layout/path-text';
 import type { App } from '../../shell/app/app';
+import type { FormField } from '../../shell/ui/dialog-types';
 import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
 import { PATH_TYPE_EFFECTS } from './path-type-effects';
@@ -21,13 +22,32 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
   const targets = pathTypeTargets(app);
   const doc = app.editor?.doc;
   if (!targets.length || !doc || doc.tx) return;
-  const { effect, flip, align, spacing, start } = optionsOf(targets[0]);
+  const [first] = targets;
+  const { effect, flip, align, spacing, start } = optionsOf(first);
+  const offset: FormField<Required<PathOptions>> = {
+    key: 'start',
+    label: 'Start Offset',
+    type: 'length',
+    value: start,
+    min: 0,
+  };
   await previewForm<Required<PathOptions>>(app, doc, {
     title: 'Type on a Path Options',
     describes: true,
     fields: [
       { key: 'effect', label: 'Effect', type: 'select', value: effect, options: PATH_TYPE_EFFECTS },
-      { key: 'flip', label: 'Flip to the Other Side of the Path', type: 'checkbox', value: flip },
+      {
+        key: 'flip',
+        label: 'Flip to the Other Side of the Path',
+        type: 'checkbox',
+        value: flip,
+        // What nobody has entered goes on showing where the type begins.
+        onInput(flipped, form) {
+          if (!start || form.get('start') !== offset.value) return;
+          offset.value = flipped === flip ? start : startOnOtherSide(first, start);
+          form.set('start', offset.value as number);
+        },
+      },
       { key: 'align', label: 'Align to Path', type: 'select', value: align, options: ALIGNMENTS },
       {
         key: 'spacing',
@@ -38,12 +58,13 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
         max: 1000,
         help: 'Evens out the gaps between characters where the path bends.',
       },
-      { key: 'start', label: 'Start Offset', type: 'length', value: start, min: 0 },
+      offset,
     ],
-    apply(chosen) {
+    apply({ start: entered, ...chosen }) {
+      const edited = entered === offset.value ? chosen : { ...chosen, start: entered };
       for (const target of targets) {
         const now = doc.get(target.id);
-        if (now?.type === 'text') doc.update(now.id, { pathOptions: chosenFor(now, target, chosen) });
+        if (now?.type === 'text') doc.update(now.id, { pathOptions: chosenFor(now, target, edited) });
       }
     },
     changed: () => activeTypeSession(app)?.changed(),
@@ -60,12 +81,15 @@ const optionsOf = ({ pathOptions }: TextNode): Required<PathOptions> => ({
 });
 
 /** What was chosen for a text, over what collaborators have changed in it since the dialog opened. */
-function chosenFor(now: TextNode, before: TextNode, chosen: Required<PathOptions>): PathOptions {
+function chosenFor(now: TextNode, before: TextNode, chosen: PathOptions): PathOptions {
   const changed = changedMembers(optionsOf(before), { ...optionsOf(before), ...chosen });
   const { flip, start } = optionsOf(now);
-  if (start && changed.start === undefined && (changed.flip ?? flip) !== flip)
-    changed.start = startOnOtherSide(now, start);
-  return { ...optionsOf(now), ...changed };
+  const turns = (changed.flip ?? flip) !== flip;
+  return {
+    ...optionsOf(now),
+    ...changed,
+    start: chosen.start ?? (start && turns ? startOnOtherSide(now, start) : start),
+  };
 }
 
 /**
