@@ -105,8 +105,8 @@ function furtherLetters(layout: TextLayout, fonts: FontsOfText, ofAll: boolean) 
     if (shown < '\u0100' && shown.length < 2) return;
     const own = fontsOfStyle(fonts, style);
     for (const character of shown.normalize('NFC')) {
-      const letters = own.some(({ font }) => font.has(character)) ? null : letterSetOf(character);
-      const file = ofAll ? { ...style, fontFamily: SYMBOL_FAMILY } : style;
+      const letters = own.some(font => draws(font, character)) ? null : letterSetOf(character);
+      const file = ofAll ? { ...style, fontFamily: SYMBOL_FAMILY, fontStyle: styleInFont(style) } : style;
       if (letters) found.set(`${faceOf(style)}|${letters}`, { style, file, letters });
     }
   };
@@ -135,7 +135,7 @@ function standIns(layout: TextLayout, fonts: FontsOfText) {
     const isLacking =
       own.length > 0 &&
       Array.from(shown.normalize('NFC')).some(
-        character => INKED.test(character) && !own.some(({ font }) => font.has(character)),
+        character => INKED.test(character) && !own.some(font => draws(font, character)),
       );
     const fontFamily = isLacking && sansSerifFamily();
     if (!fontFamily) return;
@@ -143,6 +143,10 @@ function standIns(layout: TextLayout, fonts: FontsOfText) {
   });
   return [...found.values()];
 }
+
+/** Whether a font is taken for a character: the one of signs has letters, too, which are none of its business. */
+const draws = ({ font, letters }: TextFont, character: string): boolean =>
+  font.has(character) && (letters !== 'symbols' || letterSetOf(character) === letters);
 
 const INKED = /[^\p{C}\p{Z}\p{M}]/u;
 

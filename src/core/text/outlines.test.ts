@@ -118,7 +118,7 @@ describe('text outlines', () => {
     // Lato has some letters of the set.
     const [own, others] = [await heights('Lato'), await heights('Inter')];
     expect(own.map((height, i) => height === others[i])).toEqual([true, true, false]);
-    expect(await textOutlineItems(text('Dvořák, ₹', { fontFamily: 'Lato' }))).toHaveLength(8);
+    expect(await textOutlineItems(text('Dvořák ★ ₹', { fontFamily: 'Lato' }))).toHaveLength(8);
   });
 
   test('have what the font lacks from its other letters or from the font of signs', async () => {

@@ -127,7 +127,10 @@ export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad
   const load = loadFaceFile(serving.family, serving.face, letters);
   if (!letters || letters === 'symbols' || serving.family.family === LETTERS_OF_ALL) return load;
   // Some families have a set only in part: Lato has the letters of Polish, but not those of Czech.
-  const { family, face } = servingFile({ ...style, fontFamily: SYMBOL_FAMILY }, letters)!;
+  const { family, face } = servingFile(
+    { ...style, fontFamily: SYMBOL_FAMILY, fontStyle: serving.face.style },
+    letters,
+  )!;
   return loadFaceFile(family, face, letters).then(() => load);
 }
 
@@ -229,8 +232,10 @@ function servingFile(
   style: FaceWish,
   letters: LetterSet | null,
 ): Pick<ServingFace, 'family' | 'face'> | null {
-  if (letters !== 'symbols' && style.fontFamily !== SYMBOL_FAMILY) return servingFace(style);
-  return { family: SYMBOLS, face: matchFace(SYMBOLS, style.fontWeight, style.fontStyle)! };
+  const own = servingFace(style);
+  if (letters !== 'symbols' && style.fontFamily !== SYMBOL_FAMILY) return own;
+  // Beside letters that are only made to lean, these are, too.
+  return { family: SYMBOLS, face: matchFace(SYMBOLS, style.fontWeight, own?.face.style ?? style.fontStyle)! };
 }
 
 const SYMBOLS: FontFamily = {
