@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { describe, expect, test, vi } from 'vitest';
+import { BUNDLED_FONTS } from '../../engines/type/fonts/catalog';
 import { findLetterSet } from '../../engines/type/fonts/letter-set-files';
 import { fontSource, listLocalFonts } from '../../engines/type/fonts/load-fonts';
 import type { PathCommand } from '../../engines/type/fonts/parsed-font';
@@ -118,7 +119,14 @@ describe('text outlines', () => {
     // Lato has some letters of the set.
     const [own, others] = [await heights('Lato'), await heights('Inter')];
     expect(own.map((height, i) => height === others[i])).toEqual([true, true, false]);
-    expect(await textOutlineItems(text('Dvořák ★ ₹', { fontFamily: 'Lato' }))).toHaveLength(8);
+  });
+
+  test('are there in every bundled font for the letters, prices and signs of all Europe', async () => {
+    const letters = 'čďęğħįķľņőřșţůŵžßþ Ằ ЖїҐќқө ώἀ †‡‰№₹₺₴₫★→½';
+    for (const { family } of BUNDLED_FONTS) {
+      const shapes = await textShapes(text(letters, { fontFamily: family }));
+      expect([family, ...shapes!.filter(({ shape }) => !shape)]).toEqual([family]);
+    }
   });
 
   test('have what the font lacks from its other letters or from the font of signs', async () => {
