@@ -7,14 +7,8 @@ import { applyLinear, matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { blendOperation, isBlendMode } from './blend-modes';
 import type { DrawOptions } from './draw-options';
-import {
-  blurLayer,
-  copyLayer,
-  drawShadowOnly,
-  featherLayer,
-  innerCoverLayer,
-  innerGlowLayer,
-} from './layer-filters';
+import { type InnerLight, innerCoverLayer, innerGlowLayer } from './inner-light';
+import { blurLayer, copyLayer, drawShadowOnly, featherLayer } from './layer-filters';
 import type { LayerPool, OffscreenLayer } from './offscreen-layers';
 
 /** Where a layer comes from and stands: what an effect needs that reads more than pixels. */
@@ -198,14 +192,19 @@ function filterEffectLayer(
   if (effect.type === 'feather')
     return featherLayer(layer, Math.max(0, numberOf(effect, 'radius', 0) * scale), pool);
   if (effect.type !== 'innerGlow') return null;
-  const glow = {
+  const operation = isBlendMode(effect.mode) ? blendOperation(effect.mode) : 'screen';
+  const glow = { ...lightOf(effect, scale), operation };
+  return (effect[COVER] ? innerCoverLayer : innerGlowLayer)(layer, pool, glow);
+}
+
+/** The light of an Inner Glow at so many pixels a point. */
+export function lightOf(effect: Effect, scale: number): InnerLight {
+  return {
+    color: hexToRgb(typeof effect.color === 'string' ? effect.color : '#ffffff'),
+    opacity: clamp(numberOf(effect, 'opacity', 0.75), 0, 1),
     blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * scale),
-    color: effectColor(effect, '#ffffff'),
     fromCenter: effect.source === 'center',
-    operation: isBlendMode(effect.mode) ? blendOperation(effect.mode) : 'screen',
   };
-  if (!effect[COVER]) return innerGlowLayer(layer, pool, glow);
-  return innerCoverLayer(layer, pool, { ...glow, full: effectColor({ ...effect, opacity: 1 }, '#ffffff') });
 }
 
 /** Whether an effect lies beneath its object, which it leaves as it is. */

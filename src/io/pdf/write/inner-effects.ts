@@ -1,12 +1,11 @@
-import { clamp } from '../../../base/numbers';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect } from '../../../core/bounds/rects';
 import type { Effect, Node } from '../../../core/document/node';
 import { isBlendMode } from '../../../core/render/blend-modes';
-import { innerLight } from '../../../core/render/layer-filters';
+import { innerLight } from '../../../core/render/inner-light';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
 import { lightsWithin } from '../../../core/render/paper-matters';
-import { COVER, liesBeneath, numberOf } from '../../../core/render/raster-effects';
+import { COVER, liesBeneath, lightOf } from '../../../core/render/raster-effects';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { SHADES } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -58,12 +57,7 @@ export async function writeInnerGlows(
     const layer = await pictureWith(painter, context, node, []);
     if (!layer) return;
     const { canvas, context: pixels, rect } = layer;
-    const opacity = clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
-    const light = innerLight(layer, offscreenLayerPool, {
-      blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * (canvas.width / rect.w)),
-      color: `rgba(0,0,0,${opacity})`,
-      fromCenter: effect.source === 'center',
-    });
+    const light = innerLight(layer, offscreenLayerPool, lightOf(effect, canvas.width / rect.w));
     pixels.resetTransform();
     pixels.globalCompositeOperation = 'copy';
     pixels.drawImage(light.canvas, 0, 0);

@@ -1,0 +1,101 @@
+import type { Rgb } from '../../engines/paint/color';
+import { copyLayer, drawLightFromEdges, drawShadowOnly } from './layer-filters';
+import type { LayerPool, OffscreenLayer } from './offscreen-layers';
+
+/** Light within what a layer shows. */
+export interface InnerLight {
+  color: Rgb;
+  opacity: number;
+  blur: number;
+  /** Whether it spreads from the middle, and doesn't fall in from the edges. */
+  fromCenter: boolean;
+}
+
+/** The same with the way in which it is mixed with the content. */
+export interface InnerGlow extends InnerLight {
+  operation: GlobalCompositeOperation;
+}
+
+/** The light alone, as far as the content of a layer reaches. */
+export function innerLight(
+  layer: OffscreenLayer,
+  pool: LayerPool,
+  { color: { r, g, b }, opacity, blur, fromCenter }: InnerLight,
+): OffscreenLayer {
+  const light = pool.acquire(layer.canvas.width, layer.canvas.height);
+  const color = `rgba(${r},${g},${b},${opacity})`;
+  if (fromCenter) drawShadowOnly(light.context, layer.canvas, color, blur, 0, 0, 0, 0);
+  else drawLightFromEdges(light.context, layer, pool, { blur, color });
+  light.context.globalCompositeOperation = 'destination-in';
+  light.context.drawImage(layer.canvas, 0, 0);
+  return light;
+}
+
+/** A copy of a layer with the light laid over it. */
+export function innerGlowLayer(layer: OffscreenLayer, pool: LayerPool, glow: InnerGlow): OffscreenLayer {
+  const light = innerLight(layer, pool, glow);
+  const result = copyLayer(layer, pool);
+  result.context.globalCompositeOperation = glow.operation;
+  result.context.drawImage(light.canvas, 0, 0);
+  pool.release(light);
+  return result;
+}
+
+/**
+ * Inks that are mixed look lighter than colours that are mixed as light. White light merely takes ink away; the more ink its
+ * colour has, the more of the mixture is made here and not of inks.
+ */
+const DEPTH = 8;
+
+/** Colours that differ by no more are the same: half transparent ones are kept only so exactly. */
+const ROUNDED = 2;
+
+/**
+ * The light as a cover: in the colours that it and what it falls on make together, and as opaque as it is strong. Laid over
+ * the layer, it looks as the light does. What the light leaves as it is isn't covered.
+ */
+export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: InnerGlow): OffscreenLayer {
+  const { width, height } = layer.canvas;
+  const result = innerLight(layer, pool, glow);
+  const lit = copyLayer(layer, pool);
+  lit.context.globalCompositeOperation = glow.operation;
+  const { r, g, b } = glow.color;
+  lit.context.fillStyle = `rgb(${r},${g},${b})`;
+  lit.context.fillRect(0, 0, width, height);
+  const pixelsOf = ({ context }: OffscreenLayer) => context.getImageData(0, 0, width, height);
+  const [{ data: own }, { data: mixed }, cover] = [layer, lit, result].map(pixelsOf);
+  const { data } = cover;
+  for (let i = 0; i < data.length; i += 4) {
+    if (!data[i + 3]) continue;
+    const alpha = own[i + 3] / 255;
+    const solid = alpha < 1 ? solidAround(own, i, width) : 1;
+    // Through half transparent artwork, light is seen by itself; at the edge of other artwork it isn't.
+    const part = (light: number, k: number) => light + ((mixed[i + k] - light) * solid) / alpha;
+    const [red, green, blue] = [part(r, 0), part(g, 1), part(b, 2)];
+    const [dr, dg, db] = [red - own[i], green - own[i + 1], blue - own[i + 2]];
+    if (solid > 0.9 && Math.max(Math.abs(dr), Math.abs(dg), Math.abs(db)) <= ROUNDED / alpha) {
+      data[i + 3] = 0;
+      continue;
+    }
+    const strength = data[i + 3] / 255;
+    const ink = 1 - Math.max(0, Math.min(red, green, blue)) / 255;
+    const dark = Math.max(0, 1 - strength / alpha) ** (1 + DEPTH * ink * solid ** 8);
+    const covers = alpha * (1 - dark);
+    const share = strength / (strength + (covers - strength) * alpha);
+    data[i] = own[i] + dr * share;
+    data[i + 1] = own[i + 1] + dg * share;
+    data[i + 2] = own[i + 2] + db * share;
+    data[i + 3] = 255 * covers;
+  }
+  result.context.putImageData(cover, 0, 0);
+  pool.release(lit);
+  return result;
+}
+
+/** How opaque the artwork is of which a pixel may be the edge. */
+function solidAround(pixels: Uint8ClampedArray, at: number, width: number): number {
+  let most = 0;
+  for (const line of [at - 4 * width, at, at + 4 * width])
+    for (const pixel of [line - 4, line, line + 4]) most = Math.max(most, pixels[pixel + 3] ?? 0);
+  return most / 255;
+}
