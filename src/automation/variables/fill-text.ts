@@ -4,7 +4,7 @@ import { fnv1aHex } from '../../base/hash';
 import type { TextNode } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { TextPatch } from '../../engines/type/layout/restyle-text';
-import { rewordText } from '../../engines/type/layout/reword-text';
+import { rewordText } from '../../engines/type/rewording/reword-text';
 import { filledBefore } from './filled-before';
 import { TEXT_LOOKS, type TextDesign } from './variable-types';
 

@@ -1,8 +1,8 @@
 import { expect, it, test } from 'vitest';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
+import { effectiveRuns } from '../layout/styled-ranges';
 import { rewordText } from './reword-text';
-import { effectiveRuns } from './styled-ranges';
 
 /** What stands between `<` and `>` has a look of its own. */
 function marked(words: string): TextNode {
@@ -58,6 +58,13 @@ test.each([
   ['<200 g> flour\n<2> eggs\n<1 dl> milk', '<500 g> potatoes\n<3 tbsp> oil\n<1> onion\n<2 dl> cream'],
   ['Zug<b>\t9', 'Thun<c>\t7'],
   ['Small <4.50>, large <6.00>', 'Small <5.00>, medium <6.50>, large <8.00>'],
+  // Headings and lists that go on
+  [
+    '<Starters>\nSoup\t9.–\n<Mains>\nTrout\t29.–',
+    '<Starters>\nOnion soup\t10.–\n<Mains>\nVeal\t34.–\nPasta\t22.–\n<Desserts>\nApple cake\t9.–',
+  ],
+  ['<Monday>\nPasta\n<Tuesday>\nCurry', '<Tuesday>\nFish and chips\n<Wednesday>\nRaclette\n<Friday>\nPizza'],
+  ['Police <117>  Fire <118>', 'Police <110>  Fire <112>  Doctor <116117>'],
   // Formulas
   ['Ca<2+> falls in cells', 'Mg<2+> rises slowly in cells'],
   ['H<2>O', 'C<6>H<12>O<6>'],
@@ -81,6 +88,14 @@ test.each([
   // Names
   ['Dear <Anna>, welcome!', 'Dear <Li Ben>, welcome!'],
   ['<Anna> Berg', '<Jean-Luc> Ott'],
+  ['Anna <Berg>', 'Juan Carlos <Fernández>'],
+  ['Juan Carlos <Fernández>', 'Jo <van der Meer>'],
+  ['<Robin> Erithacus rubecula', '<Great tit> Parus major'],
+  ['Dear Ms <Berg>,', 'Dear Dr <van der Lee>,'],
+  // What is written in one go
+  ['Code <SPRING10> until 31 March', 'Code <SUMMER-25> until 3 June'],
+  ['<I10> Hypertension', '<E11.9> Diabetes'],
+  ['10:30 <Coffee break> (Foyer)', '12:30 <Lunch> (Restaurant, 2nd floor)'],
   ['<Tribolium castaneum> Herbst', '<Canis lupus familiaris> Linnaeus'],
   ['<O>nce upon a time', '<T>here was a king'],
   // Ingredients in other languages, and of other food
@@ -97,6 +112,11 @@ test.each([
   [LABEL, 'ประกอบด้วย: น้ำ, <ซัลไฟต์>. อาจมีร่องรอยของ<ขึ้นฉ่าย>.'],
   ['Contains: <MILK>, sugar, <NUTS>.', '原材料：<牛乳>、砂糖、<ナッツ>。'],
   ['Contains: <MILK>, sugar, <NUTS>.', '원재료: <우유>, 설탕, <견과류>.'],
+  ['Zutaten: <Weizen>mehl, Zucker, <Milch>.', 'Zutaten: <Dinkel>mehl, <Mandeln>, Salz.'],
+  [
+    'Ingredients: <wheat> flour, sugar, <milk>, salt.',
+    'Ingredienti: zucchero, <uova>, farina di <frumento>, sale, <nocciole>.',
+  ],
   ['מים, <חלב>, מלח, <סויה>', '<חלב>, סוכר, מלח'],
 ])('%j looks like %j', (design, expected) => {
   const node = marked(design);
@@ -107,4 +127,10 @@ it('lines keep their alignment, and the last one gives it to further ones', () =
   const paras = [{ align: 'center' }, null] as const;
   const node = { ...createText('Team\nAnna', 0, 0), paras: [...paras] } as TextNode;
   expect(rewordText(node, 'Team\nBen\nIda').paras).toEqual([...paras, null]);
+});
+
+it('long paragraphs look like their design to the end', () => {
+  const node = marked('sugar, <MILK>, salt. '.repeat(300));
+  const expected = 'Zucker, Kakao, <MILCH>, Salz. '.repeat(280);
+  expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
 });

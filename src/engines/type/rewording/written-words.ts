@@ -1,19 +1,25 @@
-import { unspacedWords } from './words';
+import { unspacedWords } from '../layout/words';
+import { allergenIn } from './allergens';
 
 /** A word, a number or a sign of a text. */
 export interface WrittenWord {
   text: string;
   start: number;
+  type: 'word' | 'number' | 'sign';
   /** How it is written; of most signs the sign itself. */
   kind: string;
+  /** Whether no space parts it from what stands in front of it. */
+  isJoined: boolean;
+  isAllergen: boolean;
 }
 
 /**
  * Capitals at the start of a word are parted from its rest, as allergens are; thousands stay with their number, and so do the sign
- * behind it, as that of a charge, and a minus sign in front of it where something is raised to it.
+ * behind it, as that of a charge, and a minus sign in front of it where something is raised to it. Atoms are parted from the charge
+ * of what has several.
  */
 const PARTS =
-  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|(?:(?<=[\p{L}\p{M})])−)?\p{N}+(?:[.,'’\u00a0\u202f]\p{N}{3}(?!\p{N}))*(?:−\p{N}+|[-+−–](?![\p{L}\p{N}]))?|\S/gu;
+  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|(?<=\p{Lu}[\p{L}\p{N}]*\p{Lu}\p{Ll}?)\p{N}+?(?=\p{N}?[-+−–](?![\p{L}\p{N}]))|(?:(?<=[\p{L}\p{M})])−)?\p{N}+(?:[\u00a0\u202f]\p{N}{3}(?!\p{N}))*(?:−\p{N}+|[-+−–](?![\p{L}\p{N}]))?|\S/gu;
 
 /** The words of a text by lines, and in these by the cells between tabs. What is empty has one without letters, at its end. */
 export function writtenWords(text: string): WrittenWord[][][] {
@@ -24,28 +30,34 @@ export function writtenWords(text: string): WrittenWord[][][] {
       for (const { segment, index: at } of unspacedWords(part) ?? [{ segment: part, index: 0 }]) {
         const from = index + at;
         const around = [cell[from - 1] ?? '', cell[from + segment.length] ?? ''] as const;
-        words.push({ text: segment, start: start + from, kind: kindOf(segment, around, words.at(-1)) });
+        const kind = kindOf(segment, around);
+        const type = WORDS.has(kind) ? 'word' : NUMBERS.has(kind) ? 'number' : 'sign';
+        const isJoined = from > 0 && !/\s/.test(around[0]);
+        const isAllergen = type === 'word' && allergenIn(segment) > 0;
+        words.push({ text: segment, start: start + from, type, kind, isJoined, isAllergen });
       }
-    if (!words.length) words.push({ text: '', start: Math.min(start, text.length - 1), kind: '' });
+    if (!words.length) {
+      const at = Math.min(start, text.length - 1);
+      words.push({ text: '', start: at, type: 'sign', kind: '', isJoined: false, isAllergen: false });
+    }
     start += cell.length + 1;
     return words;
   };
   return text.split('\n').map(line => line.split('\t').map(wordsOf));
 }
 
-function kindOf(word: string, [before, after]: readonly [string, string], last?: WrittenWord): string {
+function kindOf(word: string, [before, after]: readonly [string, string]): string {
   const isBehindLetters = /[\p{L}\p{M})\]]/u.test(before);
+  const isCharge = /[-+−–]$/.test(word) && !/[\p{L}\p{N}]/u.test(after);
+  if (isCharge && (isBehindLetters || /\p{N}/u.test(before))) return 'charge';
   if (/\p{N}/u.test(word)) return isBehindLetters ? 'index' : 'number';
-  // The charge of an ion.
-  if (isBehindLetters && /[-+−–]/.test(word) && !/[\p{L}\p{N}]/u.test(after)) return 'index';
-  // Mon–Fri, other than 9–17.
-  if (isBehindLetters && /^[-–]/.test(word) && /\p{L}/u.test(after)) return 'hyphen';
-  // Room 3B.
-  if (last?.kind === 'number' && /\p{N}/u.test(before) && /\p{L}/u.test(word)) return 'suffix';
   // A price without cents.
   if (/[.,]/.test(before) && /[-–—]/.test(word)) return 'number';
   return KINDS.find(([, test]) => test.test(word))?.[0] ?? word;
 }
+
+const WORDS = new Set(['capitals', 'letter', 'capital', 'small', 'letters', 'currency']);
+const NUMBERS = new Set(['number', 'index', 'charge']);
 
 const KINDS: readonly [string, RegExp][] = [
   ['capitals', /^(\p{Lu}\p{M}*){2,}$/u],

@@ -1,0 +1,76 @@
+import type { WrittenWord } from './written-words';
+
+type Numbers = Int32Array | Uint8Array;
+
+const TYPES = ['sign', 'word', 'number'];
+export const NUMBER = TYPES.indexOf('number');
+
+/** What is asked of the words of a text, as numbers that are quickly compared. */
+export class ComparedWords {
+  readonly text: Numbers;
+  readonly lower: Numbers;
+  readonly kind: Numbers;
+  readonly type: Numbers;
+  /** 1 for Latin letters, 2 for others. */
+  readonly script: Uint8Array;
+  readonly isCode: Numbers;
+  readonly isCapitals: Numbers;
+  readonly isCased: Numbers;
+  readonly isJoined: Numbers;
+  /** Prepositions and the like, which belong to what follows. */
+  readonly isShort: Numbers;
+  /** Whether the other text says it as often. */
+  readonly isKept: Numbers;
+  /** What both texts say as often, next behind each word and in front of it. */
+  readonly behind: Int32Array;
+  readonly before: Int32Array;
+
+  constructor(
+    words: readonly WrittenWord[],
+    here: WordCounts,
+    there: WordCounts,
+    idOf: (text: string) => number,
+  ) {
+    const flags = (test: (word: WrittenWord) => boolean) => Uint8Array.from(words, word => +test(word));
+    const ids = words.map(({ text }) => text.toLowerCase());
+    this.text = Int32Array.from(words, ({ text }) => idOf(text));
+    this.lower = Int32Array.from(ids, idOf);
+    this.kind = Int32Array.from(words, ({ kind }) => idOf(`kind ${kind}`));
+    this.type = Uint8Array.from(words, ({ type }) => TYPES.indexOf(type));
+    this.script = Uint8Array.from(words, ({ type, text }) =>
+      type !== 'word' ? 0 : /\p{Script=Latin}/u.test(text) ? 1 : 2,
+    );
+    this.isCode = flags(({ kind }) => kind === 'code');
+    this.isCapitals = flags(({ kind }) => kind === 'capitals');
+    this.isCased = flags(({ kind }) => /^(small|capitals?)$/.test(kind));
+    this.isJoined = flags(({ isJoined }) => isJoined);
+    this.isShort = flags(({ text }) => /^\p{Ll}{1,3}$/u.test(text));
+    this.isKept = Uint8Array.from(
+      words,
+      ({ type }, i) => +(type !== 'sign' && (there.get(ids[i]) ?? 0) >= here.get(ids[i])!),
+    );
+    const isAnchor = ids.map(id => id !== '.' && here.get(id) === there.get(id));
+    this.behind = new Int32Array(words.length);
+    this.before = new Int32Array(words.length);
+    for (let i = 0, last = -1; i < ids.length; i++) {
+      this.behind[i] = last;
+      if (isAnchor[i]) last = this.lower[i];
+    }
+    for (let i = ids.length - 1, next = -1; i >= 0; i--) {
+      this.before[i] = next;
+      if (isAnchor[i]) next = this.lower[i];
+    }
+  }
+}
+
+export type WordCounts = ReadonlyMap<string, number>;
+
+/** How often a text says each word. */
+export function countWords(words: readonly WrittenWord[]): WordCounts {
+  const counts = new Map<string, number>();
+  for (const { text } of words) {
+    const word = text.toLowerCase();
+    counts.set(word, 1 + (counts.get(word) ?? 0));
+  }
+  return counts;
+}

@@ -1,0 +1,184 @@
+import { commonEnds } from '../../../base/common-ends';
+import type { TextNode } from '../../../core/document/node';
+import type { TextRun } from '../../../core/document/text-types';
+import { normalizeParas } from '../layout/paragraphs';
+import { normalizeRuns, replaceText, type TextPatch } from '../layout/restyle-text';
+import { effectiveRuns } from '../layout/styled-ranges';
+import { allergenIn } from './allergens';
+import { lastRepetition, linePlaces, sharesOf } from './line-places';
+import { type DesignedWord, LookRules } from './look-rules';
+import { partedJoints, wholeWords } from './whole-words';
+import { wordPlaces } from './word-places';
+import { type WrittenWord, writtenWords } from './written-words';
+
+/**
+ * The patch that has a text say something else in its own look. What it said is the pattern: each line looks like the one that shares
+ * its words, else like the one whose place it takes, and in it each cell between tabs. In a cell a word has the look of the place that
+ * it takes: between the same words and signs, behind a number, at the end.
+ */
+export function rewordText(node: TextNode, text: string): TextPatch {
+  const { text: old, paras } = node;
+  if (!old || !text || !(node.runs || paras)) return replaceText(node, 0, old.length, text);
+  const { lines, places } = new Pattern(node).match(text);
+  const looks = effectiveRuns(node).flatMap(run => new Array<TextRun>(run.len).fill({ ...run, len: 1 }));
+  const runs = places.map((place, i) => {
+    const { altGlyph: _, ...look } = looks[place];
+    // A glyph was chosen for one letter only.
+    return old[place] === text[i] ? looks[place] : look;
+  });
+  return {
+    text,
+    runs: node.runs && normalizeRuns(runs, node),
+    paras: normalizeParas(paras && lines.map(line => paras[line] ?? null), node, lines.length),
+  };
+}
+
+/** How alike two lines are that have the same words, those that are written alike, and those with as many cells. */
+const LIKENESS = { words: 20, kinds: 2, cells: 6 };
+
+/** The look of what has no run of its own. */
+const PLAIN = 0;
+
+const endOf = ({ start, text }: WrittenWord): number => start + text.length;
+
+class Pattern {
+  private readonly text: string;
+  /** What the run of each letter says, but for its glyph. */
+  private readonly looks: readonly number[];
+  /** Where looks change within words. */
+  private readonly parted: ReadonlySet<string>;
+  private readonly lines: readonly DesignedWord[][][];
+  private readonly rules: LookRules;
+
+  constructor(node: TextNode) {
+    this.text = node.text;
+    const ids = new Map([['{}', PLAIN]]);
+    this.looks = effectiveRuns(node).flatMap(({ len, altGlyph: _, ...look }) => {
+      const id = JSON.stringify(look);
+      if (!ids.has(id)) ids.set(id, ids.size);
+      return new Array<number>(len).fill(ids.get(id)!);
+    });
+    const cells = writtenWords(node.text);
+    const isParted = (before: WrittenWord, { start }: WrittenWord) =>
+      this.looks[endOf(before) - 1] !== this.looks[start];
+    this.parted = new Set(cells.flat().flatMap(cell => partedJoints(cell, isParted)));
+    this.lines = this.wordsOf(node.text).map(line =>
+      line.map(cell =>
+        cell.map(word => ({
+          ...word,
+          look: this.looks[word.start],
+          lastLook: this.looks[Math.max(word.start, endOf(word) - 1)],
+        })),
+      ),
+    );
+    this.rules = new LookRules(this.lines.flat(2), PLAIN);
+  }
+
+  private wordsOf(text: string): WrittenWord[][][] {
+    return writtenWords(text).map(line => line.map(cell => wholeWords(text, cell, this.parted)));
+  }
+
+  /** Which line each line of another text stands for, and which letter each of its letters looks like. */
+  match(text: string): { lines: number[]; places: number[] } {
+    const now = this.wordsOf(text);
+    const lines = this.matchLines(now);
+    const places = new Array<number>(text.length).fill(-1);
+    for (const [i, cells] of now.entries())
+      for (const [j, words] of cells.entries()) {
+        const line = this.lines[lines[i]];
+        this.matchWords(line[Math.min(j, line.length - 1)], words, places);
+      }
+    this.matchSpaces(text, places);
+    return { lines, places };
+  }
+
+  private isPlain(place: number): boolean {
+    return this.looks[place] === PLAIN;
+  }
+
+  /** Lines are alike that share words, such as a holiday's, of which rare ones tell more than a weekday; else those written alike. */
+  private matchLines(now: readonly WrittenWord[][][]): number[] {
+    const [before, after] = [this.lines, now].map(lines =>
+      lines.map(cells => ({
+        words: cells.flatMap((cell, k) =>
+          cell.filter(({ type }) => type === 'word').map(({ text }) => `${k} ${text}`),
+        ),
+        kinds: cells.flatMap(cell => cell.map(({ kind }) => kind)),
+      })),
+    );
+    const counts = new Map<string, number>();
+    for (const { words } of before)
+      for (const word of new Set(words)) counts.set(word, 1 + (counts.get(word) ?? 0));
+    const shareOfWords = sharesOf(
+      before,
+      after,
+      ({ words }) => words,
+      word => 1 / (counts.get(word) ?? 1),
+    );
+    const shareOfKinds = sharesOf(before, after, ({ kinds }) => kinds);
+    const likeness = (i: number, j: number) =>
+      LIKENESS.words * shareOfWords(i, j) +
+      LIKENESS.kinds * shareOfKinds(i, j) +
+      (this.lines[i].length === now[j].length ? LIKENESS.cells : 0);
+    const looks = this.lines.map(cells => cells.flat().map(({ look }) => look));
+    const changes = looks.map(line => line.filter((look, i) => look !== line[i - 1]).join());
+    const special = looks.map(([first]) => (first === PLAIN ? 0 : 1));
+    return linePlaces([before.length, after.length], likeness, special, lastRepetition(changes));
+  }
+
+  private matchWords(cell: readonly DesignedWord[], words: readonly WrittenWord[], places: number[]): void {
+    const [{ look, start }] = cell;
+    const isOne = cell.every(each => each.look === look && each.lastLook === look);
+    const standing = isOne ? [] : wordPlaces(cell, words, this.rules);
+    for (const [j, word] of words.entries()) {
+      const like = cell[standing[j] ?? 0];
+      // Marks that this cell lacks look as elsewhere, unless all of it is set off.
+      const own = isOne && !this.isPlain(start) ? undefined : this.rules.exampleOf(word);
+      if (own && own.look !== like.look) places.fill(own.start, word.start, endOf(word));
+      else if (isOne) places.fill(start, word.start, endOf(word));
+      else matchLetters(like, word, places, at => this.looks[at - 1] !== this.looks[at]);
+    }
+  }
+
+  /** Spaces, tabs and line feeds look like the letters around them, else like those in their place; new lines end as they go on. */
+  private matchSpaces(text: string, places: number[]): void {
+    const isSpace = (place: number) => /\s/.test(this.text[place] ?? '');
+    for (let from = 0, to = 0; from < places.length; from = to) {
+      to = from + 1;
+      if (places[from] >= 0) continue;
+      while (places[to] < 0) to++;
+      const before = places[from - 1] ?? places[to] ?? 0;
+      const after = places[to] ?? before;
+      const between =
+        [after - 1, before + 1].find(isSpace) ??
+        (this.isPlain(after) && text[from] !== '\n' ? after : before);
+      places.fill(this.looks[before] === this.looks[after] ? before : between, from, to);
+    }
+  }
+}
+
+/**
+ * Letters that stay look as before. Others look like those in their place; in what has become longer, numbers and the second half
+ * of words are counted from the end, where a reference may stand. Of words like Weizenmehl only the allergen may be set off.
+ */
+function matchLetters(
+  like: WrittenWord,
+  word: WrittenWord,
+  places: number[],
+  isParted: (at: number) => boolean,
+): void {
+  const [old, now] = [like.text, word.text];
+  const [oldName, name] = [like, word].map(each => (each.isAllergen ? allergenIn(each.text) : 0));
+  if (name && oldName && oldName < old.length && isParted(like.start + oldName)) {
+    places.fill(like.start, word.start, word.start + name);
+    places.fill(like.start + oldName, word.start + name, endOf(word));
+    return;
+  }
+  const [start, end] = commonEnds(old, now);
+  const more = now.length - old.length;
+  for (let i = 0; i < now.length; i++) {
+    const shift = word.type === 'number' || i >= now.length / 2 ? Math.max(0, more) : 0;
+    const changed = Math.max(0, Math.min(Math.max(start, i - shift), old.length - end - 1));
+    places[word.start + i] = like.start + (i < start ? i : i >= now.length - end ? i - more : changed);
+  }
+}

@@ -1,0 +1,92 @@
+import type { WrittenWord } from './written-words';
+
+/** Two parts of a word by their types, in any order, and signs as they stand. */
+const jointOf = (...parts: readonly WrittenWord[]): string =>
+  parts
+    .map(({ type, text }) => (type === 'sign' ? text : type))
+    .sort()
+    .join(' ');
+
+/** Where a design has the looks change within what is written in one go, as between euros and cents. */
+export function partedJoints(
+  words: readonly WrittenWord[],
+  isParted: (before: WrittenWord, after: WrittenWord) => boolean,
+): string[] {
+  return words.flatMap((word, i) => {
+    if (!i || !isParted(words[i - 1], word)) return [];
+    if (word.isJoined) return jointOf(words[i - 1], word);
+    return PARTICLE.test(words[i - 1].text) && word.kind === 'capital' ? SURNAME : [];
+  });
+}
+
+/** The joint within a surname. */
+const SURNAME = 'surname';
+
+/** Signs within dates, codes and names. */
+const INNER = /^[-–.,:/’'×@&+−‐·*]$/;
+
+/** What a surname begins with. */
+const PARTICLE = /^(?:v[oa]n|vom|zu[mr]?|de[rnsl]?|di|da|dos?|du|la|le|el|al|bin|ibn|af|av)$/i;
+
+/**
+ * Puts words together that are written in one go, as 12.06.2027, Jean-Luc and AB-25 are, unless the design parts such ones; and
+ * surnames, as van der Lee.
+ */
+export function wholeWords(
+  text: string,
+  words: readonly WrittenWord[],
+  parted: ReadonlySet<string>,
+): WrittenWord[] {
+  const isBound = (i: number) => words[i]?.isJoined && !parted.has(jointOf(words[i - 1], words[i]));
+  /** The next part of the word that ends with this one, or this one. */
+  const nextPart = (i: number): number => {
+    const [last, next, behind] = [words[i], words[i + 1], words[i + 2]];
+    if (last.type === 'sign' || !isBound(i + 1) || next.kind === 'charge') return i;
+    // Words that follow each other without a space are several.
+    if (next.type !== 'sign') return last.type === 'word' && next.type === 'word' ? i : i + 1;
+    const isWithin = INNER.test(next.text) && !isElision(last, next);
+    return isWithin && isBound(i + 2) && behind.type !== 'sign' ? i + 2 : i;
+  };
+  const whole: WrittenWord[] = [];
+  for (let i = 0; i < words.length; i++) {
+    const first = words[i];
+    const name = parted.has(SURNAME) ? i : endOfSurname(words, i);
+    let end = name;
+    for (let next = nextPart(end); next > end; next = nextPart(end)) end = next;
+    if (end > i) whole.push(joined(text, first, words[end], name > i));
+    else whole.push(first);
+    i = end;
+  }
+  // A single capital is a code, but for the article in A room.
+  return whole.map((word, i) =>
+    word.kind === 'letter' && whole[i + 1]?.kind !== 'small' ? { ...word, kind: 'capitals' } : word,
+  );
+}
+
+/** As in d’Anne. */
+const isElision = (before: WrittenWord, { text }: WrittenWord): boolean =>
+  /^['’]$/.test(text) && /^(\p{Ll}|qu)$/u.test(before.text);
+
+/** Where a surname ends that begins with a particle; the same place where none does. */
+function endOfSurname(words: readonly WrittenWord[], start: number): number {
+  let end = start;
+  while (words[end] && PARTICLE.test(words[end].text) && !words[end + 1]?.isJoined) end++;
+  return end > start && words[end]?.kind === 'capital' ? end : start;
+}
+
+function joined(text: string, first: WrittenWord, last: WrittenWord, isName: boolean): WrittenWord {
+  const own = text.slice(first.start, last.start + last.text.length);
+  const hasDigits = /\p{N}/u.test(own);
+  const kind = () => {
+    if (isName) return 'capital';
+    if (hasDigits && /\p{L}/u.test(own)) return 'code';
+    return first.kind === 'letter' && last.kind === 'letter' ? 'capitals' : first.kind;
+  };
+  return {
+    ...first,
+    text: own,
+    type: hasDigits ? 'number' : 'word',
+    kind: kind(),
+    isAllergen: first.isAllergen || last.isAllergen,
+  };
+}

@@ -1,0 +1,109 @@
+import { ComparedWords, countWords, NUMBER } from './compared-words';
+import type { DesignedWord, LookRules } from './look-rules';
+import type { WrittenWord } from './written-words';
+
+/**
+ * What speaks for the place of a word in a design, and against it. These are the weights by which most of some 1,300 texts, of
+ * badges, menus, labels and the like, look as their designers would have set them.
+ */
+export const WORTH = {
+  /** The same word or sign; another type, as a number for a word. */
+  same: 0.3,
+  unlike: -1.5,
+  /** Behind the same words or signs that both texts have, or in front of them. */
+  between: 0.7,
+  /** One of the two is a word that both texts say. */
+  taken: -1.6,
+  /** Latin letters for others, on signs in two scripts. */
+  script: -3.5,
+  /** The first word for the first, the last one for the last. */
+  end: 2.8,
+  /** To go on with the next word of the design, or with the same one; to leave some out; to go back. */
+  next: 1.4,
+  stay: 0.5,
+  leaveOut: -0.2,
+  back: -1.8,
+  /** To come to another look without going on. */
+  otherLook: -2.2,
+  /** Another look begins with a word that is written like that of the design, and behind such a word. */
+  edge: 1.9,
+  edgeBehind: 0.4,
+  /** It parts what belongs together. */
+  torn: -1.5,
+};
+
+/** What speaks for a word to stand for one of a design, and against it. */
+export class WordPairs {
+  private readonly ids = new Map<string, number>();
+  private readonly design: ComparedWords;
+  private readonly words: ComparedWords;
+  private readonly hasTwoScripts: boolean;
+  /** By words, what it costs that they have each look. */
+  private readonly costs: readonly Float64Array[];
+  private readonly isParted: Uint8Array;
+  /** The looks of the first and the last letter of each word of the design. */
+  readonly looks: Int32Array;
+  readonly lastLooks: Int32Array;
+  readonly lookCount: number;
+
+  constructor(design: readonly DesignedWord[], words: readonly WrittenWord[], rules: LookRules) {
+    const idOf = (text: string): number => {
+      const id = this.ids.get(text) ?? this.ids.size;
+      this.ids.set(text, id);
+      return id;
+    };
+    const counts = [design, words].map(countWords);
+    this.design = new ComparedWords(design, counts[0], counts[1], idOf);
+    this.words = new ComparedWords(words, counts[1], counts[0], idOf);
+    this.hasTwoScripts = [this.design, this.words].every(
+      ({ script }) => script.includes(1) && script.includes(2),
+    );
+    this.looks = Int32Array.from(design, ({ look }) => look);
+    this.lastLooks = Int32Array.from(design, ({ lastLook }) => lastLook);
+    this.lookCount =
+      1 + [this.looks, this.lastLooks].flatMap(each => [...each]).reduce((a, b) => Math.max(a, b));
+    const costOf = rules.costsAmong(words);
+    const used = new Set(this.looks);
+    this.costs = words.map(word => {
+      const costs = new Float64Array(this.lookCount);
+      for (const look of used) costs[look] = costOf(word, look);
+      return costs;
+    });
+    this.isParted = Uint8Array.from(
+      design,
+      ({ isJoined, look }, i) => +(i > 0 && isJoined && design[i - 1].lastLook !== look),
+    );
+  }
+
+  likeness(i: number, j: number): number {
+    const { design: a, words: b } = this;
+    let worth = -this.costs[j][this.looks[i]];
+    if (a.behind[i] === b.behind[j]) worth += WORTH.between;
+    if (a.before[i] === b.before[j]) worth += WORTH.between;
+    if (this.isSame(i, j)) return worth + WORTH.same;
+    if (b.isKept[j]) worth += WORTH.taken;
+    if (a.isKept[i]) worth += WORTH.taken;
+    if (a.type[i] !== b.type[j] ? !(a.isCode[i] && b.type[j]) && !(b.isCode[j] && a.type[i]) : !a.type[i])
+      worth += WORTH.unlike;
+    if (this.hasTwoScripts && a.script[i] && b.script[j] && a.script[i] !== b.script[j])
+      worth += WORTH.script;
+    return worth;
+  }
+
+  /** What speaks for another look to begin here. */
+  edge(i: number, j: number): number {
+    const { design: a, words: b } = this;
+    let worth = 0;
+    if (i && (a.kind[i] === b.kind[j] || a.text[i] === b.text[j])) worth += WORTH.edge;
+    if (i && a.kind[i - 1] === b.kind[j - 1]) worth += WORTH.edgeBehind;
+    if (b.isJoined[j] && !this.isParted[i]) worth += WORTH.torn;
+    if (b.isShort[j - 1] && !(i && a.isShort[i - 1])) worth += WORTH.torn;
+    if (b.type[j - 1] === NUMBER && b.isCased[j] && !(i && a.type[i - 1] === NUMBER)) worth += WORTH.torn;
+    return worth;
+  }
+
+  private isSame(i: number, j: number): boolean {
+    const { design: a, words: b } = this;
+    return a.text[i] === b.text[j] || (a.lower[i] === b.lower[j] && !a.isCapitals[i] && !b.isCapitals[j]);
+  }
+}
