@@ -372,6 +372,21 @@ test('overprinting inks are simulated on request', () => {
   expect(pixel(10, 10)).toEqual([0, 0, 255, 255]);
 });
 
+test('lines around letters that lie on each other overprint as one', () => {
+  const gray: Paint = { type: 'solid', color: '#808080' };
+  const text = createText('II', 40, 60, {
+    char: { ...CHAR_DEFAULTS, fontSize: 40 },
+    // Each is drawn by itself.
+    runs: [{ len: 1 }, { len: 1, baselineShift: 1 }],
+    ...{ fill: null, stroke: gray, strokeWidth: 24, overprintStroke: true },
+  });
+  draw(drawing(rectPath('paper', 0, 0, 100, 100, { fill: { type: 'solid', color: '#ffffff' } }), text), {
+    overprint: true,
+  });
+  const { data } = context.getImageData(0, 0, 100, 100);
+  expect(data.reduce((darkest, value) => Math.min(darkest, value), 255)).toBe(128);
+});
+
 test('white details of a stroke that overprints cover what lies beneath, up to the pieces above them', () => {
   const piece = (id: string, x: number, look: Partial<PathNode>) => rectPath(id, x, 0, 10, 20, look);
   const stroke = createGroup([], { id: 'stroke', overprintStroke: true });

@@ -28,7 +28,7 @@ import { drawNodePicture, pictureWithEffects } from './node-pictures';
 import { offscreenLayerPool } from './offscreen-layers';
 import { isOverprinted, partsByOverprint } from './overprint';
 import { activeRasterEffects, applyRasterEffects, rasterEffectMargin } from './raster-effects';
-import { blendsSeveralPaints } from './several-paints';
+import { blendsSeveralPaints, isLinesOfLetters } from './several-paints';
 
 declare module '../document/node' {
   interface NodeBase {
@@ -139,7 +139,8 @@ function compositeWhole(
   const masked = isMasked(node) && !!drawHooks.opacityMask;
   const blends = alpha < 1 || operation !== 'source-over';
   const isApart = (blends || node.isolate || node.knockout) && isComposed(node);
-  if (masked || effects || isApart || blendsSeveralPaints(node)) {
+  const isOneObject = blendsSeveralPaints(node) || (blends && isLinesOfLetters(node));
+  if (masked || effects || isApart || isOneObject) {
     if (!masked && !effects && drawAsOne(context, doc, node, options, { alpha, operation })) return;
     drawOnLayer(context, doc, node, options, { alpha, operation, effects, masked });
     return;

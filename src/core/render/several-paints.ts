@@ -12,6 +12,11 @@ export function blendsSeveralPaints(node: Node): boolean {
   );
 }
 
+/** Whether a text is nothing but the lines around its letters, which lie on each other and are still one ink. */
+export function isLinesOfLetters(node: Node): boolean {
+  return node.type === 'text' && !!node.stroke && !node.fill && !node.runs?.some(({ fill }) => fill);
+}
+
 function hasSeveralPaints(node: Node): boolean {
   if (node.type === 'text')
     return [node, node.char, ...(node.runs ?? [])].some(
