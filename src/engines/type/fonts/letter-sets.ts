@@ -16,9 +16,12 @@ export const LETTER_SETS = {
   'greek-ext': 'U+1F00-1FFF',
 };
 
-/** Rare punctuation, arrows, fractions, signs of mathematics, ornaments: one font has them for all families. */
+/**
+ * Rare punctuation, arrows, fractions, signs of mathematics, ornaments: one font has them for all families. What East
+ * Asian texts have among it, such as \u203b, has to be as wide as their letters and comes from where these do.
+ */
 export const SYMBOL_RANGES =
-  'U+2012, U+2015-2017, U+201B, U+201F, U+2021, U+2023-2025, U+2027, U+2030-2038, U+203B-2043, U+2045-205E, ' +
+  'U+2012, U+2017, U+201B, U+201F, U+2021, U+2023-2024, U+2027, U+2030-2038, U+203C-2043, U+2045-205E, ' +
   'U+2070-209F, U+2100-2112, U+2114-2115, U+2117-2121, U+2123-214F, U+2150-2BFF';
 
 /** The family whose letters others take where they lack some. */
