@@ -3,6 +3,7 @@ import { deepEqual } from '../../base/equal';
 import { areOfOneText, type NamedContent, NameList, placesByName } from './letter-names';
 import { placesByWords } from './letter-places';
 import type { TextContent } from './text-content';
+import { joinedParts, partOf, sharedEnds } from './text-parts';
 import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
 
 /**
@@ -21,34 +22,73 @@ export function mergeText(
   if (deepEqual(was, present)) return now;
   if (deepEqual(was, now)) return present;
   const isNamed = !!now.names && areOfOneText(was.names, present.names);
+  const options = { isNamed, byWords, keepsBoth };
+  if (!isNamed) return mergeParts([was, now, present].map(withoutNames), options);
+  // Of a long story hardly anything has changed: all that lies beyond letters that are still there stays.
+  const places = placesByName(was.names!, present.names!);
+  const [start, end] = sharedEnds(was, now);
+  let from = start - 1;
+  while (from >= 0 && places[from] < 0) from--;
+  let to = was.text.length - end;
+  while (places[to] < 0) to++;
+  const [first, last] = [from < 0 ? 0 : places[from], places[to]];
+  const parts = [
+    partOf(was, Math.max(0, from), to),
+    partOf(now, Math.max(0, from), to + now.text.length - was.text.length),
+    partOf(present, first, last),
+  ];
+  return joinedParts(
+    partOf(present, 0, first),
+    mergeParts(parts, options),
+    partOf(present, last, present.text.length),
+  );
+}
+
+const withoutNames = ({ names: _, ...content }: NamedContent): NamedContent => content;
+
+function mergeParts(
+  [was, now, present]: NamedContent[],
+  { isNamed, byWords, keepsBoth }: { isNamed: boolean; byWords: boolean; keepsBoth: boolean },
+): NamedContent {
   const [myPlaces, theirPlaces] = [now, present].map(({ text, names }) =>
     isNamed ? placesByName(was.names!, names!) : placesByWords(was.text, text, byWords),
   );
-  const [old, mine, theirs] = [was, now, present].map(content => lettersOf(content, isNamed));
+  const [old, mine, theirs] = [was, now, present].map(lettersOf);
   // Two may bring back the same words.
   const isThere = isNamed && placesByName(now.names!, present.names!);
-  const typed = writtenBy(old, mine, myPlaces, index => isThere && isThere[index] >= 0);
-  const typedByOthers = writtenBy(old, theirs, theirPlaces);
+  const typed = writtenBehind(mine, myPlaces, index => isThere && isThere[index] >= 0);
+  const typedByOthers = writtenBehind(theirs, theirPlaces);
+  if (!keepsBoth && replaceTheSame([typed, myPlaces], [typedByOthers, theirPlaces])) return now;
   const merged: Letter[] = [];
   for (const [index, letter] of old.entries()) {
     const [here, there] = [myPlaces[index], theirPlaces[index]];
     const [own = NOTHING, others = NOTHING] = [typed.get(index), typedByOthers.get(index)];
-    if (own.length || others.length) {
-      const isLeft = [myPlaces, theirPlaces].map(places => !index || places[index - 1] >= 0);
-      // Two who replace a word by the same one mean one word.
-      const isReplaced = !isLeft[0] && !isLeft[1];
-      const isSame = isReplaced && isSameText(own, others);
-      if (!keepsBoth && isReplaced && own.length && others.length && !isSame) return now;
-      // What takes the place of something stands before what was written behind that.
-      const isAhead =
-        isLeft[0] === isLeft[1] ? comesFirst(own, others, merged.at(-1), old[index - 1]) : isLeft[1];
-      const parts = isSame ? [others] : isAhead ? [own, others] : [others, own];
-      // One by one: a pasted story has more letters than a call may have arguments.
-      for (const part of parts) for (const each of part) merged.push(each);
-    }
+    // Two who replace a word by the same one mean one word.
+    const isSame = here < 0 && there < 0 && textOf(own) === textOf(others);
+    const parts = isSame ? [others] : comesFirst(own, others, old[index - 1]) ? [own, others] : [others, own];
+    // One by one: a pasted story has more letters than a call may have arguments.
+    for (const part of parts) for (const each of part) merged.push(each);
     if (here >= 0 && there >= 0) merged.push(bothFormats(letter, mine[here], theirs[there]));
   }
   return contentOfLetters(merged, isNamed);
+}
+
+/** Whether two have written something else in the place of the same letters. */
+function replaceTheSame(
+  [typed, places]: [Written, Int32Array],
+  [typedByOthers, theirPlaces]: [Written, Int32Array],
+): boolean {
+  let [mine, theirs, isGone] = ['', '', false];
+  for (const [index, place] of places.entries()) {
+    mine += textOf(typed.get(index) ?? NOTHING);
+    theirs += textOf(typedByOthers.get(index) ?? NOTHING);
+    const isKept = [place, theirPlaces[index]].map(each => each >= 0);
+    isGone ||= !isKept.includes(true);
+    if (isKept.includes(false)) continue;
+    if (isGone && mine && theirs && mine !== theirs) return true;
+    [mine, theirs, isGone] = ['', '', false];
+  }
+  return false;
 }
 
 /** A unit of a text with its look; one that ends a paragraph has the paragraph's. The last one ends the text. */
@@ -61,7 +101,7 @@ interface Letter {
   number: number;
 }
 
-function lettersOf({ text, runs = [], paras = [], names = [] }: NamedContent, isNamed: boolean): Letter[] {
+function lettersOf({ text, runs = [], paras = [], names = [] }: NamedContent): Letter[] {
   const looks: RunOverrides[] = [];
   for (const { len, ...look } of runs)
     for (let i = 0; i < len && looks.length < text.length; i++) looks.push(look);
@@ -72,54 +112,53 @@ function lettersOf({ text, runs = [], paras = [], names = [] }: NamedContent, is
     return { char, look: looks[index] ?? PLAIN, para, writer: '', number: 0 };
   });
   let index = 0;
-  for (const [writer, first, count] of isNamed ? names : [])
+  for (const [writer, first, count] of names)
     for (let i = 0; i < count; i++) Object.assign(letters[index++], { writer, number: first + i });
   return letters;
 }
+
+/** By the place in the old text. */
+type Written = ReadonlyMap<number, readonly Letter[]>;
 
 const PLAIN = {};
 const NOTHING: readonly Letter[] = [];
 
 /**
- * What was written in a text, by the old letter before which it stands. Where letters went, it takes the place of these, unless
- * somebody goes on behind what he has typed himself.
+ * What was written in a text, by the old letter behind which it stands, counted from 1. So what takes the place of some letters stands
+ * before what others have written behind or between these.
  */
-function writtenBy(
-  old: readonly Letter[],
+function writtenBehind(
   letters: readonly Letter[],
   places: Int32Array,
   isThere: (index: number) => boolean = () => false,
-): Map<number, readonly Letter[]> {
+): Written {
   const written = new Map<number, readonly Letter[]>();
   let [next, behind] = [0, 0];
   for (const [index, place] of places.entries()) {
     if (place < next) continue;
     const from = next;
-    const typed = letters.slice(from, place).filter((_, index) => !isThere(from + index));
-    if (typed.length) written.set(goesOn(old[behind - 1], typed) ? behind : index, typed);
+    const typed = letters.slice(from, place).filter((_, i) => !isThere(from + i));
+    if (typed.length) written.set(behind, typed);
     next = place + 1;
     behind = index + 1;
   }
   return written;
 }
 
-/** Whether somebody writes behind a letter of his own. */
-const goesOn = (left: Letter | undefined, typed: readonly Letter[]): boolean =>
-  !!left?.writer && left.writer === typed[0]?.writer;
-
 /**
- * Whether what somebody types stands before what others have typed at the same place. Whoever goes on with a word or a line ends it
- * before others begin the next one; else each stays right behind the letter that he has typed last, so that nobody's are mixed.
+ * Whether what somebody types stands before what others have typed behind the same letter. Who goes on behind a letter of his own stays
+ * there, so that nobody's words are mixed. All others stand behind the words that they find, but who ends a word, or a line, does
+ * so before the next one begins.
  */
 function comesFirst(
   typed: readonly Letter[],
   byOthers: readonly Letter[],
-  last: Letter | undefined,
   left: Letter | undefined,
 ): boolean {
   if (!typed.length || !byOthers.length) return true;
-  const [mine, theirs] = [typed, byOthers].map(letters => breakBetween(last, letters[0]));
-  if (goesOn(left, typed)) return mine < 2 || theirs === 2;
+  const [mine, theirs] = [typed, byOthers].map(letters => breakBetween(left, letters[0]));
+  const isOwn = !!left?.writer && left.writer === typed[0].writer;
+  if (isOwn) return mine < 2 || theirs === 2;
   return mine === theirs ? !typed[0].writer : mine < theirs;
 }
 
@@ -129,8 +168,7 @@ const breakBetween = (left: Letter | undefined, right: Letter): number =>
 
 const SPACE = /\s/;
 
-const isSameText = (a: readonly Letter[], b: readonly Letter[]): boolean =>
-  a.length > 0 && a.length === b.length && a.every(({ char }, index) => char === b[index].char);
+const textOf = (letters: readonly Letter[]): string => letters.map(({ char }) => char).join('');
 
 /** Whoever makes a word bold while another one makes it red gets one that is both. */
 function bothFormats(old: Letter, mine: Letter, theirs: Letter): Letter {
