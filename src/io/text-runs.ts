@@ -1,12 +1,14 @@
 import type { TextNode } from '../core/document/node';
 import type { ResolvedStyle } from '../core/document/text-types';
 import type { Matrix } from '../core/geometry/types';
+import { hasOpenTypeFeatures } from '../engines/type/fonts/features';
 import { leaningPlace } from '../engines/type/fonts/synthetic-italic';
 import { coveredStretches } from '../engines/type/layout/bidi-levels';
 import { type DecorationRect, glyphDecorations, lineDecorations } from '../engines/type/layout/decorations';
 import { layoutText } from '../engines/type/layout/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../engines/type/layout/layout-types';
 import { isJoinedScript } from '../engines/type/layout/letter-joining';
+import { standsAlone } from '../engines/type/layout/measure-paragraph';
 import { baselineShiftOf } from '../engines/type/layout/measure-text';
 import { pieceGlyphs, withExtras } from '../engines/type/layout/placed-glyphs';
 import {
@@ -16,6 +18,7 @@ import {
   withoutOuterSpaces,
 } from '../engines/type/layout/text-strings';
 import { columnRuns } from './column-runs';
+import { withWholeFractions } from './whole-fractions';
 
 /** A string in one style that a file can hold as text, or a character that stands by itself. */
 export interface OutputTextRun {
@@ -80,8 +83,12 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
           for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
             parts.push(stringRun(layout, line, part, byWord));
         else {
+          const words = byWord ? plainWords(layout, line, piece) : [];
           const glyphs = pieceGlyphs(layout, line, piece);
-          parts.push(...(byWord ? withWholeFractions(glyphs) : glyphs).map(glyphRun));
+          const single = glyphs.filter(({ i }) => !words.some(({ start, end }) => start <= i && i < end));
+          parts.push(...words.map(word => stringRun(layout, line, word, true)));
+          parts.push(...(byWord ? withWholeFractions(single) : single).map(glyphRun));
+          if (words.length) parts.sort((a, b) => a.i - b.i);
           for (const glyph of glyphs)
             bars.push(
               ...glyphDecorations(layout, glyph).map(rect => ({ ...rect, style: glyph.style, m: glyph.m })),
@@ -114,7 +121,7 @@ function wholeLine(layout: TextLayout, line: TextLine): TextPiece[] | null {
   const { chars, text } = layout;
   const { start, contentEnd: end, lefts, rtl = false } = line;
   if (!lefts || line.widening || text.slice(start, end).includes('\t')) return null;
-  if (movesWords(layout, line)) return null;
+  if (movesWords(layout, line, start)) return null;
   const pieces = textPieces(layout, line, true);
   const isAlike = ({ start: i, string }: TextPiece) =>
     string && chars.sty[i] === chars.sty[start] && chars.size[i] === chars.size[start];
@@ -129,7 +136,7 @@ function wordsOf(layout: TextLayout, line: TextLine, piece: TextPiece): TextPiec
   const { start, end } = piece;
   const text = layout.text.slice(start, end);
   const isWidened = line.widening && start >= line.stretched;
-  const isTracked = movesWords(layout, line);
+  const isTracked = movesWords(layout, line, start);
   if (!isWidened && !isTracked) return [piece];
   const words: TextPiece[] = [];
   for (const [word] of text.matchAll(isTracked && !/\p{L}/u.test(text) ? /\S\s*|\s+/gu : /\s*\S+\s*|\s+/g)) {
@@ -141,8 +148,33 @@ function wordsOf(layout: TextLayout, line: TextLine, piece: TextPiece): TextPiec
   return words;
 }
 
+/**
+ * The words of a piece that only its OpenType features keep out of strings: programs that know these set such words by
+ * themselves, others at least without gaps.
+ */
+function plainWords(layout: TextLayout, line: TextLine, piece: TextPiece): TextPiece[] {
+  const { chars, kind, vertical, text } = layout;
+  if (kind === 'path' || vertical || chars.levels || line.spread) return [];
+  const isPlain = (from: number, to: number) => {
+    const style = chars.sty[from];
+    if (!hasOpenTypeFeatures(style) || standsAlone(style) || style.altGlyph != null) return false;
+    if (style.fractions && text.slice(from, to).includes('/')) return false;
+    for (let i = from; i < to; i++) {
+      if (chars.sty[i] !== style || chars.size[i] !== chars.size[from]) return false;
+      const step = line.xs[i + 1 - line.start] - line.xs[i - line.start];
+      if (i < to - 1 && Math.abs(step - chars.adv[i] - chars.kern[i + 1]) > 0.01 * chars.size[i])
+        return false;
+    }
+    return true;
+  };
+  return Array.from(text.slice(piece.start, piece.end).matchAll(/\S+/g), ({ index, 0: word }) => {
+    const start = piece.start + index;
+    return { ...piece, start, end: start + word.length, string: true };
+  }).filter(({ start, end }) => end - start > 1 && isPlain(start, end));
+}
+
 /** Whether tracking moves words apart and not the letters, since these are joined: few readers know that. */
-function movesWords({ chars }: TextLayout, { start, text }: TextLine): boolean {
+function movesWords({ chars }: TextLayout, { text }: TextLine, start: number): boolean {
   return !!chars.sty[start]?.tracking && isJoinedScript(text);
 }
 
@@ -178,34 +210,6 @@ function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord:
     },
   };
 }
-
-/**
- * Puts the digits of fractions together, with the slash that means one: all programs then take the small digits of the font,
- * which they don't for single ones.
- */
-function withWholeFractions(glyphs: readonly PlacedGlyph[]): readonly PlacedGlyph[] {
-  if (!glyphs.some(({ style }) => style.fractions)) return glyphs;
-  const whole = [...glyphs];
-  const letters = glyphs.map(({ ch }) => (ch.length === 1 ? ch : ' ')).join('');
-  for (const { index, 0: ch } of [...letters.matchAll(/\d+\/\d+/g)].reverse()) {
-    const parts = glyphs.slice(index, index + ch.length);
-    if (parts.every(({ style }) => style === parts[0].style))
-      whole.splice(index, ch.length, { ...parts[0], ch });
-  }
-  return whole.map(glyph => {
-    const { ch, style } = glyph;
-    if (!style.fractions || !/^\d+\/\d+$/.test(ch)) return glyph;
-    const fraction = ch.replace('/', '\u2044');
-    // Some fonts have just a few, each as a character of its own.
-    const isCharacter = glyphs.includes(glyph);
-    return { ...glyph, ch: (isCharacter && FRACTIONS.get(fraction)) || fraction };
-  });
-}
-
-/** The characters that stand for a fraction, by what they are made of. */
-const FRACTIONS = new Map(
-  Array.from('¼½¾⅐⅑⅒⅓⅔⅕⅖⅗⅘⅙⅚⅛⅜⅝⅞', character => [character.normalize('NFKD'), character]),
-);
 
 function glyphRun({ i, ch, style, size, m, extra, rtl }: PlacedGlyph): PlacedRun {
   // Joiners only count where a string runs as its letters do, and brackets don't know by themselves how they run.

@@ -161,7 +161,7 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
 }
 
 /** Whether characters of a style are turned, or spaced as no string is. */
-function standsAlone(style: ResolvedStyle): boolean {
+export function standsAlone(style: ResolvedStyle): boolean {
   const { rotation, kernMode, fractionalWidths, tsume, akiBefore, akiAfter } = style;
   return (
     !!rotation || kernMode !== 'metrics' || fractionalWidths === false || !!(tsume || akiBefore || akiAfter)

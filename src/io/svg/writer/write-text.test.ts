@@ -96,6 +96,8 @@ it('spaces out joined scripts word by word, and their digits one by one', () => 
   expect(Array.from(spaced.matchAll(/<tspan[^>]*>([^<]*)</g), ([, text]) => text.trim())).toEqual([
     ...['مرحبا', 'بك', '3', '4'],
   ]);
+  const runs = [{ len: 9 }, { len: 2, tracking: 100 }];
+  expect(written('مرحبا بك 34', { runs }, { fontFamily: 'DejaVu Sans' })).toMatch(/>3<.*>4</);
   // Its underline goes on between them.
   const lined = written('مرحبا بك 34', {}, { tracking: 100, fontFamily: 'DejaVu Sans', underline: true });
   expect(lined.match(/<rect/g)).toHaveLength(1);
@@ -159,7 +161,7 @@ it('writes fractions with the slash by which every program makes them', () => {
   const restore = wrap(TextEngineHooks, 'shape', () => () => true);
   const recipe = written('1/2 or 2', {}, { fractions: true });
   restore();
-  expect(recipe.match(/>[^< ]+</g)).toEqual(['>1\u20442<', '>o<', '>r<', '>2<']);
+  expect(recipe.match(/>[^< ]+</g)).toEqual(['>1\u20442<', '>or<', '>2<']);
   expect(recipe).not.toContain('class');
 });
 
