@@ -22,6 +22,8 @@ test('what effects have bent is stroked by its area where curves turn back', () 
   expect(line).toEqual([]);
   const reach = Math.max(...arrowheads.flatMap(({ anchors }) => anchors.map(({ x }) => x)));
   expect(reach).toBeCloseTo(22.5 + 3, 0);
+  // So is what was made of an object, such as its second stroke.
+  expect(withoutSpikes({ ...drawn, source: 'b' }, shapeTo(2)).line).toEqual([]);
   for (const [node, y] of [[bent, 60] as const, [drawn, 2] as const]) {
     const shape = shapeTo(y);
     expect(withoutSpikes(node, shape)).toBe(shape);

@@ -19,7 +19,7 @@ export function withoutSpikes(node: Node, shape: PaintedShape): PaintedShape {
   const { subpaths, stroke, align = 'center', line, arrowheads = [] } = shape;
   const { strokeWidth = 1, strokeJoin = 'miter', dash = [] } = node;
   if (stroke?.type !== 'solid' || strokeJoin !== 'miter' || align !== 'center' || dash.length) return shape;
-  if (unbaked(node) === node) return shape;
+  if (unbaked(node) === node && !node.source) return shape;
   if (line || shape.stretch || !loadedGeometryEngine() || !subpaths.some(turnsBack)) return shape;
   const params = strokeEngineParams({ ...node, strokeWidth, strokeAlign: 'center' });
   try {
