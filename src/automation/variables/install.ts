@@ -14,6 +14,7 @@ import { DATA_SET_WORDS } from './data-set-words';
 import { DESIGN_PAINTS } from './design-paints';
 import { changeInOtherDataSet } from './filled-changes';
 import { followStories } from './follow-stories';
+import { shareCorrections } from './share-corrections';
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
@@ -30,6 +31,7 @@ export function installVariables(app: App): void {
     plug(stepEndings, followStories),
     plug(stepEndings, rememberFilled),
     plug(stepEndings, showFormerBlanks),
+    plug(stepEndings, shareCorrections),
   );
   app.registerPanel(
     lazyPanel(

@@ -28,6 +28,7 @@ import { DESIGN_PAINTS } from './design-paints';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 import { filledText } from './fill-text';
 import { followStories } from './follow-stories';
+import { shareCorrections } from './share-corrections';
 import { VARIABLE_KIND } from './variable-kind';
 import type { VariableType } from './variable-types';
 import {
@@ -554,6 +555,25 @@ describe('data sets', () => {
       show(doc, current);
       expect(texts()).toEqual([corrected, corrected]);
     }
+  });
+
+  test('show what was corrected on one side of a card on the other one, too, in its own look', () => {
+    const unplug = plug(stepEndings, shareCorrections);
+    const back = { ...createText('9.99', 0, 9, { id: 'back' }), runs: [{ len: 2 }, { len: 2, fontSize: 6 }] };
+    const doc = drawing(createText('9.99', 0, 0, { id: 'front' }), back as TextNode);
+    const correct = (patch: Partial<TextNode>) => edit(doc, () => doc.update('front', patch));
+    edit(doc, () => {
+      for (const id of ['front', 'back']) bind(doc, id, 'text', 'Price');
+      importCsvDataSets(doc, 'Price\n12.50\n7.90\n');
+    });
+    show(doc, 0);
+    correct({ text: '14.50' });
+    expect(doc.get('back')).toMatchObject({ text: '14.50', runs: [{ len: 3 }, { len: 2, fontSize: 6 }] });
+    doc.undo();
+    expect(doc.get('back')).toMatchObject({ text: '12.50' });
+    edit(doc, () => doc.update('back', { text: '13' } as Partial<TextNode>));
+    expect(doc.get('front')).toMatchObject({ text: '13' });
+    unplug();
   });
 
   test('of older drawings keep their words where the design shows its own, and what is corrected from now on', () => {

@@ -1,0 +1,31 @@
+import type { Document } from '../../core/document/document';
+import type { NodeStates } from '../../core/document/history';
+import type { RootRecord, TextNode } from '../../core/document/node';
+import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
+import { filledText } from './fill-text';
+
+/**
+ * What is corrected by hand in one text is corrected in all that show the same value of a data set, as the price on the back of a
+ * card, each in its own look. Those that already say something else keep it.
+ */
+export function shareCorrections(doc: Document, before: NodeStates): void {
+  const { filled, dataSet } = doc.root;
+  const old = before.get('root') as RootRecord | undefined;
+  if (!filled || !dataSet || (old && old.dataSet !== dataSet)) return;
+  for (const [id, was] of before) {
+    const variable = filled[id]?.text;
+    if (was?.type !== 'text' || !variable || was.bindings?.text !== variable) continue;
+    const now = doc.get(id);
+    if (now?.type !== 'text' || now.text === was.text) continue;
+    const follow = (piece: Document, node: TextNode): void => {
+      const patch = node.text === was.text && node.bindings?.text === variable && filledText(node, now.text);
+      if (patch) piece.update(node.id, patch);
+    };
+    for (const [other, slots] of Object.entries(filled)) {
+      const node = other !== id && slots.text === variable && doc.get(other);
+      if (node && node.type === 'text') follow(doc, node);
+    }
+    if (boundBesideDrawing(doc).some(({ bindings }) => bindings!.text === variable))
+      fillBesideDrawing(doc, (piece, node) => node.type === 'text' && follow(piece, node));
+  }
+}
