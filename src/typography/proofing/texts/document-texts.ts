@@ -3,8 +3,11 @@ import type { Document } from '../../../core/document/document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import { leftOut } from '../../../core/document/edited-in-place';
 import type { Node, NodePatch, TextNode } from '../../../core/document/node';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { type PatternSwatch, patternsOf } from '../../../engines/paint/pattern-definitions';
 import type { TextPatch } from '../../../engines/type/layout/restyle-text';
+import { dimensionLayout } from '../../../live/dimension/dimension-layout';
+import { type DimensionNode, dimensionStyle, isDimension } from '../../../live/dimension/dimension-record';
 import { type GraphNode, type GraphRecord, isGraph } from '../../../live/graph/graph-record';
 import { rewordGraph } from '../../../live/graph/graph-words';
 import { syncGraphKeys } from '../../../live/graph/legend-keys';
@@ -24,12 +27,14 @@ export interface DocumentText {
   isHidden: boolean;
   /** It belongs to a graph, which draws it in its own look: only its words can be changed. */
   isLabel?: boolean;
+  /** It says what a dimension measures: only its font can be changed. */
+  isMeasure?: boolean;
 }
 
 /** The new values for a text, or null to leave it as it is. */
 export type RewriteText = (text: DocumentText) => TextPatch | null;
 
-type Site = Omit<DocumentText, 'id' | 'node' | 'isLabel'> & { prefix: string };
+type Site = Omit<DocumentText, 'id' | 'node' | 'isLabel' | 'isMeasure'> & { prefix: string };
 
 const LAYERS: Site = { prefix: '', inside: null, isLocked: false, isHidden: false };
 
@@ -37,6 +42,7 @@ interface ListedTexts {
   version: number | undefined;
   words: readonly DocumentText[];
   texts: readonly DocumentText[];
+  set: readonly DocumentText[];
 }
 
 const listed = new WeakMap<DocumentView, ListedTexts>();
@@ -47,16 +53,21 @@ export const documentTexts = (doc: DocumentView): readonly DocumentText[] => all
 /** The same with what graphs say, for whoever looks at words alone. */
 export const documentWords = (doc: DocumentView): readonly DocumentText[] => allTexts(doc).words;
 
+/** The texts with what dimensions say, for whoever looks at fonts. */
+export const documentType = (doc: DocumentView): readonly DocumentText[] => allTexts(doc).set;
+
 function allTexts(doc: DocumentView): ListedTexts {
   const version = doc.nodesVersion;
   const known = listed.get(doc);
   if (known && known.version === version) return known;
-  const words: DocumentText[] = [];
+  const found: DocumentText[] = [];
   rewritten(doc, text => {
-    words.push(text);
+    found.push(text);
     return null;
   });
-  const all = { version, words, texts: words.filter(({ isLabel }) => !isLabel) };
+  const words = found.filter(({ isMeasure }) => !isMeasure);
+  const set = found.filter(({ isLabel }) => !isLabel);
+  const all = { version, words, set, texts: words.filter(({ isLabel }) => !isLabel) };
   if (version !== undefined) listed.set(doc, all);
   return all;
 }
@@ -67,10 +78,17 @@ export function findText(doc: DocumentView, id: string | undefined): DocumentTex
 
 /** Changes the texts for which `rewrite` answers something, inside a transaction of the caller. Answers their number. */
 export const rewriteTexts = (doc: Document, rewrite: RewriteText): number =>
-  rewriteWords(doc, text => (text.isLabel ? null : rewrite(text)));
+  rewriteAll(doc, text => (text.isLabel || text.isMeasure ? null : rewrite(text)));
 
 /** The same with what graphs say. */
-export function rewriteWords(doc: Document, rewrite: RewriteText): number {
+export const rewriteWords = (doc: Document, rewrite: RewriteText): number =>
+  rewriteAll(doc, text => (text.isMeasure ? null : rewrite(text)));
+
+/** The same as for texts, with what dimensions say. */
+export const rewriteType = (doc: Document, rewrite: RewriteText): number =>
+  rewriteAll(doc, text => (text.isLabel ? null : rewrite(text)));
+
+function rewriteAll(doc: Document, rewrite: RewriteText): number {
   let count = 0;
   const { patches, patterns } = rewritten(doc, text => {
     const patch = rewrite(text);
@@ -158,7 +176,9 @@ function rewriteNode(node: Node, site: Site, rewrite: RewriteText): NodePatch | 
     ? rewrite({ id: prefix + node.id, node, ...place })
     : isGraph(node)
       ? rewriteGraph(node, site, rewrite)
-      : null;
+      : isDimension(node)
+        ? rewriteDimension(node, site, rewrite)
+        : null;
   const { opacityMask } = node;
   if (!opacityMask) return text;
   const { art } = opacityMask;
@@ -192,6 +212,28 @@ function labelsOf(live: GraphRecord): ReadonlyMap<string, TextNode> {
   });
   labels.set(live, texts);
   return texts;
+}
+
+function rewriteDimension(
+  dimension: DimensionNode,
+  { prefix, ...site }: Site,
+  rewrite: RewriteText,
+): NodePatch | null {
+  const node = measureOf(dimension);
+  const family = rewrite({ id: prefix + dimension.id, node, ...site, isMeasure: true })?.char?.fontFamily;
+  return family ? { dim: { ...dimension.dim, fontFamily: family } } : null;
+}
+
+const measures = new WeakMap<DimensionNode, TextNode>();
+
+function measureOf(dimension: DimensionNode): TextNode {
+  const known = measures.get(dimension);
+  if (known) return known;
+  const { fontFamily } = dimensionStyle(dimension.dim);
+  const char = { ...CHAR_DEFAULTS, fontFamily };
+  const node = createText(dimensionLayout(dimension).text, 0, 0, { id: dimension.id, char });
+  measures.set(dimension, node);
+  return node;
 }
 
 /** Artwork that a record holds; the same list when nothing in it changes. */
