@@ -75,9 +75,18 @@ describe('fitted dashes', () => {
         const { dash, offset } = alignDashToCorners(pattern, length, false)!;
         const period = dash.reduce((sum, entry) => sum + entry, 0);
         for (const place of [0, length])
-          expect(distanceToDash(dash, (offset + place) % period, period)).toBeLessThan(1e-6);
+          expect(distanceToDash(dash, (offset + place) % period, period)).toBeLessThan(
+            pattern[0] ? 1e-6 : length / 1000,
+          );
       }
     }
+  });
+
+  it('keep the gaps between dots where these fit, with one just before the end', () => {
+    const { dash, offset } = alignDashToCorners([0, 4], 100, false)!;
+    expect([dash[0], offset]).toEqual([0, 0]);
+    expect(dash[1]).toBeCloseTo(4, 2);
+    expect(25 * dash[1]).toBeLessThan(100);
   });
 
   it('lie around each corner, however long the sides are', () => {

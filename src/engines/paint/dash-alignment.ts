@@ -41,6 +41,8 @@ export function alignDashToCorners(
   const span = closed ? length : length + first;
   const repeats = Math.max(1, Math.round(span / period));
   const factor = span / (repeats * period);
+  // From the first dot to the last one there are only gaps.
+  if (!closed && !first && pattern.length === 2) return { dash: endingInDot(pattern, factor), offset: 0 };
   const stretched = scaled(pattern, factor);
   if (closed) return { dash: stretched, offset: stretched[0] / 2 };
   // As much of a dash is cut off at the start as at the end.
@@ -48,7 +50,15 @@ export function alignDashToCorners(
   if (pattern.length === 2 && offset >= 0) return { dash: stretched, offset };
   // Otherwise the path begins with the first dash and ends with the last.
   const painted = repeats * period - pattern[pattern.length - 1];
-  return { dash: scaled(pattern, length / (painted > 1e-9 ? painted : period)), offset: 0 };
+  return { dash: endingInDot(pattern, length / (painted > 1e-9 ? painted : period)), offset: 0 };
+}
+
+/**
+ * A pattern for a path that ends where its last dash does. A dot there has no length: measured a little longer than the
+ * path, it would be missing on some screens and in some print.
+ */
+function endingInDot(pattern: readonly number[], factor: number): number[] {
+  return scaled(pattern, pattern.at(-2) ? factor : factor * 0.9998);
 }
 
 /**
@@ -97,7 +107,7 @@ function dashBetweenCorners(
     for (let k = 1; k < repeats * pattern.length; k++) fitted.push(pattern[k % pattern.length] * factor);
     fitted.push(tail * factor);
   }
-  if (!closed) return { dash: [...fitted, pattern[1]], offset: 0 };
+  if (!closed) return { dash: endingInDot([...fitted, pattern[1]], 1), offset: 0 };
   // The dash around the first corner begins before it.
   const before = fitted.pop()!;
   fitted[0] += before;

@@ -9,7 +9,7 @@ import { rawSubpaths } from '../../../core/live/path-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { ClippedNodes } from './clipped-view';
-import { fittedDashes } from './dashes';
+import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
 import { uniqueLayerName } from './names';
 
@@ -176,14 +176,18 @@ class LayerCollector {
       dash: node.dash,
     };
     const cut = clipped?.get(node.id);
-    const dashes = cut?.lines ? null : fittedDashes(node);
+    const pieces = cut?.lines ?? fittedDashes(node);
+    const lines = pieces?.filter(piece => !isDot(piece));
     if (cut?.lines) {
-      const { fill, lines, isDashed } = cut;
+      const { fill, isDashed } = cut;
       const dash = isDashed ? undefined : look.dash;
-      if (fill?.length || lines.length)
+      if (fill?.length || lines?.length)
         this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, dash });
-    } else if (dashes) this.add(subpaths, { ...look, filled: cut?.united, lines: dashes, dash: undefined });
+    } else if (lines) this.add(subpaths, { ...look, filled: cut?.united, lines, dash: undefined });
     else this.add(subpaths, { ...look, filled: cut?.united });
+    const dots = look.stroke && node.strokeCap === 'round' ? pieces?.filter(isDot) : null;
+    for (const [at] of dots ?? [])
+      this.add([dotAt(at, strokeWidth)], { fill: look.stroke, stroke: null, strokeWidth: 0 });
     const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
     if (arrowheads.length) this.add(arrowheads, { fill: look.stroke, stroke: null, strokeWidth: 0 });
   }

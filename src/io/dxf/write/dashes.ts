@@ -1,5 +1,6 @@
 import type { Node } from '../../../core/document/node';
-import type { Point } from '../../../core/geometry/types';
+import { ellipseAnchors } from '../../../core/geometry/shapes';
+import type { Point, Subpath } from '../../../core/geometry/types';
 import { cornerAlignedDash, type DashPattern, dashedLength } from '../../../engines/paint/dash-alignment';
 import { polylineOf } from './flat-lines';
 import { formatDxfNumber } from './line-writer';
@@ -60,6 +61,15 @@ export function fittedDashes(node: Node): Point[][] | null {
   return dashedPieces(points, { dash, offset: pattern.offset * share }, MOST_DASHES);
 }
 
+/** Whether a dash is a dot: a line without a length, which no drawing shows and no machine cuts. */
+export const isDot = ([first, ...others]: readonly Point[]): boolean =>
+  others.every(({ x, y }) => Math.hypot(x - first.x, y - first.y) < 1e-6);
+
+export const dotAt = ({ x, y }: Point, size: number): Subpath => ({
+  anchors: ellipseAnchors(x - size / 2, y - size / 2, size, size),
+  closed: true,
+});
+
 /** Cuts a line into its dashes; null where these are more than `most`. */
 export function dashedPieces(
   points: readonly Point[],
@@ -71,14 +81,16 @@ export function dashedPieces(
   const pattern = dash.length % 2 ? [...dash, ...dash] : dash;
   let entry = 0;
   let left = pattern[0] - (((offset % (2 * period)) + 2 * period) % (2 * period));
-  while (left <= 0) left += pattern[(entry = (entry + 1) % pattern.length)];
   const pieces: Point[][] = [];
+  if (!left && !pattern[0]) pieces.push([points[0], points[0]]);
+  while (left <= 0) left += pattern[(entry = (entry + 1) % pattern.length)];
   let piece: Point[] | null = entry % 2 ? null : [points[0]];
   for (let i = 1; i < points.length; i++) {
     const [from, to] = [points[i - 1], points[i]];
     const length = Math.hypot(to.x - from.x, to.y - from.y);
     let at = 0;
-    while (length - at > left) {
+    // A dot where the line ends is no second one where a closed line begins.
+    while (length - at - left > 1e-6) {
       at += left;
       const cut = {
         x: from.x + ((to.x - from.x) * at) / length,

@@ -109,6 +109,16 @@ test('a fill closes an open curve by a straight line, whatever handles its ends 
   expect(dxfNumber(hatch, 93)).toBe(outline.vertices!.length);
 });
 
+test('the dots of a line are holes that a machine can cut', () => {
+  const dotted = { ...LINE, dash: [0, 4 * MM], strokeCap: 'round' as const, strokeWidth: MM };
+  const line = createPath(corners([0, 20], [8, 20]), false, dotted);
+  const stitches = { ...line, dashAlign: 'corners' } as const;
+  const { types, drawing } = written([stitches], { fills: false });
+  expect(types).toBe('CIRCLE CIRCLE CIRCLE');
+  expect(dxfNumber(drawing.entities[0], 40)).toBeCloseTo(0.5);
+  expect(written([{ ...stitches, strokeCap: 'butt' }]).types).toBe('');
+});
+
 test('lines wider than any lineweight come back as wide as they were', () => {
   const road = { ...LINE, strokeWidth: 46 * MM };
   const shapes = [
