@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { newSymbolFromSelection } from '../../symbols/symbol-operations';
 import { createCompound, createGroup, createLayer } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Artboard } from '../document/node';
@@ -196,6 +197,12 @@ describe('new artwork', () => {
       'a',
       true,
     ]);
+  });
+
+  it('is on the layer again once the isolated group has become a symbol, which nobody sees', () => {
+    editor.isolation = 'g';
+    doc.transact('New Symbol', () => newSymbolFromSelection(doc, ['g']));
+    expect([editor.isolation, editor.targetLayer()?.id]).toEqual([null, 'layer']);
   });
 
   it('stands beside a compound path of which a member is isolated, not in it', () => {

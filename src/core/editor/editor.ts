@@ -512,8 +512,8 @@ export class Editor extends Emitter<EditorEvents> {
   /** An undo takes away the group that new artwork had made of an isolated object, and a redo brings it back. */
   private followIsolation(): void {
     const { doc, isolation, isolationLeaf, undoneGroup } = this;
-    if (isolation && !doc.has(isolation)) {
-      this.isolation = isolationLeaf && doc.has(isolationLeaf) ? isolationLeaf : null;
+    if (isolation && !isDrawn(doc, isolation)) {
+      this.isolation = isolationLeaf && isDrawn(doc, isolationLeaf) ? isolationLeaf : null;
       this.isolationLeaf = null;
       this.undoneGroup = this.isolation && isolation;
     } else if (isolation && undoneGroup && doc.get(isolation)?.parent === undoneGroup) {
