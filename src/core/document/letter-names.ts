@@ -143,6 +143,15 @@ export function placesByName(was: LetterNames, is: LetterNames): Int32Array {
   return places;
 }
 
+/** Tells whether a letter is among some. */
+export function finderOf(names: LetterNames): (writer: string, number: number) => boolean {
+  const runs = runsByWriter(names);
+  return (writer, number) => {
+    const own = runs.get(writer) ?? [];
+    return (own[firstBehind(own, number)]?.first ?? Infinity) <= number;
+  };
+}
+
 interface PlacedRun {
   first: number;
   end: number;

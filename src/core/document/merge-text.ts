@@ -1,6 +1,6 @@
 import { changedMembers } from '../../base/changed-members';
 import { deepEqual } from '../../base/equal';
-import { areOfOneText, type NamedContent, NameList, placesByName } from './letter-names';
+import { areOfOneText, finderOf, type NamedContent, NameList, placesByName } from './letter-names';
 import { placesByWords } from './letter-places';
 import type { TextContent } from './text-content';
 import { joinedParts, partOf, sharedEnds } from './text-parts';
@@ -54,10 +54,15 @@ function mergeParts(
     isNamed ? placesByName(was.names!, names!) : placesByWords(was.text, text, byWords),
   );
   const [old, mine, theirs] = [was, now, present].map(lettersOf);
+  const [isOld, isKept, isThere] = [was, now, present].map(({ names = [] }) => finderOf(names));
   // Two may bring back the same words.
-  const isThere = isNamed && placesByName(now.names!, present.names!);
-  const typed = writtenBehind(mine, myPlaces, index => isThere && isThere[index] >= 0);
-  const typedByOthers = writtenBehind(theirs, theirPlaces);
+  const typed = writtenBehind(mine, myPlaces, ({ writer, number }) => isThere(writer, number));
+  // Letters may have come to another place while somebody deletes them.
+  const typedByOthers = writtenBehind(
+    theirs,
+    theirPlaces,
+    ({ writer, number }) => isOld(writer, number) && !isKept(writer, number),
+  );
   if (!keepsBoth && replaceTheSame([typed, myPlaces], [typedByOthers, theirPlaces])) return now;
   const merged: Letter[] = [];
   for (const [index, letter] of old.entries()) {
@@ -130,14 +135,13 @@ const NOTHING: readonly Letter[] = [];
 function writtenBehind(
   letters: readonly Letter[],
   places: Int32Array,
-  isThere: (index: number) => boolean = () => false,
+  isLeftOut: (letter: Letter) => boolean,
 ): Written {
   const written = new Map<number, readonly Letter[]>();
   let [next, behind] = [0, 0];
   for (const [index, place] of places.entries()) {
     if (place < next) continue;
-    const from = next;
-    const typed = letters.slice(from, place).filter((_, i) => !isThere(from + i));
+    const typed = letters.slice(next, place).filter(letter => !isLeftOut(letter));
     if (typed.length) written.set(behind, typed);
     next = place + 1;
     behind = index + 1;
