@@ -119,3 +119,36 @@ it('takes back what one has typed oneself, though others have written the same w
   await atOnce(() => anna.doc.redo());
   expect(texts()).toEqual(new Set(['to be or to be or not to be']));
 });
+
+it('of a long text only a part travels, and all looks stay at their letters', async () => {
+  const line = 'The quick brown fox jumps over the lazy dog.';
+  const text = Array.from({ length: 201 }, () => line).join('\n');
+  const { room, writers, atOnce, texts } = await studio(text, 'anna', 'ben', 'cleo');
+  const [anna, ben, cleo] = writers;
+  const half = text.length / 2;
+  anna.caret = half;
+  cleo.caret = half + 2;
+  const bold = (len: number) => ({ len, fontWeight: 700 });
+  const centered = Array.from({ length: 201 }, (_, n) => (n === 200 ? { align: 'center' as const } : null));
+  await atOnce(() => {
+    anna.type('one\ntwo');
+    cleo.type('three');
+    ben.doc.transact('Bold', () =>
+      ben.doc.update('t', { runs: [{ len: half - 1 }, bold(2), { len: half - 1 }] }),
+    );
+    ben.doc.transact('Center', () => ben.doc.update('t', { paras: centered }));
+  });
+  const written = [
+    text.slice(0, half),
+    'one\ntwo',
+    text.slice(half, half + 2),
+    'three',
+    text.slice(half + 2),
+  ];
+  expect(texts()).toEqual(new Set([written.join('')]));
+  for (const { node } of writers) {
+    expect(node.runs).toEqual([{ len: half - 1 }, bold(1), { len: 7 }, bold(1), { len: half + 4 }]);
+    expect(node.paras?.map(para => para?.align)).toEqual([...Array(201).fill(undefined), 'center']);
+  }
+  for (const { batch } of room.log) expect(JSON.stringify(batch).length).toBeLessThan(1.5 * text.length);
+});

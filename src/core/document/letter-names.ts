@@ -31,15 +31,8 @@ export const namedContentOf = (node: NodePatch): NamedContent => ({
   names: namesOf(node),
 });
 
-/** What others need to know of an edit. Where a page can't name the new letters, they go by the words. */
-export function writtenEdit(old: NodePatch, now: NodePatch): { was: NamedContent; now: NamedContent } {
-  const [was, is] = [known.get(old), known.get(now)];
-  const names = is ?? (old.text === now.text && !was ? namesOf(now) : undefined);
-  return {
-    was: { ...contentOf(old), ...(names && was && { names: was }) },
-    now: { ...contentOf(now), ...(names && { names }) },
-  };
-}
+/** The same without those that everybody works out alike. */
+export const ownNamesOf = (node: NodePatch): LetterNames | undefined => known.get(node);
 
 /** Without names, the letters have their first ones. */
 export function setNames(node: NodePatch, names: LetterNames | undefined): void {
@@ -105,10 +98,11 @@ export const lengthOf = (names: LetterNames): number => names.reduce((sum, [, , 
  */
 export function areOfOneText(a: LetterNames | undefined, b: LetterNames | undefined): boolean {
   if (!a || !b) return false;
-  const isFirst = ([writer]: LetterRun) => writer.startsWith(FIRST);
+  const origins = new Set(b.flatMap(([writer]) => (writer.startsWith(FIRST) ? writer : [])));
   return (
     !a.length ||
-    !b.some(isFirst) ||
+    !origins.size ||
+    a.some(([writer]) => origins.has(writer)) ||
     placesByName(a, b)
       .subarray(0, -1)
       .some(place => place >= 0)

@@ -3,7 +3,7 @@ import { deepEqual } from '../../base/equal';
 import { areOfOneText, finderOf, type NamedContent, NameList, placesByName } from './letter-names';
 import { placesByWords } from './letter-places';
 import type { TextContent } from './text-content';
-import { joinedParts, partOf, sharedEnds } from './text-parts';
+import { partOf, sharedEnds, withPart } from './text-parts';
 import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
 
 /**
@@ -37,11 +37,7 @@ export function mergeText(
     partOf(now, Math.max(0, from), to + now.text.length - was.text.length),
     partOf(present, first, last),
   ];
-  return joinedParts(
-    partOf(present, 0, first),
-    mergeParts(parts, options),
-    partOf(present, last, present.text.length),
-  );
+  return withPart(present, first, last, mergeParts(parts, options));
 }
 
 const withoutNames = ({ names: _, ...content }: NamedContent): NamedContent => content;

@@ -107,23 +107,31 @@ function cut<T>(
   return kept;
 }
 
-/** Parts of a text as one. A paragraph that they share looks as in the one that ends it. */
-export function joinedParts(...parts: NamedContent[]): NamedContent {
+/** A text with another part in the place of that from one place to another. */
+export function withPart(
+  content: NamedContent,
+  start: number,
+  end: number,
+  part: NamedContent,
+): NamedContent {
+  const { length } = content.text;
+  // A paragraph looks as at its end.
+  const parts = [partOf(content, 0, start), part, ...(end < length ? [partOf(content, end, length)] : [])];
+  const paras = parts.flatMap((each, index) =>
+    parasOf(each).slice(0, index < parts.length - 1 ? -1 : undefined),
+  );
   const runs: TextRun[] = [];
   for (const run of parts.flatMap(looksOf)) {
     const last = runs.at(-1);
     if (last && isSameLook(last, run)) runs[runs.length - 1] = { ...last, len: last.len + run.len };
     else if (run.len) runs.push(run);
   }
-  const paras = parts.flatMap((part, index) =>
-    index < parts.length - 1 ? parasOf(part).slice(0, -1) : parasOf(part),
-  );
   const names = new NameList();
-  for (const part of parts) for (const run of part.names ?? []) names.add(...run);
+  for (const each of parts) for (const run of each.names ?? []) names.add(...run);
   return {
     text: parts.map(({ text }) => text).join(''),
     ...(runs.some(run => Object.keys(run).length > 1) && { runs }),
     ...(paras.some(para => para) && { paras }),
-    ...(parts.every(part => part.names) && { names: names.runs }),
+    ...(part.names && { names: names.runs }),
   };
 }

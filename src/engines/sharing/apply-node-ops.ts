@@ -1,8 +1,7 @@
 import { deepEqual } from '../../base/equal';
 import { ensureLayer } from '../../core/document/ensure-layer';
-import { firstNames, type LetterNames, type NamedContent } from '../../core/document/letter-names';
+import type { LetterNames, NamedContent } from '../../core/document/letter-names';
 import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
-import { mergeText } from '../../core/document/merge-text';
 import type { Node, RootRecord } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { applyEffectEdits, applySettings } from '../../core/document/settings-edits';
@@ -11,6 +10,7 @@ import { contentOf, type TextContent } from '../../core/document/text-content';
 import { keepResult } from './live-results';
 import type { NodeStore, Store } from './overlay-map';
 import type { NodeChange, NodeOp, TextEdit } from './records';
+import { applyTextEdit, withNames } from './text-edits';
 
 /**
  * Makes a change to nodes that others may have changed since it was thought of, in place. Whatever comes of it is a sound
@@ -138,22 +138,21 @@ class TreeChange {
     return true;
   }
 
-  private write({ was, now }: TextEdit, node: Node): TextContent {
+  private write(edit: TextEdit, node: Node): TextContent {
     const { id } = node;
-    const content = contentOf(node);
-    const names = this.names.get(id);
-    const { names: written, ...merged } = now.names
-      ? this.merge(withNames(was), now, withNames({ ...content, ...(names && { names }) }))
-      : this.merge(was, now, content);
-    this.setNames(id, written);
-    return merged;
+    const present = withNames({ ...contentOf(node), names: this.names.get(id) });
+    const { names, ...written } = this.edited(edit, present);
+    this.setNames(id, names);
+    return written;
   }
 
-  private merge(was: NamedContent, now: NamedContent, present: NamedContent): NamedContent {
-    if (deepEqual(was, present)) return now;
+  private edited(edit: TextEdit, present: NamedContent): NamedContent {
+    const { was, now, skipped } = edit;
+    if (!skipped && deepEqual(now.names ? withNames(was) : was, now.names ? present : contentOf(present)))
+      return now;
     for (const { text } of [was, now, present]) this.letters += text.length;
-    if (this.letters > MOST_LETTERS) return now;
-    return mergeText(was, now, present, { byWords: this.merged++ < MOST_BY_WORDS });
+    if (this.letters > MOST_LETTERS) return skipped ? present : now;
+    return applyTextEdit(edit, present, { byWords: this.merged++ < MOST_BY_WORDS });
   }
 
   private setNames(id: string, names: LetterNames | undefined): void {
@@ -307,12 +306,12 @@ class TreeChange {
   }
 }
 
-const withNames = (content: NamedContent): NamedContent =>
-  content.names ? content : { ...content, names: firstNames(content.text) };
-
 /** Two people may write in some texts at once. Thousands in one change would hold up everybody else. */
 const MOST_BY_WORDS = 20;
-/** Beyond these, which take a second, whoever wrote last is right: no two people write in books at once. */
+/**
+ * Beyond these, which take a second, whoever wrote last is right: no two people write in books at once. No page sends parts of so many
+ * texts.
+ */
 const MOST_LETTERS = 600_000;
 
 /** Of so many, each is looked for in a list by itself, which is faster than to know all that is in it. */

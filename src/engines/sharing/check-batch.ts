@@ -50,7 +50,11 @@ function checkNodeOp(op: unknown): void {
   need(areListEdits(lists) && areSettingsEdits(within), 'Invalid change.');
   if (text !== undefined)
     need(isRecord(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
-  if (isRecord(text)) need(text.dataSet === undefined || isText(text.dataSet), 'Invalid change.');
+  if (isRecord(text)) {
+    const { dataSet, skipped = [0, 0] } = text;
+    need(dataSet === undefined || isText(dataSet), 'Invalid change.');
+    need(Array.isArray(skipped) && skipped.length === 2 && skipped.every(isCount), 'Invalid change.');
+  }
 }
 
 function isNode(value: unknown): boolean {

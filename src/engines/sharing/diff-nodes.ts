@@ -1,5 +1,4 @@
 import { deepEqual } from '../../base/equal';
-import { writtenEdit } from '../../core/document/letter-names';
 import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/list-edits';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
@@ -8,6 +7,7 @@ import { diffEffects, diffSettings, type SettingsEdit } from '../../core/documen
 import { TEXT_CONTENT } from '../../core/document/text-content';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
+import { writtenEdit } from './text-edits';
 
 /**
  * What leads from the records before a change to those after it; an id without a record is a node that isn't there. `dataSet` is
@@ -29,6 +29,7 @@ export function diffNodes(
     else {
       const change = diffRecord(id, old, now, {
         isOtherText,
+        isTyped: before.size <= FEW,
         ...(isRefilled(now) && { dataSet }),
       });
       if (Object.keys(change).length > 1) ops.push(change);
@@ -36,6 +37,9 @@ export function diffNodes(
   }
   return ops;
 }
+
+/** Of so many nodes, parts of texts travel: whoever types changes one, with its frames. */
+const FEW = 5;
 
 /**
  * Another text takes the place of the one before: two of them at once would leave the letters of both. One that happens to say
@@ -45,7 +49,7 @@ function diffRecord(
   id: string,
   old: Node,
   now: Node,
-  { isOtherText, dataSet }: { isOtherText: boolean; dataSet?: string },
+  { isOtherText, isTyped, dataSet }: { isOtherText: boolean; isTyped: boolean; dataSet?: string },
 ): NodeChange {
   const [before, after] = [withoutResult(old, now), withoutResult(now, old)];
   const set: [name: string, value: unknown][] = [];
@@ -86,7 +90,10 @@ function diffRecord(
     ...(unset.length && { unset }),
     ...(lists.length && { lists: Object.fromEntries(lists) }),
     ...(within.length && { within: Object.fromEntries(within) }),
-    ...(isWritten && !isOtherText && { text: { ...writtenEdit(old, now), ...(dataSet && { dataSet }) } }),
+    ...(isWritten &&
+      !isOtherText && {
+        text: { ...writtenEdit(old, now, { isWhole: !isTyped || !!dataSet }), ...(dataSet && { dataSet }) },
+      }),
     ...(hasOtherChildren && { kids: diffChildren(old.children ?? [], now.children!) }),
   };
 }

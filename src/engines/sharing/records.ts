@@ -74,6 +74,8 @@ export interface NodeChange {
 export interface TextEdit {
   was: NamedContent;
   now: NamedContent;
+  /** How many letters of a long text don't travel, which the edit has left alone: before and behind the others. */
+  skipped?: [before: number, behind: number];
   /** The data set that was shown by then, where it had filled the text: what was typed is a correction of that one. */
   dataSet?: string;
 }

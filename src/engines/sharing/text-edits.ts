@@ -1,0 +1,53 @@
+import {
+  areOfOneText,
+  firstNames,
+  type NamedContent,
+  ownNamesOf,
+  placesByName,
+} from '../../core/document/letter-names';
+import { mergeText } from '../../core/document/merge-text';
+import type { Node } from '../../core/document/node';
+import { contentOf } from '../../core/document/text-content';
+import { partOf, sharedEnds, withPart } from '../../core/document/text-parts';
+import type { TextEdit } from './records';
+
+/** Letters that travel around what was changed: others may have deleted the nearest ones. */
+const AROUND = 1000;
+
+/**
+ * What others need to know of an edit. Of a long text it is only the part around what has changed, as long as all letters have names;
+ * `isWhole` has all of it told.
+ */
+export function writtenEdit(old: Node, now: Node, { isWhole = false } = {}): TextEdit {
+  const [oldNames, newNames] = [ownNamesOf(old), ownNamesOf(now)];
+  const isNamed = newNames || (!oldNames && contentOf(old).text === contentOf(now).text);
+  const [was, is] = [contentOf(old), contentOf(now)];
+  if (!isNamed) return { was, now: is };
+  const [before, after] = [withNames({ ...was, names: oldNames }), withNames({ ...is, names: newNames })];
+  const skipped = sharedEnds(before, after).map(length => Math.max(0, length - AROUND));
+  if (isWhole || !Math.max(...skipped)) return { was: { ...was, names: oldNames }, now: after };
+  const [start, end] = skipped;
+  const part = (content: NamedContent) => partOf(content, start, content.text.length - end);
+  return { was: part(before), now: part(after), skipped: [start, end] };
+}
+
+/** Does to a text what somebody has done to the one that he saw. */
+export function applyTextEdit(
+  { was: given, now, skipped: [before, after] = [0, 0] }: TextEdit,
+  present: NamedContent,
+  options?: { byWords?: boolean },
+): NamedContent {
+  if (!now.names) return mergeText(given, now, contentOf(present), options);
+  const was = withNames(given);
+  if (!areOfOneText(was.names, present.names)) return mergeText(was, now, present, options);
+  const { length } = present.text;
+  const places = placesByName(was.names!, present.names!)
+    .subarray(0, -1)
+    .filter(place => place >= 0);
+  const start = before ? (places.at(0) ?? length) : 0;
+  const end = after ? (places.at(-1) ?? length - 1) + 1 : length;
+  return withPart(present, start, end, mergeText(was, now, partOf(present, start, end), options));
+}
+
+export const withNames = (content: NamedContent): NamedContent =>
+  content.names ? content : { ...content, names: firstNames(content.text) };
