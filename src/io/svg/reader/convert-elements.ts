@@ -208,13 +208,14 @@ function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Nod
 /** Whether a group only holds an object and its shadow together, clips it, or gives it its effects or a link. */
 function isForOneObject(element: Element, only: Node, style: ComputedStyle): boolean {
   if ([...element.children].some(isShadow)) return true;
-  const isGroup = only.type === 'group' && !only.importedSymbol;
+  if (nameOf(element)) return false;
   const isLaidOver = !!only.blendMode && only.blendMode !== 'normal';
-  const isAround = element.hasAttribute('data-effects') || element.localName === 'a';
-  if (nameOf(element) || isGroup) return false;
   // What blends as its group does needs no group for it, in which it couldn't blend with what lies beneath.
   const blendsAlike = isLaidOver && only.blendMode === BLEND_MODES.get(style['mix-blend-mode']);
-  return (isAround && !isLaidOver) || (blendsAlike && !isGiven(style.filter));
+  if (blendsAlike && !isGiven(style.filter)) return true;
+  const isGroup = only.type === 'group' && !only.importedSymbol;
+  const isAround = element.hasAttribute('data-effects') || element.localName === 'a';
+  return isAround && !isLaidOver && !isGroup;
 }
 
 /**

@@ -113,6 +113,9 @@ test('what blends within a clip path that blends alike needs no group, which wou
   const tree = read(`<clipPath id="c"><circle r="9"/></clipPath><g clip-path="url(#c)"
     style="mix-blend-mode:screen"><path d="M0 0h9v9" style="mix-blend-mode:screen"/></g>`);
   expect([shape(tree), first(tree).blendMode ?? 'normal']).toEqual([[['clip', 'path', 'path']], 'normal']);
+  const screen = 'style="mix-blend-mode:screen"';
+  const pair = read(`<g ${screen}><g ${screen}><circle r="3"/><circle r="2"/></g></g>`);
+  expect(shape(pair)).toEqual([['group', 'path', 'path']]);
 });
 
 test('a colour that the page chooses stays open until somebody changes it', () => {
