@@ -170,6 +170,22 @@ test('letters that run into each other are cut out as one', async () => {
   expect((await file.text()).match(/\r\nSPLINE\r\n/g)).toHaveLength(2);
 });
 
+test('a mask cuts letters that are written as outlines', async () => {
+  app.textOutlines = textOutlineItems;
+  const stroke = { type: 'solid', color: '#ff0000' } as const;
+  const text = createText('MM', 0, 60, { char: { ...CHAR_DEFAULTS, fontSize: 60 }, stroke });
+  const editor = app.addDocument(
+    drawing([createGroup([], { clip: true }), text, rectPath('mask', 20, 0, 40, 90)]),
+  );
+  const rect = { x: 0, y: 0, w: 99, h: 99 };
+  const file = await exportDxf(app, editor, { rect }, { textOutlines: true, unit: 'pt' });
+  const drawn = (await file.text()).split('\r\nENTITIES\r\n')[1];
+  const xs = Array.from(drawn.matchAll(/\r\n10\r\n([\d.-]+)\r\n20\r\n[\d.-]+\r\n(?!30)/g), ([, x]) =>
+    Number(x),
+  );
+  expect([Math.min(...xs), Math.max(...xs)]).toEqual([20, 60]);
+});
+
 test('letters cut what they mask, unless nobody can read their font', async () => {
   const rect = { x: 0, y: 0, w: 99, h: 99 };
   const written = async (fontFamily: string) => {

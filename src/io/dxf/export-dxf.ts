@@ -50,7 +50,7 @@ export async function exportDxf(
       : undefined;
   const outlines =
     letters &&
-    (await joinLetters(letters).catch(() => {
+    (await joinLetters(letters, clipped).catch(() => {
       warnings.push(CUT_LETTERS);
       return letters;
     }));

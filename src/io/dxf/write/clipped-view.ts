@@ -28,15 +28,15 @@ export interface ClippedArtwork {
   united?: Subpath[];
   /** Of a picture: the outlines that it shows in. */
   image?: Point[][];
-  /** A text stays whole. */
-  text?: true;
+  /** Of a text: where it shows. It stays whole, unless it is written as outlines. */
+  text?: ClipRegion;
 }
 
 /** By the ids of what masks cut, and of the groups whose masks could. */
 export type ClippedNodes = ReadonlyMap<string, ClippedArtwork>;
 
 /** A clipping mask, or what several of them have in common. */
-interface ClipRegion {
+export interface ClipRegion {
   shape: GeomShape;
   polygons: Point[][];
 }
@@ -69,7 +69,7 @@ async function clipInside(
     return;
   }
   if (region && node.type === 'image') clipped.set(node.id, { image: region.polygons });
-  if (region && node.type === 'text') clipped.set(node.id, { text: true });
+  if (region && node.type === 'text') clipped.set(node.id, { text: region });
   let [inner, children] = [region, node.children ?? []];
   if (node.type === 'group' && node.clip && children.length) {
     const mask = await maskShape(view, view.get(children.at(-1)!), 0);
@@ -156,6 +156,17 @@ function shapeOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpat
     .filter(({ anchors }) => anchors.length > 1)
     .map(filledOutline);
   return { subpaths, filled: true, evenodd: node.type === 'compound' && node.fillRule === 'evenodd' };
+}
+
+/** What a region leaves of letters that are painted alike: of their area, and of their edges. */
+export async function clipLetters(region: ClipRegion, area: Subpath[], edges: readonly Subpath[]) {
+  const filled = await common(region.shape, { subpaths: area, filled: true });
+  const whole = edges.map(({ anchors, closed }) => polylineOf(anchors, closed));
+  return {
+    subpaths: filled,
+    filled,
+    lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
+  };
 }
 
 const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);

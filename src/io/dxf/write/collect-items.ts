@@ -153,14 +153,16 @@ class LayerCollector {
 
   private text(node: TextNode, opacity: number): void {
     const { clipped, outlines, warn } = this.options;
-    if (clipped?.get(node.id)?.text) warn(WHOLE_TEXT);
     const groups = outlines?.get(node.id);
+    if (clipped?.get(node.id)?.text && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
       this.items.push({ kind: 'text', layer: this.layer, node, opacity });
       return;
     }
-    for (const { subpaths, filled, fill, stroke, strokeWidth } of groups)
-      this.add(subpaths, { filled, fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity), strokeWidth });
+    for (const { subpaths, filled, lines, fill, stroke, strokeWidth } of groups) {
+      const look = { fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity), strokeWidth };
+      if (subpaths.length || lines?.length) this.add(subpaths, { filled, lines, ...look });
+    }
   }
 
   private shape(node: Node, opacity: number): void {

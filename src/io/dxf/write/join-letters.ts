@@ -1,26 +1,31 @@
-import type { Subpath } from '../../../core/geometry/types';
+import type { Point, Subpath } from '../../../core/geometry/types';
 import type { TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { GeomOp } from '../../../engines/geometry/geometry-codec';
 import type { TextOutlines } from '../../text-outlines';
-import { outlinesOf } from './clipped-view';
+import { type ClippedNodes, clipLetters, outlinesOf } from './clipped-view';
 
 /** Letters that are painted alike, and what they cover together. */
 interface JoinedLetters extends TextOutlineGroup {
   filled?: Subpath[];
+  /** What a mask leaves of their edges. */
+  lines?: Point[][];
 }
 
 export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
 
-/** Letters of scripts run into each other: what is painted alike is one shape, without holes or cuts where they meet. */
-export async function joinLetters(texts: TextOutlines): Promise<JoinedTexts> {
+/**
+ * Letters of scripts run into each other: what is painted alike is one shape, without holes or cuts where they meet. Masks cut
+ * it like any other.
+ */
+export async function joinLetters(texts: TextOutlines, clipped?: ClippedNodes): Promise<JoinedTexts> {
   const joined = new Map<string, readonly JoinedLetters[]>();
   for (const [id, groups] of texts) {
-    const shapes = groups.map(({ subpaths }) => outlinesOf(GeomOp.UNITE, [{ subpaths, filled: true }]));
-    const filled = await Promise.all(shapes);
-    joined.set(
-      id,
-      groups.map((group, i) => ({ ...group, filled: filled[i] })),
-    );
+    const region = clipped?.get(id)?.text;
+    const letters = groups.map(async (group): Promise<JoinedLetters> => {
+      const filled = await outlinesOf(GeomOp.UNITE, [{ subpaths: group.subpaths, filled: true }]);
+      return { ...group, ...(region ? await clipLetters(region, filled, group.subpaths) : { filled }) };
+    });
+    joined.set(id, await Promise.all(letters));
   }
   return joined;
 }
