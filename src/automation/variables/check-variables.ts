@@ -58,11 +58,15 @@ export function withSoundDesign(node: Raw): Raw {
   const { design, ...shown } = node;
   if (design === undefined) return node;
   // `byWords` is what a trace is now, in drawings of the first of January 2027.
-  const { filled, shown: trace, byWords: _, ...looks } = isRecord(design) ? design : {};
+  const { filled, shown: trace, corrected = [], byWords: _, ...looks } = isRecord(design) ? design : {};
   const isFilled = isText(filled) && (trace === undefined || isText(trace));
-  const isDesign = isFilled && Object.keys(looks).every(name => TEXT_LOOKS.includes(name as never));
-  const designed = isDesign ? { ...shown, ...looks } : null;
-  return designed && checkNode(designed) === (designed as unknown) ? node : shown;
+  const isSound = (each: unknown) => {
+    if (!isRecord(each) || !Object.keys(each).every(name => TEXT_LOOKS.includes(name as never))) return false;
+    const designed = { ...shown, ...each };
+    return checkNode(designed) === (designed as unknown);
+  };
+  const areSound = Array.isArray(corrected) && corrected.every(each => isSound(each) && isText(each.text));
+  return isFilled && isSound(looks) && areSound ? node : shown;
 }
 
 export const soundDataSet = (value: unknown) => (isText(value) ? value : undefined);

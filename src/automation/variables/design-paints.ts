@@ -3,19 +3,24 @@ import { changeNodePaints, type KeptPaints, nodePaints } from '../../engines/pai
 
 /** The colors of a text's design follow their swatches, too, while the words of a data set don't show them. */
 export const DESIGN_PAINTS: KeptPaints = {
-  paints(node) {
-    const designed = asDesigned(node);
-    return designed ? nodePaints(designed) : [];
-  },
+  paints: node => asDesigned(node).flatMap(nodePaints),
   change(node, change) {
     const designed = asDesigned(node);
-    const patch = designed && changeNodePaints([designed], change).get(node.id);
-    return patch ? ({ design: { ...(node as TextNode).design, ...patch } } as Partial<TextNode>) : null;
+    const patches = designed.map(each => changeNodePaints([each], change).get(node.id));
+    if (!patches.some(Boolean)) return null;
+    const { design } = node as TextNode;
+    const corrected = design!.corrected?.map((looks, i) => {
+      const { runs = looks.runs } = (patches[i + 1] ?? {}) as Partial<TextNode>;
+      return { ...looks, runs };
+    });
+    return { design: { ...design, ...patches[0], ...(corrected && { corrected }) } } as Partial<TextNode>;
   },
 };
 
-/** Nothing but what the design says: all else belongs to the text as it is shown. */
-function asDesigned(node: Node): Node | null {
-  if (node.type !== 'text' || !node.design) return null;
-  return { ...node.design, id: node.id, type: 'text' } as Partial<TextNode> as Node;
+/** Nothing but what the design says, and each text whose looks were corrected: all else belongs to the text as it is shown. */
+function asDesigned(node: Node): Node[] {
+  if (node.type !== 'text' || !node.design) return [];
+  const { corrected = [], ...design } = node.design;
+  const own = { id: node.id, type: 'text' };
+  return [design, ...corrected].map(looks => ({ ...looks, ...own }) as Partial<TextNode> as Node);
 }

@@ -3,10 +3,11 @@ import { deepEqual } from '../../base/equal';
 import { fnv1aHex } from '../../base/hash';
 import type { TextNode } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
-import type { TextPatch } from '../../engines/type/layout/restyle-text';
+import { normalizeRuns, type TextPatch } from '../../engines/type/layout/restyle-text';
+import { effectiveRuns } from '../../engines/type/layout/styled-ranges';
 import { rewordText } from '../../engines/type/rewording/reword-text';
 import { filledBefore } from './filled-before';
-import { TEXT_LOOKS, type TextDesign } from './variable-types';
+import { type CorrectedLooks, TEXT_LOOKS, type TextDesign } from './variable-types';
 
 /**
  * Has a text say something else in its own look. A text with several looks remembers how it was designed, and each data set goes
@@ -17,17 +18,20 @@ export function filledText(
   text: string,
 ): (TextPatch & Partial<Pick<TextNode, 'design'>>) | null {
   if (node.text === text) return null;
-  const design = designOf(node);
+  const { design, corrected } = designOf(node);
   const hasLooks = design.runs || design.paras;
-  const looks = looksOf(withWords(design, text));
+  const looks = looksOf(withWords(design, text, corrected));
+  const filled = { ...looksOf(design), filled: text, shown: traceOf(looks) };
   return {
     ...looks,
-    design: hasLooks ? { ...looksOf(design), filled: text, shown: traceOf(looks) } : undefined,
+    design: hasLooks ? { ...filled, ...(corrected.length && { corrected }) } : undefined,
   };
 }
 
-const withWords = (node: TextNode, text: string): TextNode =>
-  text === node.text ? node : { ...node, ...rewordText(node, text) };
+function withWords(node: TextNode, text: string, corrected: readonly CorrectedLooks[] = []): TextNode {
+  if (text === node.text) return node;
+  return { ...node, ...(corrected.find(each => each.text === text) ?? rewordText(node, text)) };
+}
 
 /** By this a later version, which may fill texts better, knows those that nobody has restyled since. */
 const traceOf = ({ runs, paras }: Pick<TextNode, 'runs' | 'paras'>): string =>
@@ -37,20 +41,31 @@ const traceOf = ({ runs, paras }: Pick<TextNode, 'runs' | 'paras'>): string =>
 const looksOf = (design: TextDesign): TextDesign =>
   Object.fromEntries(TEXT_LOOKS.map(name => [name, design[name]])) as unknown as TextDesign;
 
+interface Designed {
+  design: TextNode;
+  corrected: readonly CorrectedLooks[];
+}
+
 /**
  * The text as it was designed, with what the whole of it has been given since. Words that look otherwise than the design says were
- * restyled by hand, and are a new one; those that were typed where none had a look are not.
+ * restyled by hand: where the design would follow from them, they are what it means here, else a new one. Those that were typed
+ * where none had a look are neither.
  */
-function designOf(node: TextNode): TextNode {
-  if (!node.design) return node;
+function designOf(node: TextNode): Designed {
+  if (!node.design) return { design: node, corrected: [] };
   const design: TextNode = { ...node, ...looksOf(node.design) };
+  const { corrected = [] } = node.design;
   const { text, runs, paras } = node;
   const isTyped = text !== node.design.filled && !runs && !paras;
   const isShown = (filled: TextNode) => deepEqual([filled.runs, filled.paras], [runs, paras]);
   const isAsFilled = node.design.shown
     ? text === node.design.filled && node.design.shown === traceOf(node)
     : isShown(filledBefore(design, text));
-  if (!isTyped && !isAsFilled && !isShown(withWords(design, text))) return node;
+  if (!isTyped && !isAsFilled && !isShown(withWords(design, text, corrected))) {
+    if (!isMeantBy(design, node)) return { design: node, corrected: [] };
+    const others = corrected.filter(each => each.text !== text);
+    return { design, corrected: [{ text, runs, paras }, ...others] };
+  }
   // A text that is emptied takes the look of its first letter, and what is typed then has it, too.
   const before = [design, withWords(design, '')];
   const char = {
@@ -60,7 +75,20 @@ function designOf(node: TextNode): TextNode {
       node.char,
     ),
   };
-  return { ...design, ...changedSince(before.map(paintsOf), paintsOf(node)), char };
+  return {
+    design: { ...design, ...changedSince(before.map(paintsOf), paintsOf(node)), char },
+    corrected,
+  };
+}
+
+/** Whether the words of a design would look as they do if what is shown now were the design. */
+function isMeantBy(design: TextNode, node: TextNode): boolean {
+  const now = withWords(node, design.text);
+  const looks = ({ char, paras, ...each }: TextNode) => [
+    ...[char, paras ?? null, paintsOf(each as TextNode)],
+    normalizeRuns(effectiveRuns(each as TextNode), { ...each, char } as TextNode) ?? null,
+  ];
+  return node.text !== design.text && deepEqual(looks(now), looks(design));
 }
 
 /** What `now` says otherwise than all of the others. */

@@ -22,6 +22,7 @@ import { registerRecordChecks } from '../../record-checks';
 import { healThreads, linkStory } from '../../type/stories/edit-threads';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
 import { rememberFilled, showFormerBlanks } from './corrections';
+import { DATA_SET_WORDS } from './data-set-words';
 import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { parseCsv, parseVisibilityValue } from './data-tables';
 import { DESIGN_PAINTS } from './design-paints';
@@ -406,6 +407,32 @@ describe('data sets', () => {
     expect(doc.get('pair')).toMatchObject({ runs: [{ len: 2, ...bold }, { len: 7 }, { len: 2, ...bold }] });
     show(doc, 0);
     expect(doc.get('pair')).toMatchObject({ text: 'Ida', runs: [{ len: 3, ...bold }] });
+  });
+
+  test('keep the looks that somebody gives one name, which are no new design', () => {
+    const bold = { fontWeight: 700 };
+    const surname = (first: string, last: string) => [{ len: first.length }, { len: last.length, ...bold }];
+    const design = { ...createText('Anna Berg', 0, 50, { id: 'name' }), runs: surname('Anna ', 'Berg') };
+    const doc = drawing(design as TextNode);
+    const restyle = (runs: object[]) => edit(doc, () => doc.update('name', { runs } as Partial<TextNode>));
+    edit(doc, () => {
+      bind(doc, 'name', 'text', 'Name');
+      importCsvDataSets(doc, 'Name\nJosé Luis García Moreno\nBen Ott\n');
+    });
+    show(doc, 0);
+    restyle(surname('José Luis ', 'García Moreno'));
+    show(doc, 1);
+    expect(doc.get('name')).toMatchObject({ runs: surname('Ben ', 'Ott') });
+    const saved = JSON.parse(JSON.stringify(doc.get('name')));
+    registerRecordChecks();
+    expect(checkRecord('name', saved)).toBe(saved);
+    edit(doc, () => DATA_SET_WORDS.rewrite(doc, words => words.replace('José', 'Juan Jo')));
+    show(doc, 0);
+    expect(doc.get('name')).toMatchObject({ runs: surname('Juan Jo Luis ', 'García Moreno') });
+    // Another look for all is a design.
+    restyle([{ len: 4, ...bold }, { len: 22 }]);
+    show(doc, 1);
+    expect(doc.get('name')).toMatchObject({ runs: [{ len: 3, ...bold }, { len: 4 }] });
   });
 
   test('go by the design of texts that the program has filled otherwise before', () => {

@@ -3,7 +3,7 @@
  * name is whole.
  */
 const NAMES = `
-wheat weizen blé froment frument trigo tarwe hvete hvede vete= vetemjöl vehn nisu kvie pszen pšeni búza grâu buğday
+wheat weizen blé froment frument grano trigo tarwe hvete hvede vete= vetemjöl vehn nisu kvie pszen pšeni búza grâu buğday
   dinkel spelt épeautre espelta orkisz gluten glúten glutine
 rye= roggen seigle segale centeno centeio rogge= råg rug= ruis rukki rudz rugi żyt žit raž rozs secar çavdar
 barley gerst orge= orzo cebada cevada korn= kornmjöl bygg byg= ohra miež jęczm ječm jačm árpa orz= arpa

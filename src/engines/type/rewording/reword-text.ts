@@ -103,7 +103,7 @@ class Pattern {
         words: cells.flatMap((cell, k) =>
           cell.filter(({ type }) => type === 'word').map(({ text }) => `${k} ${text}`),
         ),
-        kinds: cells.flatMap(cell => cell.map(({ kind }) => kind)),
+        kinds: cells.flatMap(cell => [`first ${cell[0].kind}`, ...cell.map(({ kind }) => kind)]),
       })),
     );
     const counts = new Map<string, number>();
@@ -140,26 +140,43 @@ class Pattern {
     }
   }
 
+  /** All around a letter that looks like it. */
+  private runAt(place: number): [start: number, end: number] {
+    const { looks } = this;
+    let [start, end] = [place, place + 1];
+    while (start > 0 && looks[start - 1] === looks[place]) start--;
+    while (looks[end] === looks[place]) end++;
+    return [start, end];
+  }
+
   /** Spaces, tabs and line feeds look like the letters around them, else like those in their place; new lines end as they go on. */
   private matchSpaces(text: string, places: number[]): void {
-    const isSpace = (place: number) => /\s/.test(this.text[place] ?? '');
+    /** Whether a space parts two looks. */
+    const isEdge = (place: number) =>
+      /\s/.test(this.text[place] ?? '') && this.looks[place - 1] !== this.looks[place + 1];
     for (let from = 0, to = 0; from < places.length; from = to) {
       to = from + 1;
       if (places[from] >= 0) continue;
       while (places[to] < 0) to++;
       const before = places[from - 1] ?? places[to] ?? 0;
       const after = places[to] ?? before;
+      if (this.looks[before] === this.looks[after]) {
+        places.fill(before, from, to);
+        continue;
+      }
+      const [start] = this.runAt(after);
+      const [, end] = this.runAt(before);
       const between =
-        [after - 1, before + 1].find(isSpace) ??
+        [after - 1, start, start - 1, before + 1, end - 1, end].find(isEdge) ??
         (this.isPlain(after) && text[from] !== '\n' ? after : before);
-      places.fill(this.looks[before] === this.looks[after] ? before : between, from, to);
+      places.fill(between, from, to);
     }
   }
 }
 
 /**
- * Letters that stay look as before. Others look like those in their place; in what has become longer, numbers and the second half
- * of words are counted from the end, where a reference may stand. Of words like Weizenmehl only the allergen may be set off.
+ * Letters that stay look as before. Others look like those in their place; numbers are counted from the end, where cents
+ * are, and so is the second half of longer words, where a reference may stand. Of words like Weizenmehl only the allergen may be set off.
  */
 function matchLetters(
   like: WrittenWord,
@@ -177,7 +194,7 @@ function matchLetters(
   const [start, end] = commonEnds(old, now);
   const more = now.length - old.length;
   for (let i = 0; i < now.length; i++) {
-    const shift = word.type === 'number' || i >= now.length / 2 ? Math.max(0, more) : 0;
+    const shift = word.type === 'number' ? more : i >= now.length / 2 ? Math.max(0, more) : 0;
     const changed = Math.max(0, Math.min(Math.max(start, i - shift), old.length - end - 1));
     places[word.start + i] = like.start + (i < start ? i : i >= now.length - end ? i - more : changed);
   }

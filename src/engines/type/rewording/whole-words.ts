@@ -26,7 +26,7 @@ const SURNAME = 'surname';
 const INNER = /^[-–.,:/’'×@&+−‐·*]$/;
 
 /** What a surname begins with. */
-const PARTICLE = /^(?:v[oa]n|vom|zu[mr]?|de[rnsl]?|di|da|dos?|du|la|le|el|al|bin|ibn|af|av)$/i;
+const PARTICLE = /^(?:v[oa]n|de[rnsl]?|di|da|dos?|la|le|el|bin|ibn|af|av)$/i;
 
 /**
  * Puts words together that are written in one go, as 12.06.2027, Jean-Luc and AB-25 are, unless the design parts such ones; and

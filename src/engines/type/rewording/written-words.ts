@@ -36,6 +36,7 @@ export function writtenWords(text: string): WrittenWord[][][] {
         const isAllergen = type === 'word' && allergenIn(segment) > 0;
         words.push({ text: segment, start: start + from, type, kind, isJoined, isAllergen });
       }
+    for (const [i, word] of words.entries()) word.isAllergen &&= !isNamedInBrackets(words, i);
     if (!words.length) {
       const at = Math.min(start, text.length - 1);
       words.push({ text: '', start: at, type: 'sign', kind: '', isJoined: false, isAllergen: false });
@@ -44,6 +45,16 @@ export function writtenWords(text: string): WrittenWord[][][] {
     return words;
   };
   return text.split('\n').map(line => line.split('\t').map(wordsOf));
+}
+
+/** Whether brackets say which allergens a word stands for, as in cheese powder (milk). */
+function isNamedInBrackets(words: readonly WrittenWord[], index: number): boolean {
+  const ahead = words.slice(index + 1);
+  const open = ahead.findIndex(({ text, kind }) => kind === 'comma' || /^[(（)）]$/.test(text));
+  if (open < 0 || !/^[(（]$/.test(ahead[open].text)) return false;
+  const inside = ahead.slice(open + 1);
+  const close = inside.findIndex(({ text }) => /^[)）]$/.test(text));
+  return inside.slice(0, close < 0 ? undefined : close).some(({ isAllergen }) => isAllergen);
 }
 
 function kindOf(word: string, [before, after]: readonly [string, string]): string {
