@@ -18,7 +18,10 @@ export function isLaidApart(node: Node): boolean {
   return isTransparent || !!node.isolate || !!node.knockout;
 }
 
-/** Tiles overlap a little, so that no gap is seen between them, and only look right as one opaque area. */
+/**
+ * Tiles overlap a little, so that no gap is seen between them, and only look right as one opaque area. Files hold freeform
+ * gradients as tiles, too, which many programs would blend twice.
+ */
 function isTiled({ fill, stroke }: Node): boolean {
-  return fill?.type === 'pattern' || stroke?.type === 'pattern';
+  return [fill, stroke].some(paint => paint?.type === 'pattern' || paint?.type === 'freeform');
 }

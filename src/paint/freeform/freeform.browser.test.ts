@@ -130,3 +130,9 @@ test('a straight line runs through the colours, and is there in PDF files, too',
   const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 200, h: 200 }], { compress: false });
   expect(new TextDecoder('latin1').decode(bytes)).toContain('/PatternType 1');
 });
+
+test('in PDF files what blends is put together first, since many programs would blend the pattern twice', async () => {
+  const doc = drawing(rectPath('a', 10, 10, 50, 50, { fill: paint, blendMode: 'multiply' }));
+  const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 200, h: 200 }], { compress: false });
+  expect(new TextDecoder('latin1').decode(bytes)).toMatch(/gs\n\/Fm\d+ Do/);
+});
