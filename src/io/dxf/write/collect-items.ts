@@ -5,7 +5,10 @@ import type { ImageNode, LayerNode, Node, TextNode } from '../../../core/documen
 import type { Paint } from '../../../core/document/paint-types';
 import { shownLayers } from '../../../core/editor/export-region';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
+import { isMasked } from '../../../core/live/mask-art';
 import { rawSubpaths } from '../../../core/live/path-effects';
+import { blendOperation } from '../../../core/render/blend-modes';
+import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { ClippedNodes } from './clipped-view';
@@ -78,6 +81,7 @@ const LINKED_IMAGES = 'Linked images are not stored in the document and were lef
 const BENT_IMAGES = 'Images inside envelopes were left out of the DXF file.';
 const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
+const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
@@ -128,6 +132,8 @@ class LayerCollector {
     if (!node || node.hidden || node.isSeams || depth > DEEPEST) return;
     const opacity = around * (node.opacity ?? 1);
     if (!opacity) return;
+    if (activeRasterEffects(node) || blendOperation(node.blendMode) !== 'source-over' || isMasked(node))
+      this.options.warn(LEFT_OUT);
     if (node.type === 'image') this.image(node, opacity);
     else if (node.type === 'text') this.text(node, opacity);
     else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity);

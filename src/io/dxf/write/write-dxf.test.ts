@@ -97,6 +97,8 @@ test('areas, lines and letters stay as transparent as they are', () => {
   const { drawing } = written(nodes);
   expect(drawing.entities.map(entity => opacityOf(dxfNumber(entity, 440)))).toEqual([0.2, 0.4, 0.4]);
   expect(written(nodes, { version: 'R12' }).warnings).toEqual([expect.stringContaining('transparency')]);
+  const dark = { ...glass, blendMode: 'multiply' } as const;
+  expect(written([dark]).warnings).toEqual([expect.stringContaining('blending modes')]);
 });
 
 test('a fill closes an open curve by a straight line, whatever handles its ends have', () => {
