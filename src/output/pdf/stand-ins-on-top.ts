@@ -1,7 +1,9 @@
-import { overprintsIn } from '../../color/separations/own-inks';
+import { colorsOf, overprintsIn } from '../../color/separations/own-inks';
 import { spotSwatches } from '../../color/separations/spot-inks';
+import { appearanceItemPaint, effectiveAppearance, hasAppearance } from '../../core/document/appearance';
 import { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
+import type { AppearanceItem, Node } from '../../core/document/node';
+import type { ColorFields } from '../../core/document/paint-types';
 
 /**
  * The artwork of a file in which process inks stand in for all spot inks. What overprints in one comes on top of the inks
@@ -9,17 +11,33 @@ import type { Node } from '../../core/document/node';
  */
 export function withStandInsOnTop(doc: Document): Document {
   const spots = new Set(spotSwatches(doc).map(({ id }) => id));
-  const isOnTop = (node: Node): boolean =>
-    (node.blendMode ?? 'normal') === 'normal' &&
-    overprintsIn(node, ({ swatchId }) => !!swatchId && spots.has(swatchId));
-  const nodes = [...doc.nodes.values()].filter(isOnTop);
-  if (!nodes.length) return doc;
+  const isSpot = ({ swatchId }: ColorFields) => !!swatchId && spots.has(swatchId);
+  const changed = [...doc.nodes.values()].flatMap(node => onTop(node, isSpot) ?? []);
+  if (!changed.length) return doc;
   const copy = new Document();
   for (const [id, node] of doc.nodes) copy.nodes.set(id, node);
   for (const [id, asset] of doc.assets) copy.assets.set(id, asset);
-  for (const node of nodes) {
-    const look = { blendMode: 'multiply', overprintFill: undefined, overprintStroke: undefined } as const;
-    copy.nodes.set(node.id, { ...node, ...look } as Node);
-  }
+  for (const node of changed) copy.nodes.set(node.id, node);
   return copy;
+}
+
+/** The node with what of it overprints in a spot ink laid on top; null for one that has nothing such. */
+function onTop(node: Node, isSpot: (color: ColorFields) => boolean): Node | null {
+  const isPlain = ({ blendMode = 'normal' }: Node | AppearanceItem) => blendMode === 'normal';
+  if (!isPlain(node)) return null;
+  if (!hasAppearance(node)) {
+    const look = { blendMode: 'multiply', overprintFill: undefined, overprintStroke: undefined } as const;
+    return overprintsIn(node, isSpot) ? ({ ...node, ...look } as Node) : null;
+  }
+  // Of several fills and strokes, each goes by itself.
+  const isOver = (item: AppearanceItem): boolean => {
+    const overprints = item.type === 'fill' ? node.overprintFill : node.overprintStroke;
+    const paint = overprints && isPlain(item) ? appearanceItemPaint(node, item) : null;
+    const colors = paint ? colorsOf(paint) : [];
+    return colors.length > 0 && colors.every(isSpot);
+  };
+  const items = effectiveAppearance(node);
+  if (!items.some(isOver)) return null;
+  const appearance = items.map(item => (isOver(item) ? { ...item, blendMode: 'multiply' as const } : item));
+  return { ...node, appearance } as Node;
 }
