@@ -101,7 +101,10 @@ it('whoever waits behind words that somebody else goes on writing begins behind 
   anna.goTo('Minutes');
   await atOnce(() => anna.type(' of'));
   ben.goTo('of');
+  const before = ben.node;
   await atOnce(() => anna.type(' today'));
+  // What he has selected up to there doesn't grow.
+  expect(followCaret(before, ben.node, 'Minutes of'.length, 'end')).toBe('Minutes of'.length);
   await atOnce(() => ben.type(' (Ben)'));
   expect(texts()).toEqual(new Set(['Minutes of today (Ben)']));
 });

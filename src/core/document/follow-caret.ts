@@ -1,24 +1,23 @@
-import { type LetterNames, namesOf, placesByName } from './letter-names';
+import { areOfOneText, type LetterNames, namesOf, placesByName } from './letter-names';
 import { placesByWords } from './letter-places';
 import type { NodePatch } from './node';
 
 /**
- * Where a caret of a text belongs once others have written there: behind the letter that it has followed, or, as the start of a
- * range, before the one that it precedes; where these are gone, at the nearest that are left. Who goes on behind words of his own
- * takes along whoever waits there, and whose next letter would part them.
+ * Where a caret of a text, or an edge of a range, belongs once others have written there: behind the letter that it has followed, or as
+ * the start before the one that it precedes; where these are gone, at the nearest that are left. Who goes on behind words of his own
+ * takes along a caret that waits there, as what is typed at it would part them.
  */
-export function followCaret(was: NodePatch, is: NodePatch, caret: number, startsRange = false): number {
+export function followCaret(was: NodePatch, is: NodePatch, caret: number, edge?: 'start' | 'end'): number {
   const [old, now] = [namesOf(was), namesOf(is)];
-  const byName = placesByName(old, now);
-  const isKnown = byName.subarray(0, -1).some(place => place >= 0);
-  const places = isKnown ? byName : placesByWords(was.text ?? '', is.text ?? '');
+  const isNamed = areOfOneText(old, now);
+  const places = isNamed ? placesByName(old, now) : placesByWords(was.text ?? '', is.text ?? '');
   const behind = (index: number) => (index < 0 ? 0 : places[index] + 1 || null);
   const before = (index: number) => (places[index] >= 0 ? places[index] : null);
   for (let far = 0; ; far++) {
     const [left, right] = [behind(caret - 1 - far), before(caret + far)];
-    const place = startsRange ? (right ?? left) : (left ?? right);
+    const place = edge === 'start' ? (right ?? left) : (left ?? right);
     if (place === null) continue;
-    return isKnown && place === left && right !== null ? endOfRun(now, place, right) : place;
+    return isNamed && !edge && right !== null ? endOfRun(now, place, right) : place;
   }
 }
 

@@ -567,8 +567,10 @@ export class TypeSession {
     const { known: before, node } = this;
     if (!node || !before || node.text === before.text) return;
     const { caret, anchor } = this;
-    this.caret = followCaret(before, node, caret, caret < anchor);
-    this.anchor = followCaret(before, node, anchor, anchor < caret);
+    const follow = (place: number, other: number) =>
+      followCaret(before, node, place, place < other ? 'start' : place > other ? 'end' : undefined);
+    this.caret = follow(caret, anchor);
+    this.anchor = follow(anchor, caret);
     this.sync({ keepPending: true });
   }
 
