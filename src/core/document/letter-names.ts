@@ -9,6 +9,12 @@ import { contentOf, type TextContent } from './text-content';
 export type LetterNames = readonly LetterRun[];
 export type LetterRun = readonly [writer: string, first: number, count: number];
 
+/**
+ * Entries beyond which a text has first names again. A long story in which people have written and corrected for weeks has a part of
+ * that, and each change of it has to look at all of them.
+ */
+export const MOST_RUNS = 10_000;
+
 /** What is written in a text that people share. */
 export interface NamedContent extends TextContent {
   names?: LetterNames;
@@ -153,9 +159,14 @@ interface PlacedRun {
   at: number;
 }
 
+const indexes = new WeakMap<LetterNames, ReadonlyMap<string, readonly PlacedRun[]>>();
+
 /** In the order of their numbers, each of which counts once, whatever strangers send. */
-function runsByWriter(names: LetterNames): Map<string, PlacedRun[]> {
+function runsByWriter(names: LetterNames): ReadonlyMap<string, readonly PlacedRun[]> {
+  const found = indexes.get(names);
+  if (found) return found;
   const runs = new Map<string, PlacedRun[]>();
+  indexes.set(names, runs);
   let at = 0;
   for (const [writer, first, count] of names) {
     const run = { first, end: first + count, at };

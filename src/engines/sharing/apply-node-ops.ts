@@ -1,6 +1,5 @@
-import { deepEqual } from '../../base/equal';
 import { ensureLayer } from '../../core/document/ensure-layer';
-import type { LetterNames, NamedContent } from '../../core/document/letter-names';
+import { type LetterNames, MOST_RUNS, type NamedContent } from '../../core/document/letter-names';
 import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
 import type { Node, RootRecord } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
@@ -10,7 +9,7 @@ import { contentOf, type TextContent } from '../../core/document/text-content';
 import { keepResult } from './live-results';
 import type { NodeStore, Store } from './overlay-map';
 import type { NodeChange, NodeOp, TextEdit } from './records';
-import { applyTextEdit, withNames } from './text-edits';
+import { applyTextEdit, isSameText } from './text-edits';
 
 /**
  * Makes a change to nodes that others may have changed since it was thought of, in place. Whatever comes of it is a sound
@@ -140,23 +139,21 @@ class TreeChange {
 
   private write(edit: TextEdit, node: Node): TextContent {
     const { id } = node;
-    const present = withNames({ ...contentOf(node), names: this.names.get(id) });
-    const { names, ...written } = this.edited(edit, present);
+    const { names, ...written } = this.edited(edit, { ...contentOf(node), names: this.names.get(id) });
     this.setNames(id, names);
     return written;
   }
 
   private edited(edit: TextEdit, present: NamedContent): NamedContent {
     const { was, now, skipped } = edit;
-    if (!skipped && deepEqual(now.names ? withNames(was) : was, now.names ? present : contentOf(present)))
-      return now;
+    if (!skipped && was.text === present.text && isSameText(edit, present)) return now;
     for (const { text } of [was, now, present]) this.letters += text.length;
     if (this.letters > MOST_LETTERS) return skipped ? present : now;
     return applyTextEdit(edit, present, { byWords: this.merged++ < MOST_BY_WORDS });
   }
 
   private setNames(id: string, names: LetterNames | undefined): void {
-    if (names) this.names.set(id, names);
+    if (names && names.length <= MOST_RUNS) this.names.set(id, names);
     else if (this.names.get(id)) this.names.delete(id);
   }
 

@@ -1,4 +1,5 @@
 import { isRecord } from '../../base/is-record';
+import { MOST_RUNS } from '../../core/document/letter-names';
 import type { EntryEdit } from '../../core/document/list-edits';
 import { SETTINGS_DEPTH } from '../../core/document/settings-edits';
 import { CollabError } from './collab-error';
@@ -116,7 +117,7 @@ function areNames(names: unknown, length: number): boolean {
       isText(writer) && writer.length <= MAX_WRITER && isCount(first) && count > 0 && isCount(first + count)
     );
   };
-  return Array.isArray(names) && names.every(isRun) && named === length;
+  return Array.isArray(names) && names.length <= 2 * MOST_RUNS && names.every(isRun) && named === length;
 }
 
 const isCount = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0;

@@ -1,3 +1,4 @@
+import { deepEqual } from '../../base/equal';
 import {
   areOfOneText,
   firstNames,
@@ -31,14 +32,18 @@ export function writtenEdit(old: Node, now: Node, { isWhole = false } = {}): Tex
   return { was: part(before), now: part(after), skipped: [start, end] };
 }
 
+/** Whether nobody has changed a text since somebody saw it, who has edited it. */
+export const isSameText = ({ was, now }: TextEdit, present: NamedContent): boolean =>
+  now.names ? deepEqual(withNames(was), withNames(present)) : deepEqual(was, contentOf(present));
+
 /** Does to a text what somebody has done to the one that he saw. */
 export function applyTextEdit(
   { was: given, now, skipped: [before, after] = [0, 0] }: TextEdit,
-  present: NamedContent,
+  content: NamedContent,
   options?: { byWords?: boolean },
 ): NamedContent {
-  if (!now.names) return mergeText(given, now, contentOf(present), options);
-  const was = withNames(given);
+  if (!now.names) return mergeText(given, now, contentOf(content), options);
+  const [was, present] = [given, content].map(withNames);
   if (!areOfOneText(was.names, present.names)) return mergeText(was, now, present, options);
   const { length } = present.text;
   const places = placesByName(was.names!, present.names!)
@@ -49,5 +54,5 @@ export function applyTextEdit(
   return withPart(present, start, end, mergeText(was, now, partOf(present, start, end), options));
 }
 
-export const withNames = (content: NamedContent): NamedContent =>
+const withNames = (content: NamedContent): NamedContent =>
   content.names ? content : { ...content, names: firstNames(content.text) };
