@@ -19,6 +19,7 @@ const FIELDS: readonly Field[] = [
   ['options', areOptions, undefined],
   ['frame', value => hasNumbers(value, ['w', 'h']), undefined],
   ['matrix', isMatrix, undefined],
+  ['lineScale', value => isFiniteNumber(value) && value > 0, undefined],
 ];
 
 /** Makes sure that each field of a graph is what it should be. */

@@ -13,7 +13,7 @@ import { colorOfBlack } from '../../engines/paint/chosen-color';
 import { type GraphDesign, graphDesigns } from './graph-designs';
 import { graphLayout } from './graph-layout';
 import type { GraphLabel } from './graph-layout-types';
-import { GRAPH_PALETTE, type GraphOptions, graphOptions, isGraph } from './graph-record';
+import { GRAPH_PALETTE, graphOptions, isGraph } from './graph-record';
 import { rectAnchors } from './graph-shapes';
 import { legendKeys } from './legend-keys';
 import { placeColumnDesign, placeGraphDesign, type SeriesFields } from './place-design';
@@ -50,10 +50,17 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
     const id = newVirtualId(graph.id);
     items.push(createText(text, x, y, { id, transform: matrix, char, para, fill: black, strokeWidth: 0 }));
   };
-  const lineStyle = (stroke: SolidPaint, strokeWidth: number): Style => ({ fill: null, stroke, strokeWidth });
+  const { lineScale = 1 } = graph.live;
+  const lineStyle = (stroke: SolidPaint, width: number): Style => ({
+    fill: null,
+    stroke,
+    strokeWidth: width * lineScale,
+  });
   const own = layout.data.series.map((_, i) => seriesFields(keys.get(i)));
   const fills = layout.data.series.map((_, i) => seriesStyle(keys.get(i), i));
-  const strokes = fills.map((style, i) => seriesLineStyle(style, i, options));
+  const strokes = fills.map((style, i) =>
+    seriesLineStyle(style, i, lineScale * Math.max(1, options.lineWidth / 2)),
+  );
 
   for (const { role, anchors, closed } of layout.lines)
     if (role === 'grid') addPath(anchors, !!closed, lineStyle(gray, 0.5));
@@ -133,13 +140,13 @@ function fitting<P extends Paint | null>(paint: P): P {
   return { ...gradient, angle } as P;
 }
 
-function seriesLineStyle(style: Style, series: number, { lineWidth }: GraphOptions): Style {
+function seriesLineStyle(style: Style, series: number, strokeWidth: number): Style {
   const isStroked = !!style.stroke && !!style.strokeWidth;
   const fill = style.fill?.type === 'solid' ? style.fill : paletteFill(series);
   return {
     ...style,
     fill: null,
-    ...(!isStroked && { stroke: fill, strokeWidth: Math.max(1, lineWidth / 2) }),
+    ...(!isStroked && { stroke: fill, strokeWidth }),
     strokeJoin: 'round',
     strokeCap: 'round',
   };

@@ -127,6 +127,8 @@ export interface GraphRecord extends LiveObject {
   frame?: { w: number; h: number };
   /** From the graph's own space to the document. */
   matrix?: Matrix;
+  /** How much wider its own lines are than on a new graph, since they were enlarged with it. */
+  lineScale?: number;
 }
 
 /** A graph: its children are the legend keys, from which the marks of each series take their style. */

@@ -3,7 +3,9 @@ import { userEvent } from 'vitest/browser';
 import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { SolidPaint } from '../../core/document/paint-types';
+import { scaleMatrix } from '../../core/geometry/matrix';
 import { generateLive } from '../../core/live/generate-live';
 import { showAll } from '../../editing/operations/lock-and-hide';
 import { type GraphNode, isGraph } from './graph-record';
@@ -227,6 +229,17 @@ test('the size of labels is that on the page, also of a scaled graph', async () 
   await pressInDialog('OK');
   await asked;
   expect([graph().live.options, newGraphOptions(app).fontSize]).toEqual([{ fontSize: 14 }, 7]);
+});
+
+test('axes are enlarged with their graph where lines are', () => {
+  const { doc } = hand.editor;
+  const id = doc.transact('Graph', () => createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }));
+  const widths = () => generateLive(doc, graph()).items.map(({ strokeWidth }) => strokeWidth);
+  const before = widths();
+  doc.transact('Scale', () => transformNodes(doc, [id], scaleMatrix(3)));
+  expect(widths()).toEqual(before);
+  doc.transact('Scale', () => transformNodes(doc, [id], scaleMatrix(2), { scaleStrokes: true }));
+  expect(widths()).toEqual(before.map(width => 2 * Number(width)));
 });
 
 test('series keep their styles when numbers, order and single keys change', async () => {

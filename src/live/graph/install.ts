@@ -1,6 +1,7 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug, wrap } from '../../base/plug';
+import { strokeFactor } from '../../core/bounds/stroke-factor';
 import { definitionKinds } from '../../core/document/definitions';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import { artworkElsewhere } from '../../core/document/document-view';
@@ -56,12 +57,17 @@ export function installGraphs(app: App): void {
     isSpare: (...member) => !!now(artwork)?.isSpareKey(...member),
     deps: doc => [doc.root.colorMode, doc.root.graphDesigns, pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateGraph(doc, node) ?? { items: [] },
-    transformParams: ({ live }, matrix) => ({
-      live: {
-        ...live!,
-        matrix: multiplyMatrix(matrix, (live as GraphNode['live']).matrix ?? identityMatrix()),
-      },
-    }),
+    transformParams: (node, matrix, options = {}) => {
+      const { live } = node as GraphNode;
+      const lineScale = (live.lineScale ?? 1) * strokeFactor(node, matrix, options);
+      return {
+        live: {
+          ...live,
+          matrix: multiplyMatrix(matrix, live.matrix ?? identityMatrix()),
+          ...(lineScale !== 1 || live.lineScale ? { lineScale } : {}),
+        },
+      };
+    },
     release: (doc, node) => now(artwork)?.releaseGraph(doc, node as GraphNode),
   });
   GRAPH_TYPES.forEach((type, i) => {
