@@ -106,6 +106,17 @@ test('words are found, replaced one by one or all at once, and found again from 
   expect(selected()).toBe('a: A x—[dog], a dog');
 });
 
+test('a word that was found is replaced where it stands by then, while somebody else writes in the text', async () => {
+  await start(drawing(createText('one cat, two cats', 50, 100, { id: 'a' })));
+  Object.assign(lastFind, { query: 'cat', replace: 'dog' });
+  void hand.app.commands.run('edit.findReplace');
+  await press('Find Next');
+  const text = 'Here are one cat, two cats';
+  hand.editor.doc.applyRemote(new Map([['a', { ...at('a'), text }]]));
+  await press('Replace');
+  expect(selected()).toBe('a: Here are one [dog], two cats');
+});
+
 test('a word of a graph is found with the graph, and replaced there', async () => {
   const data = [
     ['', 'Losses'],

@@ -15,6 +15,7 @@ import {
   rewriteText,
   rewriteWords,
 } from '../texts/document-texts';
+import { followRange } from '../texts/follow-range';
 import { rewriteKeptWords } from '../texts/kept-words';
 import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
 import { showInText, showOwner } from '../texts/show-text';
@@ -32,6 +33,8 @@ export interface FindSettings extends MatchOptions {
 /** A match by the text that holds it. */
 export interface TextMatch extends TextRange {
   id: string;
+  /** The text as it was then: others may write in it. */
+  node: TextNode;
 }
 
 /** The last search, which the menu repeats; it is the same for all documents and lasts until the page is left. */
@@ -76,10 +79,17 @@ export function findNext(app: App): 'found' | 'none' | 'empty' {
 /** The last match, unless the user has moved on in the text being edited. */
 function startOfSearch(app: App): TextMatch | null {
   const session = activeTypeSession(app);
-  const { current } = lastFind;
-  if (!session) return current;
+  const current = presentMatch(app);
+  if (!session?.node) return current;
   const isThere = current?.id === session.id && current.start === session.range.start;
-  return isThere ? current : { id: session.id, ...session.range };
+  return isThere ? current : { id: session.id, node: session.node, ...session.range };
+}
+
+/** The last match, where its letters stand by now. */
+function presentMatch({ editor }: App): TextMatch | null {
+  const { current } = lastFind;
+  const node = editor && current && findText(editor.doc, current.id)?.node;
+  return node ? { id: current.id, node, ...followRange(current.node, node, current) } : current;
 }
 
 /** Goes through all texts once, around the end of the document, and comes back to the rest of the first one. */
@@ -97,7 +107,7 @@ function nextMatch(texts: readonly DocumentText[], from: TextMatch | null): Text
       return visit < texts.length || !isAhead(match);
     });
     const match = backwards ? matches.at(-1) : matches[0];
-    if (match) return { id: text.id, ...match };
+    if (match) return { id: text.id, node: text.node, ...match };
   }
   return null;
 }
@@ -127,7 +137,7 @@ function unseenPlace(
 
 /** Replaces the match that was shown last; answers false when it isn't there any more. */
 export function replaceCurrent(app: App): boolean {
-  const { current, backwards } = lastFind;
+  const current = presentMatch(app);
   const doc = app.editor?.doc;
   const text = doc && current ? findText(doc, current.id) : undefined;
   const stands =
@@ -137,8 +147,8 @@ export function replaceCurrent(app: App): boolean {
   doc.transact('Replace', () =>
     rewriteText(doc, current.id, node => replaceRanges(node, replaceWord(node, current, insert))),
   );
-  const end = backwards ? current.start : current.start + insert.length;
-  lastFind.current = { ...current, end };
+  const end = lastFind.backwards ? current.start : current.start + insert.length;
+  lastFind.current = { ...current, end, node: findText(doc, current.id)?.node ?? current.node };
   const session = activeTypeSession(app);
   if (session?.id === current.id) session.setSelection(current.start, end);
   return true;

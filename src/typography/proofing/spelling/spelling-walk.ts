@@ -1,8 +1,10 @@
+import type { TextNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import { styledRanges } from '../../../engines/type/layout/styled-ranges';
 import { spellLanguageFor } from '../../../engines/type/spelling/dictionaries';
 import type { App } from '../../../shell/app/app';
 import { type DocumentText, documentWords, findText } from '../texts/document-texts';
+import { followRange } from '../texts/follow-range';
 import { type SpellingIssue, wordsOf } from './check-text';
 import { mendEverywhere, mendWord } from './mend-words';
 import { getUserWords, ignoreAllWords, setUserWords, spellingRules } from './spelling-preferences';
@@ -23,6 +25,8 @@ export class SpellingWalk {
   private targets: readonly string[] = [];
   private target = 0;
   private offset = 0;
+  /** The text to which the offset belongs: others may write in it while somebody thinks about a word. */
+  private known: TextNode | null = null;
   private current: FoundIssue | null = null;
 
   constructor(app: App, editor: Editor) {
@@ -35,7 +39,7 @@ export class SpellingWalk {
     const targets = texts.filter(({ node, isLocked, isHidden }) => node.text && !isLocked && !isHidden);
     this.targets = targets.map(({ id }) => id);
     this.target = 0;
-    this.offset = 0;
+    this.goOnAt(0);
     return this.targets.length > 0;
   }
 
@@ -46,12 +50,15 @@ export class SpellingWalk {
     this.current = null;
     while (this.target < this.targets.length && !this.current) {
       const text = texts.get(this.targets[this.target]);
+      if (text && this.known)
+        this.offset = followRange(this.known, text.node, { start: this.offset, end: this.offset }).start;
+      this.known = text?.node ?? null;
       const issues = text ? collectSpellingIssues(text.node, rules) : [];
       const issue = issues.find(({ start }) => start >= this.offset);
       if (text && issue) this.current = { text, issue };
       else {
         this.target++;
-        this.offset = 0;
+        this.goOnAt(0);
       }
     }
     return this.current;
@@ -86,25 +93,40 @@ export class SpellingWalk {
   }
 
   change(text: string): void {
-    const { current, editor, app } = this;
-    // Somebody else may have changed the text meanwhile; then the word is looked for again.
-    if (!current || findText(editor.doc, current.text.id)?.node !== current.text.node) return;
-    this.offset = mendWord(app, editor.doc, current.text.id, current.issue, text);
+    const current = this.presentIssue();
+    // Somebody else may have changed the word meanwhile; then the walk looks again.
+    if (!current) return;
+    const { id } = current.text;
+    this.goOnAt(mendWord(this.app, this.editor.doc, id, current.issue, text), id);
     this.changes++;
   }
 
   changeAll(text: string): void {
-    const { current, editor, app } = this;
+    const current = this.presentIssue();
     if (!current) return;
-    const { word, start } = current.issue;
+    const { word, start, end } = current.issue;
     // The same word may stand further up, where it was ignored.
     const changed = [...wordsOf(current.text.node.text)].filter(
       found => found.word === word && found.start <= start,
     );
-    this.changes += mendEverywhere(app, editor.doc, new Set(this.targets), word, text);
-    this.offset = changed.reduce(
-      (end, found) => end + text.length - (found.end - found.start),
-      current.issue.end,
-    );
+    this.changes += mendEverywhere(this.app, this.editor.doc, new Set(this.targets), word, text);
+    const offset = changed.reduce((at, found) => at + text.length - (found.end - found.start), end);
+    this.goOnAt(offset, current.text.id);
+  }
+
+  /** What the walk has stopped at, where it stands by now; null when it isn't there any more. */
+  private presentIssue(): FoundIssue | null {
+    const { current } = this;
+    const text = current && findText(this.editor.doc, current.text.id);
+    if (!text) return null;
+    const { start } = followRange(current.text.node, text.node, current.issue);
+    const issues = collectSpellingIssues(text.node, spellingRules(this.app.prefs));
+    const issue = issues.find(each => each.start === start && each.word === current.issue.word);
+    return issue ? { text, issue } : null;
+  }
+
+  private goOnAt(offset: number, id?: string): void {
+    this.offset = offset;
+    this.known = (id && findText(this.editor.doc, id)?.node) || null;
   }
 }
