@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BLACK, box, group, HEIGHT, WIDTH } from '../../../../test/documents/parts';
+import { BLACK, box, group, HEIGHT, WIDTH, words } from '../../../../test/documents/parts';
 import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
 import { drawPdf } from '../../../../test/fixtures/pdf-renderer';
 import { isEqual } from '../../../base/equal';
@@ -197,4 +197,18 @@ test('a half transparent group fades a knockout group in it only once', async ()
   expect(await inksOf(PRESS, [0.5], group({ opacity: 0.4 }, knockout))).toEqual([
     { ...NO_INK, Black: 20, Orange: 40 },
   ]);
+});
+
+test('what letters clip leaves the inks that it overprints, also where its members blend', async () => {
+  const over = box(0, 0, 100, 100, { fill: INK, overprintFill: true });
+  const shade = box(0, 0, 10, 10, { fill: INK, blendMode: 'multiply' });
+  const letters = words('I', 10, 90, {}, { fontSize: 100, fontWeight: 700 });
+  const clipped = group({ clip: true }, over, shade, letters);
+  const { data, width } = await drawPdf(
+    await written(PRESS, group({}, box(0, 0, 100, 100, { fill: BLACK }), clipped)),
+    1,
+  );
+  // Nothing but black is seen, which the letter doesn't replace by its own ink.
+  const row = Array.from({ length: 90 }, (_, x) => data[4 * (60 * width + x)]);
+  expect(Math.max(...row)).toBeLessThan(80);
 });

@@ -1,4 +1,5 @@
-import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { clippingPath, sharedBounds } from '../../../core/bounds/node-bounds';
+import { isPathOrCompound } from '../../../core/document/appearance';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Effect, Node, StyleFields } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
@@ -24,7 +25,7 @@ export function blendsAsLight(doc: DocumentView, node: Node): boolean {
  * a picture of all that is seen there.
  */
 export function cutsOut(doc: DocumentView, node: Node): boolean {
-  if (blends(node) || !isLaidApart(node)) return false;
+  if (blends(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
   const overprints = holdsOverprints(doc, node);
   const effects = activeRasterEffects(node)?.filter(effect => !liesBeneath(effect)) ?? [];
   // A shade within an object darkens what is seen through that, and covers none of it.
@@ -38,6 +39,12 @@ export function cutsOut(doc: DocumentView, node: Node): boolean {
   if (node.type === 'group' || node.type === 'layer') return effects.length > 0 || blendsWithin(doc, node);
   // An object that only fades stays a shape. In one picture, fill and stroke would take away what only one of them leaves.
   return effects.length > 0 && !!node.fill && !!node.stroke && innerEffects(effects) !== 'feather';
+}
+
+/** Whether a group is cut out by a picture: texts and groups clip so on the canvas, and nothing blends through that. */
+export function isClippedByPicture(doc: DocumentView, node: Node): boolean {
+  const clip = node.type === 'group' && node.clip ? clippingPath(doc, node) : undefined;
+  return !!clip && !isPathOrCompound(clip);
 }
 
 function holdsLight(doc: DocumentView, node: Node): boolean {

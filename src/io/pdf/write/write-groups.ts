@@ -12,7 +12,7 @@ import { unbaked } from '../../baked-document';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { pathOps, rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { groupEntries } from './write-apart';
+import { groupEntries, isClippedByPicture } from './write-apart';
 import { writeKnockout } from './write-knockout';
 import { paintShape } from './write-paths';
 
@@ -31,8 +31,8 @@ export async function writeGroup(
   const bounds = sharedBounds(painter.doc, clip, 'geometric');
   const inside = bounds && (context.clip ? commonRect(context.clip, bounds) : bounds);
   const clipped: PaintContext = inside ? { ...context, clip: inside } : context;
-  // Texts and groups clip with a picture of themselves on the canvas, which nothing blends through.
-  const isApart = !isPathOrCompound(clip) && !painter.flattening && painter.options.pdfx !== 'x1a';
+  const isApart =
+    isClippedByPicture(painter.doc, node) && !painter.flattening && painter.options.pdfx !== 'x1a';
   if (!isApart) {
     const region = clipOps(painter, clip);
     if (!region) return;
