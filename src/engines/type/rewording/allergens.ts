@@ -5,7 +5,7 @@
 const NAMES = `
 wheat weizen blé froment frument grano trigo tarwe hvete hvede vete= vetemjöl vehn nisu kvie pszen pšeni búza grâu buğday
   dinkel spelt épeautre espelta orkisz gluten glúten glutine
-rye= roggen seigle segale centeno centeio rogge= råg rug= ruis rukki rudz rugi żyt žit raž rozs secar çavdar
+rye= roggen seigle segale centeno centeio rogge= råg rug= rugmel ruis rukki rudz rugi żyt žit raž rozs secar çavdar
 barley gerst orge= orzo cebada cevada korn= kornmjöl bygg byg= ohra miež jęczm ječm jačm árpa orz= arpa
 oat= oats hafer avoine avena aveia haver havre kaura auz aviž owies owsian oves ovsen zab= zabp ovăz yulaf
 crustac krebs crostace schaaldier kräftdjur krepsdyr äyriäi skorupiak korýš rákfél shrimp prawn garnele crevette gamber
