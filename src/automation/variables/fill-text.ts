@@ -6,6 +6,7 @@ import type { TextPaints } from '../../core/document/text-types';
 import { normalizeRuns, type TextPatch } from '../../engines/type/layout/restyle-text';
 import { effectiveRuns } from '../../engines/type/layout/styled-ranges';
 import { rewordText } from '../../engines/type/rewording/reword-text';
+import { writtenWords } from '../../engines/type/rewording/written-words';
 import { filledBefore } from './filled-before';
 import { type CorrectedLooks, TEXT_LOOKS, type TextDesign } from './variable-types';
 
@@ -28,10 +29,19 @@ export function filledText(
   };
 }
 
+/** Where somebody has corrected the looks of a text, those that are written just like it follow. */
 function withWords(node: TextNode, text: string, corrected: readonly CorrectedLooks[] = []): TextNode {
   if (text === node.text) return node;
-  return { ...node, ...(corrected.find(each => each.text === text) ?? rewordText(node, text)) };
+  const own = corrected.find(each => each.text === text);
+  if (own) return { ...node, ...own };
+  const form = corrected.length ? formOf(text) : '';
+  const like = form !== formOf(node.text) && corrected.find(each => formOf(each.text) === form);
+  return { ...node, ...rewordText({ ...node, ...like }, text) };
 }
+
+/** How the words of a text are written, one after the other. */
+const formOf = (text: string): string =>
+  JSON.stringify(writtenWords(text).map(cells => cells.map(words => words.map(({ kind }) => kind))));
 
 /** By this a later version, which may fill texts better, knows those that nobody has restyled since. */
 const traceOf = ({ runs, paras }: Pick<TextNode, 'runs' | 'paras'>): string =>

@@ -81,7 +81,7 @@ declare module '../../core/document/text-types' {
     /** How a text with several looks was designed, and the words that a data set has filled it with: the next ones go by it. */
     design?: TextDesign & {
       filled: string;
-      /** The texts that somebody has given other looks than the design would: they keep them. */
+      /** The texts that somebody has given other looks than the design would: they keep them, and those that are written alike follow. */
       corrected?: readonly CorrectedLooks[];
       /** A trace of the looks that it got then. Versions until December 2026 don't leave one: see `filledBefore`. */
       shown?: string;

@@ -417,12 +417,14 @@ describe('data sets', () => {
     const restyle = (runs: object[]) => edit(doc, () => doc.update('name', { runs } as Partial<TextNode>));
     edit(doc, () => {
       bind(doc, 'name', 'text', 'Name');
-      importCsvDataSets(doc, 'Name\nJosé Luis García Moreno\nBen Ott\n');
+      importCsvDataSets(doc, 'Name\nJosé Luis García Moreno\nBen Ott\nMaría Luz Pérez Soto\n');
     });
     show(doc, 0);
     restyle(surname('José Luis ', 'García Moreno'));
     show(doc, 1);
     expect(doc.get('name')).toMatchObject({ runs: surname('Ben ', 'Ott') });
+    show(doc, 2);
+    expect(doc.get('name')).toMatchObject({ runs: surname('María Luz ', 'Pérez Soto') });
     const saved = JSON.parse(JSON.stringify(doc.get('name')));
     registerRecordChecks();
     expect(checkRecord('name', saved)).toBe(saved);
