@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { dissolve } from '../../editing/operations/grouping';
@@ -15,14 +16,17 @@ import { pickAttachPath } from './pick-attach-path';
 export async function onPathOptionsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   const targets = selectedLiveGroups(editor, isOnPath);
-  const applyToAll = (options: OnPathOptions) => {
-    for (const { id, live } of targets) editor!.doc.update(id, { live: { ...live, ...options } });
-  };
   const before = targets.length ? onPathOptionsOf(targets[0].live) : onPathPrefs(app);
+  const entered = new Set<string>();
+  const applyToAll = (options: OnPathOptions) => {
+    const change = changedMembers(before, options, entered);
+    for (const { id, live } of targets) editor!.doc.update(id, { live: { ...live, ...change } });
+  };
   const options = await askOptions(app, before, {
     title: 'Objects on Path Options',
     describes: targets.length > 0,
     step: 'Objects on Path Options',
+    entered,
     ...(targets.length
       ? { apply: applyToAll }
       : { note: 'No objects on a path are selected: these options apply when you attach objects.' }),
@@ -83,6 +87,8 @@ interface Question {
   okLabel?: string;
   step: string;
   apply?(options: OnPathOptions): unknown;
+  /** Gets the names of what the person enters. */
+  entered?: Set<string>;
   note?: string;
   previewsAtOnce?: boolean;
 }
@@ -91,11 +97,12 @@ interface Question {
 async function askOptions(
   app: App,
   before: OnPathOptions,
-  { apply, ...question }: Question,
+  { apply, entered, ...question }: Question,
 ): Promise<OnPathOptions | null> {
   let options = before;
   const controls = onPathControls(app.editor?.doc.root.units, change => {
     options = { ...options, ...change };
+    for (const name of Object.keys(change)) entered?.add(name);
     controls.set(options);
     dialog.changed();
   });
@@ -105,7 +112,7 @@ async function askOptions(
     controls: controls.el,
     answer: () => options,
     fields: answerFields(before, ANSWERED),
-    remember: entered => app.prefs.set('onPathOptions', entered),
+    remember: answer => app.prefs.set('onPathOptions', answer),
     ...(apply && { preview: () => apply(options) }),
   });
   const answer = await dialog.answered;

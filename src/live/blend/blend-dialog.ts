@@ -1,4 +1,3 @@
-import { changedMembers } from '../../base/changed-members';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { previewForm } from '../../shell/ui/preview-form';
@@ -21,7 +20,6 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
   const { editor } = app;
   const targets = selectedBlendGroups(editor);
   const before = targets.length ? blendOptionsOf(editor!.doc.get(targets[0])) : currentBlendOptions(app);
-  const shown = targets.map(id => [id, blendOptionsOf(editor!.doc.get(id))] as const);
   const edited = ({ steps, ...values }: Answer): BlendOptions => ({
     ...before,
     ...values,
@@ -59,8 +57,8 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
   const answer = targets.length
     ? await previewForm(app, editor!.doc, {
         ...form,
-        apply(values) {
-          for (const [id, old] of shown) changeBlends(editor!, [id], changedMembers(old, edited(values)));
+        apply(_, { steps, ...entered }) {
+          changeBlends(editor!, targets, { ...entered, ...(steps && { steps: Math.round(steps) }) });
         },
         previews: false,
         describes: true,

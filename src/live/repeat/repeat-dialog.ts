@@ -28,10 +28,12 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   };
   const firstOptions = () => optionsNow(targets[0]);
   const before = new Map(targets.map(id => [id, optionsNow(id)]));
+  const entered = new Set<string>();
   let working: RepeatOptions = {
     mode: 'radial',
     ...(targets.length ? firstOptions() : { ...prefs.radial, angle: 0 }),
   };
+  const first = working;
   const remembered: Record<RepeatMode, RepeatOptions> = {
     radial: { ...prefs.radial, angle: 0 },
     grid: prefs.grid,
@@ -45,10 +47,10 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   const show = () =>
     controls.set({ ...remembered[working.mode!], radius: 0, angle: 0, axisAngle: 90, ...working });
   const applyToAll = (options: RepeatOptions) => {
-    for (const [id, old] of before) {
-      const change = old.mode === options.mode ? changedMembers(old, options) : options;
-      applyRepeatOptions(editor!.doc, id, change);
-    }
+    // Repeats that are of the chosen kind already keep what wasn't entered.
+    const change = changedMembers(first.mode === options.mode ? first : options, options, entered);
+    for (const [id, old] of before)
+      applyRepeatOptions(editor!.doc, id, old.mode === options.mode ? change : options);
   };
   const keepForNew = (options: RepeatOptions) => {
     const mode = options.mode ?? 'radial';
@@ -63,6 +65,7 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     showGeometry: targets.length > 0,
     onChange(change) {
       const { mode } = change;
+      if (!mode) for (const name of Object.keys(change)) entered.add(name);
       if (mode) {
         remember();
         // Where the sources stand is what the repeat of the other kind will tell.

@@ -144,6 +144,8 @@ export interface FormDialogOptions<V extends object = FormValues> {
   extraButtons?: FormAction[];
   /** Called with all values after each change, while the whole form is valid. */
   onChange?(values: V): void;
+  /** Called before that with what the person has entered something for, be it the same as before. */
+  onInput?(key: string): void;
   description?: string;
   /** What is wrong with values each of which could be entered; they aren't taken then. */
   problem?(values: V): string | null;

@@ -79,8 +79,9 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
   const changed = (event: Event): void => {
     const control = controls.find(each => each.el.contains(event.target as Node));
     const value = control?.get();
-    if (control?.field.onInput && (!isNumeric(control.field) || Number.isFinite(value))) {
-      control.field.onInput(value, form);
+    if (control && (!isNumeric(control.field) || Number.isFinite(value))) {
+      options.onInput?.(control.field.key ?? '');
+      control.field.onInput?.(value, form);
     }
     shown();
   };

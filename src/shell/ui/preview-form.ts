@@ -1,12 +1,18 @@
+import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { App } from '../app/app';
-import type { FormDialogOptions, FormField } from './dialog-types';
+import type { AnswerField, FormDialogOptions, FormField } from './dialog-types';
+import { untouchedValue } from './recorded-answer';
 
 export interface PreviewFormOptions<V extends object>
-  extends Omit<FormDialogOptions<V>, 'extraButtons' | 'onChange' | 'previewToggle'> {
-  /** Does to the document what the values say, inside a transaction that is named like the dialog. */
-  apply(values: V): unknown;
+  extends Omit<FormDialogOptions<V>, 'extraButtons' | 'onChange' | 'onInput' | 'previewToggle'> {
+  /**
+   * Does to the document what the values say, inside a transaction that is named like the dialog. `entered` has those that
+   * the person has changed or entered once more: where the fields show the first of several objects, the others keep
+   * everything else, and so does what collaborators have changed meanwhile.
+   */
+  apply(values: V, entered: Partial<V>): unknown;
   /** Whether the Preview box is checked at first. */
   previews?: boolean;
   /** Called whenever the document has changed or is as before again. */
@@ -31,15 +37,25 @@ export async function previewForm<V extends object>(
     type: 'checkbox',
     value: previews,
   };
+  const touched = new Set<string>();
+  const enteredOf = (values: V): Partial<V> => {
+    const isEntered = ([key, value]: [string, unknown]) => {
+      const field = form.fields.find(each => each.key === key);
+      return !!field && (touched.has(key) || !isEqual(value, untouchedValue(field as AnswerField)));
+    };
+    return Object.fromEntries(Object.entries(values).filter(isEntered)) as Partial<V>;
+  };
+  const applyAll = (values: V) => apply(values, enteredOf(values));
   try {
     const answer = await app.dialogs.form<Previewed<V>>({
       ...form,
       fields: preview ? [...form.fields, box] : form.fields,
       remember: ({ preview: _, ...values }) => remember?.(values as V),
+      onInput: key => touched.add(key),
       ...(preview && {
         previewToggle: true,
         onChange({ preview: isShown, ...values }) {
-          if (isShown) preview.show(() => apply(values as V));
+          if (isShown) preview.show(() => applyAll(values as V));
           else preview.clear();
           changed?.();
         },
@@ -48,7 +64,7 @@ export async function previewForm<V extends object>(
     preview?.dispose();
     if (!answer) return null;
     const { preview: _, ...values } = answer;
-    doc.transact(form.title, () => apply(values as V));
+    doc.transact(form.title, () => applyAll(values as V));
     return values as V;
   } finally {
     preview?.dispose();

@@ -1,4 +1,3 @@
-import { changedMembers } from '../../base/changed-members';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -45,12 +44,10 @@ export async function openTextWrapOptions(app: App): Promise<void> {
         value: !!first?.textWrap?.invert,
       },
     ],
-    apply(chosen) {
-      const wraps = targets.map(({ id, textWrap = {} }) => {
-        // What wasn't chosen anew stays as collaborators have left it.
-        const changed = changedMembers<Partial<TextWrap>>(textWrap, chosen);
-        return [id, { textWrap: { ...chosen, ...doc.get(id)?.textWrap, ...changed } }] as const;
-      });
+    apply(chosen, entered) {
+      const wraps = targets.map(
+        ({ id }) => [id, { textWrap: { ...chosen, ...doc.get(id)?.textWrap, ...entered } }] as const,
+      );
       doc.updateAll(new Map(wraps));
     },
   });

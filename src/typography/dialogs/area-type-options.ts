@@ -1,4 +1,3 @@
-import { changedMembers } from '../../base/changed-members';
 import type { TextNode } from '../../core/document/node';
 import type { AreaOptions } from '../../core/document/text-types';
 import { hasAreaShape } from '../../engines/type/layout/area-shape';
@@ -48,75 +47,58 @@ export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | nu
     title: 'Area Type Options',
     describes: true,
     fields: areaFields(first, storyHead(doc, first).text, !targets.every(hasAreaShape)),
-    apply(values) {
-      for (const target of targets) {
-        const present = doc.get(target.id);
-        if (present?.type === 'text') doc.update(present.id, areaPatch(target, values, first, present));
+    apply(_, entered) {
+      for (const { id } of targets) {
+        const frame = doc.get(id);
+        if (frame?.type === 'text') doc.update(id, areaPatch(frame, entered));
       }
     },
     changed: () => activeTypeSession(app)?.changed(),
   });
 }
 
-/** What a frame without options of its own has. */
-const USUAL = {
-  rows: 1,
-  columns: 1,
-  rowGutter: 18,
-  columnGutter: 18,
-  inset: 0,
-  firstBaseline: 'ascent',
-  minBaseline: 0,
-  flow: 'rows',
-} as const;
-
-/**
- * What a frame takes over. Frames of other sizes than the first one keep theirs unless the person enters a size. `present`
- * is the frame as collaborators have left it since the dialog opened: they keep what the person doesn't change.
- */
-export function areaPatch(
-  target: TextNode,
-  values: AreaTypeValues,
-  first: TextNode,
-  present = target,
-): Partial<TextNode> {
-  const { verticalAlign: _, autoSize: __, ...kept } = target.areaOptions ?? {};
-  const { rows, columns, rowGutter, columnGutter, inset, firstBaseline, minBaseline, flow } = values;
-  const wanted: AreaOptions = {
-    ...kept,
-    rows: Math.round(rows),
-    columns: Math.round(columns),
-    ...{ rowGutter, columnGutter, inset, firstBaseline, minBaseline, flow },
-    ...(values.verticalAlign !== 'top' && { verticalAlign: values.verticalAlign }),
-    ...(values.autoSize && { autoSize: true }),
-  };
-  const entered = changedMembers<AreaOptions>({ ...USUAL, ...target.areaOptions }, wanted);
-  const merged = Object.entries({ ...present.areaOptions, ...entered });
+/** What a frame has, as the fields show it. */
+function valuesOf({ width, height, areaOptions }: TextNode): AreaTypeValues {
   return {
-    ...(Object.keys(entered).length && {
-      areaOptions: Object.fromEntries(merged.filter(([, value]) => value !== undefined)),
-    }),
-    ...(!hasAreaShape(target) && enteredSize(values, first)),
-  };
-}
-
-function enteredSize(values: AreaTypeValues, first: TextNode): Partial<TextNode> {
-  return {
-    ...(values.width !== first.width && { width: values.width }),
-    ...(values.height !== first.height && { height: values.height }),
-  };
-}
-
-function areaFields(
-  { width, height, areaOptions = {} }: TextNode,
-  text: string,
-  withSize: boolean,
-): FormField<AreaTypeValues>[] {
-  const { rows, columns, rowGutter, columnGutter, inset, firstBaseline, minBaseline, verticalAlign, flow } = {
-    ...USUAL,
-    verticalAlign: 'top' as const,
+    rows: 1,
+    columns: 1,
+    rowGutter: 18,
+    columnGutter: 18,
+    inset: 0,
+    firstBaseline: 'ascent',
+    minBaseline: 0,
+    flow: 'rows',
+    verticalAlign: 'top',
+    autoSize: false,
     ...areaOptions,
+    width,
+    height,
   };
+}
+
+/** What a frame takes over; in everything that wasn't entered it stays as it is. */
+export function areaPatch(
+  frame: TextNode,
+  { width, height, ...entered }: Partial<AreaTypeValues>,
+): Partial<TextNode> {
+  if (entered.rows) entered.rows = Math.round(entered.rows);
+  if (entered.columns) entered.columns = Math.round(entered.columns);
+  const { verticalAlign, autoSize, ...others } = { ...frame.areaOptions, ...entered };
+  const areaOptions: AreaOptions = {
+    ...others,
+    ...(verticalAlign && verticalAlign !== 'top' && { verticalAlign }),
+    ...(autoSize && { autoSize }),
+  };
+  return {
+    ...(Object.keys(entered).length && { areaOptions }),
+    ...(width && !hasAreaShape(frame) && { width }),
+    ...(height && !hasAreaShape(frame) && { height }),
+  };
+}
+
+function areaFields(frame: TextNode, text: string, withSize: boolean): FormField<AreaTypeValues>[] {
+  const { width, height, autoSize, rows, columns, rowGutter, columnGutter, ...others } = valuesOf(frame);
+  const { inset, firstBaseline, minBaseline, verticalAlign, flow } = others;
   const size: FormField<AreaTypeValues>[] = [
     { key: 'width', label: 'Width', type: 'length', value: width, min: 1 },
     { key: 'height', label: 'Height', type: 'length', value: height, min: 1 },
@@ -124,7 +106,7 @@ function areaFields(
       key: 'autoSize',
       label: 'Auto Size Height to Fit the Text',
       type: 'checkbox',
-      value: !!areaOptions.autoSize,
+      value: autoSize,
     },
   ];
   const gutter = (key: 'rowGutter' | 'columnGutter', value: number) =>

@@ -31,26 +31,12 @@ test('an underline that is automatic in all is stored as nothing', () => {
   expect(patch.strikeStyle).toEqual({ weight: null, offset: null, color: swatch, dash: null });
 });
 
-test('frames of other sizes keep them unless a size is entered', () => {
-  const frame = (width: number) => createText('', 0, 0, { kind: 'area', width, height: 50 });
-  const [first, other] = [frame(100), frame(70)];
-  const options = {
-    rows: 1,
-    columns: 2.2,
-    rowGutter: 18,
-    columnGutter: 9,
-    inset: 0,
-    minBaseline: 0,
-  } as const;
-  const choices = { firstBaseline: 'ascent', flow: 'rows', verticalAlign: 'top', autoSize: false } as const;
-  const values = { ...options, ...choices, height: 50, preview: true };
-  expect(areaPatch(other, { ...values, width: 100 }, first)).toEqual({
-    areaOptions: { columns: 2, columnGutter: 9 },
-  });
-  expect(areaPatch(other, { ...values, width: 120 }, first).width).toBe(120);
-  // A colleague has set an inset and other columns while the dialog was open.
-  const now = { ...other, areaOptions: { inset: 5, columns: 4, autoSize: true } };
-  expect(areaPatch(other, { ...values, width: 100 }, first, now).areaOptions).toMatchObject({
-    ...{ inset: 5, columns: 2, autoSize: true },
+test('frames keep all that was not entered', () => {
+  const areaOptions = { inset: 5, columns: 4, autoSize: true };
+  const frame = createText('', 0, 0, { kind: 'area', width: 70, height: 50, areaOptions });
+  expect(areaPatch(frame, { columns: 2.2 })).toEqual({ areaOptions: { ...areaOptions, columns: 2 } });
+  expect(areaPatch(frame, { width: 100 })).toEqual({ width: 100 });
+  expect(areaPatch(frame, { autoSize: false, verticalAlign: 'top' })).toEqual({
+    areaOptions: { inset: 5, columns: 4 },
   });
 });

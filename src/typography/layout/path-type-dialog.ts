@@ -1,4 +1,3 @@
-import { changedMembers } from '../../base/changed-members';
 import type { TextNode } from '../../core/document/node';
 import type { PathOptions } from '../../core/document/text-types';
 import { layoutText } from '../../engines/type/layout/layout';
@@ -60,11 +59,10 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
       },
       offset,
     ],
-    apply({ start: entered, ...chosen }) {
-      const edited = entered === offset.value ? chosen : { ...chosen, start: entered };
-      for (const target of targets) {
-        const now = doc.get(target.id);
-        if (now?.type === 'text') doc.update(now.id, { pathOptions: chosenFor(now, target, edited) });
+    apply(_, entered) {
+      for (const { id } of targets) {
+        const text = doc.get(id);
+        if (text?.type === 'text') doc.update(id, { pathOptions: chosenFor(text, entered) });
       }
     },
     changed: () => activeTypeSession(app)?.changed(),
@@ -80,16 +78,12 @@ const optionsOf = ({ pathOptions }: TextNode): Required<PathOptions> => ({
   ...pathOptions,
 });
 
-/** What was chosen for a text, over what collaborators have changed in it since the dialog opened. */
-function chosenFor(now: TextNode, before: TextNode, chosen: PathOptions): PathOptions {
-  const changed = changedMembers(optionsOf(before), { ...optionsOf(before), ...chosen });
-  const { flip, start } = optionsOf(now);
-  const turns = (changed.flip ?? flip) !== flip;
-  return {
-    ...optionsOf(now),
-    ...changed,
-    start: chosen.start ?? (start && turns ? startOnOtherSide(now, start) : start),
-  };
+/** The options of a text with what was entered. */
+function chosenFor(text: TextNode, entered: PathOptions): PathOptions {
+  const before = optionsOf(text);
+  const now = { ...before, ...entered };
+  const turns = before.start && now.flip !== before.flip && entered.start === undefined;
+  return turns ? { ...now, start: startOnOtherSide(text, before.start) } : now;
 }
 
 /**
