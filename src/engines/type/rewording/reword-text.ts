@@ -140,20 +140,17 @@ class Pattern {
     }
   }
 
-  /** All around a letter that looks like it. */
-  private runAt(place: number): [start: number, end: number] {
-    const { looks } = this;
-    let [start, end] = [place, place + 1];
-    while (start > 0 && looks[start - 1] === looks[place]) start--;
-    while (looks[end] === looks[place]) end++;
-    return [start, end];
-  }
-
   /** Spaces, tabs and line feeds look like the letters around them, else like those in their place; new lines end as they go on. */
   private matchSpaces(text: string, places: number[]): void {
     /** Whether a space parts two looks. */
     const isEdge = (place: number) =>
       /\s/.test(this.text[place] ?? '') && this.looks[place - 1] !== this.looks[place + 1];
+    /** Where the look of each letter begins and ends. */
+    const [starts, ends] = [new Int32Array(this.looks.length), new Int32Array(this.looks.length)];
+    this.looks.forEach((look, i) => {
+      starts[i] = i && look === this.looks[i - 1] ? starts[i - 1] : i;
+      ends[starts[i]] = i + 1;
+    });
     for (let from = 0, to = 0; from < places.length; from = to) {
       to = from + 1;
       if (places[from] >= 0) continue;
@@ -164,8 +161,7 @@ class Pattern {
         places.fill(before, from, to);
         continue;
       }
-      const [start] = this.runAt(after);
-      const [, end] = this.runAt(before);
+      const [start, end] = [starts[after], ends[starts[before]]];
       const between =
         [after - 1, start, start - 1, before + 1, end - 1, end].find(isEdge) ??
         (this.isPlain(after) && text[from] !== '\n' ? after : before);

@@ -15,36 +15,34 @@ export function wordPlaces(
 ): number[] {
   const pairs = new WordPairs(design, words, rules);
   const reach = Math.ceil(MOST_PAIRS / words.length / 2);
-  let sums = Float64Array.from(design, (_, i) => pairs.likeness(i, 0) + (i ? 0 : WORTH.end));
   const ways: Way[] = [];
-  for (let word = 1; word < words.length; word++) {
+  for (let word = 0; word < words.length; word++) {
     const middle = Math.round((word * design.length) / words.length);
     const range = { first: Math.max(0, middle - reach), end: Math.min(design.length, middle + reach) };
-    const way = new Way(pairs, word, sums, range);
-    ways.push(way);
-    sums = way.sums;
+    ways.push(new Way(pairs, word, ways.at(-1) ?? null, range));
   }
-  sums[design.length - 1] += WORTH.end;
-  let place = sums.indexOf(sums.reduce((a, b) => Math.max(a, b)));
-  const places = [place];
-  for (const way of ways.reverse()) places.push((place = way.originOf(place)));
+  let place = ways.at(-1)!.bestPlace(design.length - 1);
+  const places: number[] = [];
+  for (const way of ways.reverse()) {
+    places.push(place);
+    place = way.originOf(place);
+  }
   return places.reverse();
 }
 
-/** The best way to each place for one more word, given what the places of the word before it are worth. */
+/** The best way to each place within a range for one word, given what the places of the word before it are worth. */
 class Way {
-  readonly sums: Float64Array<ArrayBuffer>;
-  private readonly origins: Int32Array;
   private readonly first: number;
-
+  private readonly sums: Float64Array;
+  private readonly origins: Int32Array;
   private readonly pairs: WordPairs;
   private readonly word: number;
-  private readonly before: Float64Array;
+  private readonly before: Way | null;
 
   constructor(
     pairs: WordPairs,
     word: number,
-    before: Float64Array,
+    before: Way | null,
     { first, end }: { first: number; end: number },
   ) {
     this.pairs = pairs;
@@ -52,8 +50,32 @@ class Way {
     this.before = before;
     this.first = first;
     this.origins = new Int32Array(end - first);
-    this.sums = new Float64Array(before.length).fill(Number.NEGATIVE_INFINITY);
+    this.sums = new Float64Array(end - first);
+    if (before) this.comeFromBefore(end);
+    else if (!first) this.sums[0] = WORTH.end;
+    for (let i = first; i < end; i++) this.sums[i - first] += pairs.likeness(i, word);
+  }
+
+  originOf(place: number): number {
+    return this.origins[place - this.first];
+  }
+
+  /** The place that is worth most; the last one of the design is worth more than others. */
+  bestPlace(last: number): number {
+    const worthOf = (place: number) => this.worthOf(place) + (place === last ? WORTH.end : 0);
+    let best = this.first;
+    for (let i = this.first; i < this.first + this.sums.length; i++) if (worthOf(i) > worthOf(best)) best = i;
+    return best;
+  }
+
+  private worthOf(place: number): number {
+    return this.sums[place - this.first] ?? Number.NEGATIVE_INFINITY;
+  }
+
+  private comeFromBefore(end: number): void {
+    const { first, pairs, word } = this;
     const { looks, lastLooks, lookCount } = pairs;
+    this.sums.fill(Number.NEGATIVE_INFINITY);
     const earlier = new Int32Array(lookCount).fill(-1);
     for (let i = first; i < end; i++) {
       if (i) this.come(i, i - 1, WORTH.next + (lastLooks[i - 1] === looks[i] ? 0 : pairs.edge(i, word)));
@@ -65,19 +87,14 @@ class Way {
     for (let i = end - 1; i >= first; i--) {
       this.comeFromBest(i, later, WORTH.back);
       this.pass(later, i);
-      this.sums[i] += pairs.likeness(i, word);
     }
   }
 
-  originOf(place: number): number {
-    return this.origins[place - this.first];
-  }
-
   private come(place: number, from: number, worth: number): void {
-    const sum = this.before[from] + worth;
+    const sum = this.before!.worthOf(from) + worth;
     // Where two ways are as good, the first phrase is the longer one: Juan Carlos Pérez.
-    if (sum <= this.sums[place] + ROUNDING) return;
-    this.sums[place] = sum;
+    if (sum <= this.worthOf(place) + ROUNDING) return;
+    this.sums[place - this.first] = sum;
     this.origins[place - this.first] = from;
   }
 
@@ -94,6 +111,7 @@ class Way {
 
   private pass(best: Int32Array, place: number): void {
     const look = this.pairs.lastLooks[place];
-    if (best[look] < 0 || this.before[place] > this.before[best[look]]) best[look] = place;
+    const { before } = this;
+    if (best[look] < 0 || before!.worthOf(place) > before!.worthOf(best[look])) best[look] = place;
   }
 }

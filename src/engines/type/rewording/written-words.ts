@@ -19,7 +19,7 @@ export interface WrittenWord {
  * of what has several.
  */
 const PARTS =
-  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|(?<=\p{Lu}[\p{L}\p{N}]*\p{Lu}\p{Ll}?)\p{N}+?(?=\p{N}?[-+−–](?![\p{L}\p{N}]))|(?:(?<=[\p{L}\p{M})])−)?\p{N}+(?:[\u00a0\u202f]\p{N}{3}(?!\p{N}))*(?:−\p{N}+|[-+−–](?![\p{L}\p{N}]))?|\S/gu;
+  /(?:\p{Lu}\p{M}*){2,}(?=\p{Ll}{2}|\P{L}|$)|[\p{L}\p{M}]+|(?<=\p{Lu}[\p{L}\p{N}]{0,20}\p{Lu}\p{Ll}?)\p{N}+?(?=\p{N}?[-+−–](?![\p{L}\p{N}]))|(?:(?<=[\p{L}\p{M})])−)?\p{N}+(?:[\u00a0\u202f]\p{N}{3}(?!\p{N}))*(?:−\p{N}+|[-+−–](?![\p{L}\p{N}]))?|\S/gu;
 
 /** The words of a text by lines, and in these by the cells between tabs. What is empty has one without letters, at its end. */
 export function writtenWords(text: string): WrittenWord[][][] {
@@ -49,12 +49,11 @@ export function writtenWords(text: string): WrittenWord[][][] {
 
 /** Whether brackets say which allergens a word stands for, as in cheese powder (milk). */
 function isNamedInBrackets(words: readonly WrittenWord[], index: number): boolean {
-  const ahead = words.slice(index + 1);
-  const open = ahead.findIndex(({ text, kind }) => kind === 'comma' || /^[(（)）]$/.test(text));
-  if (open < 0 || !/^[(（]$/.test(ahead[open].text)) return false;
-  const inside = ahead.slice(open + 1);
-  const close = inside.findIndex(({ text }) => /^[)）]$/.test(text));
-  return inside.slice(0, close < 0 ? undefined : close).some(({ isAllergen }) => isAllergen);
+  let next = index + 1;
+  while (words[next] && words[next].kind !== 'comma' && !/^[(（)）]$/.test(words[next].text)) next++;
+  if (!/^[(（]$/.test(words[next]?.text ?? '')) return false;
+  while (words[next] && !/^[)）]$/.test(words[next].text)) if (words[next++].isAllergen) return true;
+  return false;
 }
 
 function kindOf(word: string, [before, after]: readonly [string, string]): string {
