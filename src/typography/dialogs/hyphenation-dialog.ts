@@ -18,15 +18,20 @@ export async function openHyphenationDialog(app: App): Promise<Partial<ParaAttrs
   const { hyphenate, hyphenation } = attrs;
   const start = hyphenation === MIXED ? HYPHENATION_DEFAULTS : hyphenationSettings({ hyphenation });
   const preview = paragraphPreview(app, 'Hyphenation');
+  // Headings that aren't hyphenated stay so beside text that is, until somebody sets the box for all.
+  let isMixed = hyphenate === MIXED;
   return askWithPreview(preview, async () => {
     const values = await app.dialogs.form<HyphenationValues>({
       title: 'Hyphenation',
       describes: true,
       fields: hyphenationFields(hyphenate === true, start),
       previewToggle: true,
-      onChange: current => preview.preview(current.preview ? patchOf(current) : null),
+      onInput: key => {
+        if (key === 'hyphenate') isMixed = false;
+      },
+      onChange: current => preview.preview(current.preview ? hyphenationPatch(current, isMixed) : null),
     });
-    return values && patchOf(values);
+    return values && hyphenationPatch(values, isMixed);
   });
 }
 
@@ -68,7 +73,8 @@ function hyphenationFields(
   ];
 }
 
-function patchOf(values: HyphenationValues): Partial<ParaAttrs> {
+/** What the dialog sets; of paragraphs that differ, an empty box leaves to each whether it is hyphenated. */
+export function hyphenationPatch(values: HyphenationValues, isMixed: boolean): Partial<ParaAttrs> {
   const { hyphenate, zone, capitalized } = values;
   const [minWord, minBefore, minAfter, limit] = [
     values.minWord,
@@ -76,5 +82,6 @@ function patchOf(values: HyphenationValues): Partial<ParaAttrs> {
     values.minAfter,
     values.limit,
   ].map(Math.round);
-  return { hyphenate, hyphenation: { minWord, minBefore, minAfter, limit, zone, capitalized } };
+  const hyphenation = { minWord, minBefore, minAfter, limit, zone, capitalized };
+  return isMixed && !hyphenate ? { hyphenation } : { hyphenate, hyphenation };
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { createText } from '../../core/document/create-node';
-import { JUSTIFICATION_DEFAULTS } from '../../engines/type/layout/settings';
+import { HYPHENATION_DEFAULTS, JUSTIFICATION_DEFAULTS } from '../../engines/type/layout/settings';
 import { areaPatch } from './area-type-options';
 import { decorationPatch } from './decoration-options';
+import { hyphenationPatch } from './hyphenation-dialog';
 import { justificationError, storedJustification } from './justification-settings';
 
 test.each([
@@ -39,4 +40,12 @@ test('frames keep all that was not entered', () => {
   expect(areaPatch(frame, { autoSize: false, verticalAlign: 'top' })).toEqual({
     areaOptions: { inset: 5, columns: 4 },
   });
+});
+
+test('headings without hyphens keep so beside text that has them', () => {
+  const hyphenation = { ...HYPHENATION_DEFAULTS, limit: 1 };
+  const values = { ...hyphenation, hyphenate: false, preview: true };
+  expect(hyphenationPatch(values, true)).toEqual({ hyphenation });
+  expect(hyphenationPatch(values, false)).toEqual({ hyphenate: false, hyphenation });
+  expect(hyphenationPatch({ ...values, hyphenate: true }, true)).toEqual({ hyphenate: true, hyphenation });
 });
