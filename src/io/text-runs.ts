@@ -79,7 +79,7 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
     } else
       for (const piece of (byWord && wholeLine(layout, line)) || textPieces(layout, line, true)) {
         if (piece.string && layout.text[piece.start] === '\t') continue;
-        if (piece.string)
+        if (piece.string && !(byWord && needsMarks(layout, piece)))
           for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
             parts.push(stringRun(layout, line, part, byWord));
         else {
@@ -121,7 +121,7 @@ function wholeLine(layout: TextLayout, line: TextLine): TextPiece[] | null {
   const { chars, text } = layout;
   const { start, contentEnd: end, lefts, rtl = false } = line;
   if (!lefts || line.widening || text.slice(start, end).includes('\t')) return null;
-  if (movesWords(layout, line, start)) return null;
+  if (chars.sty[start].tracking) return null;
   const pieces = textPieces(layout, line, true);
   const isAlike = ({ start: i, string }: TextPiece) =>
     string && chars.sty[i] === chars.sty[start] && chars.size[i] === chars.size[start];
@@ -171,6 +171,15 @@ function plainWords(layout: TextLayout, line: TextLine, piece: TextPiece): TextP
     const start = piece.start + index;
     return { ...piece, start, end: start + word.length, string: true };
   }).filter(({ start, end }) => end - start > 1 && isPlain(start, end));
+}
+
+/**
+ * Whether letters from the right are spaced out among signs, whose side only marks could tell: some programs leave a gap behind
+ * these, too, so that each letter stands by itself.
+ */
+function needsMarks({ chars, text }: TextLayout, { start, end, rtl }: TextPiece): boolean {
+  const isSpacedOut = rtl && !!chars.sty[start].tracking && !isJoinedScript(text.slice(start, end));
+  return isSpacedOut && /[^\p{L}\p{M}\s]/u.test(text.slice(start, end));
 }
 
 /** Whether tracking moves words apart and not the letters, since these are joined: few readers know that. */

@@ -184,7 +184,10 @@ describe('shaping', () => {
     resetTextCaches();
     const char = { ...CHAR_DEFAULTS, fontFamily: 'Lora', titling: true };
     const glyphs = placedGlyphs(layoutText(createText('afib', 0, 0, { char })));
+    const brackets = placedGlyphs(layoutText(createText('(a) ש (ש) ש', 0, 0, { char })));
     TextEngineHooks.shape = null;
+    // Between Hebrew letters they open towards the other side.
+    expect(brackets.map(({ ch, glyph }) => ch + (glyph === null ? '' : '+')).join('')).toBe('(+a+)+ש(ש)ש');
     expect(glyphs.map(g => g.ch)).toEqual(['a', 'fi', 'b']);
     expect(glyphs[1].glyph).toBeGreaterThan(0);
     expect(glyphs[2].m[4]).toBeCloseTo(glyphs[1].m[4] + glyphs[1].w, 6);

@@ -39,12 +39,14 @@ export function shapeRun(
   const tracking = (style.tracking / 1000) * style.fontSize;
   let previous = glyphBefore(chars, start, style, font);
   for (const { g, ci, n } of substituteGlyphs(font, chars.disp.slice(start, end), style)) {
-    const glyph = g ? font.glyphs.get(g) : undefined;
+    const i = start + ci;
+    // Brackets open towards the other side there, which the platform sees to.
+    const isTurned = (chars.levels?.[i] ?? 0) % 2 === 1 && /\p{Bidi_Mirrored}/u.test(chars.disp[i]);
+    const glyph = g && !isTurned ? font.glyphs.get(g) : undefined;
     if (!glyph) {
       previous = null;
       continue;
     }
-    const i = start + ci;
     const scale = (chars.size[i] / em) * h;
     chars.glyph[i] = g;
     chars.gw[i] = (glyph.advanceWidth ?? 0) * scale;

@@ -21,6 +21,8 @@ export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup 
   if (!hasAppearance(source)) return '';
   const stack = ' data-appearance="stack"';
   const effects = pathEffectsOf(source);
+  // Where a whole group has its strokes turned into areas, these are no strokes any more.
+  if (effects.some(({ frame, type }) => frame && type === 'outlineStroke')) return '';
   // What bends a whole group goes by its frame: the object by itself can only have the outline that this has led to.
   const isBentByGroup = effects.some(({ frame }) => frame);
   const outlines = isBentByGroup ? effectSubpaths(writer.doc, source) : rawSubpaths(writer.doc, source);

@@ -103,9 +103,9 @@ it('spaces out joined scripts word by word, and their digits one by one', () => 
   expect(lined.match(/<rect/g)).toHaveLength(1);
 });
 
-it('leaves no gap behind the marks of spaced-out letters', () => {
-  const spaced = written('(של)', {}, { tracking: 100 });
-  expect(spaced).toMatch(/letter-spacing="1.2"><tspan letter-spacing="0">\u200f<\/tspan>\(של\)<tspan/);
+it('needs no marks among spaced-out letters, behind which some programs leave a gap', () => {
+  expect(written('שלום', {}, { tracking: 100 })).toContain(' letter-spacing="1.2">שלום<');
+  expect(written('(של)', {}, { tracking: 100 })).toMatch(/^(?!.*letter-spacing).*>ש<.*>ל</);
 });
 
 it('turns brackets around on paths from the right, and leaves joined letters together', () => {

@@ -244,14 +244,11 @@ const HAS_OTHERS = new RegExp(`[^\\P{L}${FROM_RIGHT}]`, 'u');
  * The words of a run, with marks where its letters don't tell that it runs from right to left. There is an attribute for
  * that, too, but many programs don't know it, and set the words beside their place.
  */
-function words(run: OutputTextRun): Markup {
-  const text = escapeMarkup(run.text);
-  if (!run.rtl) return text;
-  // Some programs leave the gap of spaced-out letters behind such a mark, too.
-  const mark = (sign: string) => (isSpacedOut(run) ? `<tspan letter-spacing="0">${sign}</tspan>` : sign);
-  if (HAS_OTHERS.test(run.text)) return mark('\u2067') + text + mark('\u2069');
-  const end = '\u200f';
-  return (BEGINS_SO.test(run.text) ? '' : mark(end)) + text + (ENDS_SO.test(run.text) ? '' : mark(end));
+function words({ text: given, rtl }: OutputTextRun): Markup {
+  const text = escapeMarkup(given);
+  if (!rtl) return text;
+  if (HAS_OTHERS.test(given)) return `\u2067${text}\u2069`;
+  return (BEGINS_SO.test(given) ? '' : '\u200f') + text + (ENDS_SO.test(given) ? '' : '\u200f');
 }
 
 /** Letters that are written in one stroke stay together, only their words move apart. */
