@@ -30,6 +30,7 @@ import type { CollabTransport } from './transport';
 
 /** Edits that follow each other within this time travel together. */
 const BATCH_MERGE_MS = 400;
+const LONGEST_MERGE_MS = 10_000;
 /** How often a page asks for changes; with a line to the others it is told of them. */
 const SYNC_POLL_MS = 2500;
 const SYNC_POLL_HIDDEN_MS = 15_000;
@@ -318,9 +319,11 @@ export class CollabSession extends Emitter<SessionEvents> {
   /** The newest change while it may take in more, else a new one. Who may no longer edit may still comment. */
   private openChange({ forComments }: { forComments: boolean }): PendingChange {
     const copy = this.copy!;
-    const last = copy.pending.at(-1);
-    const isSameKind = !!last?.comments.length === forComments;
-    if (last?.isOpen && isSameKind && Date.now() - last.made < BATCH_MERGE_MS) return last;
+    const { open } = copy;
+    const isSameKind = !!open?.comments.length === forComments;
+    // One change is on its way at a time: on a slow line all that is done meanwhile has to travel as the next one.
+    const most = this.flushing && this.status === 'live' ? LONGEST_MERGE_MS : BATCH_MERGE_MS;
+    if (open && isSameKind && Date.now() - open.made < most) return open;
     const change = new PendingChange();
     copy.pending.push(change);
     return change;

@@ -18,10 +18,7 @@ export class PendingChange {
   readonly id: string;
   /** When its first edit was made. */
   readonly made: number;
-  /**
-   * Whether further edits may join it: not once it was on its way, since the room may have it whatever came of the answer,
-   * nor once a change of somebody else has come in between.
-   */
+  /** Whether further edits may join it: not once it was on its way, since the room may have it whatever came of the answer. */
   isOpen = true;
   /** The number that the room gave it. */
   seq: number | null = null;
@@ -58,6 +55,20 @@ export class PendingChange {
     for (const [id, now] of this.after)
       if (now?.type === 'text' && (!this.before.get(id) || (refills && isRefilled(now))))
         setNames(now, undefined);
+    this.ops = null;
+  }
+
+  /** The ids of the nodes that were edited here. */
+  get edited(): Iterable<string> {
+    return this.before.keys();
+  }
+
+  /** To be told, while edits may join it, what it stands on now that others have changed something, and what came of it. */
+  rebase(before: NodeStates, after: Pick<NodeStates, 'get'>): void {
+    for (const [id, record] of before) {
+      this.before.set(id, record);
+      this.after.set(id, after.get(id));
+    }
     this.ops = null;
   }
 

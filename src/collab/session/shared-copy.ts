@@ -1,14 +1,14 @@
 import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { NodeStates } from '../../core/document/history';
-import { type LetterNames, setNames } from '../../core/document/letter-names';
+import { setNames } from '../../core/document/letter-names';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { applyNodeOps } from '../../engines/sharing/apply-node-ops';
 import { applyCommentOps } from '../../engines/sharing/comment-operations';
 import { reuseEqualFields } from '../../engines/sharing/diff-nodes';
 import { OverlayMap } from '../../engines/sharing/overlay-map';
-import type { DocumentComments, RoomRecord } from '../../engines/sharing/records';
+import type { RoomRecord } from '../../engines/sharing/records';
 import { applyBatchToState, type LiveRoomState } from '../../engines/sharing/room-state';
 import { type CoveredWork, WorkBeneath } from './covered-work';
 import type { PendingChange } from './pending-change';
@@ -97,16 +97,29 @@ export class SharedCopy {
     if (change.comments.length) this.commentsDirty = true;
   }
 
-  /** What the document is to show. */
-  target(): { nodes: OverlayMap; comments: DocumentComments | null; names: OverlayMap<LetterNames> } {
+  /** The newest change, while edits may join it. */
+  get open(): PendingChange | undefined {
+    const last = this.pending.at(-1);
+    return last?.isOpen ? last : undefined;
+  }
+
+  /** What the document is to show, and what lies beneath the newest change. */
+  private target() {
     const nodes = new OverlayMap(this.base.nodes);
     const names = new OverlayMap(this.base.names);
     let { comments } = this.base;
+    const beneath: NodeStates = new Map();
     for (const change of this.pending) {
+      if (change === this.open)
+        for (const id of change.edited) {
+          const node = nodes.get(id);
+          if (node?.type === 'text') setNames(node, names.get(id));
+          beneath.set(id, node);
+        }
       applyNodeOps(nodes, change.nodes, names);
       if (change.comments.length) comments = applyCommentOps(comments, change.comments);
     }
-    return { nodes, comments, names };
+    return { nodes, comments, names, beneath };
   }
 
   /** All that the document is to show, for one that is made of it. */
@@ -132,7 +145,7 @@ export class SharedCopy {
    * of one's own work; Undo leads to that.
    */
   show(doc: Document): CoveredWork {
-    const { nodes, comments, names } = this.target();
+    const { nodes, comments, names, beneath } = this.target();
     for (const change of this.pending) this.beneath.noteMine(change.nodes);
     const covered = this.beneath.takeCovered(nodes);
     for (const [id, fields] of covered) doc.rebaseBeneath(id, fields);
@@ -148,8 +161,8 @@ export class SharedCopy {
     this.isChanged = false;
     for (const [id, asset] of this.base.assets) if (!doc.assets.has(id)) doc.assets.set(id, asset);
     if (changes.size) {
-      for (const change of this.pending) change.isOpen = false;
       doc.applyRemote(changes);
+      this.open?.rebase(beneath, doc.nodes);
     }
     const hasNews = this.commentsDirty && !deepEqual(comments, doc.comments);
     this.commentsDirty = false;

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { SharedRoom } from '../../../test/fixtures/shared-room';
 import { createText } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
@@ -154,4 +154,30 @@ it('of a long text only a part travels, and all looks stay at their letters', as
     expect(node.paras?.map(para => para?.align)).toEqual([...Array(201).fill(undefined), 'center']);
   }
   for (const { batch } of room.log) expect(JSON.stringify(batch).length).toBeLessThan(1.5 * text.length);
+});
+
+it('on a slow line, all that is typed while one change is on its way travels as the next one', async () => {
+  const { room, writers, texts } = await studio('Minutes', 'anna', 'ben');
+  const [anna, ben] = writers;
+  const { transport } = anna.session;
+  const { call } = transport;
+  const arrivals: (() => void)[] = [];
+  transport.call = async request => {
+    if (request.op === 'commit') await new Promise<void>(resolve => arrivals.push(resolve));
+    return call(request);
+  };
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const writer of writers) writer.goTo('Minutes');
+  for (const word of [' of', ' the', ' day']) {
+    anna.type(word);
+    ben.type('!');
+    await new Promise(resolve => setTimeout(resolve));
+    await anna.session.sync();
+    vi.setSystemTime(Date.now() + 1000);
+  }
+  vi.useRealTimers();
+  for (; arrivals.length; await new Promise(resolve => setTimeout(resolve))) arrivals.shift()!();
+  await ben.session.sync();
+  expect(texts()).toEqual(new Set(['Minutes!!! of the day']));
+  expect(room.log.filter(({ by }) => by.uuid === 'anna')).toHaveLength(2);
 });

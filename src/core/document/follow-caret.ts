@@ -5,7 +5,7 @@ import type { NodePatch } from './node';
 /**
  * Where a caret of a text, or an edge of a range, belongs once others have written there: behind the letter that it has followed, or as
  * the start before the one that it precedes; where these are gone, at the nearest that are left. Who goes on behind words of his own
- * takes along a caret that waits there, as what is typed at it would part them.
+ * takes along a caret that waits there, up to the end of the line, as what is typed at it would part them.
  */
 export function followCaret(was: NodePatch, is: NodePatch, caret: number, edge?: 'start' | 'end'): number {
   const [old, now] = [namesOf(was), namesOf(is)];
@@ -17,7 +17,9 @@ export function followCaret(was: NodePatch, is: NodePatch, caret: number, edge?:
     const [left, right] = [behind(caret - 1 - far), before(caret + far)];
     const place = edge === 'start' ? (right ?? left) : (left ?? right);
     if (place === null) continue;
-    return isNamed && !edge && right !== null ? endOfRun(now, place, right) : place;
+    if (!isNamed || edge || right === null) return place;
+    const feed = (is.text ?? '').indexOf('\n', place);
+    return endOfRun(now, place, feed < 0 ? right : Math.min(feed, right));
   }
 }
 
