@@ -25,7 +25,16 @@ export function shareCorrections(doc: Document, before: NodeStates): void {
       const node = other !== id && slots.text === variable && doc.get(other);
       if (node && node.type === 'text') follow(doc, node);
     }
-    if (boundBesideDrawing(doc).some(({ bindings }) => bindings!.text === variable))
+    if (isShownBeside(doc, filled))
       fillBesideDrawing(doc, (piece, node) => node.type === 'text' && follow(piece, node));
   }
+}
+
+const shownBeside = new WeakMap<object, boolean>();
+
+/** Whether masks or patterns show anything of this data set. It is looked up once, and not with each letter that is typed. */
+function isShownBeside(doc: Document, filled: object): boolean {
+  const known = shownBeside.get(filled) ?? boundBesideDrawing(doc).length > 0;
+  shownBeside.set(filled, known);
+  return known;
 }

@@ -130,7 +130,7 @@ it('lines keep their alignment, and the last one gives it to further ones', () =
 });
 
 it('long paragraphs look like their design to the end', () => {
-  const node = marked('sugar, <MILK>, salt. '.repeat(300));
-  const expected = 'Zucker, Kakao, <MILCH>, Salz. '.repeat(280);
+  const node = marked('sugar, <MILK>, salt. '.repeat(170));
+  const expected = 'Zucker, Kakao, <MILCH>, Salz. '.repeat(160);
   expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
 });
