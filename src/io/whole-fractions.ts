@@ -1,3 +1,4 @@
+import { parsedFontFor } from '../engines/type/fonts/load-fonts';
 import type { PlacedGlyph } from '../engines/type/layout/layout-types';
 
 /**
@@ -14,7 +15,8 @@ export function withWholeFractions(glyphs: readonly PlacedGlyph[]): readonly Pla
   for (const { index, 0: ch } of text.matchAll(/\d+\/\d+/g)) {
     const isPart = ({ i }: PlacedGlyph) => i >= start + index && i < start + index + ch.length;
     const [first, ...others] = glyphs.filter(isPart);
-    if (!others.every(({ style }) => style === first.style)) continue;
+    const isMade = [first, ...others].some(isSubstitute);
+    if (!isMade || !others.every(({ style }) => style === first.style)) continue;
     whole = whole.flatMap(glyph => (glyph === first ? { ...first, ch } : isPart(glyph) ? [] : glyph));
   }
   return whole.map(glyph => {
@@ -23,6 +25,11 @@ export function withWholeFractions(glyphs: readonly PlacedGlyph[]): readonly Pla
     // Some fonts have a glyph for just a few, which are characters of their own.
     return { ...glyph, ch: (glyphs.includes(glyph) && FRACTIONS.get(ch)) || ch };
   });
+}
+
+/** Whether a glyph isn't the one that its font has for the character: not all fonts make fractions. */
+function isSubstitute({ glyph, ch, style }: PlacedGlyph): boolean {
+  return glyph !== null && glyph !== parsedFontFor(style)?.charToGlyphIndex(ch);
 }
 
 /** The characters that stand for a fraction, by what they are made of. */

@@ -168,6 +168,11 @@ describe('shaping', () => {
     expect([on.map(g => g.n), off.map(g => g.n)]).toEqual([[2], [1, 1]]);
   });
 
+  it('kerns letters also where a font does so for their script alone', async () => {
+    const font = (await loadParsedFont(style({ fontFamily: 'Lora' })))!;
+    expect(font.getKerningValue(font.charToGlyph('A'), font.charToGlyph('V'))).toBeLessThan(0);
+  });
+
   it('sets only real fractions as such', async () => {
     const char = { fontFamily: 'Lora', fractions: true };
     const plain = await glyphsOf('a/2 1/2', { fontFamily: 'Lora' });

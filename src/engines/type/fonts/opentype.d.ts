@@ -3,5 +3,11 @@ declare module 'opentype.js' {
   export function parse(
     buffer: ArrayBuffer,
     options?: { lowMemory?: boolean },
-  ): import('./parsed-font').ParsedFont & { numGlyphs: number };
+  ): import('./parsed-font').ParsedFont & {
+    numGlyphs: number;
+    position: {
+      defaultKerningTables?: unknown[];
+      getKerningTables(script: string): unknown[] | undefined;
+    };
+  };
 }

@@ -158,11 +158,19 @@ it('switches font features on by classes that texts share', () => {
 });
 
 it('writes fractions with the slash by which every program makes them', () => {
-  const restore = wrap(TextEngineHooks, 'shape', () => () => true);
-  const recipe = written('1/2 or 2', {}, { fractions: true });
-  restore();
-  expect(recipe.match(/>[^< ]+</g)).toEqual(['>1\u20442<', '>or<', '>2<']);
-  expect(recipe).not.toContain('class');
+  const recipe = (glyph: number) => {
+    const restore = wrap(TextEngineHooks, 'shape', () => (_style, text, _start, _end, chars) => {
+      chars.glyph = new Int32Array(text.length).fill(glyph);
+      return true;
+    });
+    const markup = written('1/2 or 2', {}, { fractions: true });
+    restore();
+    return markup;
+  };
+  expect(recipe(7).match(/>[^< ]+</g)).toEqual(['>1\u20442<', '>or<', '>2<']);
+  expect(recipe(7)).not.toContain('class');
+  // Fonts without fractions leave them as they are.
+  expect(recipe(-1)).not.toContain('\u2044');
 });
 
 it('names a font that can stand in', () => {
