@@ -129,6 +129,23 @@ it('lines keep their alignment, and the last one gives it to further ones', () =
   expect(rewordText(node, 'Team\nBen\nIda').paras).toEqual([...paras, null]);
 });
 
+it('what is set off is so also where every word has a size of its own', () => {
+  const item = { fontSize: 9 };
+  const total = { fontSize: 9, fontWeight: 700 };
+  const node = {
+    ...marked('Item\t5\nItem\t6\nTotal\t11'),
+    runs: [
+      { len: 14, ...item },
+      { len: 8, ...total },
+    ],
+  };
+  const { runs } = rewordText(node as TextNode, 'Item\t5\nOther\t6\nThing\t7\nTotal\t18');
+  expect(runs).toEqual([
+    { len: 23, ...item },
+    { len: 8, ...total },
+  ]);
+});
+
 it('long paragraphs look like their design to the end', () => {
   const node = marked('sugar, <MILK>, salt. '.repeat(170));
   const expected = 'Zucker, Kakao, <MILCH>, Salz. '.repeat(160);

@@ -37,7 +37,15 @@ export function rewordText(node: TextNode, text: string): TextPatch {
 const LIKENESS = { words: 20, kinds: 2, cells: 6 };
 
 /** The look of what has no run of its own. */
-const PLAIN = 0;
+const BASE = 0;
+
+/** The look that others are set off from: that of the whole text where any of it has this, else the most frequent one. */
+function plainOf(looks: readonly number[]): number {
+  if (looks.includes(BASE)) return BASE;
+  const counts = new Map<number, number>();
+  for (const look of looks) counts.set(look, 1 + (counts.get(look) ?? 0));
+  return [...counts].reduce((a, b) => (b[1] > a[1] ? b : a))[0];
+}
 
 const endOf = ({ start, text }: WrittenWord): number => start + text.length;
 
@@ -45,6 +53,7 @@ class Pattern {
   private readonly text: string;
   /** What the run of each letter says, but for its glyph. */
   private readonly looks: readonly number[];
+  private readonly plain: number;
   /** Where looks change within words. */
   private readonly parted: ReadonlySet<string>;
   private readonly lines: readonly DesignedWord[][][];
@@ -52,12 +61,13 @@ class Pattern {
 
   constructor(node: TextNode) {
     this.text = node.text;
-    const ids = new Map([['{}', PLAIN]]);
+    const ids = new Map([['{}', BASE]]);
     this.looks = effectiveRuns(node).flatMap(({ len, altGlyph: _, ...look }) => {
       const id = JSON.stringify(look);
       if (!ids.has(id)) ids.set(id, ids.size);
       return new Array<number>(len).fill(ids.get(id)!);
     });
+    this.plain = plainOf(this.looks);
     const cells = writtenWords(node.text);
     const isParted = (before: WrittenWord, { start }: WrittenWord) =>
       this.looks[endOf(before) - 1] !== this.looks[start];
@@ -71,7 +81,7 @@ class Pattern {
         })),
       ),
     );
-    this.rules = new LookRules(this.lines.flat(2), PLAIN);
+    this.rules = new LookRules(this.lines.flat(2), this.plain);
   }
 
   private wordsOf(text: string): WrittenWord[][][] {
@@ -93,7 +103,7 @@ class Pattern {
   }
 
   private isPlain(place: number): boolean {
-    return this.looks[place] === PLAIN;
+    return this.looks[place] === this.plain;
   }
 
   /** Lines are alike that share words, such as a holiday's, of which rare ones tell more than a weekday; else those written alike. */
@@ -122,7 +132,7 @@ class Pattern {
       (this.lines[i].length === now[j].length ? LIKENESS.cells : 0);
     const looks = this.lines.map(cells => cells.flat().map(({ look }) => look));
     const changes = looks.map(line => line.filter((look, i) => look !== line[i - 1]).join());
-    const special = looks.map(([first]) => (first === PLAIN ? 0 : 1));
+    const special = looks.map(([first]) => (first === this.plain ? 0 : 1));
     return linePlaces([before.length, after.length], likeness, special, lastRepetition(changes));
   }
 
