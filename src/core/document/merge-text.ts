@@ -66,7 +66,8 @@ function mergeParts(
     const [own = NOTHING, others = NOTHING] = [typed.get(index), typedByOthers.get(index)];
     // Two who replace a word by the same one mean one word.
     const isSame = here < 0 && there < 0 && textOf(own) === textOf(others);
-    const parts = isSame ? [others] : comesFirst(own, others, old[index - 1]) ? [own, others] : [others, own];
+    const isAhead = comesFirst(own, others, { left: old[index - 1], isNextGone: [here < 0, there < 0] });
+    const parts = isSame ? [others] : isAhead ? [own, others] : [others, own];
     // One by one: a pasted story has more letters than a call may have arguments.
     for (const part of parts) for (const each of part) merged.push(each);
     if (here >= 0 && there >= 0) merged.push(bothFormats(letter, mine[here], theirs[there]));
@@ -153,12 +154,14 @@ function writtenBehind(
 function comesFirst(
   typed: readonly Letter[],
   byOthers: readonly Letter[],
-  left: Letter | undefined,
+  { left, isNextGone }: { left: Letter | undefined; isNextGone: [mine: boolean, theirs: boolean] },
 ): boolean {
   if (!typed.length || !byOthers.length) return true;
   const [mine, theirs] = [typed, byOthers].map(letters => breakBetween(left, letters[0]));
   const isOwn = !!left?.writer && left.writer === typed[0].writer;
   if (isOwn) return mine < 2 || theirs === 2;
+  // What takes the place of letters stands behind what is written before them.
+  if (isNextGone[0] !== isNextGone[1]) return isNextGone[1];
   return mine === theirs ? !typed[0].writer : mine < theirs;
 }
 

@@ -210,6 +210,12 @@ describe('shared changes', () => {
       doc => expect(doc.get('t')).toMatchObject({ text: 'one threes four' }),
     ],
     [
+      'write before a word whose beginning somebody replaces',
+      doc => doc.update('t', { text: 'here one three' }),
+      doc => doc.update('t', { text: 'une three' }),
+      doc => expect(doc.get('t')).toMatchObject({ text: 'here une three' }),
+    ],
+    [
       'keep the looks and capitals that two give the same word, and the whole text',
       doc =>
         doc.update('t', {
