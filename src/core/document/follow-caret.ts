@@ -1,4 +1,4 @@
-import { areOfOneText, type LetterNames, namesOf, placesByName } from './letter-names';
+import { type LetterNames, namesOf, placesByName } from './letter-names';
 import { placesByWords } from './letter-places';
 import type { NodePatch } from './node';
 
@@ -9,8 +9,9 @@ import type { NodePatch } from './node';
  */
 export function followCaret(was: NodePatch, is: NodePatch, caret: number, edge?: 'start' | 'end'): number {
   const [old, now] = [namesOf(was), namesOf(is)];
-  const isNamed = areOfOneText(old, now);
-  const places = isNamed ? placesByName(old, now) : placesByWords(was.text ?? '', is.text ?? '');
+  const named = placesByName(old, now);
+  const isNamed = named.subarray(0, -1).some(place => place >= 0);
+  const places = isNamed ? named : placesByWords(was.text ?? '', is.text ?? '');
   const behind = (index: number) => (index < 0 ? 0 : places[index] + 1 || null);
   const before = (index: number) => (places[index] >= 0 ? places[index] : null);
   for (let far = 0; ; far++) {

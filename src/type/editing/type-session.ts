@@ -564,6 +564,9 @@ export class TypeSession {
 
   /** Caret and range stay at their letters when somebody else types before them. */
   private followTypingOfOthers(): void {
+    // A story whose first frame somebody has deleted goes on in the next one.
+    const next = this.node ? null : this.doc.get(this.known?.threadNext ?? '');
+    if (next?.type === 'text') this.id = storyHead(this.doc, next).id;
     const { known: before, node } = this;
     if (!node || !before || node.text === before.text) return;
     const { caret, anchor } = this;
