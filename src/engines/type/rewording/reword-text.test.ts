@@ -4,19 +4,24 @@ import type { TextNode } from '../../../core/document/node';
 import { effectiveRuns } from '../layout/styled-ranges';
 import { rewordText } from './reword-text';
 
-/** What stands between `<` and `>` has a look of its own. */
-function marked(words: string): TextNode {
+/** What stands between `<` and `>` is bold. The weight of all else is that of the whole text, or the other way round. */
+function marked(words: string, whole = 400): TextNode {
   const parts = words.split(/[<>]/);
-  const runs = parts.map(({ length: len }, i) => (i % 2 ? { len, fontWeight: 700 } : { len }));
-  return { ...createText(parts.join(''), 0, 0), runs: parts.length > 1 ? runs : undefined };
+  const runs = parts.map(({ length: len }, i) => {
+    const fontWeight = i % 2 ? 700 : 400;
+    return fontWeight === whole ? { len } : { len, fontWeight };
+  });
+  const node = createText(parts.join(''), 0, 0);
+  const char = { ...node.char, fontWeight: whole } as TextNode['char'];
+  return { ...node, char, runs: parts.length > 1 ? runs : undefined };
 }
 
 function marksOf(node: TextNode): string {
   let at = 0;
   return effectiveRuns(node)
-    .map(({ len, fontWeight }) => {
+    .map(({ len, fontWeight = node.char?.fontWeight }) => {
       const part = node.text.slice(at, (at += len));
-      return fontWeight ? `<${part}>` : part;
+      return fontWeight === 700 ? `<${part}>` : part;
     })
     .join('');
 }
@@ -119,8 +124,8 @@ test.each([
   ],
   ['מים, <חלב>, מלח, <סויה>', '<חלב>, סוכר, מלח'],
 ])('%j looks like %j', (design, expected) => {
-  const node = marked(design);
-  expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
+  for (const node of [marked(design), marked(design, 700)])
+    expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
 });
 
 it('lines keep their alignment, and the last one gives it to further ones', () => {

@@ -36,23 +36,13 @@ export function rewordText(node: TextNode, text: string): TextPatch {
 /** How alike two lines are that have the same words, those that are written alike, and those with as many cells. */
 const LIKENESS = { words: 20, kinds: 2, cells: 6 };
 
-/** The look of what has no run of its own. */
-const BASE = 0;
-
-/** The look that others are set off from: that of the whole text where any of it has this, else the most frequent one. */
-function plainOf(looks: readonly number[]): number {
-  if (looks.includes(BASE)) return BASE;
-  const counts = new Map<number, number>();
-  for (const look of looks) counts.set(look, 1 + (counts.get(look) ?? 0));
-  return [...counts].reduce((a, b) => (b[1] > a[1] ? b : a))[0];
-}
-
 const endOf = ({ start, text }: WrittenWord): number => start + text.length;
 
 class Pattern {
   private readonly text: string;
   /** What the run of each letter says, but for its glyph. */
   private readonly looks: readonly number[];
+  /** The look that others are set off from, however the text was made. */
   private readonly plain: number;
   /** Where looks change within words. */
   private readonly parted: ReadonlySet<string>;
@@ -61,13 +51,18 @@ class Pattern {
 
   constructor(node: TextNode) {
     this.text = node.text;
-    const ids = new Map([['{}', BASE]]);
+    const ids = new Map<string, number>();
+    /** By looks, how many letters have them; bold and large ones count less, since these are rather set off. */
+    const weights: number[] = [];
     this.looks = effectiveRuns(node).flatMap(({ len, altGlyph: _, ...look }) => {
-      const id = JSON.stringify(look);
-      if (!ids.has(id)) ids.set(id, ids.size);
-      return new Array<number>(len).fill(ids.get(id)!);
+      const key = JSON.stringify(look);
+      const id = ids.get(key) ?? ids.size;
+      ids.set(key, id);
+      const { fontWeight = 400, fontSize = 12 } = { ...node.char, ...look };
+      weights[id] = (weights[id] ?? 0) + len / (fontWeight ** 2 * fontSize);
+      return new Array<number>(len).fill(id);
     });
-    this.plain = plainOf(this.looks);
+    this.plain = weights.indexOf(Math.max(...weights));
     const cells = writtenWords(node.text);
     const isParted = (before: WrittenWord, { start }: WrittenWord) =>
       this.looks[endOf(before) - 1] !== this.looks[start];
