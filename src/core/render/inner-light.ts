@@ -45,7 +45,7 @@ export function innerGlowLayer(layer: OffscreenLayer, pool: LayerPool, glow: Inn
  * Inks that are mixed look lighter than colours that are mixed as light. White light merely takes ink away; the more ink its
  * colour has, the more of the mixture is made here and not of inks.
  */
-const DEPTH = 8;
+const DEPTH = 5;
 
 /** Colours that differ by no more are the same: half transparent ones are kept only so exactly. */
 const ROUNDED = 2;
@@ -57,13 +57,13 @@ const ROUNDED = 2;
 export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: InnerGlow): OffscreenLayer {
   const { width, height } = layer.canvas;
   const result = innerLight(layer, pool, glow);
-  const lit = copyLayer(layer, pool);
-  lit.context.globalCompositeOperation = glow.operation;
+  const whole = copyLayer(layer, pool);
+  whole.context.globalCompositeOperation = glow.operation;
   const { r, g, b } = glow.color;
-  lit.context.fillStyle = `rgb(${r},${g},${b})`;
-  lit.context.fillRect(0, 0, width, height);
+  whole.context.fillStyle = `rgb(${r},${g},${b})`;
+  whole.context.fillRect(0, 0, width, height);
   const pixelsOf = ({ context }: OffscreenLayer) => context.getImageData(0, 0, width, height);
-  const [{ data: own }, { data: mixed }, cover] = [layer, lit, result].map(pixelsOf);
+  const [{ data: own }, { data: mixed }, cover] = [layer, whole, result].map(pixelsOf);
   const { data } = cover;
   for (let i = 0; i < data.length; i += 4) {
     if (!data[i + 3]) continue;
@@ -79,7 +79,8 @@ export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: In
     }
     const strength = data[i + 3] / 255;
     const ink = 1 - Math.max(0, Math.min(red, green, blue)) / 255;
-    const dark = Math.max(0, 1 - strength / alpha) ** (1 + DEPTH * ink * solid ** 8);
+    const lit = Math.min(1, strength / alpha);
+    const dark = (1 - lit) ** (1 + DEPTH * lit * ink * solid ** 8);
     const covers = alpha * (1 - dark);
     const share = strength / (strength + (covers - strength) * alpha);
     data[i] = own[i] + dr * share;
@@ -88,7 +89,7 @@ export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: In
     data[i + 3] = 255 * covers;
   }
   result.context.putImageData(cover, 0, 0);
-  pool.release(lit);
+  pool.release(whole);
   return result;
 }
 
