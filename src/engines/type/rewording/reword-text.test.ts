@@ -151,6 +151,14 @@ it('what is set off is so also where every word has a size of its own', () => {
   ]);
 });
 
+it.each([
+  ['TOMATO', undefined],
+  ['RIPE AVOCADO', [{ len: 6 }, { len: 1, kerning: -90 }, { len: 5 }]],
+])('a pair that was kerned is kerned in %j only where it stands', (text, runs) => {
+  const kerned = [{ len: 1 }, { len: 1, kerning: -90 }, { len: 5 }];
+  expect(rewordText({ ...marked('AVOCADO'), runs: kerned }, text).runs).toEqual(runs);
+});
+
 it('long paragraphs look like their design to the end', () => {
   const node = marked('sugar, <MILK>, salt. '.repeat(170));
   const expected = 'Zucker, Kakao, <MILCH>, Salz. '.repeat(160);

@@ -22,9 +22,12 @@ export function rewordText(node: TextNode, text: string): TextPatch {
   const { lines, places } = new Pattern(node).match(text);
   const looks = effectiveRuns(node).flatMap(run => new Array<TextRun>(run.len).fill({ ...run, len: 1 }));
   const runs = places.map((place, i) => {
-    const { altGlyph: _, ...look } = looks[place];
-    // A glyph was chosen for one letter only.
-    return old[place] === text[i] ? looks[place] : look;
+    const { altGlyph, kerning, ...look } = looks[place];
+    // A glyph was chosen for one letter only, and a pair was kerned for its own sake.
+    const isSame = old[place] === text[i];
+    const isPair = isSame && old[place - 1] === text[i - 1];
+    const isKerned = isPair || [looks[place - 1], looks[place + 1]].some(each => each?.kerning === kerning);
+    return { ...look, ...(isSame && altGlyph && { altGlyph }), ...(isKerned && kerning && { kerning }) };
   });
   return {
     text,
@@ -40,8 +43,10 @@ const endOf = ({ start, text }: WrittenWord): number => start + text.length;
 
 class Pattern {
   private readonly text: string;
-  /** What the run of each letter says, but for its glyph. */
+  /** What the run of each letter says, but for what is its own. */
   private readonly looks: readonly number[];
+  /** Whether letters have glyphs or kerning of their own, which they keep within their words. */
+  private hasOwnLetters = false;
   /** The look that others are set off from, however the text was made. */
   private readonly plain: number;
   /** Where looks change within words. */
@@ -54,7 +59,8 @@ class Pattern {
     const ids = new Map<string, number>();
     /** By looks, how many letters have them; bold and large ones count less, since these are rather set off. */
     const weights: number[] = [];
-    this.looks = effectiveRuns(node).flatMap(({ len, altGlyph: _, ...look }) => {
+    this.looks = effectiveRuns(node).flatMap(({ len, altGlyph, kerning, ...look }) => {
+      if (altGlyph || kerning) this.hasOwnLetters = true;
       const key = JSON.stringify(look);
       const id = ids.get(key) ?? ids.size;
       ids.set(key, id);
@@ -134,13 +140,13 @@ class Pattern {
   private matchWords(cell: readonly DesignedWord[], words: readonly WrittenWord[], places: number[]): void {
     const [{ look, start }] = cell;
     const isOne = cell.every(each => each.look === look && each.lastLook === look);
-    const standing = isOne ? [] : wordPlaces(cell, words, this.rules);
+    const standing = isOne && !this.hasOwnLetters ? [] : wordPlaces(cell, words, this.rules);
     for (const [j, word] of words.entries()) {
       const like = cell[standing[j] ?? 0];
       // Marks that this cell lacks look as elsewhere, unless all of it is set off.
       const own = isOne && !this.isPlain(start) ? undefined : this.rules.exampleOf(word);
       if (own && own.look !== like.look) places.fill(own.start, word.start, endOf(word));
-      else if (isOne) places.fill(start, word.start, endOf(word));
+      else if (!standing.length) places.fill(start, word.start, endOf(word));
       else matchLetters(like, word, places, at => this.looks[at - 1] !== this.looks[at]);
     }
   }
