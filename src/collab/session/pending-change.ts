@@ -1,7 +1,6 @@
 import type { NodeStates } from '../../core/document/history';
 import { newId } from '../../core/document/ids';
 import { setNames, type Typist } from '../../core/document/letter-names';
-import { placesAfterEdit } from '../../core/document/letter-places';
 import type { Asset } from '../../core/document/node';
 import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { diffNodes } from '../../engines/sharing/diff-nodes';
@@ -48,7 +47,7 @@ export class PendingChange {
       const now = after.get(id);
       if (!this.before.has(id)) this.before.set(id, record);
       this.after.set(id, now);
-      if (record?.type === 'text' && now?.type === 'text') typist.nameLetters(record, now, placesAfterEdit);
+      if (record?.type === 'text' && now?.type === 'text') typist.nameLetters(record, now);
     }
     const refills = isRefilling(this.before.get('root'), this.after.get('root'));
     // What travels as a whole has the same names for all.

@@ -1,4 +1,5 @@
 import { fnv1aHex } from '../../base/hash';
+import { placesAfterEdit } from './letter-places';
 import type { NodePatch } from './node';
 import { contentOf, type TextContent } from './text-content';
 
@@ -52,16 +53,12 @@ export class Typist {
   private typed = 0;
 
   /** What somebody has made of a text: letters that stay keep their names, as do those that Undo brings back. */
-  nameLetters(
-    old: NodePatch,
-    now: NodePatch,
-    placesOf: (old: NodePatch, now: NodePatch) => Int32Array,
-  ): void {
+  nameLetters(old: NodePatch, now: NodePatch): void {
     const names = namesOf(old);
     const again = known.get(now);
     if (again && areOfOneText(names, again)) return;
     if (old.text === now.text) setNames(now, known.get(old));
-    else setNames(now, this.namesAfter(names, placesOf(old, now), now.text?.length ?? 0));
+    else setNames(now, this.namesAfter(names, placesAfterEdit(old, now), now.text?.length ?? 0));
   }
 
   private namesAfter(names: LetterNames, places: Int32Array, length: number): LetterNames {

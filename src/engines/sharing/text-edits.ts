@@ -44,13 +44,16 @@ export function applyTextEdit(
 ): NamedContent {
   if (!now.names) return mergeText(given, now, contentOf(content), options);
   const [was, present] = [given, content].map(withNames);
-  if (!areOfOneText(was.names, present.names)) return mergeText(was, now, present, options);
   const { length } = present.text;
-  const places = placesByName(was.names!, present.names!)
-    .subarray(0, -1)
-    .filter(place => place >= 0);
-  const start = before ? (places.at(0) ?? length) : 0;
-  const end = after ? (places.at(-1) ?? length - 1) + 1 : length;
+  let [start, end] = [Math.min(before, length), Math.max(length - after, Math.min(before, length))];
+  if (areOfOneText(was.names, present.names)) {
+    const places = placesByName(was.names!, present.names!)
+      .subarray(0, -1)
+      .filter(place => place >= 0);
+    // Where others have deleted all that stood there, it comes to the end.
+    if (before) start = places.at(0) ?? length;
+    if (after) end = (places.at(-1) ?? start - 1) + 1;
+  }
   return withPart(present, start, end, mergeText(was, now, partOf(present, start, end), options));
 }
 
