@@ -128,10 +128,15 @@ test.each([
     expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
 });
 
-it('lines keep their alignment, and the last one gives it to further ones', () => {
-  const paras = [{ align: 'center' }, null] as const;
-  const node = { ...createText('Team\nAnna', 0, 0), paras: [...paras] } as TextNode;
-  expect(rewordText(node, 'Team\nBen\nIda').paras).toEqual([...paras, null]);
+it.each([
+  ['Team\nAnna', 'Team\nBen\nIda', [0]],
+  ['Anna Berg\nGuide', 'Li Ben Wong\nHead of Archive\nBern', [0]],
+  ['Monday\nPasta\nTuesday\nCurry', 'Tuesday\nFish and chips\nWednesday\nRaclette\nFriday\nPizza', [0, 2, 4]],
+])('the headings of %j are paragraphs of their own in %j, too', (design, text, expected) => {
+  const parasOf = (words: string) =>
+    words.split('\n').map((_, i) => (expected.includes(i) ? { align: 'center' } : null));
+  const node = { ...createText(design, 0, 0), paras: parasOf(design) } as TextNode;
+  expect(rewordText(node, text).paras).toEqual(parasOf(text));
 });
 
 it('what is set off is so also where every word has a size of its own', () => {

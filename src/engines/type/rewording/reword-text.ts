@@ -53,6 +53,9 @@ class Pattern {
   private readonly parted: ReadonlySet<string>;
   private readonly lines: readonly DesignedWord[][][];
   private readonly rules: LookRules;
+  /** What the paragraph of each line says, and what most of them do; the last ones count more than headings. */
+  private readonly paras: readonly string[];
+  private readonly plainPara: string;
 
   constructor(node: TextNode) {
     this.text = node.text;
@@ -82,6 +85,10 @@ class Pattern {
         })),
       ),
     );
+    this.paras = this.lines.map((_, i) => JSON.stringify(node.paras?.[i] ?? null));
+    const counts = new Map<string, number>();
+    for (const para of this.paras) counts.set(para, 1 + (counts.get(para) ?? 0));
+    this.plainPara = [...this.paras].reverse().reduce((a, b) => (counts.get(b)! > counts.get(a)! ? b : a));
     this.rules = new LookRules(this.lines.flat(2), this.plain);
   }
 
@@ -132,8 +139,10 @@ class Pattern {
       LIKENESS.kinds * shareOfKinds(i, j) +
       (this.lines[i].length === now[j].length ? LIKENESS.cells : 0);
     const looks = this.lines.map(cells => cells.flat().map(({ look }) => look));
-    const changes = looks.map(line => line.filter((look, i) => look !== line[i - 1]).join());
-    const special = looks.map(([first]) => (first === this.plain ? 0 : 1));
+    const changes = looks.map((line, i) =>
+      [this.paras[i], ...line.filter((look, k) => look !== line[k - 1])].join(),
+    );
+    const special = looks.map(([first], i) => +(first !== this.plain || this.paras[i] !== this.plainPara));
     return linePlaces([before.length, after.length], likeness, special, lastRepetition(changes));
   }
 
