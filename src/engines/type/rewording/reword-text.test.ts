@@ -124,8 +124,12 @@ test.each([
   ],
   ['מים, <חלב>, מלח, <סויה>', '<חלב>, סוכר, מלח'],
 ])('%j looks like %j', (design, expected) => {
-  for (const node of [marked(design), marked(design, 700)])
-    expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
+  const check = (node: TextNode, now: string) =>
+    expect(marksOf({ ...node, ...rewordText(node, marked(now).text) })).toBe(now);
+  for (const whole of [400, 700]) check(marked(design, whole), expected);
+  // Many addresses are one paragraph.
+  const [soft, now] = [design, expected].map(words => words.replaceAll('\n', '\u2028'));
+  check(marked(soft), now);
 });
 
 it.each([

@@ -9,7 +9,7 @@ import { lastRepetition, linePlaces, sharesOf } from './line-places';
 import { type DesignedWord, LookRules } from './look-rules';
 import { partedJoints, wholeWords } from './whole-words';
 import { wordPlaces } from './word-places';
-import { type WrittenWord, writtenWords } from './written-words';
+import { BREAK, paragraphsOfLines, type WrittenWord, writtenWords } from './written-words';
 
 /**
  * The patch that has a text say something else in its own look. What it said is the pattern: each line looks like the one that shares
@@ -29,10 +29,16 @@ export function rewordText(node: TextNode, text: string): TextPatch {
     const isKerned = isPair || [looks[place - 1], looks[place + 1]].some(each => each?.kerning === kerning);
     return { ...look, ...(isSame && altGlyph && { altGlyph }), ...(isKerned && kerning && { kerning }) };
   });
+  const [before, now] = [old, text].map(paragraphsOfLines);
+  const firstLines = lines.filter((_, i) => now[i] !== now[i - 1]);
   return {
     text,
     runs: node.runs && normalizeRuns(runs, node),
-    paras: normalizeParas(paras && lines.map(line => paras[line] ?? null), node, lines.length),
+    paras: normalizeParas(
+      paras && firstLines.map(line => paras[before[line]] ?? null),
+      node,
+      firstLines.length,
+    ),
   };
 }
 
@@ -85,7 +91,7 @@ class Pattern {
         })),
       ),
     );
-    this.paras = this.lines.map((_, i) => JSON.stringify(node.paras?.[i] ?? null));
+    this.paras = paragraphsOfLines(node.text).map(i => JSON.stringify(node.paras?.[i] ?? null));
     const counts = new Map<string, number>();
     for (const para of this.paras) counts.set(para, 1 + (counts.get(para) ?? 0));
     this.plainPara = [...this.paras].reverse().reduce((a, b) => (counts.get(b)! > counts.get(a)! ? b : a));
@@ -184,7 +190,7 @@ class Pattern {
       const [start, end] = [starts[after], ends[starts[before]]];
       const between =
         [after - 1, start, start - 1, before + 1, end - 1, end].find(isEdge) ??
-        (this.isPlain(after) && text[from] !== '\n' ? after : before);
+        (this.isPlain(after) && !BREAK.test(text[from]) ? after : before);
       places.fill(between, from, to);
     }
   }

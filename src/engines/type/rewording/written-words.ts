@@ -1,3 +1,4 @@
+import { LINE_BREAK } from '../layout/characters';
 import { unspacedWords } from '../layout/words';
 import { allergenIn } from './allergens';
 
@@ -44,7 +45,15 @@ export function writtenWords(text: string): WrittenWord[][][] {
     start += cell.length + 1;
     return words;
   };
-  return text.split('\n').map(line => line.split('\t').map(wordsOf));
+  return text.split(BREAK).map(line => line.split('\t').map(wordsOf));
+}
+
+/** What ends a line, be it a paragraph or not. */
+export const BREAK = new RegExp(`[\n${LINE_BREAK}]`);
+
+/** The paragraph that each line of a text belongs to. */
+export function paragraphsOfLines(text: string): number[] {
+  return text.split('\n').flatMap((paragraph, i) => paragraph.split(LINE_BREAK).map(() => i));
 }
 
 /** Whether brackets say which allergens a word stands for, as in cheese powder (milk). */
