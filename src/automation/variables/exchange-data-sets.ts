@@ -3,6 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
+import { cleanText } from '../../engines/type/layout/characters';
 import { decimalSignBeside } from '../../live/graph/delimited-text';
 import type { DecimalSign } from '../../live/graph/read-numbers';
 import { isDecimal, isVariableType } from './check-variables';
@@ -53,7 +54,8 @@ export function importCsvDataSets(doc: Document, text: string, inDoubt?: Decimal
   const added = rows.map((row, i): DataSet => {
     const values = columns.map(({ id, type }, column): [string, VariableValue] => {
       const cell = row[column] ?? '';
-      return [id, type === 'visibility' ? parseVisibilityValue(cell) : cell.replace(/\r\n?/g, '\n')];
+      if (type === 'visibility') return [id, parseVisibilityValue(cell)];
+      return [id, type === 'text' ? cleanText(cell) : cell.replace(/\r\n?/g, '\n')];
     });
     return {
       id: newId('ds'),

@@ -79,6 +79,7 @@ describe('tables', () => {
     ['semicolons', '\uFEFFName;Ort\r"Müller, Anna";Bern\r'],
     ['tabs', 'Name\tOrt\n\nMüller, Anna\tBern'],
     ['blank rows and columns at the end', 'Name;Ort;;\r\n"Müller, Anna";Bern;;\r\n;;;\r\n ;;;\r\n'],
+    ['accents in pieces and signs that no one sees', 'Name,Ort\n"Mu\u0308ller, Anna\x03",Bern'],
     ['a line that names the semicolon', 'sep=;\r\nName;Ort\r\nMüller, Anna;Bern\r\n'],
   ])('with %s', (_, text) => {
     expect(rows(importing(text))).toEqual([{ Name: 'Müller, Anna', Ort: 'Bern' }]);
