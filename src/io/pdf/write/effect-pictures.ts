@@ -65,7 +65,7 @@ async function drawPictures(
       const mode = isBlendMode(effect.mode) && effect.mode !== 'normal' ? effect.mode : blendMode;
       const color = onlyColorOf(effect);
       const inks = color ? painter.colors.values({ color }) : null;
-      const isSplit = inks && painter.colors.isCmyk && opacity < 1 && mode === 'multiply';
+      const isSplit = inks && painter.colors.isCmyk && mode === 'multiply';
       for (const part of isSplit ? byCover(painter, node, inks) : [inks]) {
         const shadow = emptyPicture(area, scale);
         const [x, y] = [layer.rect.x - shadow.rect.x, layer.rect.y - shadow.rect.y];
@@ -88,8 +88,8 @@ async function drawPictures(
 }
 
 /**
- * The inks of a shadow that its object has, too, apart from the others: half transparent, it shows the shadow beneath it on
- * the plates of the former, while overprinting would mix it with the latter.
+ * The inks of a shadow that its object has, too, apart from the others: where the object lets something through, it shows the
+ * shadow beneath it on the plates of the former, while overprinting would mix it with the latter.
  */
 function byCover(painter: PdfFilePainter, node: Node, shadow: readonly number[]): (readonly number[])[] {
   const covered = shadow.map((amount, ink) => {

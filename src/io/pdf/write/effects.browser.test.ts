@@ -44,10 +44,13 @@ test('half transparent ink that overprints shows the same ink of its shadow, and
   const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#ff0000', mode: 'multiply' };
   const stops = ['#ffff00', '#ffffff'].map((color, offset) => ({ offset, color }));
   const yellow: Paint = { type: 'linear', angle: 0, stops };
-  const veil = { fill: yellow, overprintFill: true, opacity: 0.5, effects: [shadow] };
-  const pdf = await written(PRESS, box(10, 10, 50, 50, veil));
-  const tints = pdf.matchAll(/\/Width 1 \/Height 1 [^>]*>>\nstream\n(....)\n/gs);
-  expect(Array.from(tints, ([, inks]) => inks)).toEqual(['\0\0\xff\0', '\0\xff\0\0']);
+  // Masks and soft edges let something through, too.
+  for (const opacity of [0.5, 1]) {
+    const veil = { fill: yellow, overprintFill: true, opacity, effects: [shadow] };
+    const pdf = await written(PRESS, box(10, 10, 50, 50, veil));
+    const tints = pdf.matchAll(/\/Width 1 \/Height 1 [^>]*>>\nstream\n(....)\n/gs);
+    expect(Array.from(tints, ([, inks]) => inks)).toEqual(['\0\0\xff\0', '\0\xff\0\0']);
+  }
 });
 
 test('an object fades and is shaded as far as its other effects lead its outline', async () => {
