@@ -12,7 +12,7 @@ import { applyMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Point } from '../geometry/types';
 import { generateLive } from '../live/generate-live';
 import { liveGeneratorOf } from '../live/live-kinds';
-import { shownText } from '../live/shown-texts';
+import { shownCopy } from '../live/shown-copies';
 import { textEngine } from '../text/text-engine';
 import { nodePath } from './node-path';
 import { type OverlayBatch, withDocumentTransform } from './overlay-batch';
@@ -65,23 +65,31 @@ function leavesOf(
   return leaves;
 }
 
-/** What is outlined when a node is selected or pointed at. */
-export function highlightLeaves(doc: DocumentView, node: Node): HighlightLeaf[] {
-  if (node.type === 'text') return leavesOf(doc, shownText(doc, node), () => null);
+/**
+ * What is outlined when a node is selected or pointed at. `editable` paths are outlined where their points are, also if
+ * they show elsewhere.
+ */
+export function highlightLeaves(doc: DocumentView, node: Node, editable = false): HighlightLeaf[] {
+  const shown = editable && node.type !== 'text' ? null : shownCopy(doc, node);
+  return shown ? copiedLeaves(doc, shown.doc, [shown.node]) : leavesInPlace(doc, node);
+}
+
+function leavesInPlace(doc: DocumentView, node: Node): HighlightLeaf[] {
   if (node.type === 'group' && liveGeneratorOf(node)?.highlight === 'bounds') return boxOutline(doc, node);
-  const instead = (group: Node) =>
-    liveGeneratorOf(group)?.highlight === 'artwork' ? artworkOutlines(doc, group) : null;
+  const instead = (group: Node) => {
+    if (liveGeneratorOf(group)?.highlight !== 'artwork') return null;
+    const { items, vdoc } = generateLive(doc, group);
+    return vdoc ? copiedLeaves(doc, vdoc, items) : [];
+  };
   return leavesOf(doc, node, instead, MOST_CLIPPED);
 }
 
-/** The outlines of what is made of a group. */
-function artworkOutlines(doc: DocumentView, group: Node): Node[] {
-  const { items, vdoc } = generateLive(doc, group);
-  if (!vdoc) return [];
-  const leaves = items.flatMap(item => highlightLeaves(vdoc, item));
+/** The outlines of generated artwork, for use with the document that it was made for. */
+function copiedLeaves(doc: DocumentView, generated: DocumentView, items: readonly Node[]): HighlightLeaf[] {
+  const leaves = items.flatMap(item => leavesInPlace(generated, item));
   // The parts of a generated compound path are no nodes of the document, in which its outline is looked for.
   return leaves.flatMap(leaf =>
-    leaf.type === 'compound' && !doc.has(leaf.id) ? childRecords(vdoc, leaf) : leaf,
+    leaf.type === 'compound' && !doc.has(leaf.id) ? childRecords(generated, leaf) : leaf,
   );
 }
 

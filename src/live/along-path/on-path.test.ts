@@ -14,7 +14,8 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { shownText } from '../../core/live/shown-texts';
+import { shownText } from '../../core/live/shown-copies';
+import { highlightLeaves } from '../../core/render/selection-outlines';
 import { dissolve } from '../../editing/operations/grouping';
 import { generateOnPath, onPathPositions, transformOnPath } from './on-path-artwork';
 import { attachToPath, keepPlaces } from './on-path-operations';
@@ -146,6 +147,17 @@ test('a text is pointed at and written where it shows', () => {
   change(() => attachToPath(editor, ['name', 'down'], 'down'));
   const { transform } = shownText(doc, doc.get('name') as TextNode);
   expect(transform.slice(0, 4).map(part => Math.round(part) + 0)).toEqual([0, 1, -1, 0]);
+});
+
+test('a chair at a table is outlined where it shows, and its points where they are moved', () => {
+  attach();
+  const lefts = (editable?: boolean) =>
+    ['a', 'b', 'c'].map(each => {
+      const [leaf] = highlightLeaves(doc, doc.get(each)!, editable);
+      return Math.round(geometricBounds(doc, leaf)!.x);
+    });
+  expect(lefts()).toEqual(boxes().map(([x]) => x));
+  expect(lefts(true)).toEqual([300, 0, 50]);
 });
 
 test('the key object leads, else the longest open path', () => {

@@ -2,7 +2,7 @@ import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
-import { shownText } from '../../core/live/shown-texts';
+import { shownText } from '../../core/live/shown-copies';
 import { layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
 import { hasAreaShape } from '../../engines/type/layout/area-shape';

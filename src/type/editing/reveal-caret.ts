@@ -1,5 +1,5 @@
 import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
-import { shownText } from '../../core/live/shown-texts';
+import { shownText } from '../../core/live/shown-copies';
 import { caretGeometry } from '../../engines/type/layout/caret';
 import type { TypeSession } from './type-session';
 

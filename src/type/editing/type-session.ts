@@ -9,7 +9,7 @@ import type { RunOverrides } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
-import { shownText } from '../../core/live/shown-texts';
+import { shownText } from '../../core/live/shown-copies';
 import { plainLines } from '../../editing/operations/clipboard-hooks';
 import { changeInStep } from '../../editing/operations/held-step';
 import { caretAtPoint, caretGeometry, charIndexAtX, lineIndexOfChar } from '../../engines/type/layout/caret';

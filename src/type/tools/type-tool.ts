@@ -4,7 +4,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
-import { shownText } from '../../core/live/shown-texts';
+import { shownText } from '../../core/live/shown-copies';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';

@@ -65,7 +65,7 @@ const kept = new WeakMap<CanvasRenderingContext2D, KeptSelection>();
 function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, view, prefs } = editor;
   const mode = editor.toolsInHand().some(tool => tool.selectionMode === 'direct') ? 'direct' : 'object';
-  if (editor.memo('selection-leaves', () => selectionLeaves(editor)).leaves.length < KEPT) {
+  if (selectionLeaves(editor, mode).leaves.length < KEPT) {
     kept.delete(context);
     drawSelectedArtwork(context, editor, mode);
     return;
@@ -104,7 +104,7 @@ function drawSelectedArtwork(
     const path = mode === 'direct' || node?.type === 'path' ? editablePath(node) : null;
     if (path) addPathAnchors(editor, path, color, mode, batch);
   };
-  const { leaves, colors, boxes } = editor.memo('selection-leaves', () => selectionLeaves(editor));
+  const { leaves, colors, boxes } = selectionLeaves(editor, mode);
   // The handles that direct selection shows may lie far outside their path.
   const { x, y, w, h } = view.visibleRect(mode === 'direct' ? Math.max(view.width, view.height) : 8);
   for (let i = 0, k = 0; i < leaves.length; i++, k += 4) {
@@ -135,7 +135,11 @@ interface SelectionLeaves {
 }
 
 /** What the selection outlines: with thousands selected, finding it takes longer than drawing what is in sight. */
-function selectionLeaves(editor: Editor): SelectionLeaves {
+function selectionLeaves(editor: Editor, mode: 'object' | 'direct'): SelectionLeaves {
+  return editor.memo(`selection-leaves:${mode}`, () => findLeaves(editor, mode === 'direct'));
+}
+
+function findLeaves(editor: Editor, editable: boolean): SelectionLeaves {
   const { doc } = editor;
   const leaves: HighlightLeaf[] = [];
   const colors: string[] = [];
@@ -143,7 +147,7 @@ function selectionLeaves(editor: Editor): SelectionLeaves {
     const node = doc.get(id);
     if (!node || doc.isHidden(id)) continue;
     const color = layerColorOf(editor, id);
-    for (const leaf of highlightLeaves(doc, node)) {
+    for (const leaf of highlightLeaves(doc, node, editable)) {
       leaves.push(leaf);
       colors.push(color);
     }
