@@ -168,6 +168,15 @@ it.each([
   expect(rewordText({ ...marked('AVOCADO'), runs: kerned }, text).runs).toEqual(runs);
 });
 
+it('words of other programs, each with a spacing of its own, have the look of the others', () => {
+  const node = marked(LABEL);
+  const runs = node.runs!.map((run, i) => ({ ...run, tracking: i / 2 }));
+  const expected = 'Enthält: Wasser, <SULFITE>. Kann Spuren von <SELLERIE> enthalten.';
+  expect(
+    marksOf({ ...node, ...rewordText({ ...node, runs }, marked(expected).text) }).replaceAll('><', ''),
+  ).toBe(expected);
+});
+
 it('long paragraphs look like their design to the end', () => {
   const node = marked('sugar, <MILK>, salt. '.repeat(170));
   const expected = 'Zucker, Kakao, <MILCH>, Salz. '.repeat(160);

@@ -45,6 +45,9 @@ export function rewordText(node: TextNode, text: string): TextPatch {
 /** How alike two lines are that have the same words, those that are written alike, and those with as many cells. */
 const LIKENESS = { words: 20, kinds: 2, cells: 6 };
 
+/** Texts from other programs have words whose letters are a little further apart than those of the next one. */
+const LEAST_TRACKING = 20;
+
 const endOf = ({ start, text }: WrittenWord): number => start + text.length;
 
 class Pattern {
@@ -66,11 +69,13 @@ class Pattern {
   constructor(node: TextNode) {
     this.text = node.text;
     const ids = new Map<string, number>();
+    const usual = node.char?.tracking ?? 0;
     /** By looks, how many letters have them; bold and large ones count less, since these are rather set off. */
     const weights: number[] = [];
     this.looks = effectiveRuns(node).flatMap(({ len, altGlyph, kerning, ...look }) => {
       if (altGlyph || kerning) this.hasOwnLetters = true;
-      const key = JSON.stringify(look);
+      const { tracking = usual, ...others } = look;
+      const key = JSON.stringify(Math.abs(tracking - usual) < LEAST_TRACKING ? others : look);
       const id = ids.get(key) ?? ids.size;
       ids.set(key, id);
       const { fontWeight = 400, fontSize = 12 } = { ...node.char, ...look };
