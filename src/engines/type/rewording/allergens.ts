@@ -1,12 +1,12 @@
 /**
  * What the law has labels set off in a list of ingredients, whatever the language: the beginnings of its names. With `=` behind it a
- * name is whole.
+ * name is whole. What other words are joined to is there as it stands before these, as in Selleriesalz.
  */
 const NAMES = `
-wheat weizen blé froment frument grano trigo tarwe hvete hvede vete= vetemjöl vehn nisu kvie pszen pšeni búza grâu buğday
+wheat weizen blé froment frument grano trigo tarwe hvete hvede vete= vetemjöl vehn vehnä nisu kvie pszen pšeni búza grâu buğday
   dinkel spelt épeautre espelta orkisz gluten glúten glutine
 rye= roggen seigle segale centeno centeio rogge= råg rug= rugmel ruis rukki rudz rugi żyt žit raž rozs secar çavdar
-barley gerst orge= orzo cebada cevada korn= kornmjöl bygg byg= ohra miež jęczm ječm jačm árpa orz= arpa
+barley gerst gersten gerste orge= orzo cebada cevada korn= kornmjöl bygg byg= ohra miež jęczm ječm jačm árpa orz= arpa
 oat= oats hafer avoine avena aveia haver havre kaura auz aviž owies owsian oves ovsen zab= zabp ovăz yulaf
 crustac krebs crostace schaaldier kräftdjur krepsdyr äyriäi skorupiak korýš rákfél shrimp prawn garnele crevette gamber
   camarão camarones garnaal räkor reker rejer krewet krevet karides crab lobster
@@ -15,19 +15,19 @@ fish fisch poisson pesce pesc peixe vis= fisk kala ziv žuv ryb rib= riba ribe h
   lachs saumon salmon thunfisch tuna anchov sardell
 peanut erdnuss erdnuß erdnüss arachid cacahuet amendoim pinda jordnöt jordnød peanøtt maapähkin arašíd arašid kikiriki
   földimogyor arahide
-soy soja soia sója szój
-milk milch vollmilch magermilch lait latte leche leite melk mjölk mælk maito piim piena pienas mlek mlék mliek mlijek tej= teje
+soy soja soij soija soia sója szój
+milk milch vollmilch magermilch lait latte leche leite melk melke mjölk mælk mælke maito piim piena pienas mlek mlék mliek mlijek tej= teje
   tejp lapte süt= sütü lactos laktos lattosio casein kasein whey molke
 butter beurre burro mantequilla manteiga boter smör smør voi= masło máslo maslac vaj= vajat tereyağ
 cream= rahm sahne crème panna nata grädde fløde fløte śmietan smetan tejszín smântân yogh yogu yoğ joghurt jogurt
 cheese käse fromage formaggio queso queijo kaas ost= juusto ser= sery sýr sajt brânz peynir
-nut= nuts nuss nuß nüss noix noisette noce noci nocciol nuez nueces avellan noz= nozes avelã noot= noten hazelno haselnuss
-  haselnuß haselnüss hasseln hasselp nötter nødder nøtter pähkin orzech ořech orech oreh orah lešnik lískov mogyor dió alune
+nut= nuts nuss nuß nüss noix noisette noce noci nocciol nuez nueces avellan noz= nozes avelã noot= noten hazelno hazelnoot hazelnoten haselnuss
+  haselnuß haselnüss hasseln hasselnød hasselnødde hasselnøtt hasselnöt hasselp nötter nødder nøtter pähkin orzech ořech orech oreh orah lešnik lískov mogyor dió alune
   nuci fındık ceviz walnut walnuss walnuß walnüss hazelnut cashew cajou anacard pecan pekan pistach pistacch pistác macadam
 almond mandel amande mandorl almendr amêndo amandel migdał mandl badem mandul
-celery celer= celeri céleri seller sedano apio aipo selder seler zeller țelin kereviz
+celery celer= celeri céleri seller sellerie sedano apio aipo selder selderij seler zeller țelin kereviz
 mustard senf moutarde senap= sennep senape mostaza mostarda mosterd sinap gorczyc hořčic horčic gorušic mustár muștar hardal
-sesam sésam sezam szezám susan susam lupin altramu tremoço łubin csillagfürt
+sesam sésam sezam szezám susan susam lupin lupinen altramu tremoço łubin csillagfürt
 sulphit sulfit sulfiet sulfiit szulfit siarczyn siřičit siričit solfit sülfit schwefel
 mollus weichtier moluș weekdier blötdjur bløddyr nilviäi mięczak měkkýš puhatest mussel muschel moules cozze calamar squid oyster
 глютен пшен пшон рж= ржан жито ячмен ячмін овс= овсян овёс овес вівс ракообраз креветк яйц яєч рыб= рыба рыбы риба риби арахис

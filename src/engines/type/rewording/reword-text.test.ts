@@ -117,7 +117,7 @@ test.each([
   [LABEL, 'ประกอบด้วย: น้ำ, <ซัลไฟต์>. อาจมีร่องรอยของ<ขึ้นฉ่าย>.'],
   ['Contains: <MILK>, sugar, <NUTS>.', '原材料：<牛乳>、砂糖、<ナッツ>。'],
   ['Contains: <MILK>, sugar, <NUTS>.', '원재료: <우유>, 설탕, <견과류>.'],
-  ['Zutaten: <Weizen>mehl, Zucker, <Milch>.', 'Zutaten: <Dinkel>mehl, <Mandeln>, Salz.'],
+  ['Zutaten: <Weizen>mehl, Zucker, <Milch>.', 'Zutaten: <Gersten>mehl, <Mandeln>, <Sellerie>salz.'],
   [
     'Ingredients: <wheat> flour, sugar, <milk>, salt.',
     'Ingredienti: zucchero, <uova>, farina di <frumento>, sale, <nocciole>.',
