@@ -1,4 +1,4 @@
-import { namedContentOf, setNames } from './letter-names';
+import { namedContentOf, ownNamesOf, placesByName, setNames } from './letter-names';
 import { isAnotherText } from './letter-places';
 import { applyEntryEdits, diffEntries } from './list-edits';
 import { mergeText } from './merge-text';
@@ -35,17 +35,43 @@ export function carryChange<T extends NodePatch>(
       carried[name] = applyEffectEdits(own[name], diffEffects(before[name], after[name]));
     if (carried[name] === undefined && !(name in own)) delete carried[name];
   }
-  const isWritten = (name: string) => (TEXT_CONTENT as readonly string[]).includes(name);
-  if (old.type === 'text' && now.type === 'text' && names.some(isWritten) && own.text !== undefined) {
-    const isSame = TEXT_CONTENT.every(name => own[name] === before[name]);
-    // Letters of the old words would be lost among those of the new ones.
-    const content =
-      isSame || isOtherText || isAnotherText(old.text, now.text)
-        ? namedContentOf(now)
-        : mergeText(namedContentOf(old), namedContentOf(now), namedContentOf(record), { keepsBoth: false });
-    // A step that keeps only some fields has to go on keeping these.
-    for (const name of TEXT_CONTENT) carried[name] = content[name];
-    setNames(carried as NodePatch, content.names);
-  }
+  if (old.type === 'text' && now.type === 'text' && names.some(isWritten) && own.text !== undefined)
+    return carryWords(carried as T, record, old, now, { isOtherText });
+  setNames(carried as T, ownNamesOf(record));
   return carried as T;
+}
+
+/** Whether a field is what is written in a text, or the formats that lie on it. */
+export const isWritten = (name: string): boolean => (TEXT_CONTENT as readonly string[]).includes(name);
+
+/** Gives a record the words of another one of that text, with what others did to these from `old` to `now`. */
+export function carryWords<T extends NodePatch>(
+  record: T,
+  words: NodePatch,
+  old: NodePatch,
+  now: NodePatch,
+  { isOtherText = false } = {},
+): T {
+  const [own, before] = [fieldsOf(words), fieldsOf(old)];
+  const isSame = TEXT_CONTENT.every(name => own[name] === before[name]);
+  // Letters of the old words would be lost among those of the new ones.
+  const content =
+    isSame || isOtherText || saysSomethingElse(old, now)
+      ? namedContentOf(now)
+      : mergeText(namedContentOf(old), namedContentOf(now), namedContentOf(words), { keepsBoth: false });
+  // A step that keeps only some fields has to go on keeping these.
+  const carried = { ...record, ...Object.fromEntries(TEXT_CONTENT.map(name => [name, content[name]])) };
+  setNames(carried, content.names);
+  return carried;
+}
+
+function saysSomethingElse(old: NodePatch, now: NodePatch): boolean {
+  const [names, others] = [ownNamesOf(old), ownNamesOf(now)];
+  const isKept =
+    names &&
+    others &&
+    placesByName(names, others)
+      .subarray(0, -1)
+      .some(place => place >= 0);
+  return !isKept && isAnotherText(old.text ?? '', now.text ?? '');
 }

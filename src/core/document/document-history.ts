@@ -12,6 +12,7 @@ import {
   HISTORY_WEIGHT,
   type HistoryEntry,
   keepStates,
+  keepWords,
   LEAST_STEPS,
   type NodeStates,
   rebaseBeneath,
@@ -527,6 +528,7 @@ export class DocumentHistory extends DocumentTree {
       ? mergeStep(this, entry, side)
       : new Map([...entry[side].keys()].map(id => [id, recordOf(entry, side, id, this.nodes.get(id))]));
     const replaced = this.putBack(records);
+    if (this.isShared) keepWords(entry, side, records, replaced);
     const { selectionBefore, selectionAfter } = entry;
     const [way, selection, left] =
       side === 'before'

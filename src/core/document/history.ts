@@ -1,11 +1,12 @@
 import { deepEqual } from '../../base/equal';
-import { carryChange } from './carry-change';
+import { carryChange, carryWords, isWritten } from './carry-change';
 import { completed, isPartial } from './finished-step';
 import { applyRuns, type ListChange, listChange } from './list-change';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { unpackAnchors } from './packed-anchors';
 import { changedFieldNames, fieldsOf, patchFields } from './record-fields';
-import { changeElsewhere, isRefilling } from './refilled-texts';
+import { changeElsewhere, isRefilled, isRefilling } from './refilled-texts';
+import { TEXT_CONTENT } from './text-content';
 
 /** Steps kept while a document has no limit of its own. */
 export const HISTORY_LIMIT = 200;
@@ -124,7 +125,13 @@ export function wholeRecord(
   present: Node | undefined,
 ): Node | undefined {
   const kept = entry[side].get(id);
-  return kept && present && isPartial(entry, id) ? completed(kept, present) : (kept as Node | undefined);
+  const record =
+    kept && present && isPartial(entry, id) ? completed(kept, present) : (kept as Node | undefined);
+  const other = entry[side === 'before' ? 'after' : 'before'].get(id);
+  const isText = record?.type === 'text' && present?.type === 'text' && other?.text !== undefined;
+  // What others have written since the step: to follow them at each key would take too long in a long story.
+  if (!isText || TEXT_CONTENT.every(name => other[name] === present[name])) return record;
+  return carryWords(record, kept!, other, present);
 }
 
 export function withChildren(container: Node, children: string[]): Node {
@@ -151,16 +158,30 @@ export function rebaseHistoryEntry(
   const isOther = undone && done && old && old.type !== now?.type;
   if (!now || isOther) for (const kept of [before, after, lists]) kept.delete(id);
   if (!old || !now || isOther) return;
+  // Words are fitted once the step is undone or redone.
+  const isLater = undone && done && !isOtherText && !isRefilled(now);
   const carried = (kept: NodePatch, side: StepSide) => {
     const theirs = refilledOn.includes(side) ? changeElsewhere(old, now, kept) : now;
     const names = changedFieldNames(old, theirs).filter(
-      name => (name !== 'children' || !undone || !done) && isKept(step, id, name),
+      name =>
+        (name !== 'children' || !undone || !done) && !(isLater && isWritten(name)) && isKept(step, id, name),
     );
     return carryChange(kept, names, old, theirs, { isOtherText });
   };
   const [was, is] = [undone && carried(undone, 'before'), done && carried(done, 'after')];
   if (was) before.set(id, was);
   if (is) after.set(id, is);
+}
+
+/** Has a step that was undone or redone know where in its words others have written, so that the way back leads to the same text. */
+export function keepWords(entry: HistoryEntry, side: StepSide, now: NodeStates, old: NodeStates): void {
+  for (const [id, record] of now) {
+    const replaced = old.get(id);
+    if (record?.type !== 'text' || replaced?.type !== 'text') continue;
+    if (!entry.before.get(id) || !entry.after.get(id) || isPartial(entry, id)) continue;
+    entry[side].set(id, record);
+    entry[side === 'before' ? 'after' : 'before'].set(id, replaced);
+  }
 }
 
 /** The sides of steps on which filled objects show something else than now, since a step up to there shows another data set. */

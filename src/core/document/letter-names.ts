@@ -141,9 +141,9 @@ export function placesByName(was: LetterNames, is: LetterNames): Int32Array {
 }
 
 /** Tells whether a letter is among some. */
-export function finderOf(names: LetterNames): (writer: string, number: number) => boolean {
+export function finderOf(names: LetterNames): (letter: { writer: string; number: number }) => boolean {
   const runs = runsByWriter(names);
-  return (writer, number) => {
+  return ({ writer, number }) => {
     const own = runs.get(writer) ?? [];
     return (own[firstBehind(own, number)]?.first ?? Infinity) <= number;
   };

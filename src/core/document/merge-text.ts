@@ -50,15 +50,10 @@ function mergeParts(
     isNamed ? placesByName(was.names!, names!) : placesByWords(was.text, text, byWords),
   );
   const [old, mine, theirs] = [was, now, present].map(lettersOf);
+  // What Undo has brought back may stand elsewhere among letters that others have typed there, or be there already.
   const [isOld, isKept, isThere] = [was, now, present].map(({ names = [] }) => finderOf(names));
-  // Two may bring back the same words.
-  const typed = writtenBehind(mine, myPlaces, ({ writer, number }) => isThere(writer, number));
-  // Letters may have come to another place while somebody deletes them.
-  const typedByOthers = writtenBehind(
-    theirs,
-    theirPlaces,
-    ({ writer, number }) => isOld(writer, number) && !isKept(writer, number),
-  );
+  const typed = writtenBehind(mine, myPlaces, letter => isOld(letter) || isThere(letter));
+  const typedByOthers = writtenBehind(theirs, theirPlaces, letter => isOld(letter) && !isKept(letter));
   if (!keepsBoth && replaceTheSame([typed, myPlaces], [typedByOthers, theirPlaces])) return now;
   const merged: Letter[] = [];
   for (const [index, letter] of old.entries()) {
@@ -70,7 +65,9 @@ function mergeParts(
     const parts = isSame ? [others] : isAhead ? [own, others] : [others, own];
     // One by one: a pasted story has more letters than a call may have arguments.
     for (const part of parts) for (const each of part) merged.push(each);
-    if (here >= 0 && there >= 0) merged.push(bothFormats(letter, mine[here], theirs[there]));
+    if (there < 0) continue;
+    if (here >= 0) merged.push(bothFormats(letter, mine[here], theirs[there]));
+    else if (isKept(letter)) merged.push(theirs[there]);
   }
   return contentOfLetters(merged, isNamed);
 }
@@ -157,12 +154,14 @@ function comesFirst(
   { left, isNextGone }: { left: Letter | undefined; isNextGone: [mine: boolean, theirs: boolean] },
 ): boolean {
   if (!typed.length || !byOthers.length) return true;
+  const [{ writer, number }, other] = [typed[0], byOthers[0]];
+  // Undo brings back letters to where somebody has typed on behind them.
+  if (writer && other.writer === writer) return number < other.number;
   const [mine, theirs] = [typed, byOthers].map(letters => breakBetween(left, letters[0]));
-  const isOwn = !!left?.writer && left.writer === typed[0].writer;
-  if (isOwn) return mine < 2 || theirs === 2;
+  if (writer && left?.writer === writer) return mine < 2 || theirs === 2;
   // What takes the place of letters stands behind what is written before them.
   if (isNextGone[0] !== isNextGone[1]) return isNextGone[1];
-  return mine === theirs ? !typed[0].writer : mine < theirs;
+  return mine === theirs ? !writer : mine < theirs;
 }
 
 /** 0 within a word and what is set to it, 1 within a line, 2 where a new one begins. */
