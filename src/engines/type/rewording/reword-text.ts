@@ -62,6 +62,8 @@ class Pattern {
   private readonly parted: ReadonlySet<string>;
   private readonly lines: readonly DesignedWord[][][];
   private readonly rules: LookRules;
+  /** A word of which only the allergen is set off. */
+  private readonly compound: DesignedWord | undefined;
   /** What the paragraph of each line says, and what most of them do; the last ones count more than headings. */
   private readonly paras: readonly string[];
   private readonly plainPara: string;
@@ -96,6 +98,7 @@ class Pattern {
         })),
       ),
     );
+    this.compound = this.lines.flat(2).find(word => isCompound(word) && word.look !== word.lastLook);
     this.paras = paragraphsOfLines(node.text).map(i => JSON.stringify(node.paras?.[i] ?? null));
     const counts = new Map<string, number>();
     for (const para of this.paras) counts.set(para, 1 + (counts.get(para) ?? 0));
@@ -162,12 +165,16 @@ class Pattern {
     const isOne = cell.every(each => each.look === look && each.lastLook === look);
     const standing = isOne && !this.hasOwnLetters ? [] : wordPlaces(cell, words, this.rules);
     for (const [j, word] of words.entries()) {
+      if (this.compound && word.isAllergen) {
+        matchAllergen(this.compound, word, places);
+        continue;
+      }
       const like = cell[standing[j] ?? 0];
       // Marks that this cell lacks look as elsewhere, unless all of it is set off.
       const own = isOne && !this.isPlain(start) ? undefined : this.rules.exampleOf(word);
       if (own && own.look !== like.look) places.fill(own.start, word.start, endOf(word));
       else if (!standing.length) places.fill(start, word.start, endOf(word));
-      else matchLetters(like, word, places, at => this.looks[at - 1] !== this.looks[at]);
+      else matchLetters(like, word, places);
     }
   }
 
@@ -201,23 +208,23 @@ class Pattern {
   }
 }
 
+/** Whether a word names an allergen and more, as Weizenmehl does. */
+const isCompound = ({ isAllergen, text }: WrittenWord): boolean =>
+  isAllergen && allergenIn(text) < text.length;
+
+/** Sets an allergen off, and what is joined to it not. */
+function matchAllergen(like: WrittenWord, word: WrittenWord, places: number[]): void {
+  const [before, now] = [like, word].map(({ start, text }) => start + allergenIn(text));
+  places.fill(like.start, word.start, now);
+  places.fill(before, now, endOf(word));
+}
+
 /**
  * Letters that stay look as before. Others look like those in their place; numbers are counted from the end, where cents
- * are, and so is the second half of longer words, where a reference may stand. Of words like Weizenmehl only the allergen may be set off.
+ * are, and so is the second half of longer words, where a reference may stand.
  */
-function matchLetters(
-  like: WrittenWord,
-  word: WrittenWord,
-  places: number[],
-  isParted: (at: number) => boolean,
-): void {
+function matchLetters(like: WrittenWord, word: WrittenWord, places: number[]): void {
   const [old, now] = [like.text, word.text];
-  const [oldName, name] = [like, word].map(each => (each.isAllergen ? allergenIn(each.text) : 0));
-  if (name && oldName && oldName < old.length && isParted(like.start + oldName)) {
-    places.fill(like.start, word.start, word.start + name);
-    places.fill(like.start + oldName, word.start + name, endOf(word));
-    return;
-  }
   const [start, end] = commonEnds(old, now);
   const more = now.length - old.length;
   for (let i = 0; i < now.length; i++) {
