@@ -107,6 +107,43 @@ it('shows the words of one data set where two go to different ones at once, also
   for (const unplugIt of unplug) unplugIt();
 });
 
+it('keeps what somebody types with its data set, also when others leave that while it is on its way', async () => {
+  const unplug = [
+    plug(refilledTexts, ({ id }) => id === 't'),
+    plug(refillings, (old, now) => old.dataSet !== now.dataSet),
+  ];
+  const { doc, copy, anna, ben } = await sharedDrawing();
+  const dataSets = ['one', 'two'].map(words => ({ id: words, name: words, values: { v: words } }));
+  const show = (words: string) =>
+    doc.transact('Apply Data Set', () => {
+      doc.update('t', { text: words, bindings: { text: 'v' } });
+      doc.updateRoot({ dataSets, dataSet: words });
+    });
+  show('two');
+  await settled();
+  await ben.sync();
+  // One change is on its way, and another one waits behind it.
+  const { call } = ben.transport;
+  const arrivals: (() => void)[] = [];
+  ben.transport.call = async request => {
+    if (request.op === 'commit') await new Promise<void>(resolve => arrivals.push(resolve));
+    return call(request);
+  };
+  write(copy, 'two x');
+  await settled();
+  write(copy, 'two x y');
+  show('one');
+  await settled();
+  await ben.sync();
+  for (; arrivals.length; await settled()) arrivals.shift()!();
+  await anna.sync();
+  for (const each of [doc, copy]) {
+    expect(textIn(each)).toBe('one');
+    expect(each.root.dataSets?.map(({ values }) => values.v)).toEqual(['one', 'two x y']);
+  }
+  for (const unplugIt of unplug) unplugIt();
+});
+
 it('keeps every word of two who type in one text, and each undoes only their own', async () => {
   const { doc, copy, anna, ben } = await sharedDrawing();
   write(doc, 'one two');

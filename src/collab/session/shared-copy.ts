@@ -116,7 +116,9 @@ export class SharedCopy {
           if (node?.type === 'text') setNames(node, names.get(id));
           beneath.set(id, node);
         }
-      applyNodeOps(nodes, change.nodes, names);
+      const changed = applyNodeOps(nodes, change.nodes, names);
+      // What it does elsewhere, as for a data set that others have left, it would lose if it were thought of anew.
+      if (change === this.open && [...changed].some(id => !beneath.has(id))) change.isOpen = false;
       if (change.comments.length) comments = applyCommentOps(comments, change.comments);
     }
     return { nodes, comments, names, beneath };
