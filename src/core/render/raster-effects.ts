@@ -167,9 +167,9 @@ export function applyRasterEffects(
   }
 }
 
-/** A colour with an opacity, as the drawing surface reads it. */
-function effectColor(effect: Effect, missing: string): string {
-  const { r, g, b } = hexToRgb(typeof effect.color === 'string' ? effect.color : missing);
+/** The colour of a shadow with its opacity, as the drawing surface reads it. */
+function shadowColor(effect: Effect): string {
+  const { r, g, b } = hexToRgb(typeof effect.color === 'string' ? effect.color : '#000000');
   return `rgba(${r},${g},${b},${clamp(numberOf(effect, 'opacity', 0.75), 0, 1)})`;
 }
 
@@ -267,7 +267,7 @@ export function drawEffectBeneath(
     const [dx, dy] = [offset.x * factor, offset.y * factor];
     const blur = Math.max(0, numberOf(effect, 'blur', 0) * scale);
     if (effect.shadowFrom !== 'darkness') {
-      drawShadowOnly(target, layer.canvas, effectColor(effect, '#000000'), blur, dx, dy, x, y);
+      drawShadowOnly(target, layer.canvas, shadowColor(effect), blur, dx, dy, x, y);
       return;
     }
     const shadow = darkenedLayer(layer, clamp(numberOf(effect, 'darkness', 1), 0, 1), blur / 2, pool);
