@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { showDataSet } from '../../src/automation/variables/apply-data-set';
 import { seededRandom } from '../../src/base/random';
 import type { Document } from '../../src/core/document/document';
+import { atRest } from '../../src/core/document/documents-at-rest';
 import type { Node } from '../../src/core/document/node';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { copySelection } from '../../src/editing/operations/copy-selection';
@@ -165,8 +166,11 @@ function twiceHandled(svg: string): string[] {
   });
 }
 
-async function pictureOf(doc: Document): Promise<ImageData> {
-  await artworkSettled(doc);
-  const canvas = await renderRegion(doc, AREA, { scale: SCALE, background: '#ffffff' });
-  return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+/** As a file would show it: pictures may still be traced anew in the document itself. */
+function pictureOf(doc: Document): Promise<ImageData> {
+  return atRest(doc, async still => {
+    await artworkSettled(still);
+    const canvas = await renderRegion(still, AREA, { scale: SCALE, background: '#ffffff' });
+    return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+  });
 }
