@@ -122,6 +122,13 @@ test('an object that was turned comes back with its turn, by which its effects g
   expect(nodes.get(id!)!.frameAngle).toBe(30);
 });
 
+test('an object has the outline that its fill shows, whatever was noted down', () => {
+  const appearance: AppearanceItem[] = [{ type: 'stroke', stroke: blue, strokeWidth: 4 }];
+  const svg = exported(rectPath('a', 10, 10, 40, 20, { fill: red, appearance }));
+  const { nodes, id } = imported(svg.replace(/(data-appearance-d=")[^"]*/, '$1M0 0H9V9z'));
+  expect(nodes.get(id!)).toMatchObject({ anchors: { length: 4 }, appearance: { length: 3 } });
+});
+
 test('an object with two strokes keeps the outline that the effects of its group gave it', () => {
   const effects = [{ type: 'roundCorners', radius: 2 }];
   const appearance: AppearanceItem[] = [{ type: 'stroke', stroke: blue, strokeWidth: 8 }];

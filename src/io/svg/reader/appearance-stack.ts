@@ -128,6 +128,14 @@ function fromAttributes(
       ]),
     });
   }
+  /** What the groups around an object have bent shows in its fill alone as it is, unless effects are still to come. */
+  const shownOutline = (): Subpath[] | null => {
+    const isPlain = (_: Node, i: number) =>
+      items[i].type === 'fill' && !soundEffects(specs[i]?.effects).length;
+    const filled = stack.hasAttribute('data-appearance-fx') ? undefined : made.find(isPlain);
+    const shown = subpathsOf(nodes, findPainted(nodes, filled, 'fill') ?? undefined);
+    return shown.length && !isSameOutline(subpaths, shown) ? shown : null;
+  };
   if (stack.getAttribute('data-appearance') === 'object') {
     const filled = made.find((_, i) => items[i].type === 'fill');
     // Another program has edited the area since, and the outline that was noted down is no longer that of the object.
@@ -135,7 +143,7 @@ function fromAttributes(
     // The two paints of one object lie on each other in one order only, however its elements do.
     items.sort((a, b) => Number(a.type === 'stroke') - Number(b.type === 'stroke'));
   }
-  const object = newObject(nodes, subpaths, fillRule ?? 'nonzero');
+  const object = newObject(nodes, shownOutline() ?? subpaths, fillRule ?? 'nonzero');
   if (object.type === 'path') object.shape = shapeOf(nodes, made, object.anchors);
   const effects = soundEffects(parsedData(stack.getAttribute('data-appearance-fx')));
   const angle = Number(stack.getAttribute('data-appearance-angle'));
