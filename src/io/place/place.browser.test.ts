@@ -172,8 +172,10 @@ test('pictures show how far placing them is, and those that had come before Canc
   const files = ['One.tif', 'Two.tif', 'Three.tif'].map(tiffFile);
   const [one, two, three] = await Promise.all(files);
   const bytes = await two.arrayBuffer();
+  // Whether it is read before Cancel or only afterwards.
   let goOn = () => {};
-  two.arrayBuffer = () => new Promise(resolve => (goOn = () => resolve(bytes)));
+  const isRead = new Promise<void>(resolve => (goOn = resolve));
+  two.arrayBuffer = () => isRead.then(() => bytes);
   const placing = placeFiles(app, editor, [one, two, three], { x: 0, y: 0 }, 10);
   const bar = '[role=progressbar][aria-label="Placing images"]';
   await vi.waitFor(() => expect(document.querySelector(bar)?.textContent).toContain('33%'));
