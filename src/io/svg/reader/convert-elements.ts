@@ -166,7 +166,12 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
   // What masks an object's fills and strokes together, or shows their shadow, has a group of its own around them.
   const isAround = !!stack && holdsStack(element);
   const isStack = !!stack && !isAround;
-  const inner = { ...context, stackAround: isAround ? stack : undefined, isInStack: isStack };
+  const inner = {
+    ...context,
+    stackAround: isAround ? stack : undefined,
+    isInStack: isStack,
+    keepsStrokes: isStack && stack.hasAttribute('data-appearance-d'),
+  };
   const ids = yield* convertChildren(source, element, stack ? inner : context);
   if (!ids.length) return { ids };
   if (isStack && (ids.length > 1 || stack.hasAttribute('data-appearance-d'))) {

@@ -259,6 +259,10 @@ describe('styles', () => {
     expect([Math.min(...heights), Math.max(...heights)]).toEqual([7, 11]);
     const both = read('<path d="M0 0H9V9" stroke="red" stroke-width="4" transform="skewX(45)"/>');
     expect(shape(both)).toEqual([['group', 'path', 'path']]);
+    // So do the added ones of outlined letters.
+    const letters = read(`<g data-appearance="stack"><g data-appearance-item="stroke">
+      <path d="M0 9H20" fill="none" stroke="red" stroke-width="4" transform="scale(4 1)"/></g><path d="M0 0H9V9z"/></g>`);
+    expect([...letters.nodes.values()].filter(({ stroke }) => stroke)).toEqual([]);
   });
 
   test('an object with one paint is as opaque as that, one with two has opaque and other paints', () => {

@@ -46,6 +46,8 @@ export interface WalkContext extends Viewport {
   uses: ReadonlySet<Element>;
   /** The element is one of the fills and strokes of one object, each of which keeps its own transparency. */
   isInStack?: boolean;
+  /** The strokes of that object have to stay strokes, by which it is known. Outlined letters are never one object again. */
+  keepsStrokes?: boolean;
   /** The group that tells of those, while others lie between it and them. */
   stackAround?: Element;
   /** What `context-fill` and `context-stroke` mean: the paints of what shows a marker or a reference. */

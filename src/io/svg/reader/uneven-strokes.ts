@@ -24,11 +24,16 @@ const MOST_ELEMENTS = 5000;
  */
 export function* unevenStroke(
   { count }: SvgSource,
-  { ctm, style, isInStack }: WalkContext,
+  { ctm, style, keepsStrokes }: WalkContext,
   look: Partial<StyleFields>,
   outline: () => readonly Subpath[],
 ): Steps<Subpath[] | null> {
-  if (!look.stroke || count > MOST_ELEMENTS || isInStack || style['vector-effect'] === 'non-scaling-stroke')
+  if (
+    !look.stroke ||
+    count > MOST_ELEMENTS ||
+    keepsStrokes ||
+    style['vector-effect'] === 'non-scaling-stroke'
+  )
     return null;
   const scale = matrixScaleFactor(ctm);
   const { longest, shortest } = ellipseAxes(ctm);
