@@ -3,6 +3,7 @@ import { SharedRoom } from '../../../test/fixtures/shared-room';
 import { plug } from '../../base/plug';
 import { createImage, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
+import { noteWritten } from '../../core/document/letter-places';
 import type { Node, NodePatch } from '../../core/document/node';
 import { refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { CollabError } from '../../engines/sharing/collab-error';
@@ -161,6 +162,28 @@ it('keeps every word of two who type in one text, and each undoes only their own
   await settled();
   await anna.sync();
   expect(textIn(doc)).toBe('one two?');
+});
+
+it('undoes one’s own look of a text without spaces in which somebody else has written', async () => {
+  const { layer, doc, copy, ben } = await sharedDrawing();
+  const minutes = { id: 'm', type: 'text', name: '', text: '会議の記録' } as unknown as Node;
+  doc.transact('Type', () => doc.insert(minutes, layer));
+  await settled();
+  await ben.sync();
+  for (const [start, text] of [
+    [0, '春会議の記録'],
+    [6, '春会議の記録会'],
+  ] as const) {
+    const old = doc.get('m')!;
+    doc.transact('Type', () => noteWritten(old, doc.update('m', { text })!, { start, end: start }));
+  }
+  await settled();
+  copy.transact('Bold', () => copy.update('m', { runs: [{ len: 5, fontWeight: 700 }] }));
+  await settled();
+  await ben.sync();
+  expect(copy.get('m')).toMatchObject({ text: '春会議の記録会', runs: [{ len: 1 }, { len: 5 }, { len: 1 }] });
+  copy.undo();
+  expect(copy.get('m')).toMatchObject({ text: '春会議の記録会', runs: undefined });
 });
 
 it('loses no edit when an answer is lost', async () => {

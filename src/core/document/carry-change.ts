@@ -1,4 +1,4 @@
-import { namedContentOf, ownNamesOf, placesByName, setNames } from './letter-names';
+import { namedContentOf, namesOf, ownNamesOf, placesByName, setNames } from './letter-names';
 import { isAnotherText } from './letter-places';
 import { applyEntryEdits, diffEntries } from './list-edits';
 import { mergeText } from './merge-text';
@@ -65,13 +65,8 @@ export function carryWords<T extends NodePatch>(
   return carried;
 }
 
+/** Words tell it only where no letter has kept its name: Japanese has no spaces between them. */
 function saysSomethingElse(old: NodePatch, now: NodePatch): boolean {
-  const [names, others] = [ownNamesOf(old), ownNamesOf(now)];
-  const isKept =
-    names &&
-    others &&
-    placesByName(names, others)
-      .subarray(0, -1)
-      .some(place => place >= 0);
-  return !isKept && isAnotherText(old.text ?? '', now.text ?? '');
+  const places = placesByName(namesOf(old), namesOf(now)).subarray(0, -1);
+  return !places.some(place => place >= 0) && isAnotherText(old.text ?? '', now.text ?? '');
 }
