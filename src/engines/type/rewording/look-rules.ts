@@ -6,11 +6,12 @@ export interface DesignedWord extends WrittenWord {
   lastLook: number;
 }
 
-type Mark = 'capitals' | 'index' | 'charge' | 'allergen' | 'sign';
+type Mark = 'capitals' | 'particle' | 'index' | 'charge' | 'allergen' | 'sign';
 
 /** What is written like this often has a look of its own wherever it stands. */
 const MARKS: Readonly<Record<Mark, (word: WrittenWord) => boolean>> = {
   capitals: ({ kind }) => kind === 'capitals',
+  particle: ({ kind }) => kind === 'particle',
   index: ({ kind }) => kind === 'index',
   charge: ({ kind }) => kind === 'charge',
   allergen: ({ isAllergen }) => isAllergen,

@@ -95,6 +95,9 @@ test.each([
   ['<Anna> Berg', '<Jean-Luc> Ott'],
   ['Anna <Berg>', 'Juan Carlos <Fernández>'],
   ['Juan Carlos <Fernández>', 'Jo <van der Meer>'],
+  ['Jan <van der> Berg', 'Anna Muster'],
+  ['Jean-Pierre <de> la Tour', 'Juan Carlos Pérez'],
+  ['Jan <van> Berg', 'Juan Carlos <de la> Cruz'],
   ['<Robin> Erithacus rubecula', '<Great tit> Parus major'],
   ['Dear Ms <Berg>,', 'Dear Dr <van der Lee>,'],
   // What is written in one go

@@ -15,7 +15,8 @@ export function partedJoints(
   return words.flatMap((word, i) => {
     if (!i || !isParted(words[i - 1], word)) return [];
     if (word.isJoined) return jointOf(words[i - 1], word);
-    return PARTICLE.test(words[i - 1].text) && word.kind === 'capital' ? SURNAME : [];
+    const isWithin = PARTICLE.test(words[i - 1].text) && endOfSurname(words, i - 1) >= i;
+    return isWithin ? SURNAME : [];
   });
 }
 
@@ -54,7 +55,7 @@ export function wholeWords(
     let end = name;
     for (let next = nextPart(end); next > end; next = nextPart(end)) end = next;
     if (end > i) whole.push(joined(text, first, words[end], name > i));
-    else whole.push(first);
+    else whole.push(i && endOfSurname(words, i) > i ? { ...first, kind: 'particle' } : first);
     i = end;
   }
   // A single capital is a code, but for the article in A room.
