@@ -6,7 +6,12 @@ import { leaningPlace } from '../engines/type/fonts/synthetic-italic';
 import { coveredStretches } from '../engines/type/layout/bidi-levels';
 import { type DecorationRect, glyphDecorations, lineDecorations } from '../engines/type/layout/decorations';
 import { layoutText } from '../engines/type/layout/layout';
-import type { PlacedGlyph, TextLayout, TextLine } from '../engines/type/layout/layout-types';
+import {
+  COVERED,
+  type PlacedGlyph,
+  type TextLayout,
+  type TextLine,
+} from '../engines/type/layout/layout-types';
 import { isJoinedScript } from '../engines/type/layout/letter-joining';
 import { standsAlone } from '../engines/type/layout/measure-paragraph';
 import { baselineShiftOf } from '../engines/type/layout/measure-text';
@@ -161,6 +166,8 @@ function plainWords(layout: TextLayout, line: TextLine, piece: TextPiece): TextP
     if (style.fractions && text.slice(from, to).includes('/')) return false;
     for (let i = from; i < to; i++) {
       if (chars.sty[i] !== style || chars.size[i] !== chars.size[from]) return false;
+      // Browsers join no letters that they space out.
+      if (style.tracking && chars.glyph?.[i] === COVERED) return false;
       const step = line.xs[i + 1 - line.start] - line.xs[i - line.start];
       if (i < to - 1 && Math.abs(step - chars.adv[i] - chars.kern[i + 1]) > 0.01 * chars.size[i])
         return false;
