@@ -4,7 +4,7 @@ import type { PathNode } from '../../core/document/node';
 import { makeAnchor, subpathLength, subpathsBounds } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { arrowEndFrame, nodeArrowheadPaths, strokeAnchorsOf, trimPathEnds } from './arrowheads';
-import { alignDashToCorners, cornerAlignedDash, dashPatternOf } from './dash-alignment';
+import { alignDashToCorners, cornerAlignedDash, dashPatternOf, writtenDashes } from './dash-alignment';
 
 const line = [makeAnchor(0, 0), makeAnchor(100, 0)];
 const open = (extra: Partial<PathNode> = {}) =>
@@ -80,6 +80,15 @@ describe('fitted dashes', () => {
           );
       }
     }
+  });
+
+  it.each([
+    ['round', [12, 6, 0, 6], [12, 6, 0.001, 5.999]],
+    ['round', [0, 6], [0, 6]],
+    ['square', [0, 6], [0.001, 5.999]],
+    ['butt', [12, 6, 0, 6], [12, 6, 0, 6]],
+  ] as const)('have %s dots that other programs draw, too: %j', (cap, dash, written) => {
+    expect(writtenDashes(dash, cap)).toEqual(written);
   });
 
   it('keep the gaps between dots where these fit, with one just before the end', () => {

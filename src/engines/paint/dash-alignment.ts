@@ -132,6 +132,16 @@ export function dashPatternOf(node: Node): DashPattern | null {
   return { dash: node.dash, offset: node.dashOffset || 0 };
 }
 
+/**
+ * Dashes and gaps as files hold them. Many programs leave out dots without any length where these are square, or where they follow
+ * other dashes, as in dash-dotted lines and around boxes.
+ */
+export function writtenDashes(dash: readonly number[], cap: Node['strokeCap']): number[] {
+  const least = cap === 'square' || (cap === 'round' && dash.length > 2) ? 0.001 : 0;
+  // The gap behind a dot is shorter by that, so that the last one stays on the path.
+  return dash.map((length, i) => Math.max(least, length) - (dash[i - 1] < least ? least : 0));
+}
+
 function scaled(pattern: readonly number[], factor: number): number[] {
   return pattern.map(entry => entry * factor);
 }

@@ -1,6 +1,6 @@
 import type { Node } from '../../../core/document/node';
 import type { Anchor, Matrix, Rect, Subpath } from '../../../core/geometry/types';
-import { dashPatternOf } from '../../../engines/paint/dash-alignment';
+import { dashPatternOf, writtenDashes } from '../../../engines/paint/dash-alignment';
 import { formatPdfNumber as f } from '../../../engines/pdf/objects/pdf-syntax';
 import { AsciiText } from '../../../engines/svg/ascii-text';
 import { unbakedLine } from '../../baked-document';
@@ -91,9 +91,8 @@ export function strokeState(node: Node, widthFactor = 1): string {
   const pattern = dashPatternOf(unbakedLine(node));
   const lengths = pattern?.dash.some(length => length > 0) ? pattern.dash : [];
   const start = lengths.length ? dashStart(lengths, pattern!.offset) : 0;
-  // Many programs draw square dots only where these have some length.
-  const least = strokeCap === 'square' ? 0.001 : 0;
-  return `${shape}[${lengths.map(length => f(Math.max(least, length))).join(' ')}] ${f(start)} d\n`;
+  const written = writtenDashes(lengths, strokeCap).map(length => f(length));
+  return `${shape}[${written.join(' ')}] ${f(start)} d\n`;
 }
 
 /** Where a pattern begins, which PDF wants to be positive. */

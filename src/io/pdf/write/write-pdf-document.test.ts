@@ -41,7 +41,7 @@ test('an opaque shape is filled and stroked at once, in the colors of the file',
 
 test('square dots have some length, without which many programs leave them out', async () => {
   const dots = { stroke: BLACK, strokeWidth: 2, dash: [0, 7] };
-  expect((await written([square({ ...dots, strokeCap: 'square' })])).text).toContain('[0.001 7] 0 d');
+  expect((await written([square({ ...dots, strokeCap: 'square' })])).text).toContain('[0.001 6.999] 0 d');
   expect((await written([square({ ...dots, strokeCap: 'round' })])).text).toContain('[0 7] 0 d');
 });
 

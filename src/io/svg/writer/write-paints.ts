@@ -5,7 +5,7 @@ import type { GradientPaint, Paint, RadialPaint } from '../../../core/document/p
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { ellipseFrame, needsFrame } from '../../../core/render/elliptical-gradient';
 import { inSpaceOf, spaceOf } from '../../../core/render/paint-space';
-import { dashPatternOf } from '../../../engines/paint/dash-alignment';
+import { dashPatternOf, writtenDashes } from '../../../engines/paint/dash-alignment';
 import {
   type GradientGeometry,
   gradientGeometry,
@@ -57,7 +57,8 @@ export function strokeAttributes(
   else if (miterLimit !== 4) attributes += ` stroke-miterlimit="${writer.n(miterLimit)}"`;
   const pattern = node.dash?.length ? dashPatternOf(unbakedLine(node)) : null;
   if (pattern?.dash.some(length => length > 0)) {
-    attributes += ` stroke-dasharray="${pattern.dash.map(length => writer.n(length)).join(writer.minify ? ',' : ' ')}"`;
+    const lengths = writtenDashes(pattern.dash, strokeCap).map(length => writer.n(length));
+    attributes += ` stroke-dasharray="${lengths.join(writer.minify ? ',' : ' ')}"`;
     if (pattern.offset) attributes += ` stroke-dashoffset="${writer.n(pattern.offset)}"`;
   }
   return attributes;
