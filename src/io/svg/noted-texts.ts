@@ -65,15 +65,26 @@ function isSaid(
   return kind === 'point' && !vertical && !paras && isPlain && keys.every(key => SAID.has(key));
 }
 
-/** The text that a note tells of, or null where its letters have changed since: then they count. */
+/**
+ * The text that a note tells of, or null where its letters have changed since: then they count. A line that is still one piece in its
+ * old place says other words in its old look, and what underlines it goes with them.
+ */
 export function notedText(note: unknown, letters: readonly Node[], transform: Matrix): TextNode | null {
   const texts = letters.filter(node => node.type === 'text');
   const told = texts.length > MOST_PIECES ? null : textOfNote(note, transform, isAnyPaint);
   if (!told) return null;
-  const text = withPaintsMoved(told, transform);
-  const { runs, bars } = outputTextRuns(text, { byWord: true, byColumn: true });
-  const isWhole = plain(texts.map(each => each.text)) === plain(runs.map(run => run.text));
-  if (!isWhole || letters.length - texts.length > bars.length) return null;
+  let text = withPaintsMoved(told, transform);
+  let { runs, bars } = outputTextRuns(text, PIECES);
+  const said = plain(texts.map(each => each.text));
+  const written = plain(runs.map(run => run.text));
+  if (said !== written) {
+    const isLine =
+      texts.length === 1 && text.kind === 'point' && !text.runs && written === plain([text.text]);
+    if (!isLine) return null;
+    text = { ...text, text: texts[0].text.replace(DIRECTION_MARKS, '') };
+    ({ runs, bars } = outputTextRuns(text, PIECES));
+  }
+  if (letters.length - texts.length > bars.length) return null;
   const paints = new Map<AnyPaint, AnyPaint>();
   for (const letter of texts) {
     const alike = runs.filter(run => saysAs(letter, run) && looksAs(letter, run));
@@ -86,6 +97,8 @@ export function notedText(note: unknown, letters: readonly Node[], transform: Ma
   const whole = withPatterns(text, paints);
   return text.runs ? { ...whole, runs: text.runs.map(run => withPatterns(run, paints)) } : whole;
 }
+
+const PIECES = { byWord: true, byColumn: true };
 
 const SIDES = ['fill', 'stroke'] as const;
 
@@ -123,8 +136,10 @@ function isAlike(a: AnyPaint, b: AnyPaint): boolean {
   return a?.type === b?.type || (a?.type === 'pattern' && !isPlainPaint(b));
 }
 
+const DIRECTION_MARKS = /[\u200f\u2067\u2069]/g;
+
 /** Text without spaces and marks for its direction. */
-const bare = (text: string) => text.replace(/[\s\u200f\u2067\u2069]/g, '');
+const bare = (text: string) => text.replace(DIRECTION_MARKS, '').replace(/\s/g, '');
 
 /** The letters, whatever order they are written in. */
 const plain = (texts: readonly string[]) => [...bare(texts.join(''))].sort().join('');

@@ -899,6 +899,11 @@ describe('text', () => {
       expect(opened(text, svg => svg.replace('>T<', '>R<'))).toMatchObject([{ text: 'Ride', kind: 'point' }]);
       const frame = createText('Low Tdie', 0, 0, { kind: 'area', width: 90, height: 40 });
       expect(opened(frame, svg => svg.replace('Tdie<', 'Tide<'))).toMatchObject([{ text: 'Low Tide' }]);
+      const lined = createText('Low Tide', 10, 50);
+      lined.char = { ...lined.char, underline: true };
+      expect(opened(lined, svg => svg.replace('Tide<', 'Water<'))).toMatchObject([
+        { text: 'Low Water', char: { underline: true, tracking: 0 } },
+      ]);
       const red = (svg: string) => svg.replace('fill="#000000"', 'fill="#ff0000"');
       expect(opened(text, red)).toMatchObject([{ kind: 'point', fill: solid('#ff0000') }]);
       const moved = (svg: string) => svg.replace(/ transform="[^"]*"/, '');
