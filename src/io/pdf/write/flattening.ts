@@ -119,12 +119,11 @@ export class Flattening {
     const ids = options.ids ?? printedLayers(doc);
     const keep = this.keeperOf(area, last, nodes);
     const draw = async (plate: DocumentView, rect: Rect) => {
-      const places = this.placesIn(plate, ids);
       return pixelsOf(
         await drawRegion(object ? withShadowsAlone(plate, node) : plate, rect, {
           ...{ scale, ids: [node.id], upTo: node.id, isPreview: true, background: null },
           roots: this.seenIn(plate, ids, inflateRect(area, 4 / scale)),
-          leafFilter: id => places.get(id)! <= last,
+          leafFilter: id => this.placeIn(plate, ids, id) <= last,
         }),
       );
     };
@@ -157,16 +156,13 @@ export class Flattening {
     const { doc, options, pictures } = this.painter;
     const scale = affordableScale(area, this.ppi / 72);
     const ids = options.ids ?? printedLayers(doc);
-    const lookOf = (view: DocumentView) => {
-      const places = last === undefined ? null : this.placesIn(view, ids);
-      return {
-        scale,
-        upTo: nodes?.at(-1)?.id,
-        ids: this.seenIn(view, ids, inflateRect(area, 4 / scale)),
-        isPreview: true,
-        leafFilter: places && ((id: string) => places.get(id)! <= last!),
-      };
-    };
+    const lookOf = (view: DocumentView) => ({
+      scale,
+      upTo: nodes?.at(-1)?.id,
+      ids: this.seenIn(view, ids, inflateRect(area, 4 / scale)),
+      isPreview: true,
+      leafFilter: last === undefined ? null : (id: string) => this.placeIn(view, ids, id) <= last,
+    });
     const plates = this.plates();
     const parts = [...(bare ? [bare] : []), ...(nodes ?? [])];
     const keep = plates ? this.keeperOf(area, last ?? Number.POSITIVE_INFINITY, parts) : makeAnew;
@@ -281,15 +277,17 @@ export class Flattening {
    * would look at all that a layer has.
    */
   private seenIn(view: DocumentView, ids: readonly string[], area: Rect): string[] {
+    const { doc } = this.painter;
     let objects = this.objects.get(view);
     if (!objects) {
       const objectsOf = (id: string): PlacedObject[] => {
         const node = view.get(id);
         if (!node || node.hidden) return [];
         const isHolder = showsChildrenAsTheyAre(node) && !(node.type === 'group' && node.clip);
-        return isHolder
-          ? node.children!.flatMap(objectsOf)
-          : [{ id, bounds: sharedBounds(view, node, 'painted') }];
+        if (isHolder) return node.children!.flatMap(objectsOf);
+        // Plates show an object where the document does, in which it is measured once for all of them.
+        const own = doc.get(id);
+        return [{ id, bounds: sharedBounds(own ? doc : view, own ?? node, 'painted') }];
       };
       this.objects.set(view, (objects = ids.flatMap(objectsOf)));
     }
@@ -297,14 +295,17 @@ export class Flattening {
     return objects.flatMap(({ id, bounds }) => (!bounds || rectsIntersect(bounds, area) ? id : []));
   }
 
-  /** The places of all nodes of a view of the document. What was made of one for it stands where that does. */
+  /** The place of a node of a view of the document. What was made of one for it stands where that does. */
+  private placeIn(view: DocumentView, ids: readonly string[], id: string): number {
+    return this.paintOrder().get(id) ?? this.placesIn(view, ids).get(id)!;
+  }
+
   private placesIn(view: DocumentView, ids: readonly string[]): ReadonlyMap<string, number> {
     let places = this.places.get(view);
     if (places) return places;
-    const own = this.paintOrder();
     this.places.set(view, (places = new Map()));
     const visit = (id: string, around: number): void => {
-      const place = own.get(id) ?? around;
+      const place = this.paintOrder().get(id) ?? around;
       (places as Map<string, number>).set(id, place);
       for (const child of view.get(id)?.children ?? []) visit(child, place);
     };
