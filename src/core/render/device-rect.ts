@@ -36,6 +36,7 @@ export function devicePixelRect(
   margin = 96,
 ): DeviceRect | null {
   const { a, b, c, d, e, f } = context.getTransform();
+  const around = Math.ceil(margin);
   const { x: west, y: north, w: width, h: height } = parts.get(context) ?? wholeBitmap(context);
   const left = a * rect.x + c * rect.y + e;
   const top = b * rect.x + d * rect.y + f;
@@ -43,10 +44,10 @@ export function devicePixelRect(
   const x1 = left + Math.max(0, a * rect.w) + Math.max(0, c * rect.h);
   const y0 = top + Math.min(0, b * rect.w) + Math.min(0, d * rect.h);
   const y1 = top + Math.max(0, b * rect.w) + Math.max(0, d * rect.h);
-  const x = Math.max(west - margin, Math.floor(x0) - 2);
-  const y = Math.max(north - margin, Math.floor(y0) - 2);
-  const w = Math.min(west + width + margin, Math.ceil(x1) + 2) - x;
-  const h = Math.min(north + height + margin, Math.ceil(y1) + 2) - y;
+  const x = Math.max(west - around, Math.floor(x0) - 2);
+  const y = Math.max(north - around, Math.floor(y0) - 2);
+  const w = Math.min(west + width + around, Math.ceil(x1) + 2) - x;
+  const h = Math.min(north + height + around, Math.ceil(y1) + 2) - y;
   return w > 0 && h > 0 ? { x, y, w, h } : null;
 }
 
