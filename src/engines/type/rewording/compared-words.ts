@@ -1,3 +1,4 @@
+import { joinsPhrase, opensPhrase } from './little-words';
 import type { WrittenWord } from './written-words';
 
 type Numbers = Int32Array | Uint8Array;
@@ -17,8 +18,12 @@ export class ComparedWords {
   readonly isCapitals: Numbers;
   readonly isCased: Numbers;
   readonly isJoined: Numbers;
-  /** Prepositions and the like, which belong to what follows. */
-  readonly isShort: Numbers;
+  readonly isOpening: Numbers;
+  readonly isJoining: Numbers;
+  /** How much each word belongs to what follows: most in Ida and Luc, less in at noon, and least what only looks like such a word. */
+  readonly bonds: Numbers;
+  /** How each word begins, by which tablet and tablets are alike. */
+  readonly stem: Numbers;
   /** Whether the other text says it as often. */
   readonly isKept: Numbers;
   /** What both texts say as often, next behind each word and in front of it. */
@@ -44,7 +49,16 @@ export class ComparedWords {
     this.isCapitals = flags(({ kind }) => kind === 'capitals');
     this.isCased = flags(({ kind }) => /^(small|capitals?)$/.test(kind));
     this.isJoined = flags(({ isJoined }) => isJoined);
-    this.isShort = flags(({ text }) => /^\p{Ll}{1,3}$/u.test(text));
+    this.isOpening = flags(({ text }) => opensPhrase(text));
+    this.isJoining = flags(({ text }) => joinsPhrase(text));
+    this.bonds = Uint8Array.from(words, ({ text }, i) => {
+      if (joinsPhrase(text)) return 3;
+      if (opensPhrase(text)) return /\s/.test(text) ? 0 : 2;
+      return +(/^\p{Ll}{1,3}$/u.test(text) && words[i - 1]?.type !== 'number');
+    });
+    this.stem = Int32Array.from(ids, id =>
+      idOf(`stem ${id.slice(0, Math.max(3, Math.min(5, id.length - 2)))}`),
+    );
     this.isKept = Uint8Array.from(
       words,
       ({ type }, i) => +(type !== 'sign' && (there.get(ids[i]) ?? 0) >= here.get(ids[i])!),

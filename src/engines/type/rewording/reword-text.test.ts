@@ -100,6 +100,17 @@ test.each([
   ['Jan <van> Berg', 'Juan Carlos <de la> Cruz'],
   ['<Robin> Erithacus rubecula', '<Great tit> Parus major'],
   ['Dear Ms <Berg>,', 'Dear Dr <van der Lee>,'],
+  ['Anna <BERG>', 'Karin <Meier-Huber>'],
+  ['Gin <Hendrick’s> 4 cl', 'Rum <Havana Club> 4 cl'],
+  // Phrases of another length
+  ['<Fasting> from midnight', '<No coffee> before the test'],
+  ['<Reserved> Seestrasse 14', '<Sold> Am Hang 3'],
+  ['Curry <hot> 18.50', 'Green curry <very hot> 19.50'],
+  ['Keep away from <children>.', 'Keep away from <children and pets>.'],
+  ['the house <das Haus>', 'the dining table <der Esstisch>'],
+  ['Phone case <black> 24.90', 'Charging cable <2 m> 19.90'],
+  ['<Act I> A room in the castle', '<Act III> The orchard, at night'],
+  ['Sample <A3> 4 °C', 'Sample <K12> −20 °C'],
   // What is written in one go
   ['Code <SPRING10> until 31 March', 'Code <SUMMER-25> until 3 June'],
   ['<I10> Hypertension', '<E11.9> Diabetes'],

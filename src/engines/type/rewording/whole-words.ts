@@ -1,9 +1,12 @@
 import type { WrittenWord } from './written-words';
 
-/** Two parts of a word by their types, in any order, and signs as they stand. */
+/** What stands in front of a number, as in −20 °C. */
+const SIGN = /^[-−–+±]$/;
+
+/** Two parts of a word by their types, in any order, and signs as they stand, but for plus and minus. */
 const jointOf = (...parts: readonly WrittenWord[]): string =>
   parts
-    .map(({ type, text }) => (type === 'sign' ? text : type))
+    .map(({ type, text }) => (type !== 'sign' ? type : SIGN.test(text) ? '±' : text))
     .sort()
     .join(' ');
 
@@ -26,8 +29,12 @@ const SURNAME = 'surname';
 /** Signs within dates, codes and names. */
 const INNER = /^[-–.,:/’'×@&+−‐·*]$/;
 
-/** What a surname begins with. */
+/** Numbers as in Act II. */
+const ROMAN = /^(?=[IVX])X{0,3}(?:I[VX]|V?I{0,3})$/;
+
+/** What a surname begins with, and what is an article where it stands first. */
 const PARTICLE = /^(?:v[oa]n|de[rnsl]?|di|da|dos?|la|le|el|bin|ibn|af|av)$/i;
+const ARTICLE = /^(?:de[rnsl]|la|le|el)$/;
 
 /**
  * Puts words together that are written in one go, as 12.06.2027, Jean-Luc and AB-25 are, unless the design parts such ones; and
@@ -50,18 +57,22 @@ export function wholeWords(
   };
   const whole: WrittenWord[] = [];
   for (let i = 0; i < words.length; i++) {
-    const first = words[i];
+    const isSigned =
+      SIGN.test(words[i].text) && !words[i].isJoined && isBound(i + 1) && words[i + 1].type === 'number';
+    const first = isSigned ? { ...words[i + 1], start: words[i].start, isJoined: false } : words[i];
     const name = parted.has(SURNAME) ? i : endOfSurname(words, i);
-    let end = name;
+    let end = isSigned ? i + 1 : name;
     for (let next = nextPart(end); next > end; next = nextPart(end)) end = next;
     if (end > i) whole.push(joined(text, first, words[end], name > i));
     else whole.push(i && endOfSurname(words, i) > i ? { ...first, kind: 'particle' } : first);
     i = end;
   }
-  // A single capital is a code, but for the article in A room.
-  return whole.map((word, i) =>
-    word.kind === 'letter' && whole[i + 1]?.kind !== 'small' ? { ...word, kind: 'capitals' } : word,
-  );
+  return whole.map((word, i) => {
+    if (ROMAN.test(word.text) && whole[i - 1]?.kind.startsWith('capital'))
+      return { ...word, type: 'number', kind: 'number' };
+    // A single capital is a code, but for the article in A room.
+    return word.kind === 'letter' && whole[i + 1]?.kind !== 'small' ? { ...word, kind: 'capitals' } : word;
+  });
 }
 
 /** As in d’Anne. */
@@ -70,6 +81,7 @@ const isElision = (before: WrittenWord, { text }: WrittenWord): boolean =>
 
 /** Where a surname ends that begins with a particle; the same place where none does. */
 function endOfSurname(words: readonly WrittenWord[], start: number): number {
+  if (ARTICLE.test(words[start].text)) return start;
   let end = start;
   while (words[end] && PARTICLE.test(words[end].text) && !words[end + 1]?.isJoined) end++;
   return end > start && words[end]?.kind === 'capital' ? end : start;

@@ -21,6 +21,8 @@ export const WORTH = {
   /** To go on with the next word of the design, or with the same one; to leave some out; to go back. */
   next: 1.4,
   stay: 0.5,
+  /** Further words belong to a phrase of one word rather than to a longer one, and to what is set off within a phrase. */
+  longer: 0.1,
   leaveOut: -0.2,
   back: -1.8,
   /** To come to another look without going on. */
@@ -28,6 +30,10 @@ export const WORTH = {
   /** Another look begins with a word that is written like that of the design, and behind such a word. */
   edge: 1.9,
   edgeBehind: 0.4,
+  /** It begins with a preposition, an article or the like; with a number; behind a word that the design has there, too. */
+  opening: 1.2,
+  number: 0.5,
+  known: 0.5,
   /** It parts what belongs together. */
   torn: -1.5,
 };
@@ -45,6 +51,8 @@ export class WordPairs {
   readonly looks: Int32Array;
   readonly lastLooks: Int32Array;
   readonly lookCount: number;
+  /** What it is worth to go on with each word of the design. */
+  readonly stays: Float64Array;
 
   constructor(design: readonly DesignedWord[], words: readonly WrittenWord[], rules: LookRules) {
     const idOf = (text: string): number => {
@@ -62,6 +70,7 @@ export class WordPairs {
     this.lastLooks = Int32Array.from(design, ({ lastLook }) => lastLook);
     this.lookCount =
       1 + [this.looks, this.lastLooks].flatMap(each => [...each]).reduce((a, b) => Math.max(a, b));
+    this.stays = this.worthOfStaying();
     const costOf = rules.costsAmong(words);
     const used = new Set(this.looks);
     this.costs = words.map(word => {
@@ -96,10 +105,26 @@ export class WordPairs {
     let worth = 0;
     if (i && (a.kind[i] === b.kind[j] || a.text[i] === b.text[j])) worth += WORTH.edge;
     if (i && a.kind[i - 1] === b.kind[j - 1]) worth += WORTH.edgeBehind;
+    if (i && a.type[i - 1] && a.stem[i - 1] === b.stem[j - 1]) worth += WORTH.known;
+    if (b.isOpening[j] && !b.isOpening[j - 1]) worth += WORTH.opening;
+    if (b.type[j] === NUMBER && b.type[j - 1] !== NUMBER) worth += WORTH.number;
     if (b.isJoined[j] && !this.isParted[i]) worth += WORTH.torn;
-    if (b.isShort[j - 1] && !(i && a.isShort[i - 1])) worth += WORTH.torn;
+    if (b.isJoining[j] && !a.isJoining[i]) worth += WORTH.torn;
+    worth += WORTH.torn * Math.max(0, b.bonds[j - 1] - (i && a.bonds[i - 1]));
     if (b.type[j - 1] === NUMBER && b.isCased[j] && !(i && a.type[i - 1] === NUMBER)) worth += WORTH.torn;
     return worth;
+  }
+
+  private worthOfStaying(): Float64Array {
+    const { design, looks } = this;
+    const stays = new Float64Array(looks.length);
+    for (let start = 0, end = 0; start < looks.length; start = end) {
+      while (end < looks.length && looks[end] === looks[start]) end++;
+      const isOneWord = design.type.subarray(start, end).filter(Boolean).length === 1;
+      const isWithin = start > 0 && looks[start - 1] === looks[end];
+      stays.fill(WORTH.stay + WORTH.longer * (+isOneWord + +isWithin), start, end);
+    }
+    return stays;
   }
 
   private isSame(i: number, j: number): boolean {

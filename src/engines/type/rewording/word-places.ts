@@ -74,12 +74,12 @@ class Way {
 
   private comeFromBefore(end: number): void {
     const { first, pairs, word } = this;
-    const { looks, lastLooks, lookCount } = pairs;
+    const { looks, lastLooks, lookCount, stays } = pairs;
     this.sums.fill(Number.NEGATIVE_INFINITY);
     const earlier = new Int32Array(lookCount).fill(-1);
     for (let i = first; i < end; i++) {
       if (i) this.come(i, i - 1, WORTH.next + (lastLooks[i - 1] === looks[i] ? 0 : pairs.edge(i, word)));
-      this.come(i, i, WORTH.stay);
+      this.come(i, i, stays[i]);
       this.comeFromBest(i, earlier, WORTH.leaveOut);
       if (i > first) this.pass(earlier, i - 1);
     }

@@ -1,0 +1,21 @@
+const listed = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/));
+
+/** Articles, prepositions and the like in the languages that most texts are in. */
+const OPENING = listed(`
+a an the in on at of for from with without before after until till within by near around behind between during opposite via very not is
+  are as into over under about
+der die das den dem des ein eine einen im am an auf aus bei beim mit ohne nach vor von vom für zu zum zur sehr nicht ab über unter
+le la les un une des du de au aux à avec sans pour dans sur sous chez avant après très par
+il lo gli i uno con senza per da di del della dello dei delle al alla ai alle nel nella su molto dopo prima
+el los las sin para por en hasta desde muy antes después
+os um uma com sem em no na do das dos até muito
+het een met zonder voor naar op van bij
+со с без для от до на в во по к из очень із з від`);
+
+const JOINING = listed('and or und oder et ou ed y и или і та og och ve');
+
+/** Whether a phrase begins with this word rather than to end with it: before lunch, in the north. */
+export const opensPhrase = (text: string): boolean => OPENING.has(text.split(/\s/, 1)[0].toLowerCase());
+
+/** Whether a word stands within a phrase, as in Ida and Luc. */
+export const joinsPhrase = (text: string): boolean => JOINING.has(text.toLowerCase());
