@@ -13,8 +13,8 @@ export interface TextPiece {
 }
 
 /**
- * Cuts a text into what can be written as one line of one look; tabs leave gaps, and each letter is apart on a path and
- * where it stands upright in a column.
+ * Cuts a text into what can be written as one line of one look, and begins with a letter, since readers leave out spaces in front;
+ * tabs leave gaps, and each letter is apart on a path and where it stands upright in a column.
  */
 export function textPieces(layout: TextLayout): TextPiece[] {
   if (layout.kind === 'path' || (layout.vertical && !liesDown(layout)))
@@ -49,8 +49,8 @@ function stretches({ chars, text }: TextLayout, line: TextLine) {
       last.text += chars.disp[i];
       last.u = Math.min(last.u, u);
     } else {
-      found.push({ u, text: chars.disp[i], style: chars.sty[i] });
-      open = true;
+      open = !!chars.disp[i].trim();
+      if (open) found.push({ u, text: chars.disp[i], style: chars.sty[i] });
     }
   }
   return found;

@@ -8,6 +8,7 @@ import type { Point } from '../../../core/geometry/types';
 import { registerLiveKind } from '../../../core/live/live-kinds';
 import { isInside } from '../../../engines/geometry/planar-map/inside';
 import { makeMeshNode, makeMeshPoint } from '../../../engines/mesh/mesh-node';
+import { layoutText } from '../../../engines/type/layout/layout';
 import { opacityOf } from '../colors';
 import { convertDxf } from '../convert/convert-dxf';
 import { decodeDxfText } from '../read/decode-text';
@@ -165,6 +166,15 @@ test('names and letters come back from the file', () => {
   const [node] = [...nodes.values()] as TextNode[];
   expect(node).toMatchObject({ text: 'Größe Ж “%%d” 2^2', char: { fontSize: expect.closeTo(12, 2) } });
   expect(node.transform.slice(4)).toEqual([expect.closeTo(9, 4), expect.closeTo(-80, 4)]);
+});
+
+test('words behind those of another look stay in their place, though readers leave out the space between', () => {
+  const text = createText('Some red words', 0, 0);
+  text.runs = [{ len: 5 }, { len: 3, fontWeight: 700 }, { len: 6 }];
+  const { drawing } = written([text], { unit: 'pt' });
+  const nodes = [...convertDxf(drawing, { unitPt: 1 }).nodes.values()] as TextNode[];
+  expect(nodes[2].text).toBe('words');
+  expect(nodes[2].transform[4]).toBeCloseTo(layoutText(text).lines[0].xs['Some red '.length]);
 });
 
 test('turned and mirrored text comes back as it was', () => {
