@@ -37,7 +37,7 @@ export function writtenWords(text: string): WrittenWord[][][] {
         const isAllergen = type === 'word' && allergenIn(segment) > 0;
         words.push({ text: segment, start: start + from, type, kind, isJoined, isAllergen });
       }
-    for (const [i, word] of words.entries()) word.isAllergen &&= !isNamedInBrackets(words, i);
+    leaveToBrackets(words);
     if (!words.length) {
       const at = Math.min(start, text.length - 1);
       words.push({ text: '', start: at, type: 'sign', kind: '', isJoined: false, isAllergen: false });
@@ -56,13 +56,15 @@ export function paragraphsOfLines(text: string): number[] {
   return text.split('\n').flatMap((paragraph, i) => paragraph.split(LINE_BREAK).map(() => i));
 }
 
-/** Whether brackets say which allergens a word stands for, as in cheese powder (milk). */
-function isNamedInBrackets(words: readonly WrittenWord[], index: number): boolean {
-  let next = index + 1;
-  while (words[next] && words[next].kind !== 'comma' && !/^[(（)）]$/.test(words[next].text)) next++;
-  if (!/^[(（]$/.test(words[next]?.text ?? '')) return false;
-  while (words[next] && !/^[)）]$/.test(words[next].text)) if (words[next++].isAllergen) return true;
-  return false;
+/** Where brackets say which allergens a word stands for, as in cheese powder (milk), these take its place. */
+function leaveToBrackets(words: readonly WrittenWord[]): void {
+  // What the brackets ahead hold up to where they close, and whether a word would be in front of such ones.
+  let [holdAllergens, isNamed] = [false, false];
+  for (const word of words.toReversed())
+    if (/^[)）]$/.test(word.text)) holdAllergens = isNamed = false;
+    else if (/^[(（]$/.test(word.text)) isNamed = holdAllergens;
+    else if (word.kind === 'comma') isNamed = false;
+    else if (word.isAllergen) [holdAllergens, word.isAllergen] = [true, !isNamed];
 }
 
 function kindOf(word: string, [before, after]: readonly [string, string]): string {
