@@ -4,7 +4,13 @@ import type { PathNode } from '../../core/document/node';
 import { makeAnchor, subpathLength, subpathsBounds } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { arrowEndFrame, nodeArrowheadPaths, strokeAnchorsOf, trimPathEnds } from './arrowheads';
-import { alignDashToCorners, cornerAlignedDash, dashPatternOf, writtenDashes } from './dash-alignment';
+import {
+  alignDashToCorners,
+  cornerAlignedDash,
+  dashPatternOf,
+  readDashes,
+  writtenDashes,
+} from './dash-alignment';
 
 const line = [makeAnchor(0, 0), makeAnchor(100, 0)];
 const open = (extra: Partial<PathNode> = {}) =>
@@ -89,6 +95,7 @@ describe('fitted dashes', () => {
     ['butt', [12, 6, 0, 6], [12, 6, 0, 6]],
   ] as const)('have %s dots that other programs draw, too: %j', (cap, dash, written) => {
     expect(writtenDashes(dash, cap)).toEqual(written);
+    expect(readDashes(written)).toEqual(dash);
   });
 
   it('keep the gaps between dots where these fit, with one just before the end', () => {

@@ -132,14 +132,27 @@ export function dashPatternOf(node: Node): DashPattern | null {
   return { dash: node.dash, offset: node.dashOffset || 0 };
 }
 
+/** How long dots are in files that other programs draw. */
+const DOT = 0.001;
+
 /**
  * Dashes and gaps as files hold them. Many programs leave out dots without any length where these are square, or where they follow
  * other dashes, as in dash-dotted lines and around boxes.
  */
 export function writtenDashes(dash: readonly number[], cap: Node['strokeCap']): number[] {
-  const least = cap === 'square' || (cap === 'round' && dash.length > 2) ? 0.001 : 0;
+  const least = cap === 'square' || (cap === 'round' && dash.length > 2) ? DOT : 0;
   // The gap behind a dot is shorter by that, so that the last one stays on the path.
   return dash.map((length, i) => Math.max(least, length) - (dash[i - 1] < least ? least : 0));
+}
+
+/** Dashes and gaps of a file, with dots as people enter them. */
+export function readDashes(dash: readonly number[]): number[] {
+  // Pages are rarely scaled by exactly 1.
+  const isDot = (length: number | undefined) => !!length && length < 1.01 * DOT;
+  return dash.map((length, i) => {
+    if (isDot(length)) return 0;
+    return isDot(dash[i - 1]) ? Number((length + DOT).toFixed(4)) : length;
+  });
 }
 
 function scaled(pattern: readonly number[], factor: number): number[] {

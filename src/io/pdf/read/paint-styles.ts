@@ -3,6 +3,7 @@ import type { Node, NodePatch, StyleFields } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { crossesItself } from '../../../core/geometry/crossing-outlines';
 import type { Subpath } from '../../../core/geometry/types';
+import { readDashes } from '../../../engines/paint/dash-alignment';
 import { HAIRLINE } from '../../import-tree/hairline';
 import type { PdfContentInterpreter } from './content-interpreter';
 import type { PdfGraphicsState, StateColor } from './graphics-state';
@@ -88,7 +89,7 @@ export function strokeStyle(gs: PdfGraphicsState, subpaths: readonly Subpath[] =
     strokeCap: CAPS[cap] ?? 'butt',
     strokeJoin: JOINS[join] ?? 'miter',
     miterLimit: miter || 10,
-    dash: dash.some(length => length > 0) ? dash.map(length => length * scale) : [],
+    dash: dash.some(length => length > 0) ? readDashes(dash.map(length => length * scale)) : [],
     dashOffset: dashPhase * scale,
   };
 }

@@ -3,6 +3,7 @@ import type { StyleFields } from '../../../core/document/node';
 import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
+import { readDashes } from '../../../engines/paint/dash-alignment';
 import { parseOpacity, svgLength } from '../../../engines/svg/lengths';
 import { resolveSvgColor } from '../../../engines/svg/svg-color';
 import { type ComputedStyle, isGiven, SVG_STYLE_DEFAULTS } from './computed-style';
@@ -77,7 +78,7 @@ function dashesOf(style: ComputedStyle, length: (text: string, fallback: number)
     .filter(Boolean)
     .map(each => length(each, Number.NaN));
   if (!dash.every(each => each >= 0) || !dash.some(each => each > 0)) return [];
-  return dash.length % 2 ? [...dash, ...dash] : dash;
+  return readDashes(dash.length % 2 ? [...dash, ...dash] : dash);
 }
 
 /** The paint that a `fill` or `stroke` means; null for none. */
