@@ -16,7 +16,7 @@ export class ComparedWords {
   readonly script: Uint8Array;
   readonly isCode: Numbers;
   readonly isCapitals: Numbers;
-  readonly isCased: Numbers;
+  readonly mayBeUnit: Numbers;
   readonly isJoined: Numbers;
   readonly isOpening: Numbers;
   readonly isJoining: Numbers;
@@ -47,7 +47,7 @@ export class ComparedWords {
     );
     this.isCode = flags(({ kind }) => kind === 'code');
     this.isCapitals = flags(({ kind }) => kind === 'capitals');
-    this.isCased = flags(({ kind }) => /^(small|capitals?)$/.test(kind));
+    this.mayBeUnit = flags(({ kind }) => /^(small|capitals?|%|°)$/.test(kind));
     this.isJoined = flags(({ isJoined }) => isJoined);
     this.isOpening = flags(({ text }) => opensPhrase(text));
     this.isJoining = flags(({ text }) => joinsPhrase(text));

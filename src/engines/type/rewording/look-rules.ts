@@ -38,7 +38,7 @@ export class LookRules {
       const marks = NAMES.filter(name => (name !== 'allergen' || isList) && bearers.every(MARKS[name]));
       const isSure = bearers.length > 1 || marks.some(name => name !== 'capitals' && name !== 'sign');
       const cost = isSure ? BREACH.often : BREACH.once;
-      const isName = bearers.every(({ text, isAllergen }) => text.length > 1 && !isAllergen);
+      const isName = bearers.every(({ text, isAllergen }) => /\p{L}{2}/u.test(text) && !isAllergen);
       if (marks.length) this.kept.set(look, { marks, cost, isName });
       for (const name of marks)
         if (name !== 'sign' && words.every(word => word.look === look || !MARKS[name](word)))

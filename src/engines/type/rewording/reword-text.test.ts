@@ -111,6 +111,9 @@ test.each([
   ['Phone case <black> 24.90', 'Charging cable <2 m> 19.90'],
   ['<Act I> A room in the castle', '<Act III> The orchard, at night'],
   ['Sample <A3> 4 °C', 'Sample <K12> −20 °C'],
+  ['<Accounts> 2nd floor left', '<Post> Basement'],
+  ['Tomato soup <A,G>', 'Green salad'],
+  ['<100 % cotton> machine wash 60°', '<80 % wool, 20 % silk> dry clean only'],
   // What is written in one go
   ['Code <SPRING10> until 31 March', 'Code <SUMMER-25> until 3 June'],
   ['<I10> Hypertension', '<E11.9> Diabetes'],

@@ -32,7 +32,7 @@ const INNER = /^[-–.,:/’'×@&+−‐·*]$/;
 /** Numbers as in Act II. */
 const ROMAN = /^(?=[IVX])X{0,3}(?:I[VX]|V?I{0,3})$/;
 
-/** What a surname begins with, and what is an article where it stands first. */
+/** What a surname begins with, and what is an article where no other stands in front of it. */
 const PARTICLE = /^(?:v[oa]n|de[rnsl]?|di|da|dos?|la|le|el|bin|ibn|af|av)$/i;
 const ARTICLE = /^(?:de[rnsl]|la|le|el)$/;
 
@@ -81,7 +81,7 @@ const isElision = (before: WrittenWord, { text }: WrittenWord): boolean =>
 
 /** Where a surname ends that begins with a particle; the same place where none does. */
 function endOfSurname(words: readonly WrittenWord[], start: number): number {
-  if (ARTICLE.test(words[start].text)) return start;
+  if (ARTICLE.test(words[start].text) && !PARTICLE.test(words[start - 1]?.text ?? '')) return start;
   let end = start;
   while (words[end] && PARTICLE.test(words[end].text) && !words[end + 1]?.isJoined) end++;
   return end > start && words[end]?.kind === 'capital' ? end : start;

@@ -25,7 +25,8 @@ export const WORTH = {
   longer: 0.1,
   leaveOut: -0.2,
   back: -1.8,
-  /** To come to another look without going on. */
+  /** To come to the next look before all words of this one were there, or behind its first one; to come to another without going on. */
+  shorter: -1.2,
   otherLook: -2.2,
   /** Another look begins with a word that is written like that of the design, and behind such a word. */
   edge: 1.9,
@@ -110,8 +111,10 @@ export class WordPairs {
     if (b.type[j] === NUMBER && b.type[j - 1] !== NUMBER) worth += WORTH.number;
     if (b.isJoined[j] && !this.isParted[i]) worth += WORTH.torn;
     if (b.isJoining[j] && !a.isJoining[i]) worth += WORTH.torn;
-    worth += WORTH.torn * Math.max(0, b.bonds[j - 1] - (i && a.bonds[i - 1]));
-    if (b.type[j - 1] === NUMBER && b.isCased[j] && !(i && a.type[i - 1] === NUMBER)) worth += WORTH.torn;
+    // What the design parts, too, may be parted.
+    const before = i && this.lastLooks[i - 1] !== this.looks[i] ? i - 1 : -1;
+    worth += WORTH.torn * Math.max(0, b.bonds[j - 1] - (a.bonds[before] ?? 0));
+    if (b.type[j - 1] === NUMBER && b.mayBeUnit[j] && a.type[before] !== NUMBER) worth += WORTH.torn;
     return worth;
   }
 

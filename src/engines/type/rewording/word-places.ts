@@ -77,11 +77,20 @@ class Way {
     const { looks, lastLooks, lookCount, stays } = pairs;
     this.sums.fill(Number.NEGATIVE_INFINITY);
     const earlier = new Int32Array(lookCount).fill(-1);
+    /** The best place within the phrase before, and so far within this one. */
+    let [last, current] = [-1, -1];
+    let edge = 0;
     for (let i = first; i < end; i++) {
-      if (i) this.come(i, i - 1, WORTH.next + (lastLooks[i - 1] === looks[i] ? 0 : pairs.edge(i, word)));
+      if (i && lastLooks[i - 1] !== looks[i]) {
+        edge = pairs.edge(i, word);
+        [last, current] = [current, -1];
+      }
+      if (last >= 0) this.come(i, last, WORTH.shorter + edge);
+      if (i) this.come(i, i - 1, WORTH.next + (lastLooks[i - 1] === looks[i] ? 0 : edge));
       this.come(i, i, stays[i]);
       this.comeFromBest(i, earlier, WORTH.leaveOut);
       if (i > first) this.pass(earlier, i - 1);
+      if (current < 0 || this.before!.worthOf(i) > this.before!.worthOf(current)) current = i;
     }
     const later = new Int32Array(lookCount).fill(-1);
     for (let i = end - 1; i >= first; i--) {
