@@ -95,6 +95,23 @@ it.each([
   for (const { node } of writers) expect(namesOf(node)).toEqual(room.shown.names?.t ?? firstNames(written));
 });
 
+it('two who begin one line at the same moment find their words whole', async () => {
+  const { writers, atOnce, texts } = await studio('Points:\n', 'anna', 'ben');
+  const [anna, ben] = writers;
+  for (const writer of writers) writer.goTo('\n');
+  const send = ben.session.flush.bind(ben.session);
+  // His first word is still here when he hears of hers, which she goes on writing.
+  ben.session.flush = async () => {};
+  await atOnce(() => {
+    anna.type('First');
+    ben.type('Second');
+  });
+  await atOnce(() => anna.type(' point'));
+  ben.session.flush = send;
+  await atOnce(() => ben.type(' point'));
+  expect(texts()).toEqual(new Set(['Points:\nFirst pointSecond point']));
+});
+
 it('whoever waits behind words that somebody else goes on writing begins behind them', async () => {
   const { writers, atOnce, texts } = await studio('Minutes', 'anna', 'ben');
   const [anna, ben] = writers;

@@ -159,6 +159,7 @@ function comesFirst(
   if (writer && other.writer === writer) return number < other.number;
   const [mine, theirs] = [typed, byOthers].map(letters => breakBetween(left, letters[0]));
   if (writer && left?.writer === writer) return mine < 2 || theirs === 2;
+  if (other.writer && left?.writer === other.writer) return mine < 2 && theirs === 2;
   // What takes the place of letters stands behind what is written before them.
   if (isNextGone[0] !== isNextGone[1]) return isNextGone[1];
   return mine === theirs ? !writer : mine < theirs;
