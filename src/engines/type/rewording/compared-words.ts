@@ -54,7 +54,7 @@ export class ComparedWords {
     this.bonds = Uint8Array.from(words, ({ text }, i) => {
       if (joinsPhrase(text)) return 3;
       if (opensPhrase(text)) return /\s/.test(text) ? 0 : 2;
-      return +(/^\p{Ll}{1,3}$/u.test(text) && words[i - 1]?.type !== 'number');
+      return +(/^\p{Ll}{1,2}$/u.test(text) && words[i - 1]?.type !== 'number');
     });
     this.stem = Int32Array.from(ids, id =>
       idOf(`stem ${id.slice(0, Math.max(3, Math.min(5, id.length - 2)))}`),

@@ -10,6 +10,8 @@ il lo gli i uno con senza per da di del della dello dei delle al alla ai alle ne
 el los las sin para por en hasta desde muy antes después
 os um uma com sem em no na do das dos até muito
 het een met zonder voor naar op van bij
+med utan uten uden för for från fra till til på av vid ved hos under
+z ze w we na do od dla po przy bez s se v ve ile için
 со с без для от до на в во по к из очень із з від`);
 
 const JOINING = listed('and or und oder et ou ed y и или і та og och ve');

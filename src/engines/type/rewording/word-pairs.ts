@@ -32,7 +32,7 @@ export const WORTH = {
   edge: 1.9,
   edgeBehind: 0.4,
   /** It begins with a preposition, an article or the like; with a number; behind a word that the design has there, too. */
-  opening: 1.2,
+  opening: 1,
   number: 0.5,
   known: 0.5,
   /** It parts what belongs together. */
@@ -54,6 +54,8 @@ export class WordPairs {
   readonly lookCount: number;
   /** What it is worth to go on with each word of the design. */
   readonly stays: Float64Array;
+  /** What speaks for each word of the text to begin a phrase, whatever the design. */
+  private readonly beginnings: Float64Array;
 
   constructor(design: readonly DesignedWord[], words: readonly WrittenWord[], rules: LookRules) {
     const idOf = (text: string): number => {
@@ -72,6 +74,11 @@ export class WordPairs {
     this.lookCount =
       1 + [this.looks, this.lastLooks].flatMap(each => [...each]).reduce((a, b) => Math.max(a, b));
     this.stays = this.worthOfStaying();
+    const { isOpening, type } = this.words;
+    this.beginnings = Float64Array.from(words, (_, j) => {
+      const isNumber = type[j] === NUMBER && type[j - 1] !== NUMBER;
+      return (isOpening[j] && !isOpening[j - 1] ? WORTH.opening : 0) + (isNumber ? WORTH.number : 0);
+    });
     const costOf = rules.costsAmong(words);
     const used = new Set(this.looks);
     this.costs = words.map(word => {
@@ -103,18 +110,18 @@ export class WordPairs {
   /** What speaks for another look to begin here. */
   edge(i: number, j: number): number {
     const { design: a, words: b } = this;
-    let worth = 0;
+    let worth = this.beginnings[j];
     if (i && (a.kind[i] === b.kind[j] || a.text[i] === b.text[j])) worth += WORTH.edge;
     if (i && a.kind[i - 1] === b.kind[j - 1]) worth += WORTH.edgeBehind;
     if (i && a.type[i - 1] && a.stem[i - 1] === b.stem[j - 1]) worth += WORTH.known;
-    if (b.isOpening[j] && !b.isOpening[j - 1]) worth += WORTH.opening;
-    if (b.type[j] === NUMBER && b.type[j - 1] !== NUMBER) worth += WORTH.number;
     if (b.isJoined[j] && !this.isParted[i]) worth += WORTH.torn;
     if (b.isJoining[j] && !a.isJoining[i]) worth += WORTH.torn;
     // What the design parts, too, may be parted.
     const before = i && this.lastLooks[i - 1] !== this.looks[i] ? i - 1 : -1;
-    worth += WORTH.torn * Math.max(0, b.bonds[j - 1] - (a.bonds[before] ?? 0));
-    if (b.type[j - 1] === NUMBER && b.mayBeUnit[j] && a.type[before] !== NUMBER) worth += WORTH.torn;
+    const bond = b.bonds[j - 1] - (before < 0 ? 0 : a.bonds[before]);
+    if (bond > 0) worth += WORTH.torn * bond;
+    const isUnit = b.type[j - 1] === NUMBER && b.mayBeUnit[j];
+    if (isUnit && !(before >= 0 && a.type[before] === NUMBER)) worth += WORTH.torn;
     return worth;
   }
 

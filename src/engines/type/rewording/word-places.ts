@@ -35,6 +35,8 @@ class Way {
   private readonly first: number;
   private readonly sums: Float64Array;
   private readonly origins: Int32Array;
+  /** What speaks for another look to begin at each place, once it was asked for. */
+  private readonly edges: Float64Array;
   private readonly pairs: WordPairs;
   private readonly word: number;
   private readonly before: Way | null;
@@ -50,6 +52,7 @@ class Way {
     this.before = before;
     this.first = first;
     this.origins = new Int32Array(end - first);
+    this.edges = new Float64Array(end - first).fill(Number.NaN);
     this.sums = new Float64Array(end - first);
     if (before) this.comeFromBefore(end);
     else if (!first) this.sums[0] = WORTH.end;
@@ -73,20 +76,23 @@ class Way {
   }
 
   private comeFromBefore(end: number): void {
-    const { first, pairs, word } = this;
+    const { first, pairs } = this;
     const { looks, lastLooks, lookCount, stays } = pairs;
     this.sums.fill(Number.NEGATIVE_INFINITY);
     const earlier = new Int32Array(lookCount).fill(-1);
     /** The best place within the phrase before, and so far within this one. */
-    let [last, current] = [-1, -1];
+    let last = -1;
+    let current = -1;
     let edge = 0;
     for (let i = first; i < end; i++) {
-      if (i && lastLooks[i - 1] !== looks[i]) {
-        edge = pairs.edge(i, word);
-        [last, current] = [current, -1];
+      const isStart = i > 0 && lastLooks[i - 1] !== looks[i];
+      if (isStart) {
+        edge = this.edge(i);
+        last = current;
+        current = i;
       }
       if (last >= 0) this.come(i, last, WORTH.shorter + edge);
-      if (i) this.come(i, i - 1, WORTH.next + (lastLooks[i - 1] === looks[i] ? 0 : edge));
+      if (i) this.come(i, i - 1, WORTH.next + (isStart ? edge : 0));
       this.come(i, i, stays[i]);
       this.comeFromBest(i, earlier, WORTH.leaveOut);
       if (i > first) this.pass(earlier, i - 1);
@@ -110,12 +116,15 @@ class Way {
   /** `best` has the best place of each look, of those that were passed. */
   private comeFromBest(place: number, best: Int32Array, worth: number): void {
     const look = this.pairs.looks[place];
-    let edge: number | undefined;
     for (let other = 0; other < best.length; other++) {
       if (best[other] < 0) continue;
-      if (other !== look) edge ??= WORTH.otherLook + this.pairs.edge(place, this.word);
-      this.come(place, best[other], worth + (other === look ? 0 : edge!));
+      this.come(place, best[other], worth + (other === look ? 0 : WORTH.otherLook + this.edge(place)));
     }
+  }
+
+  private edge(place: number): number {
+    const known = this.edges[place - this.first];
+    return Number.isNaN(known) ? (this.edges[place - this.first] = this.pairs.edge(place, this.word)) : known;
   }
 
   private pass(best: Int32Array, place: number): void {
