@@ -16,8 +16,11 @@ z ze w we na do od dla po przy bez s se v ve ile için
 
 const JOINING = listed('and or und oder et ou ed y и или і та og och ve');
 
+/** A single capital is a name, as in Hall A. */
+const keyOf = (text: string): string => (text.length > 1 ? text.toLowerCase() : text);
+
 /** Whether a phrase begins with this word rather than to end with it: before lunch, in the north. */
-export const opensPhrase = (text: string): boolean => OPENING.has(text.split(/\s/, 1)[0].toLowerCase());
+export const opensPhrase = (text: string): boolean => OPENING.has(keyOf(text.split(/\s/, 1)[0]));
 
 /** Whether a word stands within a phrase, as in Ida and Luc. */
-export const joinsPhrase = (text: string): boolean => JOINING.has(text.toLowerCase());
+export const joinsPhrase = (text: string): boolean => JOINING.has(keyOf(text));

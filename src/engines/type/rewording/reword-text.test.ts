@@ -113,6 +113,7 @@ test.each([
   ['Sample <A3> 4 °C', 'Sample <K12> −20 °C'],
   ['<Accounts> 2nd floor left', '<Post> Basement'],
   ['Tomato soup <A,G>', 'Green salad'],
+  ['<Ctrl + C> Copy', '<Ctrl + Shift + V> Paste without formatting'],
   ['<100 % cotton> machine wash 60°', '<80 % wool, 20 % silk> dry clean only'],
   // What is written in one go
   ['Code <SPRING10> until 31 March', 'Code <SUMMER-25> until 3 June'],
