@@ -65,7 +65,7 @@ class TreeChange {
     const old = this.nodes.get(op.id);
     if ('put' in op || 'del' in op) this.setNames(op.id, undefined);
     if ('put' in op) this.put({ ...op.put, id: op.id }, old);
-    else if (!old) return;
+    else if (!old) this.writeOn(op);
     else if (!('del' in op)) this.change(old, op);
     else if (op.id !== 'root') {
       this.nodes.delete(op.id);
@@ -123,6 +123,12 @@ class TreeChange {
       ...children,
     } as unknown as Node;
     this.replace(old, keepResult(old, now));
+  }
+
+  /** Has a story whose first frame somebody has deleted keep what others have typed in it by then. */
+  private writeOn({ id, text }: NodeChange): void {
+    const next = text?.next && this.nodes.get(text.next);
+    if (next && next.type === 'text' && next.threadPrev !== id) this.change(next, { id: next.id, text });
   }
 
   /** Has a data set that is no longer shown keep what was typed in it; false where there is none. */

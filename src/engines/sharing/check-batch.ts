@@ -52,8 +52,8 @@ function checkNodeOp(op: unknown): void {
   if (text !== undefined)
     need(isRecord(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
   if (isRecord(text)) {
-    const { dataSet, skipped = [0, 0] } = text;
-    need(dataSet === undefined || isText(dataSet), 'Invalid change.');
+    const { dataSet, next, skipped = [0, 0] } = text;
+    for (const id of [dataSet, next]) need(id === undefined || isText(id), 'Invalid change.');
     need(Array.isArray(skipped) && skipped.length === 2 && skipped.every(isCount), 'Invalid change.');
   }
 }

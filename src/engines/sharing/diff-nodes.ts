@@ -92,7 +92,11 @@ function diffRecord(
     ...(within.length && { within: Object.fromEntries(within) }),
     ...(isWritten &&
       !isOtherText && {
-        text: { ...writtenEdit(old, now, { isWhole: !isTyped || !!dataSet }), ...(dataSet && { dataSet }) },
+        text: {
+          ...writtenEdit(old, now, { isWhole: !isTyped || !!dataSet }),
+          ...(dataSet && { dataSet }),
+          ...(now.threadNext && { next: now.threadNext }),
+        },
       }),
     ...(hasOtherChildren && { kids: diffChildren(old.children ?? [], now.children!) }),
   };

@@ -78,6 +78,8 @@ export interface TextEdit {
   skipped?: [before: number, behind: number];
   /** The data set that was shown by then, where it had filled the text: what was typed is a correction of that one. */
   dataSet?: string;
+  /** The next frame of the story, in which that goes on when somebody deletes this one. */
+  next?: string;
 }
 
 /** A change as the room keeps it. Numbers begin at 1 and leave no holes. */

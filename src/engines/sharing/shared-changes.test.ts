@@ -313,6 +313,23 @@ describe('shared changes', () => {
     unplug();
   });
 
+  it('go to the next frame of a story when somebody has deleted the first one', () => {
+    const { mine, theirs } = twoCopies();
+    for (const doc of [mine, theirs])
+      doc.transact('Thread', () => {
+        doc.update('t', { threadNext: 'u' } as NodePatch);
+        doc.insert({ id: 'u', type: 'text', name: '', text: '', threadPrev: 't' } as unknown as Node, 'L');
+      });
+    const typed = sentBy(theirs, doc => doc.update('t', { text: 'one two three' }));
+    mine.transact('Clear', () => {
+      mine.remove('t');
+      mine.update('u', { text: 'one three', threadPrev: undefined } as NodePatch);
+    });
+    const nodes = new Map(mine.nodes);
+    applyNodeOps(nodes, typed);
+    expect(nodes.get('u')).toMatchObject({ text: 'one two three' });
+  });
+
   it('mix no words of two data sets that are shown at once', () => {
     const unplug = [
       plug(refilledTexts, () => true),
