@@ -3,11 +3,11 @@ const listed = (words: string): ReadonlySet<string> => new Set(words.trim().spli
 /** Articles, prepositions and the like in the languages that most texts are in. */
 const OPENING = listed(`
 a an the in on at of for from with without before after until till within by near around behind between during opposite via very not is
-  are as into over under about
-der die das den dem des ein eine einen im am an auf aus bei beim mit ohne nach vor von vom für zu zum zur sehr nicht ab über unter
-le la les un une des du de au aux à avec sans pour dans sur sous chez avant après très par
-il lo gli i uno con senza per da di del della dello dei delle al alla ai alle nel nella su molto dopo prima
-el los las sin para por en hasta desde muy antes después
+  are as into over under about every each
+der die das den dem des ein eine einen im am an auf aus bei beim mit ohne nach vor von vom für zu zum zur sehr nicht ab über unter jeden jede jedes
+le la les un une des du de au aux à avec sans pour dans sur sous chez avant après très par chaque
+il lo gli i uno con senza per da di del della dello dei delle al alla ai alle nel nella su molto dopo prima ogni
+el los las sin para por en hasta desde muy antes después cada
 os um uma com sem em no na do das dos até muito
 het een met zonder voor naar op van bij
 med utan uten uden för for från fra till til på av vid ved hos under

@@ -111,6 +111,7 @@ test.each([
   ['Phone case <black> 24.90', 'Charging cable <2 m> 19.90'],
   ['<Act I> A room in the castle', '<Act III> The orchard, at night'],
   ['Sample <A3> 4 °C', 'Sample <K12> −20 °C'],
+  ['<内科> 三楼', '<急诊> 一楼'],
   ['<Accounts> 2nd floor left', '<Post> Basement'],
   ['Tomato soup <A,G>', 'Green salad'],
   ['<Ctrl + C> Copy', '<Ctrl + Shift + V> Paste without formatting'],

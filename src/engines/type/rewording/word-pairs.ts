@@ -114,7 +114,8 @@ export class WordPairs {
     if (i && (a.kind[i] === b.kind[j] || a.text[i] === b.text[j])) worth += WORTH.edge;
     if (i && a.kind[i - 1] === b.kind[j - 1]) worth += WORTH.edgeBehind;
     if (i && a.type[i - 1] && a.stem[i - 1] === b.stem[j - 1]) worth += WORTH.known;
-    if (b.isJoined[j] && !this.isParted[i]) worth += WORTH.torn;
+    // Words without a space between them, as in Chinese, belong together more than a word and a sign.
+    if (b.isJoined[j] && !this.isParted[i]) worth += WORTH.torn * (b.type[j] && b.type[j - 1] ? 3 : 1);
     if (b.isJoining[j] && !a.isJoining[i]) worth += WORTH.torn;
     // What the design parts, too, may be parted.
     const before = i && this.lastLooks[i - 1] !== this.looks[i] ? i - 1 : -1;
