@@ -16,6 +16,8 @@ import { installReadableFormats } from '../readable-formats';
 import { exportDxf } from './export-dxf';
 import { installDxf } from './install';
 import { openDxf, placeDxf } from './open-dxf';
+import { parseDxf } from './read/parse-dxf';
+import { dxfPoints } from './read/records';
 import { dxfText } from './test-drawing';
 import { dxfClippedView } from './write/clipped-view';
 import { writeDxf } from './write/write-dxf';
@@ -158,6 +160,51 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
   );
   const masked = drawing([createGroup([], { id: 'masked', clip: true }), whole, half, across, outer]);
   expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['masked', 'half', 'across']);
+});
+
+test('a mask cuts wide lines at its edge, and leaves dashes where they are', async () => {
+  const stroke = { type: 'solid', color: '#ff0000' } as const;
+  const line = createPath([makeAnchor(0, 0), makeAnchor(100, 100)], false, {
+    ...{ fill: null, stroke, strokeWidth: 20 },
+  });
+  const dashed = createPath([makeAnchor(0, 50), makeAnchor(100, 50)], false, {
+    ...{ fill: null, stroke, strokeWidth: 1, dash: [20, 10], dashOffset: 5 },
+  });
+  const doc = drawing([createGroup([], { clip: true }), line, dashed, rectPath('mask', 40, 0, 60, 60)]);
+  const { view, clipped } = await dxfClippedView(doc);
+  expect(clipped.get(dashed.id)!.lines!.map(piece => piece.map(({ x }) => Math.round(x)))).toEqual([
+    [40, 45],
+    [55, 75],
+    [85, 100],
+  ]);
+  const rect = { x: 0, y: 0, w: 100, h: 100 };
+  const types = (fills: boolean) =>
+    parseDxf(writeDxf(doc, { view, clipped, rect, fills }).text).entities.map(({ type }) => type);
+  expect(types(true)).toEqual(['HATCH', 'LINE', 'LINE', 'LINE']);
+  expect(types(false)).toEqual(['LWPOLYLINE', 'LINE', 'LINE', 'LINE']);
+  // The corner of the mask is filled, though the middle of the line doesn't reach it.
+  const reach = clipped.get(line.id)!.lineArea![0].anchors.map(({ x, y }) => [Math.round(x), Math.round(y)]);
+  expect(reach).toContainEqual([40, 54]);
+});
+
+test('the fill of a half-transparent object does not show through its wide line', async () => {
+  const paint = { type: 'solid', color: '#ff0000' } as const;
+  const look = { fill: paint, stroke: paint, strokeWidth: 20, opacity: 0.5 };
+  const square = { ...rectPath('square', 0, 0, 100, 100), ...look };
+  const doc = drawing(square);
+  const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 100, h: 100 }, unit: 'pt' };
+  const { text, warnings } = writeDxf(doc, written);
+  const [hatch, line] = parseDxf(text).entities;
+  const xs = dxfPoints(hatch, 10, 20).map(([x]) => Math.round(x));
+  // Its first point is that of its plane.
+  expect([Math.min(...xs.slice(1)), Math.max(...xs), line.type, warnings]).toEqual([
+    10,
+    90,
+    'LWPOLYLINE',
+    [],
+  ]);
+  const [outline] = parseDxf(writeDxf(doc, { ...written, fills: false }).text).entities;
+  expect(Math.max(...dxfPoints(outline, 10, 20).map(([x]) => x))).toBe(100);
 });
 
 test('letters that run into each other are cut out as one', async () => {

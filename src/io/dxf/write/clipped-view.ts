@@ -7,10 +7,11 @@ import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
-import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import { fittedDashes } from './dashes';
+import { areaOf, common, isWideLine, lineAreaOf, outlinesOf } from './areas';
+import { hideCoveredParts } from './covered-parts';
+import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
 
@@ -23,9 +24,13 @@ export interface ClippedArtwork {
   lines?: Point[][];
   /** The lines are its dashes. */
   isDashed?: boolean;
+  /** What lines cover that are too wide to be cut across. */
+  lineArea?: Subpath[];
   arrowheads?: Subpath[];
   /** Of a path that no mask cuts: its fill, where parts that overlap would become holes. */
   united?: Subpath[];
+  /** What is left of its fill beside the parts of a half-transparent object that cover it. */
+  uncovered?: Subpath[];
   /** Of a picture: the outlines that it shows in. */
   image?: Point[][];
   /** Of a text: where it shows. It stays whole, unless it is written as outlines. */
@@ -49,6 +54,7 @@ export async function dxfClippedView(
   const view = dxfView(doc, areas);
   const clipped = new Map<string, ClippedArtwork>();
   for (const id of shownLayers(doc)) await clipInside(view, view.get(id), null, clipped, 0);
+  for (const id of shownLayers(doc)) await hideCoveredParts(view, view.get(id), clipped);
   return { view, clipped };
 }
 
@@ -63,7 +69,7 @@ async function clipInside(
   if (node.type === 'path' || node.type === 'compound') {
     if (region && !liesWithin(view, node, region)) clipped.set(node.id, await clipPath(view, node, region));
     else if (mayOverlap(node)) {
-      const united = await outlinesOf(GeomOp.UNITE, [shapeOf(view, node)]);
+      const united = await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]);
       clipped.set(node.id, { united });
     }
     return;
@@ -95,7 +101,7 @@ async function maskShape(
 ): Promise<GeomShape | null> {
   if (!mask || mask.hidden || depth > DEEPEST) return null;
   if (mask.type === 'path' || mask.type === 'compound') {
-    const shape = shapeOf(view, mask);
+    const shape = areaOf(view, mask);
     return shape.subpaths.length ? shape : null;
   }
   if (mask.type === 'text') {
@@ -137,25 +143,22 @@ function liesWithin(view: DocumentView, node: Node, { polygons }: ClipRegion): b
 }
 
 async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
-  const shape = shapeOf(view, node);
+  const shape = areaOf(view, node);
   const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : null;
   if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [] };
-  const dashes = fittedDashes(node);
-  const whole = dashes ?? rawSubpaths(view, node).map(({ anchors, closed }) => polylineOf(anchors, closed));
+  const subpaths = rawSubpaths(view, node);
+  const dashes = dashesOf(node, subpaths);
+  const whole = dashes ?? subpaths.map(({ anchors, closed }) => polylineOf(anchors, closed));
   const heads = nodeArrowheadPaths(unbakedLine(node));
   return {
     fill,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
     isDashed: !!dashes,
+    lineArea: isWideLine(node)
+      ? await common(region.shape, { subpaths: await lineAreaOf(view, node), filled: true })
+      : undefined,
     arrowheads: heads.length ? await common(region.shape, { subpaths: heads, filled: true }) : [],
   };
-}
-
-function shapeOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpath[] } {
-  const subpaths = rawSubpaths(view, node)
-    .filter(({ anchors }) => anchors.length > 1)
-    .map(filledOutline);
-  return { subpaths, filled: true, evenodd: node.type === 'compound' && node.fillRule === 'evenodd' };
 }
 
 /** What a region leaves of letters that are painted alike: of their area, and of their edges. */
@@ -167,14 +170,6 @@ export async function clipLetters(region: ClipRegion, area: Subpath[], edges: re
     filled,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
   };
-}
-
-const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);
-
-/** What a geometric operation leaves of shapes. */
-export async function outlinesOf(operation: number, shapes: readonly GeomShape[]): Promise<Subpath[]> {
-  const results = await runGeometry(operation, shapes, [], { tol: 0.01 });
-  return results.flatMap(({ subpaths }) => subpaths).filter(({ anchors }) => anchors.length > 1);
 }
 
 const EDGE = 1e-9;

@@ -11,6 +11,8 @@ import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
+import type { LineEnds } from '../line-ends';
+import { isOneObject, isWideLine } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
@@ -40,6 +42,8 @@ interface ShapeItem {
   stroke: DxfInk | null;
   strokeWidth: number;
   dash?: readonly number[];
+  /** Absent where the stroke is drawn as any. */
+  ends?: Partial<LineEnds>;
 }
 
 interface ImageItem {
@@ -70,6 +74,8 @@ export interface ItemsToCollect {
   clipped?: ClippedNodes;
   outlines?: JoinedTexts;
   r12: boolean;
+  /** Whether areas are written as such. */
+  fills: boolean;
   warn(sentence: string): void;
 }
 
@@ -82,6 +88,8 @@ const BENT_IMAGES = 'Images inside envelopes were left out of the DXF file.';
 const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
 const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
+const SHOWING_THROUGH =
+  'DXF files make each part of half-transparent artwork transparent by itself; parts that overlap show through each other.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
@@ -141,8 +149,9 @@ class LayerCollector {
     else {
       const isClip = node.type === 'group' && node.clip && node.children.length > 0;
       if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
-      for (const id of node.children?.slice(0, isClip ? -1 : undefined) ?? [])
-        this.collect(this.view.get(id), depth + 1, opacity);
+      const children = node.children?.slice(0, isClip ? -1 : undefined) ?? [];
+      if (children.length > 1 && !isOneObject(node)) this.warnOfParts(node.opacity ?? 1);
+      for (const id of children) this.collect(this.view.get(id), depth + 1, opacity);
     }
   }
 
@@ -166,7 +175,8 @@ class LayerCollector {
       return;
     }
     for (const { subpaths, filled, lines, fill, stroke, strokeWidth } of groups) {
-      const look = { fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity), strokeWidth };
+      const inks = { fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity) };
+      const look = { ...inks, strokeWidth, ends: node };
       if (subpaths.length || lines?.length) this.add(subpaths, { filled, lines, ...look });
     }
   }
@@ -182,22 +192,32 @@ class LayerCollector {
       stroke: strokeWidth > 0 ? inkOf(node.stroke, opacity) : null,
       strokeWidth,
       dash: node.dash,
+      ends: node,
     };
+    if (look.fill && look.stroke && !isWideLine(node)) this.warnOfParts(opacity);
     const cut = clipped?.get(node.id);
-    const pieces = cut?.lines ?? fittedDashes(node);
+    const { lineArea: area, uncovered } = (this.options.fills && cut) || {};
+    const filled = uncovered ?? cut?.united;
+    const pieces = area ? [] : (cut?.lines ?? fittedDashes(node));
     const lines = pieces?.filter(piece => !isDot(piece));
     if (cut?.lines) {
-      const { fill, isDashed } = cut;
-      const dash = isDashed ? undefined : look.dash;
+      const fill = uncovered ?? cut.fill;
+      const dash = cut.isDashed ? undefined : look.dash;
       if (fill?.length || lines?.length)
         this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, dash });
-    } else if (lines) this.add(subpaths, { ...look, filled: cut?.united, lines, dash: undefined });
-    else this.add(subpaths, { ...look, filled: cut?.united });
+    } else if (lines) this.add(subpaths, { ...look, filled, lines, dash: undefined });
+    else this.add(subpaths, { ...look, filled });
     const dots = look.stroke && node.strokeCap === 'round' ? pieces?.filter(isDot) : null;
     for (const [at] of dots ?? [])
       this.add([dotAt(at, strokeWidth)], { fill: look.stroke, stroke: null, strokeWidth: 0 });
     const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
-    if (arrowheads.length) this.add(arrowheads, { fill: look.stroke, stroke: null, strokeWidth: 0 });
+    for (const covered of [area, arrowheads])
+      if (look.stroke && covered?.length)
+        this.add(covered, { fill: look.stroke, stroke: null, strokeWidth: 0 });
+  }
+
+  private warnOfParts(opacity: number): void {
+    if (opacity < 1 && !this.options.r12) this.options.warn(SHOWING_THROUGH);
   }
 
   private add(subpaths: Subpath[], look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>): void {

@@ -1,7 +1,12 @@
 import type { Node } from '../../../core/document/node';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
 import type { Point, Subpath } from '../../../core/geometry/types';
-import { cornerAlignedDash, type DashPattern, dashedLength } from '../../../engines/paint/dash-alignment';
+import {
+  cornerAlignedDash,
+  type DashPattern,
+  dashedLength,
+  dashPatternOf,
+} from '../../../engines/paint/dash-alignment';
 import { polylineOf } from './flat-lines';
 import { formatDxfNumber } from './line-writer';
 
@@ -59,6 +64,19 @@ export function fittedDashes(node: Node): Point[][] | null {
   const share = length / dashedLength(node.anchors, node.closed) || 1;
   const dash = pattern.dash.map(each => each * share);
   return dashedPieces(points, { dash, offset: pattern.offset * share }, MOST_DASHES);
+}
+
+/** Each dash of a line, for those that can't stay whole; null for solid ones. */
+export function dashesOf(node: Node, subpaths: readonly Subpath[]): Point[][] | null {
+  const [fitted, pattern] = [fittedDashes(node), dashPatternOf(node)];
+  if (fitted || !pattern) return fitted;
+  const dashes: Point[][] = [];
+  for (const { anchors, closed } of subpaths) {
+    const own = dashedPieces(polylineOf(anchors, closed), pattern, MOST_DASHES);
+    if (!own) return null;
+    dashes.push(...own);
+  }
+  return dashes;
 }
 
 /** Whether a dash is a dot: a line without a length, which no drawing shows and no machine cuts. */

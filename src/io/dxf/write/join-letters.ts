@@ -2,7 +2,8 @@ import type { Point, Subpath } from '../../../core/geometry/types';
 import type { TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { GeomOp } from '../../../engines/geometry/geometry-codec';
 import type { TextOutlines } from '../../text-outlines';
-import { type ClippedNodes, clipLetters, outlinesOf } from './clipped-view';
+import { outlinesOf } from './areas';
+import { type ClippedNodes, clipLetters } from './clipped-view';
 
 /** Letters that are painted alike, and what they cover together. */
 interface JoinedLetters extends TextOutlineGroup {

@@ -95,8 +95,10 @@ test('fills are hatches, or outlines where there are none', () => {
 test('areas, lines and letters stay as transparent as they are', () => {
   const glass = createPath(box(0, 0, 9, 9), true, { fill: { ...BLACK, opacity: 0.5 }, stroke: BLACK });
   const nodes = [{ ...glass, opacity: 0.4 }, createText('a', 50, 50, { opacity: 0.4 })];
-  const { drawing } = written(nodes);
+  const { drawing, warnings } = written(nodes);
   expect(drawing.entities.map(entity => opacityOf(dxfNumber(entity, 440)))).toEqual([0.2, 0.4, 0.4]);
+  expect(warnings).toEqual([expect.stringContaining('show through each other')]);
+  expect(written([glass]).warnings).toEqual([]);
   expect(written(nodes, { version: 'R12' }).warnings).toEqual([expect.stringContaining('transparency')]);
   const dark = { ...glass, blendMode: 'multiply' } as const;
   expect(written([dark]).warnings).toEqual([expect.stringContaining('blending modes')]);
@@ -132,6 +134,23 @@ test('lines wider than any lineweight come back as wide as they were', () => {
     const { drawing } = written(shapes, { version });
     const widths = [...convertDxf(drawing).nodes.values()].map(({ strokeWidth }) => strokeWidth! / MM);
     expect(widths).toEqual([expect.closeTo(46), expect.closeTo(46)]);
+  }
+});
+
+test('lines end and turn as they did, whatever draws them', () => {
+  const looks = [
+    { strokeCap: 'square', strokeJoin: 'round', miterLimit: 10, strokeWidth: 9 * MM, dash: [] },
+    { strokeCap: 'butt', strokeJoin: 'miter', miterLimit: 2.5, strokeWidth: MM, dash: [MM, MM] },
+  ] as const;
+  const outlines = [box(0, 0, 9, 9), corners([0, 0], [9, 0]), ellipse(9, 9, 9, 9), ellipse(9, 9, 9, 5)];
+  outlines.push([makeAnchor(0, 0, 0, 0, 9, 0), makeAnchor(9, 9)]);
+  for (const { dash, ...look } of looks) {
+    const lines = outlines.map(anchors =>
+      createPath(anchors, anchors.length > 2, { ...LINE, ...look, dash: [...dash] }),
+    );
+    const { strokeWidth, ...ends } = look;
+    const nodes = [...convertDxf(written(lines).drawing).nodes.values()];
+    expect(nodes).toEqual(lines.map(() => expect.objectContaining(ends)));
   }
 });
 

@@ -2,6 +2,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { colorToInt24, nearestAci } from '../colors';
+import { LINE_ENDS_APP } from '../line-ends';
 import { dxfUnit } from '../units';
 import type { ClippedNodes } from './clipped-view';
 import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
@@ -47,7 +48,15 @@ export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
   const r12 = version === 'R12';
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
-  const { layers, items } = collectItems(view, { ids, rect, clipped, outlines, r12, warn });
+  const { layers, items } = collectItems(view, {
+    ids,
+    rect,
+    clipped,
+    outlines,
+    r12,
+    fills: fills && !r12,
+    warn,
+  });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
   // What stands before the objects tells what they need, and the highest handle.
@@ -187,7 +196,10 @@ function writeTables(writer: DxfEntityWriter, layers: readonly DxfExportLayer[],
   if (r12) return;
   table('VIEW', '', []);
   table('UCS', '', []);
-  table('APPID', 'AcDbRegAppTableRecord', [[2, 'ACAD', 70, 0]]);
+  table('APPID', 'AcDbRegAppTableRecord', [
+    [2, 'ACAD', 70, 0],
+    [2, LINE_ENDS_APP, 70, 0],
+  ]);
   table('DIMSTYLE', 'AcDbDimStyleTableRecord', [[2, standard, 70, 0]]);
   const spaces = SPACES.map((name): Entry => [2, name]);
   table('BLOCK_RECORD', 'AcDbBlockTableRecord', spaces, [writer.owner, writer.paper]);

@@ -6,6 +6,7 @@ import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types'
 import { layoutText } from '../../../engines/type/layout/layout';
 import { colorToInt24, nearestAci, transparencyOf } from '../colors';
 import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
+import { LINE_ENDS_APP, type LineEnds, lineEndsText } from '../line-ends';
 import { type DxfExportItem, type DxfInk, inkOf } from './collect-items';
 import { LineTypes } from './dashes';
 import { polygonOf } from './flat-lines';
@@ -29,6 +30,13 @@ export function lineweightCode(width: number): number {
   );
 }
 
+/** Lines wider than any lineweight: only polylines can say how wide they are. */
+const isBeyondWeights = (width: number) => hundredths(width) > DXF_LINEWEIGHTS.at(-1)!;
+
+/** How wide a line of some points is in a drawing. */
+export const drawnWidth = (width: number) =>
+  isBeyondWeights(width) ? width : (lineweightCode(width) * 72) / 2540;
+
 export interface EntityWriting {
   /** The part of the document whose lower left corner is the origin. */
   rect: Rect;
@@ -48,6 +56,7 @@ interface Pen {
   /** In drawing units, of lines wider than any lineweight: only polylines can have it. */
   width?: number;
   lineType?: string;
+  ends?: Partial<LineEnds>;
 }
 
 type Place = [x: number, y: number];
@@ -88,8 +97,22 @@ export class DxfEntityWriter extends DxfLineWriter {
     if (subclass) this.pair(100, subclass);
   }
 
+  /** The last of what an object says. */
+  private writeEnds({ ends }: Pen): void {
+    if (ends && !this.r12) this.pairs(1001, LINE_ENDS_APP, 1000, lineEndsText(ends));
+  }
+
   writeShape(item: ShapeItem): void {
-    const { subpaths, filled = subpaths.map(filledOutline), lines, fill, stroke, strokeWidth, dash } = item;
+    const {
+      subpaths,
+      filled = subpaths.map(filledOutline),
+      lines,
+      fill,
+      stroke,
+      strokeWidth,
+      dash,
+      ends,
+    } = item;
     const layer = item.layer.name;
     const fills = this.writing.fills && !this.r12;
     if (fill && fills) this.writeDxfSolidHatch(filled, { layer, ink: fill });
@@ -97,9 +120,9 @@ export class DxfEntityWriter extends DxfLineWriter {
     if (!ink) return;
     const weight = stroke ? lineweightCode(strokeWidth) : -1;
     const lineType = stroke ? this.lineTypes.nameOf(dash, this.writing.scale) : undefined;
-    const isWide = !!stroke && hundredths(strokeWidth) > DXF_LINEWEIGHTS.at(-1)!;
+    const isWide = !!stroke && isBeyondWeights(strokeWidth);
     const width = isWide ? strokeWidth * this.writing.scale : 0;
-    const pen = { layer, ink, weight, width, lineType };
+    const pen = { layer, ink, weight, width, lineType, ends: stroke ? ends : undefined };
     if (stroke && lines) for (const line of lines) this.writePoints(line, false, pen);
     else for (const outline of stroke ? subpaths : filled) this.writeDxfSubpath(outline, pen);
   }
@@ -133,6 +156,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.writeEntityHead('LINE', pen, 'AcDbLine');
     this.point(10, this.at(points[0]));
     this.point(11, this.at(points[1]));
+    this.writeEnds(pen);
   }
 
   writeDxfPolyline(points: readonly Place[], closed: boolean, pen: Pen): void {
@@ -143,6 +167,7 @@ export class DxfEntityWriter extends DxfLineWriter {
       this.writeEntityHead('LWPOLYLINE', pen, 'AcDbPolyline');
       this.pairs(90, points.length, 70, flags, 43, width);
       for (const [x, y] of points) this.pairs(10, x, 20, y);
+      this.writeEnds(pen);
       return;
     }
     this.writeEntityHead('POLYLINE', pen);
@@ -164,6 +189,7 @@ export class DxfEntityWriter extends DxfLineWriter {
       this.writeEntityHead('CIRCLE', pen, 'AcDbCircle');
       this.point(10, this.at(center));
       this.pair(40, longer * scale);
+      this.writeEnds(pen);
       return;
     }
     const axis = ru >= rv ? u : v;
@@ -172,6 +198,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.point(11, [axis.x * scale, -axis.y * scale]);
     // With fewer digits than there are, the ellipse would stay open.
     this.pairs(210, 0, 220, 0, 230, 1, 40, String(shorter / longer), 41, 0, 42, String(2 * Math.PI));
+    this.writeEnds(pen);
   }
 
   /** One cubic piece after the other, each between two knots. */
@@ -188,6 +215,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.pairs(72, knots.length, 73, controls.length, 74, 0, 42, 1e-6, 43, 1e-6);
     for (const knot of knots) this.pair(40, knot);
     for (const control of controls) this.point(10, control);
+    this.writeEnds(pen);
   }
 
   writeDxfSolidHatch(subpaths: readonly Subpath[], pen: Pen): void {

@@ -1,0 +1,46 @@
+import { isPathOrCompound } from '../../../core/document/appearance';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import { filledOutline } from '../../../core/geometry/filled-outline';
+import type { Subpath } from '../../../core/geometry/types';
+import { rawSubpaths } from '../../../core/live/path-effects';
+import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
+import { runGeometry } from '../../../engines/geometry/run-geometry';
+import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
+import { dashPatternOf } from '../../../engines/paint/dash-alignment';
+import { unbaked } from '../../baked-document';
+
+/** A millimetre in points: lines of technical drawings, which have to stay lines, are hardly ever wider. */
+const WIDEST_DRAFTED = 72 / 25.4;
+
+/** Whether what a line covers counts for more than its middle, where it can't have both. */
+export const isWideLine = ({ stroke, strokeWidth }: Node) => !!stroke && strokeWidth! > WIDEST_DRAFTED;
+
+/** Whether a node is a path, or what the fills and strokes of one were written out as. */
+export const isOneObject = (node: Node) => isPathOrCompound(unbaked(node));
+
+/** What the fill of a path covers. */
+export function areaOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpath[] } {
+  const subpaths = rawSubpaths(view, node)
+    .filter(({ anchors }) => anchors.length > 1)
+    .map(filledOutline);
+  return { subpaths, filled: true, evenodd: node.type === 'compound' && node.fillRule === 'evenodd' };
+}
+
+/** What the stroke of a path covers, with its dashes, ends and corners. */
+export function lineAreaOf(view: DocumentView, node: Node): Promise<Subpath[]> {
+  const params = strokeEngineParams(node, dashPatternOf(node) ?? { dash: [], offset: 0 });
+  return outlinesOf(GeomOp.STROKE, [{ subpaths: rawSubpaths(view, node), filled: true }], params);
+}
+
+export const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);
+
+/** What a geometric operation leaves of shapes. */
+export async function outlinesOf(
+  operation: number,
+  shapes: readonly GeomShape[],
+  params: readonly number[] = [],
+): Promise<Subpath[]> {
+  const results = await runGeometry(operation, shapes, params, { tol: 0.01 });
+  return results.flatMap(({ subpaths }) => subpaths).filter(({ anchors }) => anchors.length > 1);
+}
