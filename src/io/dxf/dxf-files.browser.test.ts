@@ -187,6 +187,20 @@ test('a mask cuts wide lines at its edge, and leaves dashes where they are', asy
   expect(reach).toContainEqual([40, 54]);
 });
 
+test('the line of a mask is drawn, and wide lines lie beside their path where they do', async () => {
+  const stroke = { type: 'solid', color: '#ff0000' } as const;
+  const mask = { ...rectPath('mask', 10, 10, 50, 50), stroke, strokeWidth: 1 };
+  const frame = {
+    ...rectPath('frame', 0, 0, 100, 100),
+    ...{ fill: null, stroke, strokeWidth: 20, strokeAlign: 'outside' as const },
+  };
+  const doc = drawing([createGroup([], { clip: true }), rectPath('art', 0, 0, 99, 99), mask], frame);
+  const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 100, h: 100 }, unit: 'pt' };
+  const { entities } = parseDxf(writeDxf(doc, written).text);
+  expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE', 'HATCH']);
+  expect(Math.max(...dxfPoints(entities[2], 10, 20).map(([x]) => Math.round(x)))).toBe(120);
+});
+
 test('the fill of a half-transparent object does not show through its wide line', async () => {
   const paint = { type: 'solid', color: '#ff0000' } as const;
   const look = { fill: paint, stroke: paint, strokeWidth: 20, opacity: 0.5 };

@@ -8,7 +8,7 @@ import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
-import { unbaked } from '../../baked-document';
+import { changedCopy, unbaked } from '../../baked-document';
 
 /** A millimetre in points: lines of technical drawings, which have to stay lines, are hardly ever wider. */
 const WIDEST_DRAFTED = 72 / 25.4;
@@ -18,6 +18,12 @@ export const isWideLine = ({ stroke, strokeWidth }: Node) => !!stroke && strokeW
 
 /** Whether a node is a path, or what the fills and strokes of one were written out as. */
 export const isOneObject = (node: Node) => isPathOrCompound(unbaked(node));
+
+/** What is seen of a mask: its line, above what it cuts. */
+export function lineOfMask(mask: Node | undefined): Node | null {
+  const isLine = isPathOrCompound(mask) && mask.stroke && mask.strokeWidth > 0;
+  return isLine ? changedCopy(mask, { fill: null, opacity: 1 }) : null;
+}
 
 /** What the fill of a path covers. */
 export function areaOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpath[] } {

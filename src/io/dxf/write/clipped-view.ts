@@ -9,7 +9,7 @@ import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, common, isWideLine, lineAreaOf, outlinesOf } from './areas';
+import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf } from './areas';
 import { hideCoveredParts } from './covered-parts';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
@@ -68,9 +68,12 @@ async function clipInside(
   if (!node || node.hidden || depth > DEEPEST) return;
   if (node.type === 'path' || node.type === 'compound') {
     if (region && !liesWithin(view, node, region)) clipped.set(node.id, await clipPath(view, node, region));
-    else if (mayOverlap(node)) {
-      const united = await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]);
-      clipped.set(node.id, { united });
+    else {
+      const united = mayOverlap(node) ? await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]) : undefined;
+      // Drawings know lines along the middle only.
+      const isBeside = isWideLine(node) && (node.strokeAlign ?? 'center') !== 'center';
+      const lineArea = isBeside ? await lineAreaOf(view, node) : undefined;
+      if (united || lineArea) clipped.set(node.id, { united, lineArea });
     }
     return;
   }
@@ -78,7 +81,9 @@ async function clipInside(
   if (region && node.type === 'text') clipped.set(node.id, { text: region });
   let [inner, children] = [region, node.children ?? []];
   if (node.type === 'group' && node.clip && children.length) {
-    const mask = await maskShape(view, view.get(children.at(-1)!), 0);
+    const clipping = view.get(children.at(-1)!);
+    const mask = await maskShape(view, clipping, 0);
+    await clipInside(view, lineOfMask(clipping) ?? undefined, region, clipped, depth + 1);
     if (mask) {
       inner = await narrowed(region, mask);
       clipped.set(node.id, {});

@@ -12,7 +12,7 @@ import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
-import { isOneObject, isWideLine } from './areas';
+import { isOneObject, isWideLine, lineOfMask } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
@@ -152,6 +152,8 @@ class LayerCollector {
       const children = node.children?.slice(0, isClip ? -1 : undefined) ?? [];
       if (children.length > 1 && !isOneObject(node)) this.warnOfParts(node.opacity ?? 1);
       for (const id of children) this.collect(this.view.get(id), depth + 1, opacity);
+      const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
+      if (line) this.collect(line, depth + 1, opacity);
     }
   }
 

@@ -4,6 +4,8 @@ import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Subpath } from '../../../core/geometry/types';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
+import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
+import { unbakedLine } from '../../baked-document';
 import { areaOf, isOneObject, isWideLine, lineAreaOf, outlinesOf } from './areas';
 import type { ClippedArtwork } from './clipped-view';
 import { inkOf } from './collect-items';
@@ -50,10 +52,13 @@ async function uncover(
   const cut = clipped.get(node.id);
   const rest: ClippedArtwork = { ...cut };
   if (isWideLine(node)) {
+    const heads = cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node));
+    if (heads.length) above.push({ subpaths: heads, filled: true });
     const drawn = { ...node, strokeWidth: drawnWidth(node.strokeWidth) };
     const line = { subpaths: cut?.lineArea ?? (await lineAreaOf(view, drawn)), filled: true };
-    if (above.length) rest.lineArea = await without(line, above);
-    if (isOpaque(node.stroke) && !node.dash?.length) above.push(line);
+    // Where other programs begin their dashes, nobody knows.
+    if (above.length || node.dash?.length) rest.lineArea = await without(line, above);
+    if (isOpaque(node.stroke)) above.push(line);
   }
   if (node.fill) {
     const area = cut?.fill ? { subpaths: cut.fill, filled: true } : areaOf(view, node);
@@ -66,4 +71,4 @@ async function uncover(
 const isOpaque = (paint: Paint | null) => inkOf(paint, 1)?.opacity === 1;
 
 const without = (area: GeomShape, above: readonly GeomShape[]): Promise<Subpath[]> =>
-  outlinesOf(GeomOp.MINUS_FRONT, [area, ...above]);
+  outlinesOf(above.length ? GeomOp.MINUS_FRONT : GeomOp.UNITE, [area, ...above]);

@@ -139,7 +139,7 @@ test('lines wider than any lineweight come back as wide as they were', () => {
 
 test('lines end and turn as they did, whatever draws them', () => {
   const looks = [
-    { strokeCap: 'square', strokeJoin: 'round', miterLimit: 10, strokeWidth: 9 * MM, dash: [] },
+    { strokeCap: 'square', strokeJoin: 'round', miterLimit: 4, strokeWidth: 9 * MM, dash: [] },
     { strokeCap: 'butt', strokeJoin: 'miter', miterLimit: 2.5, strokeWidth: MM, dash: [MM, MM] },
   ] as const;
   const outlines = [box(0, 0, 9, 9), corners([0, 0], [9, 0]), ellipse(9, 9, 9, 9), ellipse(9, 9, 9, 5)];

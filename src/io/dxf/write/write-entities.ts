@@ -37,6 +37,14 @@ const isBeyondWeights = (width: number) => hundredths(width) > DXF_LINEWEIGHTS.a
 export const drawnWidth = (width: number) =>
   isBeyondWeights(width) ? width : (lineweightCode(width) * 72) / 2540;
 
+/** Where curves turn sharply, straight pieces would have spikes. */
+const flattenedEnds = (ends: Pen['ends']) =>
+  ends && {
+    strokeCap: ends.strokeCap,
+    strokeJoin: ends.strokeJoin,
+    miterLimit: Math.min(4, ends.miterLimit ?? 4),
+  };
+
 export interface EntityWriting {
   /** The part of the document whose lower left corner is the origin. */
   rect: Rect;
@@ -129,16 +137,12 @@ export class DxfEntityWriter extends DxfLineWriter {
 
   writeDxfSubpath({ anchors, closed }: Subpath, pen: Pen): void {
     if (anchors.length < 2) return;
-    if (pen.width) {
-      this.writePoints(polygonOf(anchors, closed), closed, pen);
-      return;
-    }
-    const round = this.r12 ? null : ellipseOf(anchors, closed);
+    const round = this.r12 || pen.width ? null : ellipseOf(anchors, closed);
     if (round) this.writeEllipse(round, pen);
     else if (!anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)))
-      this.writePoints(anchors, closed, pen);
-    else if (this.r12 || this.writing.curves === 'polylines')
-      this.writePoints(polygonOf(anchors, closed), closed, pen);
+      this.writePoints(pen.width ? polygonOf(anchors, closed) : anchors, closed, pen);
+    else if (this.r12 || pen.width || this.writing.curves === 'polylines')
+      this.writePoints(polygonOf(anchors, closed), closed, { ...pen, ends: flattenedEnds(pen.ends) });
     else this.writeSpline(anchors, closed, pen);
   }
 
