@@ -201,7 +201,7 @@ test('the line of a mask is drawn, and wide lines lie beside their path where th
   expect(Math.max(...dxfPoints(entities[2], 10, 20).map(([x]) => Math.round(x)))).toBe(120);
 });
 
-test('the fill of a half-transparent object does not show through its wide line', async () => {
+test('the parts of half-transparent artwork do not show through each other', async () => {
   const paint = { type: 'solid', color: '#ff0000' } as const;
   const look = { fill: paint, stroke: paint, strokeWidth: 20, opacity: 0.5 };
   const square = { ...rectPath('square', 0, 0, 100, 100), ...look };
@@ -217,6 +217,16 @@ test('the fill of a half-transparent object does not show through its wide line'
     'LWPOLYLINE',
     [],
   ]);
+  const group = drawing([
+    createGroup([], { opacity: 0.5 }),
+    ...[rectPath('below', 0, 0, 50, 50), rectPath('above', 30, 0, 50, 50), rectPath('beside', 90, 0, 9, 9)],
+  ]);
+  const { clipped } = await dxfClippedView(group);
+  const left = ['below', 'above', 'beside'].map(id =>
+    clipped.get(id)!.uncovered?.[0].anchors.map(({ x }) => x),
+  );
+  expect(left).toEqual([expect.arrayContaining([0, 30]), undefined, undefined]);
+  expect(Math.max(...left[0]!)).toBe(30);
   const [outline] = parseDxf(writeDxf(doc, { ...written, fills: false }).text).entities;
   expect(Math.max(...dxfPoints(outline, 10, 20).map(([x]) => x))).toBe(100);
 });

@@ -8,16 +8,13 @@ import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
-import { changedCopy, unbaked } from '../../baked-document';
+import { changedCopy } from '../../baked-document';
 
 /** A millimetre in points: lines of technical drawings, which have to stay lines, are hardly ever wider. */
 const WIDEST_DRAFTED = 72 / 25.4;
 
 /** Whether what a line covers counts for more than its middle, where it can't have both. */
 export const isWideLine = ({ stroke, strokeWidth }: Node) => !!stroke && strokeWidth! > WIDEST_DRAFTED;
-
-/** Whether a node is a path, or what the fills and strokes of one were written out as. */
-export const isOneObject = (node: Node) => isPathOrCompound(unbaked(node));
 
 /** What is seen of a mask: its line, above what it cuts. */
 export function lineOfMask(mask: Node | undefined): Node | null {

@@ -12,7 +12,7 @@ import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
-import { isOneObject, isWideLine, lineOfMask } from './areas';
+import { isWideLine, lineOfMask } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
@@ -89,7 +89,7 @@ const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
 const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
 const SHOWING_THROUGH =
-  'DXF files make each part of half-transparent artwork transparent by itself; parts that overlap show through each other.';
+  'Thin lines, letters and images of half-transparent artwork let what they cover show through in the DXF file.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
@@ -142,6 +142,7 @@ class LayerCollector {
     if (!opacity) return;
     if (activeRasterEffects(node) || blendOperation(node.blendMode) !== 'source-over' || isMasked(node))
       this.options.warn(LEFT_OUT);
+    if (node.type === 'image' || node.type === 'text') this.warnOfParts(around);
     if (node.type === 'image') this.image(node, opacity);
     else if (node.type === 'text') this.text(node, opacity);
     else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity);
@@ -150,7 +151,6 @@ class LayerCollector {
       const isClip = node.type === 'group' && node.clip && node.children.length > 0;
       if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
       const children = node.children?.slice(0, isClip ? -1 : undefined) ?? [];
-      if (children.length > 1 && !isOneObject(node)) this.warnOfParts(node.opacity ?? 1);
       for (const id of children) this.collect(this.view.get(id), depth + 1, opacity);
       const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
       if (line) this.collect(line, depth + 1, opacity);

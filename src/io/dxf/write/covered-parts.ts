@@ -1,51 +1,61 @@
+import { rectsIntersect } from '../../../core/bounds/rects';
 import { isPathOrCompound } from '../../../core/document/appearance';
+import { clippingPathId } from '../../../core/document/clipping-path';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
-import type { Subpath } from '../../../core/geometry/types';
+import { subpathsBounds } from '../../../core/geometry/curves';
+import type { Rect, Subpath } from '../../../core/geometry/types';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, isOneObject, isWideLine, lineAreaOf, outlinesOf } from './areas';
+import { areaOf, isWideLine, lineAreaOf, lineOfMask, outlinesOf } from './areas';
 import type { ClippedArtwork } from './clipped-view';
 import { inkOf } from './collect-items';
 import { drawnWidth } from './write-entities';
 
 const DEEPEST = 64;
+/** Only the uppermost parts hide others: else intricate artwork would take minutes. */
+const MOST_PARTS = 100;
+
+type Area = GeomShape & { subpaths: readonly Subpath[] };
+
+/** What a part covers, and the box around it. */
+interface Cover {
+  shape: GeomShape;
+  box: Rect;
+}
 
 /**
- * Drawings make each fill and each line transparent by itself. So that those of one object don't show through each other, wide
- * lines and what lies above them are left out of what they cover.
+ * Drawings make each fill and each line transparent by itself. So that those of one object or group don't show through each
+ * other, fills and wide lines are left out where others cover them.
  */
 export async function hideCoveredParts(
   view: DocumentView,
   node: Node | undefined,
   clipped: Map<string, ClippedArtwork>,
-  around = 1,
   depth = 0,
 ): Promise<void> {
   if (!node || node.hidden || depth > DEEPEST) return;
-  const opacity = around * (node.opacity ?? 1);
-  if (isOneObject(node)) {
-    if (opacity < 1) await uncover(view, node, [], clipped);
-    return;
-  }
-  for (const id of node.children ?? [])
-    await hideCoveredParts(view, view.get(id), clipped, opacity, depth + 1);
+  if ((node.opacity ?? 1) < 1) await uncover(view, node, [], clipped, depth);
+  else for (const id of node.children ?? []) await hideCoveredParts(view, view.get(id), clipped, depth + 1);
 }
 
+/** Takes from each part what lies above it, from the uppermost. */
 async function uncover(
   view: DocumentView,
-  node: Node,
-  above: GeomShape[],
+  node: Node | null | undefined,
+  above: Cover[],
   clipped: Map<string, ClippedArtwork>,
+  depth: number,
 ): Promise<void> {
-  if (node.hidden) return;
+  if (!node || node.hidden || depth > DEEPEST) return;
   if (!isPathOrCompound(node)) {
+    const clipping = clippingPathId(node);
     for (const id of node.children?.toReversed() ?? []) {
-      const part = view.get(id);
+      const part = id === clipping ? lineOfMask(view.get(id)) : view.get(id);
       // What can be seen through hides nothing.
-      if (part) await uncover(view, part, (part.opacity ?? 1) < 1 ? [...above] : above, clipped);
+      await uncover(view, part, (part?.opacity ?? 1) < 1 ? [...above] : above, clipped, depth + 1);
     }
     return;
   }
@@ -53,22 +63,36 @@ async function uncover(
   const rest: ClippedArtwork = { ...cut };
   if (isWideLine(node)) {
     const heads = cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node));
-    if (heads.length) above.push({ subpaths: heads, filled: true });
     const drawn = { ...node, strokeWidth: drawnWidth(node.strokeWidth) };
-    const line = { subpaths: cut?.lineArea ?? (await lineAreaOf(view, drawn)), filled: true };
+    const line = cut?.lineArea ?? (await lineAreaOf(view, drawn));
+    if (isOpaque(node.stroke)) addCover(above, { subpaths: heads, filled: true });
+    rest.lineArea = await uncovered({ subpaths: line, filled: true }, above);
     // Where other programs begin their dashes, nobody knows.
-    if (above.length || node.dash?.length) rest.lineArea = await without(line, above);
-    if (isOpaque(node.stroke)) above.push(line);
+    if (node.dash?.length) rest.lineArea ??= line;
+    if (isOpaque(node.stroke)) addCover(above, { subpaths: line, filled: true }, rest.lineArea);
   }
   if (node.fill) {
     const area = cut?.fill ? { subpaths: cut.fill, filled: true } : areaOf(view, node);
-    if (above.length) rest.uncovered = await without(area, above);
-    if (isOpaque(node.fill)) above.push(area);
+    rest.uncovered = await uncovered(area, above);
+    if (isOpaque(node.fill)) addCover(above, area, rest.uncovered);
   }
+  rest.lineArea ??= cut?.lineArea;
   clipped.set(node.id, rest);
 }
 
 const isOpaque = (paint: Paint | null) => inkOf(paint, 1)?.opacity === 1;
 
-const without = (area: GeomShape, above: readonly GeomShape[]): Promise<Subpath[]> =>
-  outlinesOf(above.length ? GeomOp.MINUS_FRONT : GeomOp.UNITE, [area, ...above]);
+/** What is covered itself hides nothing more; `left` is what is to be seen of it, where that isn't all. */
+function addCover(above: Cover[], shape: Area, left: readonly Subpath[] = shape.subpaths): void {
+  const box = left.length ? subpathsBounds(shape.subpaths) : null;
+  if (box && above.length < MOST_PARTS) above.push({ shape, box });
+}
+
+/** What others leave of an area; nothing where none lies over it. */
+async function uncovered(area: Area, above: readonly Cover[]): Promise<Subpath[] | undefined> {
+  const own = subpathsBounds(area.subpaths);
+  const covers = own ? above.filter(({ box }) => rectsIntersect(box, own)) : [];
+  return covers.length
+    ? outlinesOf(GeomOp.MINUS_FRONT, [area, ...covers.map(({ shape }) => shape)])
+    : undefined;
+}

@@ -97,7 +97,7 @@ test('areas, lines and letters stay as transparent as they are', () => {
   const nodes = [{ ...glass, opacity: 0.4 }, createText('a', 50, 50, { opacity: 0.4 })];
   const { drawing, warnings } = written(nodes);
   expect(drawing.entities.map(entity => opacityOf(dxfNumber(entity, 440)))).toEqual([0.2, 0.4, 0.4]);
-  expect(warnings).toEqual([expect.stringContaining('show through each other')]);
+  expect(warnings).toEqual([expect.stringContaining('show through')]);
   expect(written([glass]).warnings).toEqual([]);
   expect(written(nodes, { version: 'R12' }).warnings).toEqual([expect.stringContaining('transparency')]);
   const dark = { ...glass, blendMode: 'multiply' } as const;
