@@ -227,6 +227,10 @@ test('the parts of half-transparent artwork do not show through each other', asy
   );
   expect(left).toEqual([expect.arrayContaining([0, 30]), undefined, undefined]);
   expect(Math.max(...left[0]!)).toBe(30);
+  // Of a layer, single objects may be written.
+  const layer = drawing(rectPath('below', 0, 0, 50, 50), rectPath('above', 30, 0, 50, 50));
+  layer.transact('', () => layer.update(layer.root.children[0], { opacity: 0.5 }));
+  expect((await dxfClippedView(layer)).clipped.get('below')?.uncovered).toBeUndefined();
   const [outline] = parseDxf(writeDxf(doc, { ...written, fills: false }).text).entities;
   expect(Math.max(...dxfPoints(outline, 10, 20).map(([x]) => x))).toBe(100);
 });

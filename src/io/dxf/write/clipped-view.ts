@@ -54,7 +54,9 @@ export async function dxfClippedView(
   const view = dxfView(doc, areas);
   const clipped = new Map<string, ClippedArtwork>();
   for (const id of shownLayers(doc)) await clipInside(view, view.get(id), null, clipped, 0);
-  for (const id of shownLayers(doc)) await hideCoveredParts(view, view.get(id), clipped);
+  // What is too intricate for that shows through, and is cut all the same.
+  for (const id of shownLayers(doc))
+    await hideCoveredParts(view, view.get(id), clipped).catch(() => undefined);
   return { view, clipped };
 }
 

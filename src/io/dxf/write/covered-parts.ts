@@ -34,11 +34,16 @@ export async function hideCoveredParts(
   view: DocumentView,
   node: Node | undefined,
   clipped: Map<string, ClippedArtwork>,
+  around = 1,
   depth = 0,
 ): Promise<void> {
   if (!node || node.hidden || depth > DEEPEST) return;
-  if ((node.opacity ?? 1) < 1) await uncover(view, node, [], clipped, depth);
-  else for (const id of node.children ?? []) await hideCoveredParts(view, view.get(id), clipped, depth + 1);
+  const opacity = around * (node.opacity ?? 1);
+  // The objects of a layer may be written without each other.
+  if (opacity < 1 && node.type !== 'layer') await uncover(view, node, [], clipped, depth);
+  else
+    for (const id of node.children ?? [])
+      await hideCoveredParts(view, view.get(id), clipped, opacity, depth + 1);
 }
 
 /** Takes from each part what lies above it, from the uppermost. */
