@@ -18,7 +18,7 @@ import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tab
 import { filledText } from './fill-text';
 import { shownPicture, stillShows } from './shown-values';
 import type { DataSet, ShownPicture, Variable, VariableType, VariableValue } from './variable-types';
-import { allBindings, docDataSets, docVariables, variableBindings } from './variables';
+import { allBindings, docDataSets, docVariables, textsOfVariable, variableBindings } from './variables';
 
 /** The pictures that a data set may need, by their paths, and how they take the place of others. */
 export interface DataSetPictures {
@@ -29,14 +29,16 @@ export interface DataSetPictures {
 interface ShowingMeans extends DataSetPictures, Pick<DataSet, 'decimal'> {
   /** What the data set keeps in place of the file that is its value. */
   kept?: ShownPicture;
+  /** What data sets have the variable say. */
+  texts: readonly string[];
 }
 
 /** How an object shows the value of a variable. What shows it already isn't touched. */
 const SHOW: Readonly<
   Record<VariableType, (doc: Document, node: Node, value: VariableValue, means: ShowingMeans) => void>
 > = {
-  text(doc, node, value) {
-    const patch = node.type === 'text' && filledText(node, String(value));
+  text(doc, node, value, { texts }) {
+    const patch = node.type === 'text' && filledText(node, String(value), texts);
     if (patch) doc.update(node.id, patch);
   },
   visibility(doc, node, value) {
@@ -103,8 +105,11 @@ export function showValues(
   pictures: DataSetPictures = { loaded: new Map(), placement: 'fit' },
 ): void {
   const variables = docVariables(doc).filter(({ id }) => Object.hasOwn(values, id));
-  const show = (piece: Document, node: Node, { id, type }: Variable) =>
-    SHOW[type](piece, piece.get(node.id)!, values[id], { ...pictures, decimal, kept: kept?.[id] });
+  const texts = new Map(variables.map(({ id }) => [id, textsOfVariable(doc, id)]));
+  const show = (piece: Document, node: Node, { id, type }: Variable) => {
+    const means = { ...pictures, decimal, kept: kept?.[id], texts: texts.get(id)! };
+    SHOW[type](piece, piece.get(node.id)!, values[id], means);
+  };
   const bindings = allBindings(doc);
   for (const each of variables)
     for (const { node, slot } of bindings.get(each.id) ?? []) if (slot === each.type) show(doc, node, each);

@@ -12,16 +12,18 @@ import { type CorrectedLooks, TEXT_LOOKS, type TextDesign } from './variable-typ
 
 /**
  * Has a text say something else in its own look. A text with several looks remembers how it was designed, and each data set goes
- * by that: were its words styled by those before, the looks would wander off, and some be lost.
+ * by that: were its words styled by those before, the looks would wander off, and some be lost. `others` are texts of further data
+ * sets.
  */
 export function filledText(
   node: TextNode,
   text: string,
+  others: readonly string[] = [],
 ): (TextPatch & Partial<Pick<TextNode, 'design'>>) | null {
   if (node.text === text) return null;
-  const { design, corrected } = designOf(node);
+  const { design, corrected } = designOf(node, others);
   const hasLooks = design.runs || design.paras;
-  const looks = looksOf(withWords(design, text, corrected));
+  const looks = looksOf(withWords(design, text, others, corrected));
   const filled = { ...looksOf(design), filled: text, shown: traceOf(looks) };
   return {
     ...looks,
@@ -30,13 +32,18 @@ export function filledText(
 }
 
 /** Where somebody has corrected the looks of a text, those that are written just like it follow. */
-function withWords(node: TextNode, text: string, corrected: readonly CorrectedLooks[] = []): TextNode {
+function withWords(
+  node: TextNode,
+  text: string,
+  others: readonly string[],
+  corrected: readonly CorrectedLooks[] = [],
+): TextNode {
   if (text === node.text) return node;
   const own = corrected.find(each => each.text === text);
   if (own) return { ...node, ...own };
   const form = corrected.length ? formOf(text) : '';
   const like = form !== formOf(node.text) && corrected.find(each => formOf(each.text) === form);
-  return { ...node, ...rewordText({ ...node, ...like }, text) };
+  return { ...node, ...rewordText({ ...node, ...like }, text, others) };
 }
 
 /** How the words of a text are written, one after the other. */
@@ -61,7 +68,7 @@ interface Designed {
  * restyled by hand: where the design would follow from them, they are what it means here, else a new one. Those that were typed
  * where none had a look are neither.
  */
-function designOf(node: TextNode): Designed {
+function designOf(node: TextNode, others: readonly string[]): Designed {
   if (!node.design) return { design: node, corrected: [] };
   const design: TextNode = { ...node, ...looksOf(node.design) };
   const { corrected = [] } = node.design;
@@ -71,13 +78,13 @@ function designOf(node: TextNode): Designed {
   const isAsFilled = node.design.shown
     ? text === node.design.filled && node.design.shown === traceOf(node)
     : isShown(filledBefore(design, text));
-  if (!isTyped && !isAsFilled && !isShown(withWords(design, text, corrected))) {
-    if (!isMeantBy(design, node)) return { design: node, corrected: [] };
-    const others = corrected.filter(each => each.text !== text);
-    return { design, corrected: [{ text, runs, paras }, ...others] };
+  if (!isTyped && !isAsFilled && !isShown(withWords(design, text, others, corrected))) {
+    if (!isMeantBy(design, node, others)) return { design: node, corrected: [] };
+    const before = corrected.filter(each => each.text !== text);
+    return { design, corrected: [{ text, runs, paras }, ...before] };
   }
   // A text that is emptied takes the look of its first letter, and what is typed then has it, too.
-  const before = [design, withWords(design, '')];
+  const before = [design, withWords(design, '', others)];
   const char = {
     ...design.char,
     ...changedSince(
@@ -92,8 +99,8 @@ function designOf(node: TextNode): Designed {
 }
 
 /** Whether the words of a design would look as they do if what is shown now were the design. */
-function isMeantBy(design: TextNode, node: TextNode): boolean {
-  const now = withWords(node, design.text);
+function isMeantBy(design: TextNode, node: TextNode, others: readonly string[]): boolean {
+  const now = withWords(node, design.text, others);
   const looks = ({ char, paras, ...each }: TextNode) => [
     ...[char, paras ?? null, paintsOf(each as TextNode)],
     normalizeRuns(effectiveRuns(each as TextNode), { ...each, char } as TextNode) ?? null,

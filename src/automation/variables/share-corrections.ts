@@ -3,6 +3,7 @@ import type { NodeStates } from '../../core/document/history';
 import type { RootRecord, TextNode } from '../../core/document/node';
 import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
 import { filledText } from './fill-text';
+import { textsOfVariable } from './variables';
 
 /**
  * What is corrected by hand in one text is corrected in all that show the same value of a data set, as the price on the back of a
@@ -18,7 +19,8 @@ export function shareCorrections(doc: Document, before: NodeStates): void {
     const now = doc.get(id);
     if (now?.type !== 'text' || now.text === was.text) continue;
     const follow = (piece: Document, node: TextNode): void => {
-      const patch = node.text === was.text && node.bindings?.text === variable && filledText(node, now.text);
+      if (node.text !== was.text || node.bindings?.text !== variable) return;
+      const patch = filledText(node, now.text, textsOfVariable(doc, variable));
       if (patch) piece.update(node.id, patch);
     };
     for (const [other, slots] of Object.entries(filled)) {

@@ -410,6 +410,28 @@ describe('data sets', () => {
     expect(doc.get('pair')).toMatchObject({ text: 'Ida', runs: [{ len: 3, ...bold }] });
   });
 
+  test.each([
+    ['Please call ', '0790 321', ['Sue on 0790 111', '0790 654', '0163 456']],
+    ['Size ', 'M', ['one size', 'S', 'XL']],
+  ])(
+    'know by the other data sets that %j is a label, and all behind it is its value',
+    (label, value, values) => {
+      const runsOf = ({ length }: string) => [{ len: label.length }, { len: length, fontWeight: 700 }];
+      const doc = drawing({
+        ...createText(label + value, 0, 50, { id: 'text' }),
+        runs: runsOf(value),
+      } as TextNode);
+      edit(doc, () => {
+        bind(doc, 'text', 'text', 'Text');
+        importCsvDataSets(doc, ['Text', ...values.map(each => label + each)].join('\n'));
+      });
+      for (const i of [0, 2, 1, 0]) {
+        show(doc, i);
+        expect(doc.get('text')).toMatchObject({ text: label + values[i], runs: runsOf(values[i]) });
+      }
+    },
+  );
+
   test('keep the looks that somebody gives one name, which are no new design', () => {
     const bold = { fontWeight: 700 };
     const surname = (first: string, last: string) => [{ len: first.length }, { len: last.length, ...bold }];

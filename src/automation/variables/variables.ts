@@ -32,6 +32,15 @@ export function allBindings(doc: DocumentView): ReadonlyMap<string, readonly Bin
 export const variableBindings = (doc: DocumentView, id: string): readonly Binding[] =>
   allBindings(doc).get(id) ?? [];
 
+/** So many texts of a table say what all have in common. */
+const MOST_TEXTS = 100;
+
+/** What data sets have a variable say. */
+export const textsOfVariable = (doc: DocumentView, id: string): string[] =>
+  docDataSets(doc)
+    .slice(0, MOST_TEXTS)
+    .map(({ values }) => String(values[id] ?? ''));
+
 /** The names in any script that tables have as headings, without what would need quotes anywhere. */
 export function sanitizeVariableName(text: string | null | undefined): string {
   const name = (text ?? '')

@@ -18,6 +18,7 @@ export class ComparedWords {
   readonly isCapitals: Numbers;
   readonly mayBeUnit: Numbers;
   readonly isJoined: Numbers;
+  readonly isInBrackets: Numbers;
   readonly isOpening: Numbers;
   readonly isJoining: Numbers;
   /** How much each word belongs to what follows: most in Ida and Luc, less in at noon, and least what only looks like such a word. */
@@ -49,6 +50,13 @@ export class ComparedWords {
     this.isCapitals = flags(({ kind }) => kind === 'capitals');
     this.mayBeUnit = flags(({ kind }) => /^(small|capitals?|%|°)$/.test(kind));
     this.isJoined = flags(({ isJoined }) => isJoined);
+    let isOpen = false;
+    this.isInBrackets = flags(({ text }) => {
+      if (/^[([（]$/.test(text)) isOpen = true;
+      const isWithin = isOpen;
+      if (/^[)\]）]$/.test(text)) isOpen = false;
+      return isWithin;
+    });
     this.isOpening = flags(({ text }) => opensPhrase(text));
     this.isJoining = flags(({ text }) => joinsPhrase(text));
     this.bonds = Uint8Array.from(words, ({ text }, i) => {

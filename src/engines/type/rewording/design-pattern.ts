@@ -2,6 +2,7 @@ import { commonEnds } from '../../../base/common-ends';
 import type { TextNode } from '../../../core/document/node';
 import { effectiveRuns } from '../layout/styled-ranges';
 import { allergenIn } from './allergens';
+import { commonLabel, wordsOfLabel } from './labels';
 import { lastRepetition, linePlaces, sharesOf } from './line-places';
 import { type DesignedWord, LookRules } from './look-rules';
 import { partedJoints, wholeWords } from './whole-words';
@@ -77,15 +78,25 @@ export class DesignPattern {
     return writtenWords(text).map(line => line.map(cell => wholeWords(text, cell, this.parted)));
   }
 
-  /** Which line each line of another text stands for, and which letter each of its letters looks like. */
-  match(text: string): { lines: number[]; places: number[] } {
+  /**
+   * Which line each line of another text stands for, and which letter each of its letters looks like. By what `others` say in the
+   * same place labels are known.
+   */
+  match(text: string, others: readonly string[]): { lines: number[]; places: number[] } {
     const now = this.wordsOf(text);
     const lines = this.matchLines(now);
     const places = new Array<number>(text.length).fill(-1);
+    const label = commonLabel(this.text, text, others);
     for (const [i, cells] of now.entries())
       for (const [j, words] of cells.entries()) {
         const line = this.lines[lines[i]];
-        this.matchWords(line[Math.min(j, line.length - 1)], words, places);
+        const cell = line[Math.min(j, line.length - 1)];
+        // Allergens and the like say by themselves how they look.
+        const isTold = words.some(word => this.rules.exampleOf(word));
+        const value = isTold ? 0 : wordsOfLabel(cell, words, label);
+        if (value) this.matchWords(cell.slice(0, value), words.slice(0, value), places);
+        const isOneWord = value > 0 && value === words.length - 1;
+        this.matchWords(cell.slice(value, isOneWord ? value + 1 : undefined), words.slice(value), places);
       }
     this.matchSpaces(text, places);
     return { lines, places };

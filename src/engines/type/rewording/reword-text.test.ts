@@ -116,7 +116,11 @@ test.each([
   ['Tomato soup <A,G>', 'Green salad'],
   ['<Ctrl + C> Copy', '<Ctrl + Shift + V> Paste without formatting'],
   ['<100 % cotton> machine wash 60°', '<80 % wool, 20 % silk> dry clean only'],
+  ['Floor: <4> of 7', 'Floor: <ground>'],
+  ['<Halloumi wrap> (V)', '<Pulled pork bun>'],
+  ['<29> Christi Himmelfahrt', '<25> 1. Weihnachtstag'],
   // What is written in one go
+  ['Run over <10 km>', 'Relay <4 × 400 m>'],
   ['Code <SPRING10> until 31 March', 'Code <SUMMER-25> until 3 June'],
   ['<I10> Hypertension', '<E11.9> Diabetes'],
   ['10:30 <Coffee break> (Foyer)', '12:30 <Lunch> (Restaurant, 2nd floor)'],

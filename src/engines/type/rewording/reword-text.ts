@@ -9,12 +9,12 @@ import { paragraphsOfLines } from './written-words';
 /**
  * The patch that has a text say something else in its own look. What it said is the pattern: each line looks like the one that shares
  * its words, else like the one whose place it takes, and in it each cell between tabs. In a cell a word has the look of the place that
- * it takes: between the same words and signs, behind a number, at the end.
+ * it takes: between the same words and signs, behind a number, at the end; and behind a label, which most of `others` have, too.
  */
-export function rewordText(node: TextNode, text: string): TextPatch {
+export function rewordText(node: TextNode, text: string, others: readonly string[] = []): TextPatch {
   const { text: old, paras } = node;
   if (!old || !text || !(node.runs || paras)) return replaceText(node, 0, old.length, text);
-  const { lines, places } = new DesignPattern(node).match(text);
+  const { lines, places } = new DesignPattern(node).match(text, others);
   const looks = effectiveRuns(node).flatMap(run => new Array<TextRun>(run.len).fill({ ...run, len: 1 }));
   const runs = places.map((place, i) => {
     const { altGlyph, kerning, ...look } = looks[place];

@@ -17,7 +17,7 @@ export function partedJoints(
 ): string[] {
   return words.flatMap((word, i) => {
     if (!i || !isParted(words[i - 1], word)) return [];
-    if (word.isJoined) return jointOf(words[i - 1], word);
+    if (isWrittenOn(words, i)) return jointOf(words[i - 1], word);
     const isWithin = PARTICLE.test(words[i - 1].text) && endOfSurname(words, i - 1) >= i;
     return isWithin ? SURNAME : [];
   });
@@ -32,6 +32,9 @@ const INNER = /^[-–.,:/’'×@&+−‐·*]$/;
 /** Numbers as in Act II. */
 const ROMAN = /^(?=[IVX])X{0,3}(?:I[VX]|V?I{0,3})$/;
 
+/** As in 1. Stock, which is a word like First floor. */
+const ORDINAL = /^\p{N}+\.$/u;
+
 /** What a surname begins with, and what is an article where no other stands in front of it. */
 const PARTICLE = /^(?:v[oa]n|de[rnsl]?|di|da|dos?|la|le|el|bin|ibn|af|av)$/i;
 const ARTICLE = /^(?:de[rnsl]|la|le|el)$/;
@@ -45,13 +48,15 @@ export function wholeWords(
   words: readonly WrittenWord[],
   parted: ReadonlySet<string>,
 ): WrittenWord[] {
-  const isBound = (i: number) => words[i]?.isJoined && !parted.has(jointOf(words[i - 1], words[i]));
+  const isBound = (i: number) => isWrittenOn(words, i) && !parted.has(jointOf(words[i - 1], words[i]));
   /** The next part of the word that ends with this one, or this one. */
   const nextPart = (i: number): number => {
     const [last, next, behind] = [words[i], words[i + 1], words[i + 2]];
     if (last.type === 'sign' || !isBound(i + 1) || next.kind === 'charge') return i;
     // Words that follow each other without a space are several.
     if (next.type !== 'sign') return last.type === 'word' && next.type === 'word' ? i : i + 1;
+    if (next.text === '.' && last.type === 'number' && behind?.type === 'word' && !behind.isJoined)
+      return i + 1;
     const isWithin = INNER.test(next.text) && !isElision(last, next);
     return isWithin && isBound(i + 2) && behind.type !== 'sign' ? i + 2 : i;
   };
@@ -68,12 +73,20 @@ export function wholeWords(
     i = end;
   }
   return whole.map((word, i) => {
+    if (ORDINAL.test(word.text)) return { ...word, type: 'word', kind: 'capital' };
     if (ROMAN.test(word.text) && whole[i - 1]?.kind.startsWith('capital'))
       return { ...word, type: 'number', kind: 'number' };
     // A single capital is a code, but for the article in A room.
     return word.kind === 'letter' && whole[i + 1]?.kind !== 'small' ? { ...word, kind: 'capitals' } : word;
   });
 }
+
+/** Whether a word belongs to what is in front of it, be it without a space or as in 4 × 100 m. */
+const isWrittenOn = (words: readonly WrittenWord[], i: number): boolean =>
+  !!words[i]?.isJoined || isTimes(words, i) || isTimes(words, i - 1);
+
+const isTimes = (words: readonly WrittenWord[], i: number): boolean =>
+  words[i]?.text === '×' && words[i - 1]?.type === 'number' && words[i + 1]?.type === 'number';
 
 /** As in d’Anne. */
 const isElision = (before: WrittenWord, { text }: WrittenWord): boolean =>

@@ -7,7 +7,7 @@ import type { WrittenWord } from './written-words';
  * badges, menus, labels and the like, look as their designers would have set them.
  */
 export const WORTH = {
-  /** The same word or sign; another type, as a number for a word. */
+  /** The same word or sign; another type, as a number for a word, or what only one text has in brackets. */
   same: 0.3,
   unlike: -1.5,
   /** Behind the same words or signs that both texts have, or in front of them. */
@@ -26,7 +26,7 @@ export const WORTH = {
   leaveOut: -0.2,
   back: -1.8,
   /** To come to the next look before all words of this one were there, or behind its first one; to come to another without going on. */
-  shorter: -1.2,
+  shorter: -0.8,
   otherLook: -2.2,
   /** Another look begins with a word that is written like that of the design, and behind such a word. */
   edge: 1.9,
@@ -97,6 +97,7 @@ export class WordPairs {
     let worth = -this.costs[j][this.looks[i]];
     if (a.behind[i] === b.behind[j]) worth += WORTH.between;
     if (a.before[i] === b.before[j]) worth += WORTH.between;
+    if (a.isInBrackets[i] !== b.isInBrackets[j]) worth += WORTH.unlike;
     if (this.isSame(i, j)) return worth + WORTH.same;
     if (b.isKept[j]) worth += WORTH.taken;
     if (a.isKept[i]) worth += WORTH.taken;
