@@ -245,6 +245,24 @@ test('letters that run into each other are cut out as one', async () => {
   expect((await file.text()).match(/\r\nSPLINE\r\n/g)).toHaveLength(2);
 });
 
+test('half-transparent letters do not show through the wide lines around them', async () => {
+  app.textOutlines = textOutlineItems;
+  const paint = { type: 'solid', color: '#ff0000' } as const;
+  const char = { ...CHAR_DEFAULTS, fontSize: 60 };
+  const text = createText('I', 10, 60, { char, stroke: paint, strokeWidth: 4, opacity: 0.5 });
+  const editor = app.addDocument(drawing(text));
+  const rect = { x: 0, y: 0, w: 99, h: 99 };
+  const file = await exportDxf(app, editor, { rect }, { textOutlines: true, unit: 'pt' });
+  const { entities } = parseDxf(await file.text());
+  expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'HATCH']);
+  const [letter, line] = entities.map(entity =>
+    dxfPoints(entity, 10, 20)
+      .slice(1)
+      .map(([x]) => x),
+  );
+  expect(Math.max(...line) - Math.max(...letter)).toBeCloseTo(4, 1);
+});
+
 test('a mask cuts letters that are written as outlines', async () => {
   app.textOutlines = textOutlineItems;
   const stroke = { type: 'solid', color: '#ff0000' } as const;

@@ -1,5 +1,5 @@
 import type { DocumentView } from '../../../core/document/document-view';
-import type { Node } from '../../../core/document/node';
+import type { Node, TextNode } from '../../../core/document/node';
 import { shownLayers } from '../../../core/editor/export-region';
 import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
@@ -10,7 +10,7 @@ import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf } from './areas';
-import { hideCoveredParts } from './covered-parts';
+import { type Cover, hideCoveredParts } from './covered-parts';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
@@ -35,6 +35,8 @@ export interface ClippedArtwork {
   image?: Point[][];
   /** Of a text: where it shows. It stays whole, unless it is written as outlines. */
   text?: ClipRegion;
+  /** Of a half-transparent text: itself, and what the letters above it cover, once these are known. */
+  clearText?: { text: TextNode; above: Cover[] };
 }
 
 /** By the ids of what masks cut, and of the groups whose masks could. */

@@ -176,10 +176,14 @@ class LayerCollector {
       this.items.push({ kind: 'text', layer: this.layer, node, opacity });
       return;
     }
-    for (const { subpaths, filled, lines, fill, stroke, strokeWidth } of groups) {
+    for (const { subpaths, lines, fill, stroke, strokeWidth, ...areas } of groups) {
+      const { uncovered, lineArea } = this.options.fills ? areas : {};
+      const filled = uncovered ?? areas.filled;
       const inks = { fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity) };
       const look = { ...inks, strokeWidth, ends: node };
-      if (subpaths.length || lines?.length) this.add(subpaths, { filled, lines, ...look });
+      if (subpaths.length || lines?.length)
+        this.add(subpaths, { filled, lines: lineArea ? [] : lines, ...look });
+      if (lineArea?.length) this.add(lineArea, { fill: look.stroke, stroke: null, strokeWidth: 0 });
     }
   }
 

@@ -2,16 +2,18 @@ import { rectsIntersect } from '../../../core/bounds/rects';
 import { isPathOrCompound } from '../../../core/document/appearance';
 import { clippingPathId } from '../../../core/document/clipping-path';
 import type { DocumentView } from '../../../core/document/document-view';
-import type { Node } from '../../../core/document/node';
+import type { Node, TextNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import type { Rect, Subpath } from '../../../core/geometry/types';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
+import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, isWideLine, lineAreaOf, lineOfMask, outlinesOf } from './areas';
+import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf } from './areas';
 import type { ClippedArtwork } from './clipped-view';
 import { inkOf } from './collect-items';
+import type { JoinedLetters } from './join-letters';
 import { drawnWidth } from './write-entities';
 
 const DEEPEST = 64;
@@ -21,7 +23,7 @@ const MOST_PARTS = 100;
 type Area = GeomShape & { subpaths: readonly Subpath[] };
 
 /** What a part covers, and the box around it. */
-interface Cover {
+export interface Cover {
   shape: GeomShape;
   box: Rect;
 }
@@ -40,7 +42,8 @@ export async function hideCoveredParts(
   if (!node || node.hidden || depth > DEEPEST) return;
   const opacity = around * (node.opacity ?? 1);
   // The objects of a layer may be written without each other.
-  if (opacity < 1 && node.type !== 'layer') await uncover(view, node, [], clipped, depth);
+  if (opacity < 1 && node.type !== 'layer')
+    await uncover(view, node, { parts: [], letters: [] }, clipped, depth);
   else
     for (const id of node.children ?? [])
       await hideCoveredParts(view, view.get(id), clipped, opacity, depth + 1);
@@ -50,17 +53,26 @@ export async function hideCoveredParts(
 async function uncover(
   view: DocumentView,
   node: Node | null | undefined,
-  above: Cover[],
+  covers: { parts: Cover[]; letters: Cover[] },
   clipped: Map<string, ClippedArtwork>,
   depth: number,
 ): Promise<void> {
   if (!node || node.hidden || depth > DEEPEST) return;
+  const { parts: above, letters } = covers;
+  if (node.type === 'text')
+    clipped.set(node.id, { ...clipped.get(node.id), clearText: { text: node, above: letters } });
   if (!isPathOrCompound(node)) {
     const clipping = clippingPathId(node);
     for (const id of node.children?.toReversed() ?? []) {
       const part = id === clipping ? lineOfMask(view.get(id)) : view.get(id);
       // What can be seen through hides nothing.
-      await uncover(view, part, (part?.opacity ?? 1) < 1 ? [...above] : above, clipped, depth + 1);
+      await uncover(
+        view,
+        part,
+        (part?.opacity ?? 1) < 1 ? { parts: [...above], letters: [] } : covers,
+        clipped,
+        depth + 1,
+      );
     }
     return;
   }
@@ -83,6 +95,32 @@ async function uncover(
   }
   rest.lineArea ??= cut?.lineArea;
   clipped.set(node.id, rest);
+}
+
+/** The same for the letters of a text, which are listed as they are painted. */
+export async function uncoverLetters(
+  { text, above }: { text: TextNode; above: Cover[] },
+  letters: readonly JoinedLetters[],
+  region?: GeomShape,
+): Promise<JoinedLetters[]> {
+  const left: JoinedLetters[] = [];
+  for (const group of letters.toReversed()) {
+    const rest = { ...group };
+    const { subpaths, filled = subpaths, fill, stroke, strokeWidth } = group;
+    const pen = { ...text, stroke, strokeWidth };
+    if (isWideLine(pen)) {
+      const whole = await outlinesOf(GeomOp.STROKE, [{ subpaths, filled: true }], strokeEngineParams(pen));
+      const line = region ? await common(region, { subpaths: whole, filled: true }) : whole;
+      rest.lineArea = (await uncovered({ subpaths: line, filled: true }, above)) ?? line;
+      if (isOpaque(stroke)) addCover(above, { subpaths: line, filled: true }, rest.lineArea);
+    }
+    if (fill) {
+      rest.uncovered = await uncovered({ subpaths: filled, filled: true }, above);
+      if (isOpaque(fill)) addCover(above, { subpaths: filled, filled: true }, rest.uncovered);
+    }
+    left.unshift(rest);
+  }
+  return left;
 }
 
 const isOpaque = (paint: Paint | null) => inkOf(paint, 1)?.opacity === 1;

@@ -4,12 +4,16 @@ import { GeomOp } from '../../../engines/geometry/geometry-codec';
 import type { TextOutlines } from '../../text-outlines';
 import { outlinesOf } from './areas';
 import { type ClippedNodes, clipLetters } from './clipped-view';
+import { uncoverLetters } from './covered-parts';
 
 /** Letters that are painted alike, and what they cover together. */
-interface JoinedLetters extends TextOutlineGroup {
+export interface JoinedLetters extends TextOutlineGroup {
   filled?: Subpath[];
   /** What a mask leaves of their edges. */
   lines?: Point[][];
+  /** Of half-transparent letters: what is seen of their fills and of wide lines around them. */
+  uncovered?: Subpath[];
+  lineArea?: Subpath[];
 }
 
 export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
@@ -20,13 +24,16 @@ export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
  */
 export async function joinLetters(texts: TextOutlines, clipped?: ClippedNodes): Promise<JoinedTexts> {
   const joined = new Map<string, readonly JoinedLetters[]>();
-  for (const [id, groups] of texts) {
-    const region = clipped?.get(id)?.text;
+  for (const [id, groups] of [...texts].toReversed()) {
+    const { text: region, clearText } = clipped?.get(id) ?? {};
     const letters = groups.map(async (group): Promise<JoinedLetters> => {
       const filled = await outlinesOf(GeomOp.UNITE, [{ subpaths: group.subpaths, filled: true }]);
       return { ...group, ...(region ? await clipLetters(region, filled, group.subpaths) : { filled }) };
     });
-    joined.set(id, await Promise.all(letters));
+    const whole = await Promise.all(letters);
+    // What is too intricate for that shows through.
+    const seen = clearText && (await uncoverLetters(clearText, whole, region?.shape).catch(() => null));
+    joined.set(id, seen || whole);
   }
   return joined;
 }
