@@ -2,9 +2,9 @@ import { commonEnds } from '../../../base/common-ends';
 import type { TextNode } from '../../../core/document/node';
 import { effectiveRuns } from '../layout/styled-ranges';
 import { allergenIn } from './allergens';
-import { commonLabel, wordsOfLabel } from './labels';
 import { lastRepetition, linePlaces, sharesOf } from './line-places';
 import { type DesignedWord, LookRules } from './look-rules';
+import { type SharedWords, sharedWords, wordsOfLabel } from './shared-words';
 import { partedJoints, wholeWords } from './whole-words';
 import { wordPlaces } from './word-places';
 import { BREAK, paragraphsOfLines, type WrittenWord, writtenWords } from './written-words';
@@ -80,23 +80,28 @@ export class DesignPattern {
 
   /**
    * Which line each line of another text stands for, and which letter each of its letters looks like. By what `others` say in the
-   * same place labels are known.
+   * same place labels and the like are known.
    */
   match(text: string, others: readonly string[]): { lines: number[]; places: number[] } {
     const now = this.wordsOf(text);
     const lines = this.matchLines(now);
     const places = new Array<number>(text.length).fill(-1);
-    const label = commonLabel(this.text, text, others);
+    const shared = sharedWords(others);
     for (const [i, cells] of now.entries())
       for (const [j, words] of cells.entries()) {
         const line = this.lines[lines[i]];
         const cell = line[Math.min(j, line.length - 1)];
         // Allergens and the like say by themselves how they look.
         const isTold = words.some(word => this.rules.exampleOf(word));
-        const value = isTold ? 0 : wordsOfLabel(cell, words, label);
-        if (value) this.matchWords(cell.slice(0, value), words.slice(0, value), places);
+        const value = isTold ? 0 : wordsOfLabel(cell, words, shared);
+        if (value) this.matchWords(cell.slice(0, value), words.slice(0, value), shared, places);
         const isOneWord = value > 0 && value === words.length - 1;
-        this.matchWords(cell.slice(value, isOneWord ? value + 1 : undefined), words.slice(value), places);
+        this.matchWords(
+          cell.slice(value, isOneWord ? value + 1 : undefined),
+          words.slice(value),
+          shared,
+          places,
+        );
       }
     this.matchSpaces(text, places);
     return { lines, places };
@@ -138,10 +143,15 @@ export class DesignPattern {
     return linePlaces([before.length, after.length], likeness, special, lastRepetition(changes));
   }
 
-  private matchWords(cell: readonly DesignedWord[], words: readonly WrittenWord[], places: number[]): void {
+  private matchWords(
+    cell: readonly DesignedWord[],
+    words: readonly WrittenWord[],
+    shared: SharedWords,
+    places: number[],
+  ): void {
     const [{ look, start }] = cell;
     const isOne = cell.every(each => each.look === look && each.lastLook === look);
-    const standing = isOne && !this.hasOwnLetters ? [] : wordPlaces(cell, words, this.rules);
+    const standing = isOne && !this.hasOwnLetters ? [] : wordPlaces(cell, words, this.rules, shared);
     for (const [j, word] of words.entries()) {
       if (this.compound && word.isAllergen) {
         matchAllergen(this.compound, word, places);

@@ -28,7 +28,10 @@ export class LookRules {
   private readonly kept = new Map<number, { marks: Mark[]; cost: number; isName: boolean }>();
   private readonly owned = new Map<Mark, { look: number; cost: number; example: DesignedWord }>();
 
+  readonly plain: number;
+
   constructor(words: readonly DesignedWord[], plain: number) {
+    this.plain = plain;
     const hasCommas = words.some(({ kind }) => kind === 'comma');
     for (const look of new Set(words.map(word => word.look))) {
       if (look === plain) continue;

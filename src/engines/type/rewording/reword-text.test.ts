@@ -156,6 +156,15 @@ test.each([
 });
 
 it.each([
+  ['CD Ribera – <UD Costa>', ['<UD Costa> – Real Sierra', 'CF Pinos – <UD Costa>', '<UD Costa> – CD Ribera']],
+  ['<VIP> Saturday', ['<Artist> all areas', '<Crew> all days', '<Day guest> Sunday']],
+])('%j looks like what shares its words in the other texts', (design, texts) => {
+  const node = marked(design);
+  const others = texts.map(each => marked(each).text);
+  expect(others.map(text => marksOf({ ...node, ...rewordText(node, text, others) }))).toEqual(texts);
+});
+
+it.each([
   ['Team\nAnna', 'Team\nBen\nIda', [0]],
   ['Anna Berg\nGuide', 'Li Ben Wong\nHead of Archive\nBern', [0]],
   ['Monday\nPasta\nTuesday\nCurry', 'Tuesday\nFish and chips\nWednesday\nRaclette\nFriday\nPizza', [0, 2, 4]],

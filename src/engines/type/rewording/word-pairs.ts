@@ -1,5 +1,6 @@
 import { ComparedWords, countWords, NUMBER } from './compared-words';
 import type { DesignedWord, LookRules } from './look-rules';
+import type { SharedWords } from './shared-words';
 import type { WrittenWord } from './written-words';
 
 /**
@@ -14,6 +15,8 @@ export const WORTH = {
   between: 0.7,
   /** One of the two is a word that both texts say. */
   taken: -1.6,
+  /** A word that most texts in this place have, as the home team in fixtures, stands for itself and for no other. */
+  frame: 3,
   /** Latin letters for others, on signs in two scripts. */
   script: -3.5,
   /** The first word for the first, the last one for the last. */
@@ -34,6 +37,9 @@ export const WORTH = {
   /** It begins with a preposition, an article or the like; with a number; behind a word that the design has there, too. */
   opening: 1,
   number: 0.5,
+  /** It begins behind what others have other words for, as Reserva behind names of wines; and with a capital behind a small word. */
+  follows: 0.5,
+  rise: 0.5,
   known: 0.5,
   /** It parts what belongs together. */
   torn: -1.5,
@@ -44,6 +50,9 @@ export class WordPairs {
   private readonly ids = new Map<string, number>();
   private readonly design: ComparedWords;
   private readonly words: ComparedWords;
+  /** Which words most texts in this place have; of the design only those that are set off, since others may stand for more. */
+  private readonly frame: Uint8Array;
+  private readonly designFrame: Uint8Array;
   private readonly hasTwoScripts: boolean;
   /** By words, what it costs that they have each look. */
   private readonly costs: readonly Float64Array[];
@@ -57,7 +66,12 @@ export class WordPairs {
   /** What speaks for each word of the text to begin a phrase, whatever the design. */
   private readonly beginnings: Float64Array;
 
-  constructor(design: readonly DesignedWord[], words: readonly WrittenWord[], rules: LookRules) {
+  constructor(
+    design: readonly DesignedWord[],
+    words: readonly WrittenWord[],
+    rules: LookRules,
+    shared: SharedWords,
+  ) {
     const idOf = (text: string): number => {
       const id = this.ids.get(text) ?? this.ids.size;
       this.ids.set(text, id);
@@ -75,9 +89,15 @@ export class WordPairs {
       1 + [this.looks, this.lastLooks].flatMap(each => [...each]).reduce((a, b) => Math.max(a, b));
     this.stays = this.worthOfStaying();
     const { isOpening, type } = this.words;
-    this.beginnings = Float64Array.from(words, (_, j) => {
-      const isNumber = type[j] === NUMBER && type[j - 1] !== NUMBER;
-      return (isOpening[j] && !isOpening[j - 1] ? WORTH.opening : 0) + (isNumber ? WORTH.number : 0);
+    this.frame = Uint8Array.from(words, word => +shared.isFrame(word));
+    this.designFrame = Uint8Array.from(design, word => +(word.look !== rules.plain && shared.isFrame(word)));
+    this.beginnings = Float64Array.from(words, (word, j) => {
+      const before = words[j - 1];
+      let worth = isOpening[j] && !isOpening[j - 1] ? WORTH.opening : 0;
+      if (type[j] === NUMBER && type[j - 1] !== NUMBER) worth += WORTH.number;
+      if (before && !this.frame[j] && shared.follows(word)) worth += WORTH.follows;
+      if (word.kind === 'capital' && before?.kind === 'small' && !isOpening[j - 1]) worth += WORTH.rise;
+      return worth;
     });
     const costOf = rules.costsAmong(words);
     const used = new Set(this.looks);
@@ -98,7 +118,8 @@ export class WordPairs {
     if (a.behind[i] === b.behind[j]) worth += WORTH.between;
     if (a.before[i] === b.before[j]) worth += WORTH.between;
     if (a.isInBrackets[i] !== b.isInBrackets[j]) worth += WORTH.unlike;
-    if (this.isSame(i, j)) return worth + WORTH.same;
+    if (this.isSame(i, j)) return worth + WORTH.same + this.frame[j] * WORTH.frame;
+    if ((this.frame[j] && b.isKept[j]) || (this.designFrame[i] && a.isKept[i])) worth -= WORTH.frame;
     if (b.isKept[j]) worth += WORTH.taken;
     if (a.isKept[i]) worth += WORTH.taken;
     if (a.type[i] !== b.type[j] ? !(a.isCode[i] && b.type[j]) && !(b.isCode[j] && a.type[i]) : !a.type[i])

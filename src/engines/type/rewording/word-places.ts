@@ -1,4 +1,5 @@
 import type { DesignedWord, LookRules } from './look-rules';
+import type { SharedWords } from './shared-words';
 import { WORTH, WordPairs } from './word-pairs';
 import type { WrittenWord } from './written-words';
 
@@ -12,8 +13,9 @@ export function wordPlaces(
   design: readonly DesignedWord[],
   words: readonly WrittenWord[],
   rules: LookRules,
+  shared: SharedWords,
 ): number[] {
-  const pairs = new WordPairs(design, words, rules);
+  const pairs = new WordPairs(design, words, rules, shared);
   const reach = Math.ceil(MOST_PAIRS / words.length / 2);
   const ways: Way[] = [];
   for (let word = 0; word < words.length; word++) {

@@ -1,0 +1,71 @@
+import type { DesignedWord } from './look-rules';
+import type { WrittenWord } from './written-words';
+
+/** Of how many texts at least it is known what they share. */
+const FEWEST_TEXTS = 3;
+
+const WORDS = /[\p{L}\p{M}\p{N}]+/gu;
+
+const known = new WeakMap<readonly string[], SharedWords>();
+
+/** What the texts that take the same place share, as those of a column of a table do. */
+export function sharedWords(texts: readonly string[]): SharedWords {
+  const shared = known.get(texts) ?? new SharedWords(texts);
+  known.set(texts, shared);
+  return shared;
+}
+
+export class SharedWords {
+  private readonly counts = new Map<string, number>();
+  /** By words, what stands in front of them. */
+  private readonly before = new Map<string, Set<string>>();
+  private readonly textCount: number;
+
+  constructor(texts: readonly string[]) {
+    const different = new Set(texts.filter(Boolean));
+    this.textCount = different.size;
+    if (this.textCount < FEWEST_TEXTS) return;
+    for (const text of different) {
+      const words = text.match(WORDS) ?? [];
+      for (const word of new Set(words)) this.counts.set(word, 1 + (this.counts.get(word) ?? 0));
+      for (const [i, word] of words.entries()) {
+        if (!i) continue;
+        const known = this.before.get(word);
+        if (known) known.add(words[i - 1]);
+        else this.before.set(word, new Set([words[i - 1]]));
+      }
+    }
+  }
+
+  /** Whether most of the texts say a word: it is one of the frame that they fill. */
+  isFrame({ type, text }: WrittenWord): boolean {
+    const words = text.match(WORDS) ?? [];
+    return type === 'word' && words.every(word => 2 * (this.counts.get(word) ?? 0) > this.textCount);
+  }
+
+  /** Whether a word stands behind several others, as Reserva behind the names of wines: these end there. */
+  follows({ text }: WrittenWord): boolean {
+    const [word] = text.match(WORDS) ?? [];
+    return word !== undefined && (this.before.get(word)?.size ?? 0) > 1;
+  }
+}
+
+/**
+ * How many words two lines begin with that are a label, behind which the design has another look: what most texts say there, or what
+ * ends with a colon. What follows them stands for what follows them there, whatever it is.
+ */
+export function wordsOfLabel(
+  design: readonly DesignedWord[],
+  words: readonly WrittenWord[],
+  shared: SharedWords,
+): number {
+  let label = 0;
+  let isFrame = true;
+  for (let i = 1; i < Math.min(design.length, words.length); i++) {
+    const [before, word] = [design[i - 1], words[i - 1]];
+    if (before.text !== word.text) break;
+    isFrame &&= word.type === 'sign' || shared.isFrame(word);
+    if ((isFrame || /^[:：]$/.test(word.text)) && before.lastLook !== design[i].look) label = i;
+  }
+  return label;
+}
