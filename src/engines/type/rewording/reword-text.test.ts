@@ -157,7 +157,7 @@ test.each([
 
 it.each([
   ['CD Ribera – <UD Costa>', ['<UD Costa> – Real Sierra', 'CF Pinos – <UD Costa>', '<UD Costa> – CD Ribera']],
-  ['<VIP> Saturday', ['<Artist> all areas', '<Crew> all days', '<Day guest> Sunday']],
+  ['<VIP> Saturday', ['<Artist> all areas', '<Crew> all days', '<Day guest> Sunday', '<Press> Friday']],
 ])('%j looks like what shares its words in the other texts', (design, texts) => {
   const node = marked(design);
   const others = texts.map(each => marked(each).text);
