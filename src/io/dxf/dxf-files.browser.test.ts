@@ -4,7 +4,7 @@ import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-a
 import { blobToDataUrl, dataUrlToBytes, jpegInfo } from '../../base/image-bytes';
 import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
-import { makeAnchor } from '../../core/geometry/curves';
+import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { textOutlineItems } from '../../core/text/text-outlines';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
@@ -13,6 +13,7 @@ import { inCommonFormat } from '../common-pictures';
 import { exportFormats } from '../exporters';
 import { installIO } from '../install';
 import { installReadableFormats } from '../readable-formats';
+import { outlineTexts } from '../text-outlines';
 import { exportDxf } from './export-dxf';
 import { installDxf } from './install';
 import { openDxf, placeDxf } from './open-dxf';
@@ -20,6 +21,7 @@ import { parseDxf } from './read/parse-dxf';
 import { dxfPoints } from './read/records';
 import { dxfText } from './test-drawing';
 import { dxfClippedView } from './write/clipped-view';
+import { joinLetters } from './write/join-letters';
 import { writeDxf } from './write/write-dxf';
 
 let app: App;
@@ -277,6 +279,13 @@ test('a mask cuts letters that are written as outlines', async () => {
     Number(x),
   );
   expect([Math.min(...xs), Math.max(...xs)]).toEqual([20, 60]);
+  const wide = { ...text, id: 'wide', strokeWidth: 4 };
+  const { clipped } = await dxfClippedView(
+    drawing([createGroup([], { clip: true }), wide, rectPath('mask', 20, 0, 40, 90)]),
+  );
+  const outlines = await outlineTexts(drawing(wide), textOutlineItems, { ids: ['wide'] });
+  const [letters] = (await joinLetters(outlines, clipped)).get('wide')!;
+  expect(subpathsBounds(letters.lineArea!)).toMatchObject({ x: expect.closeTo(20), w: expect.closeTo(40) });
 });
 
 test('letters cut what they mask, unless nobody can read their font', async () => {

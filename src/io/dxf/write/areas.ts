@@ -1,20 +1,21 @@
 import { isPathOrCompound } from '../../../core/document/appearance';
 import type { DocumentView } from '../../../core/document/document-view';
-import type { Node } from '../../../core/document/node';
+import type { Node, StyleFields } from '../../../core/document/node';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
-import { dashPatternOf } from '../../../engines/paint/dash-alignment';
+import { type DashPattern, dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { changedCopy } from '../../baked-document';
 
 /** A millimetre in points: lines of technical drawings, which have to stay lines, are hardly ever wider. */
 const WIDEST_DRAFTED = 72 / 25.4;
 
 /** Whether what a line covers counts for more than its middle, where it can't have both. */
-export const isWideLine = ({ stroke, strokeWidth }: Node) => !!stroke && strokeWidth! > WIDEST_DRAFTED;
+export const isWideLine = ({ stroke, strokeWidth }: Pick<Partial<StyleFields>, 'stroke' | 'strokeWidth'>) =>
+  !!stroke && strokeWidth! > WIDEST_DRAFTED;
 
 /** What is seen of a mask: its line, above what it cuts. */
 export function lineOfMask(mask: Node | undefined): Node | null {
@@ -31,9 +32,16 @@ export function areaOf(view: DocumentView, node: Node): GeomShape & { subpaths: 
 }
 
 /** What the stroke of a path covers, with its dashes, ends and corners. */
-export function lineAreaOf(view: DocumentView, node: Node): Promise<Subpath[]> {
-  const params = strokeEngineParams(node, dashPatternOf(node) ?? { dash: [], offset: 0 });
-  return outlinesOf(GeomOp.STROKE, [{ subpaths: rawSubpaths(view, node), filled: true }], params);
+export const lineAreaOf = (view: DocumentView, node: Node): Promise<Subpath[]> =>
+  strokedArea(node, rawSubpaths(view, node), dashPatternOf(node));
+
+export function strokedArea(
+  pen: Partial<StyleFields> | Node,
+  subpaths: Subpath[],
+  dashes: DashPattern | null = null,
+): Promise<Subpath[]> {
+  const params = strokeEngineParams(pen, dashes ?? { dash: [], offset: 0 });
+  return outlinesOf(GeomOp.STROKE, [{ subpaths, filled: true }], params);
 }
 
 export const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);

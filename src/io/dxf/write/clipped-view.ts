@@ -5,11 +5,12 @@ import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
+import type { TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf } from './areas';
+import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf, strokedArea } from './areas';
 import { type Cover, hideCoveredParts } from './covered-parts';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
@@ -171,12 +172,19 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
 }
 
 /** What a region leaves of letters that are painted alike: of their area, and of their edges. */
-export async function clipLetters(region: ClipRegion, area: Subpath[], edges: readonly Subpath[]) {
+export async function clipLetters(
+  region: ClipRegion,
+  area: Subpath[],
+  { subpaths: edges, stroke, strokeWidth }: TextOutlineGroup,
+) {
   const filled = await common(region.shape, { subpaths: area, filled: true });
+  const pen = { stroke, strokeWidth };
+  const line = isWideLine(pen) ? await strokedArea(pen, edges) : null;
   const whole = edges.map(({ anchors, closed }) => polylineOf(anchors, closed));
   return {
     subpaths: filled,
     filled,
+    lineArea: line ? await common(region.shape, { subpaths: line, filled: true }) : undefined,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
   };
 }

@@ -7,10 +7,10 @@ import type { Paint } from '../../../core/document/paint-types';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import type { Rect, Subpath } from '../../../core/geometry/types';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
-import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
+import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf } from './areas';
+import { areaOf, isWideLine, lineAreaOf, lineOfMask, outlinesOf, strokedArea } from './areas';
 import type { ClippedArtwork } from './clipped-view';
 import { inkOf } from './collect-items';
 import type { JoinedLetters } from './join-letters';
@@ -101,7 +101,6 @@ async function uncover(
 export async function uncoverLetters(
   { text, above }: { text: TextNode; above: Cover[] },
   letters: readonly JoinedLetters[],
-  region?: GeomShape,
 ): Promise<JoinedLetters[]> {
   const left: JoinedLetters[] = [];
   for (const group of letters.toReversed()) {
@@ -109,8 +108,7 @@ export async function uncoverLetters(
     const { subpaths, filled = subpaths, fill, stroke, strokeWidth } = group;
     const pen = { ...text, stroke, strokeWidth };
     if (isWideLine(pen)) {
-      const whole = await outlinesOf(GeomOp.STROKE, [{ subpaths, filled: true }], strokeEngineParams(pen));
-      const line = region ? await common(region, { subpaths: whole, filled: true }) : whole;
+      const line = group.lineArea ?? (await strokedArea(pen, subpaths, dashPatternOf(text)));
       rest.lineArea = (await uncovered({ subpaths: line, filled: true }, above)) ?? line;
       if (isOpaque(stroke)) addCover(above, { subpaths: line, filled: true }, rest.lineArea);
     }

@@ -11,9 +11,10 @@ export interface JoinedLetters extends TextOutlineGroup {
   filled?: Subpath[];
   /** What a mask leaves of their edges. */
   lines?: Point[][];
-  /** Of half-transparent letters: what is seen of their fills and of wide lines around them. */
-  uncovered?: Subpath[];
+  /** What is left of wide lines around them, where masks or other letters take a part. */
   lineArea?: Subpath[];
+  /** What is seen of their fills, where they are half-transparent. */
+  uncovered?: Subpath[];
 }
 
 export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
@@ -28,11 +29,11 @@ export async function joinLetters(texts: TextOutlines, clipped?: ClippedNodes): 
     const { text: region, clearText } = clipped?.get(id) ?? {};
     const letters = groups.map(async (group): Promise<JoinedLetters> => {
       const filled = await outlinesOf(GeomOp.UNITE, [{ subpaths: group.subpaths, filled: true }]);
-      return { ...group, ...(region ? await clipLetters(region, filled, group.subpaths) : { filled }) };
+      return { ...group, ...(region ? await clipLetters(region, filled, group) : { filled }) };
     });
     const whole = await Promise.all(letters);
     // What is too intricate for that shows through.
-    const seen = clearText && (await uncoverLetters(clearText, whole, region?.shape).catch(() => null));
+    const seen = clearText && (await uncoverLetters(clearText, whole).catch(() => null));
     joined.set(id, seen || whole);
   }
   return joined;
