@@ -157,6 +157,10 @@ test.each([
 
 it.each([
   ['CD Ribera – <UD Costa>', ['<UD Costa> – Real Sierra', 'CF Pinos – <UD Costa>', '<UD Costa> – CD Ribera']],
+  [
+    'Come to my <lake party>',
+    ['Come to her <garden tea party>', 'Come to my <circus>', 'Come to my <film night>'],
+  ],
   ['<VIP> Saturday', ['<Artist> all areas', '<Crew> all days', '<Day guest> Sunday', '<Press> Friday']],
 ])('%j looks like what shares its words in the other texts', (design, texts) => {
   const node = marked(design);

@@ -63,9 +63,12 @@ export function wordsOfLabel(
   let isFrame = true;
   for (let i = 1; i < Math.min(design.length, words.length); i++) {
     const [before, word] = [design[i - 1], words[i - 1]];
+    isFrame &&= before.type === 'sign' || shared.isFrame(before);
+    // Its last word may be another one: Come to my party, to her party.
+    const isLast = i > 1 && word.type === 'word';
+    const isLabel = before.text === word.text ? isFrame || /^[:：]$/.test(word.text) : isFrame && isLast;
+    if (isLabel && before.lastLook !== design[i].look) label = i;
     if (before.text !== word.text) break;
-    isFrame &&= word.type === 'sign' || shared.isFrame(word);
-    if ((isFrame || /^[:：]$/.test(word.text)) && before.lastLook !== design[i].look) label = i;
   }
   return label;
 }

@@ -144,7 +144,7 @@ export class WordPairs {
     const bond = b.bonds[j - 1] - (before < 0 ? 0 : a.bonds[before]);
     if (bond > 0) worth += WORTH.torn * bond;
     const isUnit = b.type[j - 1] === NUMBER && b.mayBeUnit[j];
-    if (isUnit && !(before >= 0 && a.type[before] === NUMBER)) worth += WORTH.torn;
+    if (isUnit && !(before >= 0 && a.type[before] === NUMBER)) worth += 2 * WORTH.torn;
     return worth;
   }
 
