@@ -48,7 +48,10 @@ export class ComparedWords {
     );
     this.isCode = flags(({ kind }) => kind === 'code');
     this.isCapitals = flags(({ kind }) => kind === 'capitals');
-    this.mayBeUnit = flags(({ kind }) => /^(small|capitals?|%|°)$/.test(kind));
+    this.mayBeUnit = Uint8Array.from(
+      words,
+      ({ kind }, i) => +(/^(small|capitals?|%|°)$/.test(kind) && words[i - 1]?.kind !== 'currency'),
+    );
     this.isJoined = flags(({ isJoined }) => isJoined);
     let isOpen = false;
     this.isInBrackets = flags(({ text }) => {

@@ -14,13 +14,21 @@ med utan uten uden för for från fra till til på av vid ved hos under
 z ze w we na do od dla po przy bez s se v ve ile için
 со с без для от до на в во по к из очень із з від`);
 
+/** Titles, which belong to the name behind them. */
+const TITLES = listed(`
+dr prof mr mrs ms miss sir st rev herr herrn frau familie mme mlle madame monsieur señor señora sr sra don doña sig signora
+  mevrouw meneer pan pani fru`);
+
 const JOINING = listed('and or und oder et ou ed y и или і та og och ve');
 
 /** A single capital is a name, as in Hall A. */
 const keyOf = (text: string): string => (text.length > 1 ? text.toLowerCase() : text);
 
-/** Whether a phrase begins with this word rather than to end with it: before lunch, in the north. */
-export const opensPhrase = (text: string): boolean => OPENING.has(keyOf(text.split(/\s/, 1)[0]));
+/** Whether a phrase begins with this word rather than to end with it: before lunch, in the north, Mrs Berg. */
+export function opensPhrase(text: string): boolean {
+  const word = keyOf(text.split(/\s/, 1)[0]);
+  return OPENING.has(word) || TITLES.has(word);
+}
 
 /** Whether a word stands within a phrase, as in Ida and Luc. */
 export const joinsPhrase = (text: string): boolean => JOINING.has(keyOf(text));

@@ -117,6 +117,8 @@ test.each([
   ['<Ctrl + C> Copy', '<Ctrl + Shift + V> Paste without formatting'],
   ['<100 % cotton> machine wash 60°', '<80 % wool, 20 % silk> dry clean only'],
   ['Floor: <4> of 7', 'Floor: <ground>'],
+  ['<Tomato> Moneymaker', '<Fuchsia> Mrs Popple'],
+  ['<Free> sofa, collect today', '<£20> child’s bike'],
   ['<Halloumi wrap> (V)', '<Pulled pork bun>'],
   ['<29> Christi Himmelfahrt', '<25> 1. Weihnachtstag'],
   // What is written in one go
