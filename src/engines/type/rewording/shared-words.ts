@@ -8,13 +8,14 @@ const WORDS = /[\p{L}\p{M}\p{N}]+/gu;
 
 const known = new WeakMap<readonly string[], SharedWords>();
 
-/** What the texts that take the same place share, as those of a column of a table do. */
+/** What texts share that take the same place. It is found once for each list. */
 export function sharedWords(texts: readonly string[]): SharedWords {
   const shared = known.get(texts) ?? new SharedWords(texts);
   known.set(texts, shared);
   return shared;
 }
 
+/** What the texts that take the same place share, as those of a column of a table do. */
 export class SharedWords {
   private readonly counts = new Map<string, number>();
   /** By words, what stands in front of them. */
@@ -39,8 +40,9 @@ export class SharedWords {
 
   /** Whether most of the texts say a word: it is one of the frame that they fill. */
   isFrame({ type, text }: WrittenWord): boolean {
-    const words = text.match(WORDS) ?? [];
-    return type === 'word' && words.every(word => 2 * (this.counts.get(word) ?? 0) > this.textCount);
+    if (type !== 'word') return false;
+    const isCommon = (word: string) => 2 * (this.counts.get(word) ?? 0) > this.textCount;
+    return !!text.match(WORDS)?.every(isCommon);
   }
 
   /** Whether a word stands behind several others, as Reserva behind the names of wines: these end there. */
