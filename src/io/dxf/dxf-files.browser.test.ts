@@ -237,6 +237,18 @@ test('the parts of half-transparent artwork do not show through each other', asy
   expect(Math.max(...dxfPoints(outline, 10, 20).map(([x]) => x))).toBe(100);
 });
 
+test('half-transparent parts of a knockout group hide what they cover there, and nothing else', async () => {
+  const [below, bottom] = [rectPath('below', 0, 0, 50, 50), rectPath('bottom', 0, 0, 50, 50)];
+  const glass = rectPath('glass', 30, 0, 50, 50, { opacity: 0.5 });
+  const words = createText('a', 0, 40);
+  const doc = drawing(bottom, [createGroup([], { knockout: true }), below, words, glass]);
+  const { view, clipped } = await dxfClippedView(doc);
+  expect(subpathsBounds(clipped.get('below')!.uncovered!)).toMatchObject({ x: 0, w: expect.closeTo(30) });
+  expect(clipped.get('bottom')?.uncovered).toBeUndefined();
+  const { warnings } = writeDxf(doc, { view, clipped, rect: { x: 0, y: 0, w: 99, h: 99 } });
+  expect(warnings).toEqual([expect.stringContaining('show through')]);
+});
+
 test('letters that run into each other are cut out as one', async () => {
   app.textOutlines = textOutlineItems;
   const char = { ...CHAR_DEFAULTS, fontFamily: 'Lobster', fontSize: 60 };

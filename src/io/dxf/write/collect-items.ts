@@ -12,7 +12,7 @@ import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
-import { isWideLine, lineOfMask } from './areas';
+import { isWideLine, knocksOut, lineOfMask } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
@@ -150,6 +150,8 @@ class LayerCollector {
     else {
       const isClip = node.type === 'group' && node.clip && node.children.length > 0;
       if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
+      if (knocksOut(this.view, node))
+        this.view.walk(part => void (isNeverCut(part) && this.warnOfParts(0)), node.id);
       const children = node.children?.slice(0, isClip ? -1 : undefined) ?? [];
       for (const id of children) this.collect(this.view.get(id), depth + 1, opacity);
       const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
@@ -181,6 +183,7 @@ class LayerCollector {
       const filled = uncovered ?? areas.filled;
       const inks = { fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity) };
       const look = { ...inks, strokeWidth, ends: node };
+      if (stroke && !lineArea) this.warnOfParts(opacity);
       if (subpaths.length || lines?.length)
         this.add(subpaths, { filled, lines: lineArea ? [] : lines, ...look });
       if (lineArea?.length) this.add(lineArea, { fill: look.stroke, stroke: null, strokeWidth: 0 });
@@ -232,6 +235,10 @@ class LayerCollector {
     this.items.push({ kind: 'shape', layer: this.layer, subpaths, ...look });
   }
 }
+
+/** Whether an object stays whole beneath those that hide it. */
+const isNeverCut = (node: Node) =>
+  node.type === 'image' || node.type === 'text' || (!!node.stroke && !!node.strokeWidth && !isWideLine(node));
 
 /** The color that stands for a paint; null where there is none, or it can't be seen. */
 export function inkOf(paint: Paint | null | undefined, around: number): DxfInk | null {

@@ -10,7 +10,16 @@ import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, isWideLine, lineAreaOf, lineOfMask, outlinesOf, strokedArea } from './areas';
+import {
+  areaOf,
+  hidesThoughClear,
+  isWideLine,
+  knocksOut,
+  lineAreaOf,
+  lineOfMask,
+  outlinesOf,
+  strokedArea,
+} from './areas';
 import type { ClippedArtwork } from './clipped-view';
 import { inkOf } from './collect-items';
 import type { JoinedLetters } from './join-letters';
@@ -30,7 +39,7 @@ export interface Cover {
 
 /**
  * Drawings make each fill and each line transparent by itself. So that those of one object or group don't show through each
- * other, fills and wide lines are left out where others cover them.
+ * other, fills and wide lines are left out where others cover them; so are those that a knockout group hides.
  */
 export async function hideCoveredParts(
   view: DocumentView,
@@ -42,7 +51,7 @@ export async function hideCoveredParts(
   if (!node || node.hidden || depth > DEEPEST) return;
   const opacity = around * (node.opacity ?? 1);
   // The objects of a layer may be written without each other.
-  if (opacity < 1 && node.type !== 'layer')
+  if ((opacity < 1 || knocksOut(view, node)) && node.type !== 'layer')
     await uncover(view, node, { parts: [], letters: [] }, clipped, depth);
   else
     for (const id of node.children ?? [])
@@ -63,16 +72,15 @@ async function uncover(
     clipped.set(node.id, { ...clipped.get(node.id), clearText: { text: node, above: letters } });
   if (!isPathOrCompound(node)) {
     const clipping = clippingPathId(node);
+    const isKnockout = knocksOut(view, node);
+    // What such a group hides within itself can be seen below it.
+    const own = isKnockout ? { parts: [...above], letters: [] } : covers;
     for (const id of node.children?.toReversed() ?? []) {
       const part = id === clipping ? lineOfMask(view.get(id)) : view.get(id);
-      // What can be seen through hides nothing.
-      await uncover(
-        view,
-        part,
-        (part?.opacity ?? 1) < 1 ? { parts: [...above], letters: [] } : covers,
-        clipped,
-        depth + 1,
-      );
+      // What can be seen through hides nothing elsewhere.
+      const isClear = (part?.opacity ?? 1) < 1 && !(isKnockout && hidesThoughClear(part));
+      const others = isClear ? { parts: [...own.parts], letters: [] } : own;
+      await uncover(view, part, others, clipped, depth + 1);
     }
     return;
   }
