@@ -229,6 +229,9 @@ test('the parts of half-transparent artwork do not show through each other', asy
   );
   expect(left).toEqual([expect.arrayContaining([0, 30]), undefined, undefined]);
   expect(Math.max(...left[0]!)).toBe(30);
+  const lines = drawing([createGroup([], { opacity: 0.5 }), { ...square, opacity: 1 }]);
+  const noticesOf = (fills: boolean) => writeDxf(lines, { rect: written.rect, fills }).warnings;
+  expect([noticesOf(true), noticesOf(false)]).toEqual([[], [expect.stringContaining('show through')]]);
   // Of a layer, single objects may be written.
   const layer = drawing(rectPath('below', 0, 0, 50, 50), rectPath('above', 30, 0, 50, 50));
   layer.transact('', () => layer.update(layer.root.children[0], { opacity: 0.5 }));

@@ -89,7 +89,7 @@ const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
 const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
 const SHOWING_THROUGH =
-  'Thin lines, letters and images of half-transparent artwork let what they cover show through in the DXF file.';
+  'Lines, letters and images of half-transparent artwork can let what they cover show through in the DXF file.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
@@ -142,7 +142,7 @@ class LayerCollector {
     if (!opacity) return;
     if (activeRasterEffects(node) || blendOperation(node.blendMode) !== 'source-over' || isMasked(node))
       this.options.warn(LEFT_OUT);
-    if (node.type === 'image' || node.type === 'text') this.warnOfParts(around);
+    if (this.staysWhole(node)) this.warnOfParts(around);
     if (node.type === 'image') this.image(node, opacity);
     else if (node.type === 'text') this.text(node, opacity);
     else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity);
@@ -151,7 +151,7 @@ class LayerCollector {
       const isClip = node.type === 'group' && node.clip && node.children.length > 0;
       if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
       if (knocksOut(this.view, node))
-        this.view.walk(part => void (isNeverCut(part) && this.warnOfParts(0)), node.id);
+        this.view.walk(part => void (this.staysWhole(part) && this.warnOfParts(0)), node.id);
       const children = node.children?.slice(0, isClip ? -1 : undefined) ?? [];
       for (const id of children) this.collect(this.view.get(id), depth + 1, opacity);
       const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
@@ -225,6 +225,12 @@ class LayerCollector {
         this.add(covered, { fill: look.stroke, stroke: null, strokeWidth: 0 });
   }
 
+  /** Whether an object, or its line, isn't cut where others cover it. */
+  private staysWhole(node: Node): boolean {
+    if (node.type === 'image' || node.type === 'text') return true;
+    return !!node.stroke && !!node.strokeWidth && !(this.options.fills && isWideLine(node));
+  }
+
   private warnOfParts(opacity: number): void {
     if (opacity < 1 && !this.options.r12) this.options.warn(SHOWING_THROUGH);
   }
@@ -235,10 +241,6 @@ class LayerCollector {
     this.items.push({ kind: 'shape', layer: this.layer, subpaths, ...look });
   }
 }
-
-/** Whether an object stays whole beneath those that hide it. */
-const isNeverCut = (node: Node) =>
-  node.type === 'image' || node.type === 'text' || (!!node.stroke && !!node.strokeWidth && !isWideLine(node));
 
 /** The color that stands for a paint; null where there is none, or it can't be seen. */
 export function inkOf(paint: Paint | null | undefined, around: number): DxfInk | null {
