@@ -187,6 +187,11 @@ test('a mask cuts wide lines at its edge, and leaves dashes where they are', asy
   // The corner of the mask is filled, though the middle of the line doesn't reach it.
   const reach = clipped.get(line.id)!.lineArea![0].anchors.map(({ x, y }) => [Math.round(x), Math.round(y)]);
   expect(reach).toContainEqual([40, 54]);
+  // So is a line whose middle lies within.
+  const frame = { ...rectPath('frame', 45, 5, 50, 50), fill: null, stroke, strokeWidth: 20 };
+  const masked = drawing([createGroup([], { clip: true }), frame, rectPath('mask', 40, 0, 60, 60)]);
+  const { lines, lineArea } = (await dxfClippedView(masked)).clipped.get('frame')!;
+  expect([lines, subpathsBounds(lineArea!)]).toEqual([undefined, { x: 40, y: 0, w: 60, h: 60 }]);
 });
 
 test('the line of a mask is drawn, and wide lines lie beside their path where they do', async () => {
@@ -260,6 +265,16 @@ test('letters that run into each other are cut out as one', async () => {
   const file = await exportDxf(app, editor, { rect }, { textOutlines: true, fills: false });
   // The dot of the i is the other one.
   expect((await file.text()).match(/\r\nSPLINE\r\n/g)).toHaveLength(2);
+});
+
+test('lines around letters keep their dashes', async () => {
+  app.textOutlines = textOutlineItems;
+  const stroke = { type: 'solid', color: '#ff0000' } as const;
+  const text = createText('I', 10, 60, { stroke, strokeWidth: 1, dash: [4, 2] });
+  const editor = app.addDocument(drawing(text));
+  const rect = { x: 0, y: 0, w: 99, h: 99 };
+  const file = await exportDxf(app, editor, { rect }, { textOutlines: true, unit: 'pt' });
+  expect(await file.text()).toMatch(/\r\n49\r\n4\r\n74\r\n0\r\n49\r\n-2\r\n/);
 });
 
 test('half-transparent letters do not show through the wide lines around them', async () => {

@@ -75,9 +75,7 @@ async function clipInside(
     if (region && !liesWithin(view, node, region)) clipped.set(node.id, await clipPath(view, node, region));
     else {
       const united = mayOverlap(node) ? await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]) : undefined;
-      // Drawings know lines along the middle only.
-      const isBeside = isWideLine(node) && (node.strokeAlign ?? 'center') !== 'center';
-      const lineArea = isBeside ? await lineAreaOf(view, node) : undefined;
+      const lineArea = isWideLine(node) ? await unusualLineArea(view, node, region) : undefined;
       if (united || lineArea) clipped.set(node.id, { united, lineArea });
     }
     return;
@@ -96,6 +94,20 @@ async function clipInside(
     children = children.slice(0, -1);
   }
   for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
+}
+
+/** Drawings know whole lines along the middle only: what a wide one covers that lies beside it, or reaches out of its mask. */
+async function unusualLineArea(
+  view: DocumentView,
+  node: Node,
+  region: ClipRegion | null,
+): Promise<Subpath[] | undefined> {
+  const isBeside = (node.strokeAlign ?? 'center') !== 'center';
+  if (!region && !isBeside) return undefined;
+  const area = await lineAreaOf(view, node);
+  const isCut = region && !area.every(({ anchors }) => staysWhole(polylineOf(anchors, true), region));
+  if (isCut) return common(region.shape, { subpaths: area, filled: true });
+  return isBeside ? area : undefined;
 }
 
 /** Hatches know one rule only, by which every second outline is a hole. */
@@ -140,16 +152,20 @@ async function narrowed(region: ClipRegion | null, own: GeomShape): Promise<Clip
 }
 
 /** Whether a mask cuts nothing off: such outlines stay closed, and round where they are. */
-function liesWithin(view: DocumentView, node: Node, { polygons }: ClipRegion): boolean {
+function liesWithin(view: DocumentView, node: Node, region: ClipRegion): boolean {
   // What a mask of several outlines leaves of a fill can't be told from its edge.
-  if ((node.fill && polygons.length !== 1) || nodeArrowheadPaths(unbakedLine(node)).length) return false;
+  if ((node.fill && region.polygons.length !== 1) || nodeArrowheadPaths(unbakedLine(node)).length)
+    return false;
   return rawSubpaths(view, node).every(subpath => {
     const { anchors, closed } = node.fill ? filledOutline(subpath) : subpath;
-    const line = polylineOf(anchors, closed);
-    const runs = clipPolylineInside(line, polygons);
-    // Where a line is cut, its part ends in a point of its own.
-    return runs.length === 1 && runs[0][0] === line[0] && runs[0].at(-1) === line.at(-1);
+    return staysWhole(polylineOf(anchors, closed), region);
   });
+}
+
+function staysWhole(line: readonly Point[], { polygons }: ClipRegion): boolean {
+  const runs = clipPolylineInside(line, polygons);
+  // Where a line is cut, its part ends in a point of its own.
+  return runs.length === 1 && runs[0][0] === line[0] && runs[0].at(-1) === line.at(-1);
 }
 
 async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {

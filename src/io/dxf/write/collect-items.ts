@@ -4,6 +4,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { ImageNode, LayerNode, Node, TextNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { shownLayers } from '../../../core/editor/export-region';
+import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
 import { rawSubpaths } from '../../../core/live/path-effects';
@@ -178,11 +179,13 @@ class LayerCollector {
       this.items.push({ kind: 'text', layer: this.layer, node, opacity });
       return;
     }
+    const scale = matrixScaleFactor(node.transform);
+    const dash = node.dash?.map(length => length * scale);
     for (const { subpaths, lines, fill, stroke, strokeWidth, ...areas } of groups) {
       const { uncovered, lineArea } = this.options.fills ? areas : {};
       const filled = uncovered ?? areas.filled;
       const inks = { fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity) };
-      const look = { ...inks, strokeWidth, ends: node };
+      const look = { ...inks, strokeWidth, dash, ends: node };
       if (stroke && !lineArea) this.warnOfParts(opacity);
       if (subpaths.length || lines?.length)
         this.add(subpaths, { filled, lines: lineArea ? [] : lines, ...look });
