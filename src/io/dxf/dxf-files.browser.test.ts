@@ -255,6 +255,13 @@ test('half-transparent parts of a knockout group hide what they cover there, and
   expect(clipped.get('bottom')?.uncovered).toBeUndefined();
   const { warnings } = writeDxf(doc, { view, clipped, rect: { x: 0, y: 0, w: 99, h: 99 } });
   expect(warnings).toEqual([expect.stringContaining('show through')]);
+  // Its opaque parts hide what lies below the group, too.
+  const outer = drawing([
+    createGroup([], { opacity: 0.5 }),
+    bottom,
+    [createGroup([], { knockout: true }), below, glass],
+  ]);
+  expect((await dxfClippedView(outer)).clipped.get('bottom')!.uncovered).toEqual([]);
 });
 
 test('letters that run into each other are cut out as one', async () => {

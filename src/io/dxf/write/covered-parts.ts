@@ -78,9 +78,12 @@ async function uncover(
     for (const id of node.children?.toReversed() ?? []) {
       const part = id === clipping ? lineOfMask(view.get(id)) : view.get(id);
       // What can be seen through hides nothing elsewhere.
-      const isClear = (part?.opacity ?? 1) < 1 && !(isKnockout && hidesThoughClear(part));
-      const others = isClear ? { parts: [...own.parts], letters: [] } : own;
+      const isClear = (part?.opacity ?? 1) < 1;
+      const hides = !isClear || (isKnockout && hidesThoughClear(part));
+      const others = hides ? own : { parts: [...own.parts], letters: [] };
+      const known = own.parts.length;
       await uncover(view, part, others, clipped, depth + 1);
+      if (isKnockout && !isClear) above.push(...own.parts.slice(known));
     }
     return;
   }
