@@ -164,6 +164,19 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
   expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['masked', 'half', 'across']);
 });
 
+test('a line ends within the arrowhead whose tip is the end of its path', async () => {
+  const stroke = { type: 'solid', color: '#000000' } as const;
+  const arrow = createPath([makeAnchor(0, 50), makeAnchor(90, 50)], false, {
+    ...{ fill: null, stroke, strokeWidth: 2 },
+    arrowEnd: { shape: 'triangle', align: 'end' },
+  });
+  const doc = drawing(arrow);
+  const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 99, h: 99 }, unit: 'pt' };
+  const [line, head] = parseDxf(writeDxf(doc, written).text).entities;
+  expect(Math.max(...dxfPoints(head, 10, 20).map(([x]) => x))).toBeCloseTo(90);
+  expect(dxfPoints(line, 11, 21)[0][0]).toBeLessThan(89);
+});
+
 test('a mask cuts wide lines at its edge, and leaves dashes where they are', async () => {
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const line = createPath([makeAnchor(0, 0), makeAnchor(100, 100)], false, {

@@ -7,8 +7,9 @@ import { rawSubpaths } from '../../../core/live/path-effects';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
+import { arrowheadInsets, trimPathEnds } from '../../../engines/paint/arrowheads';
 import { type DashPattern, dashPatternOf } from '../../../engines/paint/dash-alignment';
-import { changedCopy } from '../../baked-document';
+import { changedCopy, unbakedLine } from '../../baked-document';
 
 /** A millimetre in points: lines of technical drawings, which have to stay lines, are hardly ever wider. */
 const WIDEST_DRAFTED = 72 / 25.4;
@@ -39,9 +40,19 @@ export function areaOf(view: DocumentView, node: Node): GeomShape & { subpaths: 
   return { subpaths, filled: true, evenodd: node.type === 'compound' && node.fillRule === 'evenodd' };
 }
 
+/** Where the stroke of a path runs: it gives way to arrowheads whose tips are the ends of the path. */
+export function strokedSubpaths(view: DocumentView, node: Node): Subpath[] {
+  const subpaths = rawSubpaths(view, node);
+  const { start, end } = arrowheadInsets(unbakedLine(node));
+  if (!start && !end) return subpaths;
+  return subpaths
+    .map(({ anchors, closed }) => ({ anchors: trimPathEnds(anchors, start, end), closed }))
+    .filter(({ anchors }) => anchors.length > 1);
+}
+
 /** What the stroke of a path covers, with its dashes, ends and corners. */
 export const lineAreaOf = (view: DocumentView, node: Node): Promise<Subpath[]> =>
-  strokedArea(node, rawSubpaths(view, node), dashPatternOf(node));
+  strokedArea(node, strokedSubpaths(view, node), dashPatternOf(node));
 
 export function strokedArea(
   pen: Partial<StyleFields> | Node,

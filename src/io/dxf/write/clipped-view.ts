@@ -10,7 +10,16 @@ import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf, strokedArea } from './areas';
+import {
+  areaOf,
+  common,
+  isWideLine,
+  lineAreaOf,
+  lineOfMask,
+  outlinesOf,
+  strokedArea,
+  strokedSubpaths,
+} from './areas';
 import { type Cover, hideCoveredParts } from './covered-parts';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
@@ -172,7 +181,7 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
   const shape = areaOf(view, node);
   const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : null;
   if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [] };
-  const subpaths = rawSubpaths(view, node);
+  const subpaths = strokedSubpaths(view, node);
   const dashes = dashesOf(node, subpaths);
   const whole = dashes ?? subpaths.map(({ anchors, closed }) => polylineOf(anchors, closed));
   const heads = nodeArrowheadPaths(unbakedLine(node));

@@ -4,6 +4,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { ImageNode, LayerNode, Node, TextNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { shownLayers } from '../../../core/editor/export-region';
+import { filledOutline } from '../../../core/geometry/filled-outline';
 import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
@@ -13,7 +14,7 @@ import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
-import { isWideLine, knocksOut, lineOfMask } from './areas';
+import { isWideLine, knocksOut, lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
@@ -218,7 +219,9 @@ class LayerCollector {
       if (fill?.length || lines?.length)
         this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, dash });
     } else if (lines) this.add(subpaths, { ...look, filled, lines, dash: undefined });
-    else this.add(subpaths, { ...look, filled });
+    else if (!look.stroke) this.add(subpaths, { ...look, filled });
+    else
+      this.add(strokedSubpaths(this.view, node), { ...look, filled: filled ?? subpaths.map(filledOutline) });
     const dots = look.stroke && node.strokeCap === 'round' ? pieces?.filter(isDot) : null;
     for (const [at] of dots ?? [])
       this.add([dotAt(at, strokeWidth)], { fill: look.stroke, stroke: null, strokeWidth: 0 });

@@ -9,7 +9,7 @@ import type { Rect, Subpath } from '../../../core/geometry/types';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
-import { unbakedLine } from '../../baked-document';
+import { changedCopy, unbakedLine } from '../../baked-document';
 import {
   areaOf,
   hidesThoughClear,
@@ -91,7 +91,7 @@ async function uncover(
   const rest: ClippedArtwork = { ...cut };
   if (isWideLine(node)) {
     const heads = cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node));
-    const drawn = { ...node, strokeWidth: drawnWidth(node.strokeWidth) };
+    const drawn = changedCopy(node, { strokeWidth: drawnWidth(node.strokeWidth) });
     const line = cut?.lineArea ?? (await lineAreaOf(view, drawn));
     if (isOpaque(node.stroke)) addCover(above, { subpaths: heads, filled: true });
     rest.lineArea = await uncovered({ subpaths: line, filled: true }, above);
