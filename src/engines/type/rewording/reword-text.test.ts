@@ -54,6 +54,8 @@ test.each([
     'Suppe <A,G>\nSchnitzel mit Pommes <A,C>\nSalat',
     'Suppe <G>\nForelle Müllerin <D,G>\nBohnen <L>\nGrüner Salat',
   ],
+  // Sentences
+  ['Trazer exames anteriores. <Jejum de 8 horas.>', 'Trazer os óculos.'],
   // Prices
   ['9,<99>', '1.299,<00>'],
   ['9,<99>', '12'],

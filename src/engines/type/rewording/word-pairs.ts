@@ -43,7 +43,27 @@ export const WORTH = {
   known: 0.5,
   /** It parts what belongs together. */
   torn: -1.5,
+  /** It begins away from a sign, where in the design all do at signs; within a sentence, where whole ones have their looks there. */
+  unsigned: -2,
+  withinSentence: -8,
 };
+
+/** What parts a word from the one in front of it. */
+const PARTING = { space: 0, sign: 1, stop: 2 };
+
+function partingOf(before: WrittenWord, word: WrittenWord): number {
+  if (/[.。।]$/.test(before.text)) return PARTING.stop;
+  return before.type === 'sign' || word.type === 'sign' ? PARTING.sign : PARTING.space;
+}
+
+/** What at least parts the looks of a design. Where it ends without a full stop, others stand behind what is shortened: Dr. Berg. */
+function partingOfLooks(design: readonly DesignedWord[]): number {
+  const most = design.at(-1)!.kind === 'stop' ? PARTING.stop : PARTING.sign;
+  return design.reduce((least, word, i) => {
+    const before = design[i - 1];
+    return before && before.lastLook !== word.look ? Math.min(least, partingOf(before, word)) : least;
+  }, most);
+}
 
 /** What speaks for a word to stand for one of a design, and against it. */
 export class WordPairs {
@@ -91,10 +111,13 @@ export class WordPairs {
     const { isOpening, type } = this.words;
     this.frame = Uint8Array.from(words, word => +shared.isFrame(word));
     this.designFrame = Uint8Array.from(design, word => +(word.look !== rules.plain && shared.isFrame(word)));
+    const parting = partingOfLooks(design);
+    const unparted = parting === PARTING.stop ? WORTH.withinSentence : WORTH.unsigned;
     this.beginnings = Float64Array.from(words, (word, j) => {
       const before = words[j - 1];
       let worth = isOpening[j] && !isOpening[j - 1] ? WORTH.opening : 0;
       if (type[j] === NUMBER && type[j - 1] !== NUMBER) worth += WORTH.number;
+      if (before && partingOf(before, word) < parting) worth += unparted;
       if (before && !this.frame[j] && shared.follows(word)) worth += WORTH.follows;
       if (word.kind === 'capital' && before?.kind === 'small' && !isOpening[j - 1]) worth += WORTH.rise;
       return worth;
