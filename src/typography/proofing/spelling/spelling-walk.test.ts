@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { drawing } from '../../../../test/fixtures/drawing';
 import { createText } from '../../../core/document/create-node';
 import type { Node } from '../../../core/document/node';
@@ -9,13 +9,21 @@ import type { App } from '../../../shell/app/app';
 import { documentTexts } from '../texts/document-texts';
 import { SpellingWalk } from './spelling-walk';
 
-test('no word is passed over when earlier ones become shorter', async () => {
+beforeAll(async () => {
   dictionarySource.read = async file => (file.endsWith('.dic') ? 'a\nfox' : '');
   await loadSpellDictionary();
-  const doc = drawing(createText('foxxxxxxx a foxxxxxxx qq a', 0, 0, { id: 'a' }));
+});
+
+function startWalk(text: string) {
+  const doc = drawing(createText(text, 0, 0, { id: 'a' }));
   const editor = { doc, emit() {} } as unknown as Editor;
   const walk = new SpellingWalk({ prefs: new Preferences(null), editor } as unknown as App, editor);
   walk.start(documentTexts(doc));
+  return { doc, walk };
+}
+
+test('no word is passed over when earlier ones become shorter', () => {
+  const { walk } = startWalk('foxxxxxxx a foxxxxxxx qq a');
   walk.next();
   walk.ignore();
   expect(walk.next()?.issue.start).toBe(12);
@@ -24,14 +32,9 @@ test('no word is passed over when earlier ones become shorter', async () => {
   expect(walk.changes).toBe(2);
 });
 
-test('words are changed and passed where they stand by then, while others write in the text', async () => {
-  dictionarySource.read = async file => (file.endsWith('.dic') ? 'a\nfox' : '');
-  await loadSpellDictionary();
-  const doc = drawing(createText('foxx a foxy qq', 0, 0, { id: 'a' }));
-  const editor = { doc, emit() {} } as unknown as Editor;
-  const walk = new SpellingWalk({ prefs: new Preferences(null), editor } as unknown as App, editor);
+test('words are changed and passed where they stand by then, while others write in the text', () => {
+  const { doc, walk } = startWalk('foxx a foxy qq');
   const write = (text: string) => doc.applyRemote(new Map([['a', { ...doc.get('a')!, text } as Node]]));
-  walk.start(documentTexts(doc));
   walk.next();
   write('a fox a foxx a foxy qq');
   walk.change('fox');
