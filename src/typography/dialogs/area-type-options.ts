@@ -97,45 +97,44 @@ export function areaPatch(
 }
 
 function areaFields(frame: TextNode, text: string, withSize: boolean): FormField<AreaTypeValues>[] {
-  const { width, height, autoSize, rows, columns, rowGutter, columnGutter, ...others } = valuesOf(frame);
-  const { inset, firstBaseline, minBaseline, verticalAlign, flow } = others;
+  const shown = valuesOf(frame);
   const size: FormField<AreaTypeValues>[] = [
-    { key: 'width', label: 'Width', type: 'length', value: width, min: 1 },
-    { key: 'height', label: 'Height', type: 'length', value: height, min: 1 },
+    { key: 'width', label: 'Width', type: 'length', value: shown.width, min: 1 },
+    { key: 'height', label: 'Height', type: 'length', value: shown.height, min: 1 },
     {
       key: 'autoSize',
       label: 'Auto Size Height to Fit the Text',
       type: 'checkbox',
-      value: autoSize,
+      value: shown.autoSize,
     },
   ];
-  const gutter = (key: 'rowGutter' | 'columnGutter', value: number) =>
-    ({ key, label: 'Gutter', type: 'length', value, min: 0 }) as const;
+  const gutter = (key: 'rowGutter' | 'columnGutter') =>
+    ({ key, label: 'Gutter', type: 'length', value: shown[key], min: 0 }) as const;
   return [
     ...(withSize ? size : []),
     { label: 'Rows', type: 'heading' },
-    { key: 'rows', label: 'Number', type: 'number', value: rows, min: 1, max: 100 },
-    gutter('rowGutter', rowGutter),
+    { key: 'rows', label: 'Number', type: 'number', value: shown.rows, min: 1, max: 100 },
+    gutter('rowGutter'),
     { label: 'Columns', type: 'heading' },
-    { key: 'columns', label: 'Number', type: 'number', value: columns, min: 1, max: 100 },
-    gutter('columnGutter', columnGutter),
+    { key: 'columns', label: 'Number', type: 'number', value: shown.columns, min: 1, max: 100 },
+    gutter('columnGutter'),
     { label: 'Offset', type: 'heading' },
-    { key: 'inset', label: 'Inset Spacing', type: 'length', value: inset, min: 0 },
+    { key: 'inset', label: 'Inset Spacing', type: 'length', value: shown.inset, min: 0 },
     {
       key: 'firstBaseline',
       label: 'First Baseline',
       type: 'select',
-      value: firstBaseline,
+      value: shown.firstBaseline,
       options: FIRST_BASELINES,
     },
-    { key: 'minBaseline', label: 'Min', type: 'length', value: minBaseline, min: 0 },
+    { key: 'minBaseline', label: 'Min', type: 'length', value: shown.minBaseline, min: 0 },
     {
       key: 'verticalAlign',
       label: 'Align Vertically',
       type: 'select',
-      value: verticalAlign,
+      value: shown.verticalAlign,
       options: VERTICAL_ALIGNMENTS,
     },
-    { key: 'flow', label: 'Text Flow', type: 'select', value: flow, options: flowsOf(text) },
+    { key: 'flow', label: 'Text Flow', type: 'select', value: shown.flow, options: flowsOf(text) },
   ];
 }

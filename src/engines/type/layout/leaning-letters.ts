@@ -24,15 +24,15 @@ export function withLeaningLetters(text: string, spans: readonly StyleSpan[]): r
   return spans.flatMap(span => {
     const part = text.slice(end, (end += span.len));
     const upright = LATIN_ONLY.test(part) ? null : uprightStyle(span.style);
-    const fonts = upright && [parsedFontFor(span.style), parsedFontFor(upright)];
-    if (!fonts?.[0] || !fonts[1]) return span;
-    const [own, other] = fonts;
-    const isLacking = (letter: string) => !own.charToGlyphIndex(letter) && !!other!.charToGlyphIndex(letter);
+    if (!upright) return span;
+    const [own, other] = [parsedFontFor(span.style), parsedFontFor(upright)];
+    if (!own || !other) return span;
+    const isLacking = (letter: string) => !own.charToGlyphIndex(letter) && !!other.charToGlyphIndex(letter);
     const pieces: StyleSpan[] = [];
     // Digits and signs look like the word before them.
-    let style = isLacking(LETTER.exec(part)?.[0] ?? ' ') ? upright! : span.style;
+    let style = isLacking(LETTER.exec(part)?.[0] ?? ' ') ? upright : span.style;
     for (const letter of part) {
-      if (LETTER.test(letter)) style = isLacking(letter) ? upright! : span.style;
+      if (LETTER.test(letter)) style = isLacking(letter) ? upright : span.style;
       const last = pieces.at(-1);
       if (last?.style === style) last.len += letter.length;
       else pieces.push({ len: letter.length, style });
