@@ -3,8 +3,11 @@ import { inCapitals } from '../../base/in-capitals';
 import { listDifference } from '../../base/list-difference';
 import type { NodePatch } from './node';
 
-/** Which stretch of a text has given way to what somebody has written, by the record that came of it. */
-const replaced = new WeakMap<NodePatch, { old: NodePatch; start: number; end: number }>();
+/**
+ * Which stretch of a text has given way to what somebody has written, by the record that came of it. That doesn't hold the old one,
+ * or each key typed would keep all versions before it, and their layouts, in memory.
+ */
+const replaced = new WeakMap<NodePatch, { old: WeakRef<NodePatch>; start: number; end: number }>();
 
 /** To be told by whoever knows it: of two equal letters, the texts alone don't tell which is the new one. */
 export function noteWritten(
@@ -12,14 +15,14 @@ export function noteWritten(
   now: NodePatch,
   { start, end }: { start: number; end: number },
 ): void {
-  replaced.set(now, { old, start, end });
+  replaced.set(now, { old: new WeakRef(old), start, end });
 }
 
 /** Where each letter of a text, and its end, went in what somebody has made of it; -1 for what is gone. */
 export function placesAfterEdit(old: NodePatch, now: NodePatch): Int32Array {
   const [was, is] = [old.text ?? '', now.text ?? ''];
   const stretch = replaced.get(now);
-  if (stretch?.old !== old) return placesByWords(was, is);
+  if (stretch?.old.deref() !== old) return placesByWords(was, is);
   const { start, end } = stretch;
   return Int32Array.from({ length: was.length + 1 }, (_, index) => {
     if (index < start) return index;
@@ -70,7 +73,7 @@ export function isAnotherText(was: string, is: string): boolean {
   return 2 * kept < Math.min(before.length, after.length);
 }
 
-export const LETTER = /[\p{L}\p{N}\p{M}]/u;
+const LETTER = /[\p{L}\p{N}\p{M}]/u;
 const WORD = /[\p{L}\p{N}\p{M}]+/gu;
 
 /** Two texts in pieces that stand for each other: words that both have, and what stands between these. */
