@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import { lightsWithin } from '../../core/render/paper-matters';
-import { COVER, liesBeneath, registerRasterEffect } from '../../core/render/raster-effects';
+import { COVER, layOver, liesBeneath, registerRasterEffect } from '../../core/render/raster-effects';
 import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 import { type ProcessPlate, pixelsOnLayer } from './converted-artwork';
 import { asShape } from './mixed-light';
@@ -53,12 +53,7 @@ registerRasterEffect(LIGHT, ({ canvas, context }, effect, scale, pool, { transfo
   }
   const cover = pool.acquire(seen.w, seen.h);
   cover.context.putImageData(picture, 0, 0);
-  context.save();
-  context.resetTransform();
-  context.globalAlpha = 1;
-  context.globalCompositeOperation = 'source-over';
-  context.drawImage(cover.canvas, seen.x, seen.y);
-  context.restore();
+  layOver(context, cover.canvas, seen.x, seen.y);
   pool.release(cover);
   return null;
 });

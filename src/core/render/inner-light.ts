@@ -12,7 +12,7 @@ export interface InnerLight {
 }
 
 /** The same with the way in which it is mixed with the content. */
-export interface InnerGlow extends InnerLight {
+interface InnerGlow extends InnerLight {
   operation: GlobalCompositeOperation;
 }
 

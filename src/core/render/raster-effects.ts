@@ -300,11 +300,7 @@ function drawFilteredBeneath(
     pool.release(shadow);
     shadow = next;
   }
-  target.save();
-  target.globalAlpha = 1;
-  target.globalCompositeOperation = 'source-over';
-  target.drawImage(shadow.canvas, context.x, context.y);
-  target.restore();
+  layOver(target, shadow.canvas, context.x, context.y);
   pool.release(shadow);
 }
 
@@ -344,11 +340,22 @@ function drawEffectAround(
 
 /** Leaves of a layer what another one, at the same place, doesn't cover. */
 export function cutOut({ context }: OffscreenLayer, { canvas }: OffscreenLayer, x = 0, y = 0): void {
+  layOver(context, canvas, x, y, 'destination-out');
+}
+
+/** Lays a picture over a surface pixel on pixel, in whatever way that was drawn on last. */
+export function layOver(
+  context: CanvasRenderingContext2D,
+  picture: HTMLCanvasElement,
+  x: number,
+  y: number,
+  operation: GlobalCompositeOperation = 'source-over',
+): void {
   context.save();
   context.resetTransform();
   context.globalAlpha = 1;
-  context.globalCompositeOperation = 'destination-out';
-  context.drawImage(canvas, x, y);
+  context.globalCompositeOperation = operation;
+  context.drawImage(picture, x, y);
   context.restore();
 }
 
