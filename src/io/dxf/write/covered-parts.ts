@@ -23,7 +23,7 @@ import {
 import type { ClippedArtwork } from './clipped-view';
 import { inkOf } from './collect-items';
 import type { JoinedLetters } from './join-letters';
-import { drawnWidth } from './write-entities';
+import { drawnWidth } from './lineweights';
 
 const DEEPEST = 64;
 /** Only the uppermost parts hide others: else intricate artwork would take minutes. */
@@ -94,9 +94,9 @@ async function uncover(
     const drawn = changedCopy(node, { strokeWidth: drawnWidth(node.strokeWidth) });
     const line = cut?.lineArea ?? (await lineAreaOf(view, drawn));
     if (isOpaque(node.stroke)) addCover(above, { subpaths: heads, filled: true });
-    rest.lineArea = await uncovered({ subpaths: line, filled: true }, above);
     // Where other programs begin their dashes, nobody knows.
-    if (node.dash?.length) rest.lineArea ??= line;
+    const whole = node.dash?.length ? line : cut?.lineArea;
+    rest.lineArea = (await uncovered({ subpaths: line, filled: true }, above)) ?? whole;
     if (isOpaque(node.stroke)) addCover(above, { subpaths: line, filled: true }, rest.lineArea);
   }
   if (node.fill) {
@@ -104,7 +104,6 @@ async function uncover(
     rest.uncovered = await uncovered(area, above);
     if (isOpaque(node.fill)) addCover(above, area, rest.uncovered);
   }
-  rest.lineArea ??= cut?.lineArea;
   clipped.set(node.id, rest);
 }
 

@@ -25,6 +25,7 @@ export type JoinedTexts = ReadonlyMap<string, readonly JoinedLetters[]>;
  */
 export async function joinLetters(texts: TextOutlines, clipped?: ClippedNodes): Promise<JoinedTexts> {
   const joined = new Map<string, readonly JoinedLetters[]>();
+  // From the uppermost: what its letters cover is taken from those below.
   for (const [id, groups] of [...texts].toReversed()) {
     const { text: region, clearText } = clipped?.get(id) ?? {};
     const letters = groups.map(async (group): Promise<JoinedLetters> => {

@@ -18,8 +18,8 @@ import { converted } from '../test-drawing';
 import { clipPolylineInside } from './clipped-view';
 import { dashedPieces } from './dashes';
 import { encodeDxf, formatDxfNumber } from './line-writer';
+import { lineweightCode } from './lineweights';
 import { type DxfWriting, writeDxf } from './write-dxf';
-import { lineweightCode } from './write-entities';
 
 const MM = 72 / 25.4;
 const BLACK = { type: 'solid', color: '#000000' } as const;

@@ -11,31 +11,8 @@ import { type DxfExportItem, type DxfInk, inkOf } from './collect-items';
 import { LineTypes } from './dashes';
 import { polygonOf } from './flat-lines';
 import { DxfLineWriter } from './line-writer';
+import { isBeyondWeights, lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
-
-/** The widths of lines that the format knows, in hundredths of a millimetre. */
-const DXF_LINEWEIGHTS = [
-  ...[5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50],
-  ...[53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211],
-] as const;
-
-const hundredths = (width: number) => (width * 2540) / 72;
-
-/** The width that comes closest to one in points; of two as close, the smaller. 0 stands for lines as thin as can be. */
-export function lineweightCode(width: number): number {
-  if (!width) return 0;
-  const wanted = hundredths(width);
-  return DXF_LINEWEIGHTS.reduce((best, each) =>
-    Math.abs(each - wanted) < Math.abs(best - wanted) ? each : best,
-  );
-}
-
-/** Lines wider than any lineweight: only polylines can say how wide they are. */
-const isBeyondWeights = (width: number) => hundredths(width) > DXF_LINEWEIGHTS.at(-1)!;
-
-/** How wide a line of some points is in a drawing. */
-export const drawnWidth = (width: number) =>
-  isBeyondWeights(width) ? width : (lineweightCode(width) * 72) / 2540;
 
 /** Where curves turn sharply, straight pieces would have spikes. */
 const flattenedEnds = (ends: Pen['ends']) =>
@@ -52,6 +29,7 @@ export interface EntityWriting {
   scale: number;
   r12: boolean;
   curves: 'splines' | 'polylines';
+  /** Whether areas are written as such. */
   fills: boolean;
 }
 
