@@ -14,7 +14,7 @@ import { DXF_UNITS } from './units';
 import { dxfClippedView } from './write/clipped-view';
 import { joinLetters } from './write/join-letters';
 import { encodeDxf } from './write/line-writer';
-import { type DxfWriting, writeDxf } from './write/write-dxf';
+import { type DxfWriting, holdsAreas, writeDxf } from './write/write-dxf';
 
 const CUT_LETTERS =
   'Letters that run into each other could not be joined; machines would cut them where they meet.';
@@ -27,7 +27,8 @@ export async function exportDxf(
   options: FormatOptions,
 ): Promise<ExportedFile> {
   const { doc } = editor;
-  const { fileName, title, textOutlines, signal, ...format } = options;
+  const { fileName, title, textOutlines, signal, ...others } = options;
+  const format = others as Pick<DxfWriting, 'version' | 'unit' | 'curves' | 'fills'>;
   const { rect, ids } = exportRegion(editor, region);
   // Chosen objects are written wherever they lie.
   const areas = ids ? undefined : [rect];
@@ -36,7 +37,7 @@ export async function exportDxf(
   await artworkSettled(doc, ids, needed);
   const warnings: string[] = [];
   // Without the cut artwork, all of it is written, with a warning.
-  const { view, clipped } = await dxfClippedView(doc, areas).catch(() => ({
+  const { view, clipped } = await dxfClippedView(doc, areas, { fills: holdsAreas(format) }).catch(() => ({
     view: undefined,
     clipped: undefined,
   }));
@@ -56,7 +57,7 @@ export async function exportDxf(
     }));
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
   const written = writeDxf(doc, {
-    ...(format as Pick<DxfWriting, 'version' | 'unit' | 'curves' | 'fills'>),
+    ...format,
     ...{ view, clipped, rect, ids, outlines },
     imageName: (_, number, extension) => `${name}-image-${number}.${extension}`,
   });

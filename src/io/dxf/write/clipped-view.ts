@@ -58,14 +58,19 @@ export interface ClipRegion {
   polygons: Point[][];
 }
 
-/** Drawings have no clipping masks: cuts artwork as its masks do. Answers the view to write, too. */
+/**
+ * Drawings have no clipping masks: cuts artwork as its masks do. Answers the view to write, too. Only files that hold areas
+ * (`fills`) need to know which parts of half-transparent artwork are covered, which takes long.
+ */
 export async function dxfClippedView(
   doc: DocumentView,
   areas?: readonly Rect[],
+  { fills = true } = {},
 ): Promise<{ view: DocumentView; clipped: ClippedNodes }> {
   const view = dxfView(doc, areas);
   const clipped = new Map<string, ClippedArtwork>();
   for (const id of shownLayers(doc)) await clipInside(view, view.get(id), null, clipped, 0);
+  if (!fills) return { view, clipped };
   // What is too intricate for that shows through, and is cut all the same.
   for (const id of shownLayers(doc))
     await hideCoveredParts(view, view.get(id), clipped).catch(() => undefined);

@@ -40,12 +40,17 @@ export interface WrittenDxf {
   images: { assetId: string; name: string }[];
 }
 
+/** Whether a file holds areas as such: Release 12 knows their outlines only. */
+export const holdsAreas = ({ version, fills = true }: Pick<DxfWriting, 'version' | 'fills'>) =>
+  fills && version !== 'R12';
+
 /** Writes a part of a document as a drawing. */
 export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
-  const { version, unit, rect, curves = 'splines', fills = true, clipped, outlines, ids } = options;
+  const { version, unit, rect, curves = 'splines', clipped, outlines, ids } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
   const view = options.view ?? dxfView(doc);
   const r12 = version === 'R12';
+  const fills = holdsAreas(options);
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
   const { layers, items } = collectItems(view, {
@@ -54,7 +59,7 @@ export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
     clipped,
     outlines,
     r12,
-    fills: fills && !r12,
+    fills,
     warn,
   });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });

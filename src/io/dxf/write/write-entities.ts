@@ -100,7 +100,7 @@ export class DxfEntityWriter extends DxfLineWriter {
       ends,
     } = item;
     const layer = item.layer.name;
-    const fills = this.writing.fills && !this.r12;
+    const { fills } = this.writing;
     if (fill && fills) this.writeDxfSolidHatch(filled, { layer, ink: fill });
     const ink = stroke ?? (fills ? null : fill);
     if (!ink) return;
