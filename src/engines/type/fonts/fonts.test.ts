@@ -18,7 +18,14 @@ import {
 } from './catalog';
 import { featureTags, fontFeatureSettings } from './features';
 import { alternateFeatures, glyphAlternates } from './glyph-alternates';
-import { fontEvents, fontSource, loadFaceFile, loadParsedFont, parsedFontFor } from './load-fonts';
+import {
+  fontEvents,
+  fontSource,
+  loadFaceFile,
+  loadParsedFont,
+  parsedFontFor,
+  parseFontBytes,
+} from './load-fonts';
 import { loadTextFonts } from './load-text-fonts';
 import { opticalKernPair } from './optical-kern';
 import { shapeRun } from './shape-run';
@@ -169,8 +176,16 @@ describe('shaping', () => {
   });
 
   it('kerns letters also where a font does so for their script alone', async () => {
-    const font = (await loadParsedFont(style({ fontFamily: 'Lora' })))!;
-    expect(font.getKerningValue(font.charToGlyph('A'), font.charToGlyph('V'))).toBeLessThan(0);
+    const file = new Uint8Array(
+      await read('/node_modules/@fontsource/lora/files/lora-latin-400-normal.woff'),
+    );
+    // Large files are read in another way.
+    const large = new Uint8Array(2 ** 21);
+    large.set(file);
+    for (const { buffer } of [file, large]) {
+      const font = await parseFontBytes(buffer);
+      expect(font.getKerningValue(font.charToGlyph('A'), font.charToGlyph('V'))).toBeLessThan(0);
+    }
   });
 
   it('sets only real fractions as such', async () => {

@@ -190,16 +190,12 @@ async function mayListLocalFonts(): Promise<boolean> {
 /** Reads the outlines and tables of a font file. */
 export async function parseFontBytes(bytes: ArrayBuffer): Promise<ParsedFont> {
   const { parse } = await import('opentype.js');
-  if (bytes.byteLength < LARGE_FONT) return withLatinKerning(parse(bytes));
   // Fonts with tens of thousands of ideographs would else hold the page for seconds: their glyphs are read when asked for.
-  const font = parse(bytes, { lowMemory: true });
+  const isLarge = bytes.byteLength >= LARGE_FONT;
+  const font = parse(bytes, { lowMemory: isLarge });
   // The parser counts those that it has read.
-  Object.defineProperty(font.glyphs, 'length', { get: () => font.numGlyphs, set: () => {} });
-  return font;
-}
-
-/** The parser kerns by what a font has for no script in particular, where some have nothing for letters. */
-function withLatinKerning<T extends ReturnType<typeof import('opentype.js').parse>>(font: T): T {
+  if (isLarge) Object.defineProperty(font.glyphs, 'length', { get: () => font.numGlyphs, set: () => {} });
+  // It kerns by what a font has for no script in particular, where some have nothing for letters.
   const pairs = font.position.getKerningTables('latn');
   if (pairs?.length) font.position.defaultKerningTables = pairs;
   return font;
