@@ -14,9 +14,9 @@ const LATIN_ONLY = /^[\0-\u024f\u2000-\u206f]*$/;
 const LETTER = /\p{L}/u;
 
 /**
- * The italic faces of many installed families lack letters that their upright ones have, above all those of Hebrew and Arabic.
- * These are set upright and made to lean, like those of a family without italics: every program would take another font for
- * them, and none would have their outlines.
+ * The italic faces of many installed families lack letters that their upright ones have, above all those of Hebrew and
+ * Arabic. These are set upright and made to lean, like those of a family without italics: every program would take another
+ * font for them, and none would have their outlines.
  */
 export function withLeaningLetters(text: string, spans: readonly StyleSpan[]): readonly StyleSpan[] {
   if (LATIN_ONLY.test(text)) return spans;
