@@ -1,3 +1,5 @@
+import { countWhile } from './count-while';
+
 /** `value` kept within `min` and `max`. */
 export function clamp(value: number, min: number, max: number): number {
   return value < min ? min : value > max ? max : value;
@@ -38,12 +40,5 @@ export function lowerIndex(rising: ArrayLike<number>, value: number): number {
 
 /** How many of some rising numbers are no larger than `limit`, which is the index of the first one beyond it. */
 export function countUpTo(rising: ArrayLike<number>, limit: number): number {
-  let low = 0;
-  let high = rising.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (rising[middle] <= limit) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return countWhile(rising, value => value <= limit);
 }

@@ -1,3 +1,4 @@
+import { countWhile } from '../../base/count-while';
 import { fnv1aHex } from '../../base/hash';
 import { placesAfterEdit } from './letter-places';
 import type { NodePatch } from './node';
@@ -182,12 +183,5 @@ function runsByWriter(names: LetterNames): ReadonlyMap<string, readonly PlacedRu
 }
 
 /** The first of some runs that doesn't end before a number. */
-function firstBehind(runs: readonly PlacedRun[], number: number): number {
-  let [low, high] = [0, runs.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (runs[middle].end <= number) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
+const firstBehind = (runs: readonly PlacedRun[], number: number): number =>
+  countWhile(runs, ({ end }) => end <= number);

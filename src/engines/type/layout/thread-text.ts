@@ -1,3 +1,4 @@
+import { countWhile } from '../../../base/count-while';
 import { sameItems } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
 import { type AreaFlow, isAligned, layoutAreaText, StoryFlow } from './area-text';
@@ -98,15 +99,8 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
 }
 
 /** The index of the first line that stands in a frame or in a later one. */
-function firstLineFrom(lines: readonly TextLine[], frame: number): number {
-  let [low, high] = [0, lines.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (lines[middle].frame! < frame) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
+const firstLineFrom = (lines: readonly TextLine[], frame: number): number =>
+  countWhile(lines, line => line.frame! < frame);
 
 let flows = new WeakMap<TextNode, ThreadFlow>();
 onTextCachesReset(() => {
