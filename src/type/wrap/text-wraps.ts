@@ -303,9 +303,13 @@ function corners({ x, y, w, h }: Rect, matrix: Readonly<Matrix> = IDENTITY_MATRI
   ];
 }
 
+/** A text that is being scaled asks for another one with each frame. */
+const MOST_SCALES = 50;
+
 function kept(key: object, make: () => Outline, scale = 1): Outline {
   const known = outlines.get(key) ?? new Map<number, Outline>();
   const outline = known.get(scale) ?? make();
+  if (known.size >= MOST_SCALES && !known.has(scale)) known.clear();
   outlines.set(key, known.set(scale, outline));
   return outline;
 }
