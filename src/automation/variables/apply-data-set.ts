@@ -105,9 +105,8 @@ export function showValues(
   pictures: DataSetPictures = { loaded: new Map(), placement: 'fit' },
 ): void {
   const variables = docVariables(doc).filter(({ id }) => Object.hasOwn(values, id));
-  const texts = new Map(variables.map(({ id }) => [id, textsOfVariable(doc, id)]));
   const show = (piece: Document, node: Node, { id, type }: Variable) => {
-    const means = { ...pictures, decimal, kept: kept?.[id], texts: texts.get(id)! };
+    const means = { ...pictures, decimal, kept: kept?.[id], texts: textsOfVariable(doc, id) };
     SHOW[type](piece, piece.get(node.id)!, values[id], means);
   };
   const bindings = allBindings(doc);

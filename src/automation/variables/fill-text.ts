@@ -42,7 +42,7 @@ function withWords(
   const own = corrected.find(each => each.text === text);
   if (own) return { ...node, ...own };
   const form = corrected.length ? formOf(text) : '';
-  const like = form !== formOf(node.text) && corrected.find(each => formOf(each.text) === form);
+  const like = corrected.find(each => formOf(each.text) === form && formOf(node.text) !== form);
   return { ...node, ...rewordText({ ...node, ...like }, text, others) };
 }
 

@@ -37,10 +37,10 @@ export const WORTH = {
   /** It begins with a preposition, an article or the like; with a number; behind a word that the design has there, too. */
   opening: 1,
   number: 0.5,
+  known: 0.5,
   /** It begins behind what others have other words for, as Reserva behind names of wines; and with a capital behind a small word. */
   follows: 0.5,
   rise: 0.5,
-  known: 0.5,
   /** It parts what belongs together. */
   torn: -1.5,
   /** It begins away from a sign, where in the design all do at signs; within a sentence, where whole ones have their looks there. */
@@ -48,26 +48,8 @@ export const WORTH = {
   withinSentence: -8,
 };
 
-/** What parts a word from the one in front of it. */
-const PARTING = { space: 0, sign: 1, stop: 2 };
-
-function partingOf(before: WrittenWord, word: WrittenWord): number {
-  if (/[.。।]$/.test(before.text)) return PARTING.stop;
-  return before.type === 'sign' || word.type === 'sign' ? PARTING.sign : PARTING.space;
-}
-
-/** What at least parts the looks of a design. Where it ends without a full stop, others stand behind what is shortened: Dr. Berg. */
-function partingOfLooks(design: readonly DesignedWord[]): number {
-  const most = design.at(-1)!.kind === 'stop' ? PARTING.stop : PARTING.sign;
-  return design.reduce((least, word, i) => {
-    const before = design[i - 1];
-    return before && before.lastLook !== word.look ? Math.min(least, partingOf(before, word)) : least;
-  }, most);
-}
-
 /** What speaks for a word to stand for one of a design, and against it. */
 export class WordPairs {
-  private readonly ids = new Map<string, number>();
   private readonly design: ComparedWords;
   private readonly words: ComparedWords;
   /** Which words most texts in this place have; of the design only those that are set off, since others may stand for more. */
@@ -92,9 +74,10 @@ export class WordPairs {
     rules: LookRules,
     shared: SharedWords,
   ) {
+    const ids = new Map<string, number>();
     const idOf = (text: string): number => {
-      const id = this.ids.get(text) ?? this.ids.size;
-      this.ids.set(text, id);
+      const id = ids.get(text) ?? ids.size;
+      ids.set(text, id);
       return id;
     };
     const counts = [design, words].map(countWords);
@@ -187,4 +170,21 @@ export class WordPairs {
     const { design: a, words: b } = this;
     return a.text[i] === b.text[j] || (a.lower[i] === b.lower[j] && !a.isCapitals[i] && !b.isCapitals[j]);
   }
+}
+
+/** What parts a word from the one in front of it. */
+const PARTING = { space: 0, sign: 1, stop: 2 };
+
+function partingOf(before: WrittenWord, word: WrittenWord): number {
+  if (/[.。।]$/.test(before.text)) return PARTING.stop;
+  return before.type === 'sign' || word.type === 'sign' ? PARTING.sign : PARTING.space;
+}
+
+/** What at least parts the looks of a design. Where it ends without a full stop, others stand behind what is shortened: Dr. Berg. */
+function partingOfLooks(design: readonly DesignedWord[]): number {
+  const most = design.at(-1)!.kind === 'stop' ? PARTING.stop : PARTING.sign;
+  return design.reduce((least, word, i) => {
+    const before = design[i - 1];
+    return before && before.lastLook !== word.look ? Math.min(least, partingOf(before, word)) : least;
+  }, most);
 }
