@@ -27,16 +27,19 @@ export function shareCorrections(doc: Document, before: NodeStates): void {
       const node = other !== id && slots.text === variable && doc.get(other);
       if (node && node.type === 'text') follow(doc, node);
     }
-    if (isShownBeside(doc, filled))
+    if (isShownBeside(doc))
       fillBesideDrawing(doc, (piece, node) => node.type === 'text' && follow(piece, node));
   }
 }
 
-const shownBeside = new WeakMap<object, boolean>();
+const shownBeside = new WeakMap<RootRecord, { structure: number; isAny: boolean }>();
 
-/** Whether masks or patterns show anything of this data set. It is looked up once, and not with each letter that is typed. */
-function isShownBeside(doc: Document, filled: object): boolean {
-  const known = shownBeside.get(filled) ?? boundBesideDrawing(doc).length > 0;
-  shownBeside.set(filled, known);
-  return known;
+/** Whether masks or patterns show what variables fill. It is looked up once these may be others, not with each letter that is typed. */
+function isShownBeside(doc: Document): boolean {
+  const structure = doc.structureVersion();
+  const known = shownBeside.get(doc.root);
+  if (known?.structure === structure) return known.isAny;
+  const isAny = boundBesideDrawing(doc).length > 0;
+  shownBeside.set(doc.root, { structure, isAny });
+  return isAny;
 }

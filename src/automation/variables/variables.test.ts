@@ -625,6 +625,13 @@ describe('data sets', () => {
     expect(doc.get('back')).toMatchObject({ text: '12.50' });
     edit(doc, () => doc.update('back', { text: '13' } as Partial<TextNode>));
     expect(doc.get('front')).toMatchObject({ text: '13' });
+    edit(doc, () => {
+      const art = { root: 'back', nodes: [doc.get('back')!] };
+      doc.remove('back');
+      doc.update('front', { opacityMask: { art, transform: [1, 0, 0, 1, 0, 0] } } as Partial<TextNode>);
+    });
+    correct({ text: '15' });
+    expect(doc.get('front')!.opacityMask!.art.nodes).toMatchObject([{ text: '15' }]);
     unplug();
   });
 
