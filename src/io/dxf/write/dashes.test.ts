@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createPath } from '../../../core/document/create-node';
+import { makeAnchor } from '../../../core/geometry/curves';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
 import { fittedDashes } from './dashes';
 
@@ -12,4 +13,15 @@ test('dashes around a small circle are all as far apart', () => {
   );
   expect(steps).toHaveLength(19);
   for (const step of steps) expect(step).toBeCloseTo((2 * Math.PI) / 19, 2);
+});
+
+test('dashes that are fitted to a line end where its arrowhead begins', () => {
+  const stroke = { type: 'solid', color: '#000000' } as const;
+  const arrowEnd = { shape: 'triangle', align: 'end' } as const;
+  const look = { fill: null, stroke, strokeWidth: 4, dash: [10, 10], dashAlign: 'corners', arrowEnd };
+  const line = createPath([makeAnchor(0, 0), makeAnchor(90, 0)], false, look as never);
+  const dashes = fittedDashes(line)!;
+  const [first, last] = [dashes[0], dashes.at(-1)!].map(dash => dash.at(-1)!.x - dash[0].x);
+  expect(last).toBeCloseTo(first);
+  expect(dashes.at(-1)!.at(-1)!.x).toBeLessThan(85);
 });

@@ -1,6 +1,7 @@
 import type { Node } from '../../../core/document/node';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
 import type { Point, Subpath } from '../../../core/geometry/types';
+import { strokeAnchorsOf } from '../../../engines/paint/arrowheads';
 import {
   cornerAlignedDash,
   type DashPattern,
@@ -54,14 +55,15 @@ function dashElements(dash: readonly number[], scale: number): number[] | null {
 
 /** Drawings can't fit dashes to corners: the dashes of such a line; null for any other. */
 export function fittedDashes(node: Node): Point[][] | null {
-  const pattern = node.type === 'path' ? cornerAlignedDash(node) : null;
+  const pattern = cornerAlignedDash(node);
   if (!pattern || node.type !== 'path') return null;
-  const points = polylineOf(node.anchors, node.closed);
+  const anchors = strokeAnchorsOf(node)!;
+  const points = polylineOf(anchors, node.closed);
   // Its straight pieces are a little shorter than the curve that the pattern is fitted to.
   let length = 0;
   for (let i = 1; i < points.length; i++)
     length += Math.hypot(points[i].x - points[i - 1].x, points[i].y - points[i - 1].y);
-  const share = length / dashedLength(node.anchors, node.closed) || 1;
+  const share = length / dashedLength(anchors, node.closed) || 1;
   const dash = pattern.dash.map(each => each * share);
   return dashedPieces(points, { dash, offset: pattern.offset * share }, MOST_DASHES);
 }
