@@ -1,3 +1,4 @@
+import { countWhile } from '../../base/count-while';
 import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
@@ -181,16 +182,8 @@ function coordinates(points: readonly SnapPoint[], axis: 'x' | 'y'): Float64Arra
 }
 
 /** The first index whose value is not below the target. */
-function lowerBound(sorted: ArrayLike<number>, target: number): number {
-  let low = 0;
-  let high = sorted.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (sorted[middle] < target) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
+const lowerBound = (sorted: ArrayLike<number>, target: number): number =>
+  countWhile(sorted, value => value < target);
 
 /** Sorted values have the closest one next to the target; of equal ones the first is taken. */
 function closest(
