@@ -21,8 +21,8 @@ const AROUND = 1000;
  */
 export function writtenEdit(old: Node, now: Node, { isWhole = false } = {}): TextEdit {
   const [oldNames, newNames] = [ownNamesOf(old), ownNamesOf(now)];
-  const isNamed = newNames || (!oldNames && contentOf(old).text === contentOf(now).text);
   const [was, is] = [contentOf(old), contentOf(now)];
+  const isNamed = newNames || (!oldNames && was.text === is.text);
   if (!isNamed) return { was, now: is };
   const [before, after] = [withNames({ ...was, names: oldNames }), withNames({ ...is, names: newNames })];
   const skipped = sharedEnds(before, after).map(length => Math.max(0, length - AROUND));
