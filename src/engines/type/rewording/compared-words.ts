@@ -88,7 +88,7 @@ export class ComparedWords {
   }
 }
 
-export type WordCounts = ReadonlyMap<string, number>;
+type WordCounts = ReadonlyMap<string, number>;
 
 /** How often a text says each word. */
 export function countWords(words: readonly WrittenWord[]): WordCounts {

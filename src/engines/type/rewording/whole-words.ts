@@ -3,26 +3,6 @@ import type { WrittenWord } from './written-words';
 /** What stands in front of a number, as in −20 °C. */
 const SIGN = /^[-−–+±]$/;
 
-/** Two parts of a word by their types, in any order, and signs as they stand, but for plus and minus. */
-const jointOf = (...parts: readonly WrittenWord[]): string =>
-  parts
-    .map(({ type, text }) => (type !== 'sign' ? type : SIGN.test(text) ? '±' : text))
-    .sort()
-    .join(' ');
-
-/** Where a design has the looks change within what is written in one go, as between euros and cents. */
-export function partedJoints(
-  words: readonly WrittenWord[],
-  isParted: (before: WrittenWord, after: WrittenWord) => boolean,
-): string[] {
-  return words.flatMap((word, i) => {
-    if (!i || !isParted(words[i - 1], word)) return [];
-    if (isWrittenOn(words, i)) return jointOf(words[i - 1], word);
-    const isWithin = PARTICLE.test(words[i - 1].text) && endOfSurname(words, i - 1) >= i;
-    return isWithin ? SURNAME : [];
-  });
-}
-
 /** The joint within a surname. */
 const SURNAME = 'surname';
 
@@ -80,6 +60,26 @@ export function wholeWords(
     return word.kind === 'letter' && whole[i + 1]?.kind !== 'small' ? { ...word, kind: 'capitals' } : word;
   });
 }
+
+/** Where a design has the looks change within what is written in one go, as between euros and cents. */
+export function partedJoints(
+  words: readonly WrittenWord[],
+  isParted: (before: WrittenWord, after: WrittenWord) => boolean,
+): string[] {
+  return words.flatMap((word, i) => {
+    if (!i || !isParted(words[i - 1], word)) return [];
+    if (isWrittenOn(words, i)) return jointOf(words[i - 1], word);
+    const isWithin = PARTICLE.test(words[i - 1].text) && endOfSurname(words, i - 1) >= i;
+    return isWithin ? SURNAME : [];
+  });
+}
+
+/** Two parts of a word by their types, in any order, and signs as they stand, but for plus and minus. */
+const jointOf = (...parts: readonly WrittenWord[]): string =>
+  parts
+    .map(({ type, text }) => (type !== 'sign' ? type : SIGN.test(text) ? '±' : text))
+    .sort()
+    .join(' ');
 
 /** Whether a word belongs to what is in front of it, be it without a space or as in 4 × 100 m. */
 const isWrittenOn = (words: readonly WrittenWord[], i: number): boolean =>
