@@ -54,6 +54,7 @@ export function strokedSubpaths(view: DocumentView, node: Node): Subpath[] {
 export const lineAreaOf = (view: DocumentView, node: Node): Promise<Subpath[]> =>
   strokedArea(node, strokedSubpaths(view, node), dashPatternOf(node));
 
+/** What a line covers that runs along given paths, as of letters; it is solid unless `dashes` are given. */
 export function strokedArea(
   pen: Partial<StyleFields> | Node,
   subpaths: Subpath[],
@@ -63,6 +64,7 @@ export function strokedArea(
   return outlinesOf(GeomOp.STROKE, [{ subpaths, filled: true }], params);
 }
 
+/** What two shapes both cover. */
 export const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);
 
 /** What a geometric operation leaves of shapes. */

@@ -120,7 +120,7 @@ async function unusualLineArea(
   if (!region && !isBeside) return undefined;
   const area = await lineAreaOf(view, node);
   const isCut = region && !area.every(({ anchors }) => staysWhole(polylineOf(anchors, true), region));
-  if (isCut) return common(region.shape, { subpaths: area, filled: true });
+  if (isCut) return cutTo(region, area);
   return isBeside ? area : undefined;
 }
 
@@ -182,6 +182,9 @@ function staysWhole(line: readonly Point[], { polygons }: ClipRegion): boolean {
   return runs.length === 1 && runs[0][0] === line[0] && runs[0].at(-1) === line.at(-1);
 }
 
+/** What a region leaves of an area. */
+const cutTo = ({ shape }: ClipRegion, subpaths: Subpath[]) => common(shape, { subpaths, filled: true });
+
 async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
   const shape = areaOf(view, node);
   const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : null;
@@ -194,10 +197,8 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
     fill,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
     isDashed: !!dashes,
-    lineArea: isWideLine(node)
-      ? await common(region.shape, { subpaths: await lineAreaOf(view, node), filled: true })
-      : undefined,
-    arrowheads: heads.length ? await common(region.shape, { subpaths: heads, filled: true }) : [],
+    lineArea: isWideLine(node) ? await cutTo(region, await lineAreaOf(view, node)) : undefined,
+    arrowheads: heads.length ? await cutTo(region, heads) : [],
   };
 }
 
@@ -207,14 +208,14 @@ export async function clipLetters(
   area: Subpath[],
   { subpaths: edges, stroke, strokeWidth }: TextOutlineGroup,
 ) {
-  const filled = await common(region.shape, { subpaths: area, filled: true });
+  const filled = await cutTo(region, area);
   const pen = { stroke, strokeWidth };
   const line = isWideLine(pen) ? await strokedArea(pen, edges) : null;
   const whole = edges.map(({ anchors, closed }) => polylineOf(anchors, closed));
   return {
     subpaths: filled,
     filled,
-    lineArea: line ? await common(region.shape, { subpaths: line, filled: true }) : undefined,
+    lineArea: line ? await cutTo(region, line) : undefined,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
   };
 }

@@ -85,6 +85,7 @@ export function dashesOf(node: Node, subpaths: readonly Subpath[]): Point[][] | 
 export const isDot = ([first, ...others]: readonly Point[]): boolean =>
   others.every(({ x, y }) => Math.hypot(x - first.x, y - first.y) < 1e-6);
 
+/** The circle that is seen of a dot whose line has round ends. */
 export const dotAt = ({ x, y }: Point, size: number): Subpath => ({
   anchors: ellipseAnchors(x - size / 2, y - size / 2, size, size),
   closed: true,
