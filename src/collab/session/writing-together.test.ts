@@ -198,3 +198,15 @@ it('on a slow line, all that is typed while one change is on its way travels as 
   expect(texts()).toEqual(new Set(['Minutes!!! of the day']));
   expect(room.log.filter(({ by }) => by.uuid === 'anna')).toHaveLength(2);
 });
+
+it('what is typed in a whole book stays there', async () => {
+  const { writers, atOnce, texts } = await studio('Once upon a time. '.repeat(40_000), 'anna', 'ben');
+  const [anna, ben] = writers;
+  anna.goTo('Once');
+  ben.goTo('upon');
+  await atOnce(() => {
+    anna.type('!');
+    ben.type('?');
+  });
+  expect([...texts()].map(text => text.slice(0, 20))).toEqual(['Once! upon? a time. ']);
+});

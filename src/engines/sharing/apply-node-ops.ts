@@ -153,8 +153,11 @@ class TreeChange {
   private edited(edit: TextEdit, present: NamedContent): NamedContent {
     const { was, now, skipped } = edit;
     if (!skipped && was.text === present.text && isSameText(edit, present)) return now;
+    const before = this.letters;
     for (const { text } of [was, now, present]) this.letters += text.length;
-    if (this.letters > MOST_LETTERS) return skipped ? present : now;
+    // A part can't take the place of the whole, so that the one text in which somebody types may have any length.
+    if (skipped && before > MOST_LETTERS) return present;
+    if (!skipped && this.letters > MOST_LETTERS) return now;
     return applyTextEdit(edit, present, { byWords: this.merged++ < MOST_BY_WORDS });
   }
 
@@ -312,8 +315,8 @@ class TreeChange {
 /** Two people may write in some texts at once. Thousands in one change would hold up everybody else. */
 const MOST_BY_WORDS = 20;
 /**
- * Beyond these, which take a second, whoever wrote last is right: no two people write in books at once. No page sends parts of so many
- * texts.
+ * Beyond these, which take a second, whoever wrote last is right: no two people write in books at once. Parts of further texts are
+ * left out then: nobody types in several books at a time.
  */
 const MOST_LETTERS = 600_000;
 
