@@ -430,3 +430,14 @@ test('of a dialog that shows what something has, only what was changed is played
   expect(editor.doc.artboards[1]).not.toEqual(boards[1]);
   expect(app.prefs.get('scaleStrokes')).toBe(false);
 });
+
+test('a value from a dialog is played on all that is selected, also where the first one has it already', async () => {
+  const { doc } = hand.editor;
+  const frame = (id: string) => createText('Hello', 50, 250, { id, kind: 'area', width: 90, height: 50 });
+  doc.transact('Texts', () => ['one', 'two'].map(id => doc.insert(frame(id), 'layer')));
+  await record(['one'], () => during(run('type.areaOptions'), 'OK', { 'Inset Spacing': '5 pt' }));
+  await play(['one', 'two']);
+  expect(['one', 'two'].map(id => doc.get(id))).toMatchObject(
+    [5, 5].map(inset => ({ areaOptions: { inset } })),
+  );
+});

@@ -30,6 +30,8 @@ export async function formDialog<V extends object = FormValues>(
 async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer | undefined> {
   const { title, okLabel = 'OK', extraButtons = [], onChange, description } = options;
   const fields = dialogHooks.fields?.(title, options.fields) ?? options.fields;
+  // What an action fills in was entered by whoever recorded it.
+  for (const field of fields) if (!options.fields.includes(field)) options.onInput?.(field.key ?? '');
   const unit = app.editor?.doc.root.units ?? 'pt';
 
   const controls: FieldControl[] = [];
