@@ -338,6 +338,24 @@ test('a mask cuts letters that are written as outlines', async () => {
   expect(subpathsBounds(letters.lineArea!)).toMatchObject({ x: expect.closeTo(20), w: expect.closeTo(40) });
 });
 
+test('wide lines around letters keep their dashes, however large the text is and what masks it', async () => {
+  const dashesOf = async (size: number, scale: number, isMasked: boolean) => {
+    const stroke = { type: 'solid', color: '#000000' } as const;
+    const look = { stroke, strokeWidth: 6 / scale, dash: [20 / scale, 20 / scale] };
+    const char = { ...CHAR_DEFAULTS, fontSize: size };
+    const text = createText('I', 0, 0, { char, ...look, opacity: isMasked ? 1 : 0.5 });
+    text.transform = [scale, 0, 0, scale, 0, 0];
+    const mask = rectPath('mask', -999, -999, 1999, 1999);
+    const doc = drawing(isMasked ? [createGroup([], { clip: true }), text, mask] : text);
+    const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
+    const { clipped } = await dxfClippedView(doc);
+    return (await joinLetters(outlines, clipped)).get(text.id)![0].lineArea!.length;
+  };
+  const dashes = await dashesOf(200, 1, false);
+  expect(dashes).toBeGreaterThan(4);
+  expect([await dashesOf(100, 2, false), await dashesOf(100, 2, true)]).toEqual([dashes, dashes]);
+});
+
 test('letters cut what they mask, unless nobody can read their font', async () => {
   const rect = { x: 0, y: 0, w: 99, h: 99 };
   const written = async (fontFamily: string) => {

@@ -54,13 +54,13 @@ export function strokedSubpaths(view: DocumentView, node: Node): Subpath[] {
 export const lineAreaOf = (view: DocumentView, node: Node): Promise<Subpath[]> =>
   strokedArea(node, strokedSubpaths(view, node), dashPatternOf(node));
 
-/** What a line covers that runs along given paths, as of letters; it is solid unless `dashes` are given. */
+/** What a line covers that runs along given paths, as of letters; its dashes are those of the pen, unless others are given. */
 export function strokedArea(
   pen: Partial<StyleFields> | Node,
   subpaths: Subpath[],
   dashes: DashPattern | null = null,
 ): Promise<Subpath[]> {
-  const params = strokeEngineParams(pen, dashes ?? { dash: [], offset: 0 });
+  const params = strokeEngineParams(pen, dashes);
   return outlinesOf(GeomOp.STROKE, [{ subpaths, filled: true }], params);
 }
 

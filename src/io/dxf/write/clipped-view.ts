@@ -5,7 +5,7 @@ import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
-import type { TextOutlineGroup } from '../../../core/text/outlines-by-paint';
+import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
@@ -44,7 +44,7 @@ export interface ClippedArtwork {
   /** Of a picture: the outlines that it shows in. */
   image?: Point[][];
   /** Of a text: where it shows. It stays whole, unless it is written as outlines. */
-  text?: ClipRegion;
+  text?: ClippedText;
   /** Of a half-transparent text: itself, and what the letters above it cover, once these are known. */
   clearText?: { text: TextNode; above: Cover[] };
 }
@@ -95,7 +95,7 @@ async function clipInside(
     return;
   }
   if (region && node.type === 'image') clipped.set(node.id, { image: region.polygons });
-  if (region && node.type === 'text') clipped.set(node.id, { text: region });
+  if (region && node.type === 'text') clipped.set(node.id, { text: { ...region, node } });
   let [inner, children] = [region, node.children ?? []];
   if (node.type === 'group' && node.clip && children.length) {
     const clipping = view.get(children.at(-1)!);
@@ -202,14 +202,14 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
   };
 }
 
+/** A text, and where it shows. */
+type ClippedText = ClipRegion & { node: TextNode };
+
 /** What a region leaves of letters that are painted alike: of their area, and of their edges. */
-export async function clipLetters(
-  region: ClipRegion,
-  area: Subpath[],
-  { subpaths: edges, stroke, strokeWidth }: TextOutlineGroup,
-) {
+export async function clipLetters(region: ClippedText, area: Subpath[], letters: TextOutlineGroup) {
   const filled = await cutTo(region, area);
-  const pen = { stroke, strokeWidth };
+  const edges = letters.subpaths;
+  const pen = outlineStyle(region.node, letters);
   const line = isWideLine(pen) ? await strokedArea(pen, edges) : null;
   const whole = edges.map(({ anchors, closed }) => polylineOf(anchors, closed));
   return {

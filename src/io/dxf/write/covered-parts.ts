@@ -6,9 +6,9 @@ import type { Node, TextNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import type { Rect, Subpath } from '../../../core/geometry/types';
+import { outlineStyle } from '../../../core/text/outlines-by-paint';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
-import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { changedCopy, unbakedLine } from '../../baked-document';
 import {
   areaOf,
@@ -115,10 +115,10 @@ export async function uncoverLetters(
   const left: JoinedLetters[] = [];
   for (const group of letters.toReversed()) {
     const rest = { ...group };
-    const { subpaths, filled = subpaths, fill, stroke, strokeWidth } = group;
-    const pen = { ...text, stroke, strokeWidth };
+    const { subpaths, filled = subpaths, fill, stroke } = group;
+    const pen = outlineStyle(text, group);
     if (isWideLine(pen)) {
-      const line = group.lineArea ?? (await strokedArea(pen, subpaths, dashPatternOf(text)));
+      const line = group.lineArea ?? (await strokedArea(pen, subpaths));
       rest.lineArea = (await uncovered({ subpaths: line, filled: true }, above)) ?? line;
       if (isOpaque(stroke)) addCover(above, { subpaths: line, filled: true }, rest.lineArea);
     }
