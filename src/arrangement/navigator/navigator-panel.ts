@@ -1,5 +1,6 @@
 import { clamp, roundTo } from '../../base/numbers';
 import { declarePreferences } from '../../core/document/preferences';
+import { evaluateExpression } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import { ZOOM_STEPS } from '../../core/editor/view';
 import { imageLoadHook } from '../../core/render/decoded-images';
@@ -295,7 +296,7 @@ export class NavigatorPanel extends Panel {
     event.stopPropagation();
     if (event.key === 'Escape') field.blur();
     if (event.key !== 'Enter') return;
-    const percent = Number.parseFloat(field.value);
+    const percent = evaluateExpression(field.value);
     if (percent > 0) this.zoomTo(percent / 100);
     if (this.editor) field.value = zoomText(this.editor.view.zoom);
     field.select();

@@ -1,4 +1,5 @@
 import type { RootRecord } from '../../core/document/node';
+import { evaluateExpression } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import {
   DOUBLE_QUOTE_PAIRS,
@@ -158,7 +159,7 @@ export function typeSection(root: RootRecord): SetupSection {
 
   const percent = (key: PercentKey, label: string): BoundedText => {
     const input = textInput(label);
-    const text = numericText(input, value => `${value}%`, parsePercent);
+    const text = numericText(input, value => `${value}%`, evaluateExpression);
     text.show(options[key]);
     const [min, max] = TYPE_OPTIONS_RANGES[key];
     return { input, text, min, max, message: `${label} must be between ${min}% and ${max}%.` };
@@ -208,9 +209,6 @@ function quoteField(
   const options = [...pairs].map(pair => ({ value: pair, label: `${pair[0]}abc${pair[1]}` }));
   return selectField(label, options, current);
 }
-
-/** "58,3 %" as people type it. */
-const parsePercent = (text: string) => Number.parseFloat(text.replaceAll('%', '').replace(',', '.'));
 
 function checkbox(label: string, checked: boolean | undefined) {
   const input = buildElement('input', { type: 'checkbox', checked: !!checked });

@@ -163,7 +163,7 @@ function generalPage(doc: DocumentView | null, form: Form): HTMLElement[] {
         { name: 'Scaling' },
       ),
       form.number('scale', {
-        ...{ min: PRINT_LIMITS.scale[0], max: PRINT_LIMITS.scale[1], usual: 100, name: 'Scale percent' },
+        ...{ min: PRINT_LIMITS.scale[0], max: PRINT_LIMITS.scale[1], name: 'Scale percent' },
         disabled: ({ scaling }) => scaling !== 'custom' && scaling !== 'tile',
       }),
       '%',

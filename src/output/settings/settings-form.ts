@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import { formatLength, parseLength } from '../../core/document/units';
+import { evaluateExpression, formatLength, parseLength } from '../../core/document/units';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 import { numericText } from '../../shell/ui/numeric-text';
@@ -120,7 +120,7 @@ export class SettingsForm<S extends object> {
   }
 
   number(source: Source<S, number>, options: NumberOptions<S>): HTMLInputElement {
-    return this.numeric(source, options, { format: String, parse: Number });
+    return this.numeric(source, options, { format: String, parse: evaluateExpression });
   }
 
   length(source: Source<S, number>, options: NumberOptions<S>): HTMLInputElement {
@@ -153,7 +153,7 @@ export class SettingsForm<S extends object> {
         text.show(get(this.values));
       },
     });
-    const text = numericText(input, format, typed => (typed.trim() ? parse(typed) : Number.NaN));
+    const text = numericText(input, format, parse);
     const take = (value: number): void => {
       if (Number.isFinite(value)) set(clamp(value, min, max));
     };

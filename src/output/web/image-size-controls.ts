@@ -1,4 +1,5 @@
 import { roundTo } from '../../base/numbers';
+import { evaluateExpression } from '../../core/document/units';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 import type { OptimizedArea } from './optimized-area';
@@ -24,7 +25,7 @@ export function imageSizeControls(
   };
   const follow = (input: HTMLInputElement, percentOf: (value: number) => number) =>
     input.addEventListener('change', () => {
-      const wanted = Math.min(MOST_PERCENT, percentOf(Number(input.value)));
+      const wanted = Math.min(MOST_PERCENT, percentOf(evaluateExpression(input.value)));
       const isNew = wanted > 0 && wanted !== choices.percent;
       if (isNew) choices.percent = wanted;
       refresh();

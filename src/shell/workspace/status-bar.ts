@@ -1,4 +1,5 @@
 import { roundTo, wholeTurn } from '../../base/numbers';
+import { evaluateExpression } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
@@ -140,7 +141,7 @@ function zoomTo(editor: Editor, text: string): void {
   if (text === 'fit') editor.fitArtboard();
   else if (text === 'all') editor.fitAll();
   else {
-    const value = Number.parseFloat(text.replace('%', ''));
+    const value = evaluateExpression(text);
     if (!Number.isFinite(value) || value <= 0) return;
     const { view } = editor;
     view.zoomTo(value / 100);

@@ -1,4 +1,5 @@
 import type { JustificationSettings } from '../../core/document/text-types';
+import { evaluateExpression } from '../../core/document/units';
 import { JUSTIFICATION_DEFAULTS, justificationSettings } from '../../engines/type/layout/settings';
 import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
@@ -74,7 +75,7 @@ function justificationForm(start: Readonly<JustificationSettings>) {
   const error = buildElement('p.form-error', { role: 'alert' });
   const values = (): JustificationSettings => ({
     ...start,
-    ...Object.fromEntries([...fields].map(([key, input]) => [key, Number.parseFloat(input.value)])),
+    ...Object.fromEntries([...fields].map(([key, input]) => [key, evaluateExpression(input.value)])),
     singleWord: singleWord.el.value as JustificationSettings['singleWord'],
   });
   const el = buildElement(
@@ -120,7 +121,7 @@ function percentInput(label: string, value: number): HTMLInputElement {
     value: `${value}%`,
     onfocus: () => input.select(),
     onkeydown: event => {
-      const number = Number.parseFloat(input.value);
+      const number = evaluateExpression(input.value);
       const steps = arrowSteps(event);
       if (!steps || !Number.isFinite(number)) return;
       event.preventDefault();
