@@ -5,7 +5,8 @@ import { buildElement } from '../shell/ui/build-element';
 import type { DialogOptions } from '../shell/ui/dialog-types';
 import './live-controls.css';
 
-export interface OptionsDialog<V extends object> extends Pick<DialogOptions, 'fields' | 'describes'> {
+export interface OptionsDialog<V extends object>
+  extends Pick<DialogOptions, 'fields' | 'describes' | 'entered'> {
   title: string;
   okLabel?: string;
   /** The undo text of what is previewed. */
@@ -41,6 +42,7 @@ export function openOptionsDialog<V extends object>(
     remember,
     fields,
     describes,
+    entered,
     preview,
     note,
     previewsAtOnce,
@@ -80,6 +82,7 @@ export function openOptionsDialog<V extends object>(
     ],
     fields,
     describes,
+    entered,
     onClose: given => given && remember?.(given as V),
     ...(shown && { beside: () => selectionOnScreen(app) }),
     onOpen: () => previewsAtOnce && changed(),

@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { installFeatures } from '../../../test/fixtures/whole-program';
-import { createText } from '../../core/document/create-node';
+import { createGroup, createText } from '../../core/document/create-node';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { changeEach } from '../../editing/operations/change-each';
 import { moveSelectionBy } from '../../editing/operations/move-selection';
@@ -69,7 +69,9 @@ async function play(ids: string[]) {
 async function answer(button: string, values: Record<string, string | boolean> = {}): Promise<void> {
   await vi.waitFor(() => expect(topDialog()).toBeTruthy());
   for (const [caption, value] of Object.entries(values)) {
-    const label = [...topDialog()!.querySelectorAll('label')].find(each => each.textContent === caption)!;
+    const label = [...topDialog()!.querySelectorAll('label')].find(
+      each => each.textContent === caption || each.dataset.tip === caption,
+    )!;
     const input = label.control as HTMLInputElement;
     if (typeof value === 'boolean') input.checked = value;
     else input.value = value;
@@ -434,10 +436,28 @@ test('of a dialog that shows what something has, only what was changed is played
 test('a value from a dialog is played on all that is selected, also where the first one has it already', async () => {
   const { doc } = hand.editor;
   const frame = (id: string) => createText('Hello', 50, 250, { id, kind: 'area', width: 90, height: 50 });
-  doc.transact('Texts', () => ['one', 'two'].map(id => doc.insert(frame(id), 'layer')));
-  await record(['one'], () => during(run('type.areaOptions'), 'OK', { 'Inset Spacing': '5 pt' }));
+  const repeat = (id: string, cols: number) => {
+    doc.insert(createGroup([], { id, live: { kind: 'repeat', mode: 'grid', cols, rows: 2 } }), 'layer');
+    doc.insert(rectPath(`${id} cell`, 20, 20, 10, 10), id);
+  };
+  doc.transact('Objects', () => {
+    for (const id of ['one', 'two']) doc.insert(frame(id), 'layer');
+    for (const [i, id] of ['three', 'four'].entries()) repeat(id, i + 3);
+  });
+  const setInset = () => during(run('type.areaOptions'), 'OK', { 'Inset Spacing': '5 pt' });
+  await record(['one'], setInset);
+  // Entered once more, it is meant for whatever comes.
+  action.steps = [];
+  await record(['one'], setInset);
   await play(['one', 'two']);
   expect(['one', 'two'].map(id => doc.get(id))).toMatchObject(
     [5, 5].map(inset => ({ areaOptions: { inset } })),
+  );
+
+  action.steps = [];
+  await record(['three'], () => during(run('repeat.options'), 'OK', { Columns: '3' }));
+  await play(['three', 'four']);
+  expect(['three', 'four'].map(id => doc.get(id)!.live)).toMatchObject(
+    [3, 3].map(cols => ({ cols, rows: 2 })),
   );
 });

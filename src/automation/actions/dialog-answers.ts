@@ -11,17 +11,17 @@ export function isDismissed({ buttons = [] }: DialogOptions, answer: unknown): b
 
 /**
  * An answer as it can be given again, or null for one that nobody could check. Of a dialog that shows what the selected
- * thing has, only what was changed is kept: everything else is what the next thing has.
+ * thing has, only what was entered is kept: everything else is what the next thing has.
  */
 export function recordAnswer(options: DialogOptions, answer: unknown): RecordedDialog | null {
-  const { title = '', fields, describes } = options;
+  const { title = '', fields, describes, entered } = options;
   if (!isPlainJson(answer) || !canBeGiven(options, answer)) return null;
   if (!fields || !describes || !isRecord(answer)) return dialogValue(title, answer);
   const untouched = new Map(fields.map(field => [field.key, untouchedValue(field)]));
-  const changed = Object.entries(answer).filter(
-    ([key, value]) => !untouched.has(key) || !isEqual(untouched.get(key), value),
+  const kept = Object.entries(answer).filter(
+    ([key, value]) => entered?.has(key) || !untouched.has(key) || !isEqual(untouched.get(key), value),
   );
-  return dialogValue(title, Object.fromEntries(changed));
+  return dialogValue(title, Object.fromEntries(kept));
 }
 
 /** Only forms know which values can be entered; other dialogs answer what their buttons say. */
@@ -58,6 +58,7 @@ export class DialogAnswers {
   /** The recorded answer, or that of a person where there is none to go by. */
   async answer(options: DialogOptions, open: () => Promise<unknown>): Promise<unknown> {
     const entry = this.entryFor(options.title ?? '');
+    if (isRecord(entry?.value)) for (const key of Object.keys(entry.value)) options.entered?.add(key);
     if (entry && !this.modal && canBeGiven(options, entry.value)) {
       entry.used = true;
       return checkedAnswer(options, entry.value);

@@ -3,6 +3,7 @@ import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { dissolve } from '../../editing/operations/grouping';
 import type { App } from '../../shell/app/app';
+import type { DialogOptions } from '../../shell/ui/dialog-types';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
 import { dissolveGroups } from '../dissolve-groups';
 import { openOptionsDialog } from '../options-dialog';
@@ -81,14 +82,11 @@ async function dissolveSelected(
   await dissolveGroups(app, label, ids, edit);
 }
 
-interface Question {
+interface Question extends Pick<DialogOptions, 'describes' | 'entered'> {
   title: string;
-  describes?: boolean;
   okLabel?: string;
   step: string;
   apply?(options: OnPathOptions): unknown;
-  /** Gets the names of what the person enters. */
-  entered?: Set<string>;
   note?: string;
   previewsAtOnce?: boolean;
 }
@@ -97,12 +95,12 @@ interface Question {
 async function askOptions(
   app: App,
   before: OnPathOptions,
-  { apply, entered, ...question }: Question,
+  { apply, ...question }: Question,
 ): Promise<OnPathOptions | null> {
   let options = before;
   const controls = onPathControls(app.editor?.doc.root.units, change => {
     options = { ...options, ...change };
-    for (const name of Object.keys(change)) entered?.add(name);
+    for (const name of Object.keys(change)) question.entered?.add(name);
     controls.set(options);
     dialog.changed();
   });

@@ -31,6 +31,7 @@ export function onPathControls(
     kind: 'percent',
     min: 0,
     max: 100,
+    takesSame: true,
     onCommit: (value, { live }) => onChange({ offset: value / 100 }, live),
   });
   const angle = numberField({
@@ -39,6 +40,7 @@ export function onPathControls(
     kind: 'angle',
     min: -360,
     max: 360,
+    takesSame: true,
     onCommit: (value, { live }) => onChange({ angle: value }, live),
   });
   const distance = numberField({
@@ -46,6 +48,7 @@ export function onPathControls(
     icon: 'spacing-h',
     unit,
     min: MIN_DISTANCE,
+    takesSame: true,
     onCommit: (value, { live }) => onChange({ distance: value }, live),
   });
   const align = segmentedControl<OnPathOptions['align']>(

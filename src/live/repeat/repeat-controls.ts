@@ -52,6 +52,7 @@ export function repeatControls({
       label,
       icon,
       unit,
+      takesSame: true,
       ...more,
       onCommit: (value, { live }) => onChange({ [key]: isWhole ? Math.round(value) : value }, live),
     });

@@ -47,10 +47,10 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   const show = () =>
     controls.set({ ...remembered[working.mode!], radius: 0, angle: 0, axisAngle: 90, ...working });
   const applyToAll = (options: RepeatOptions) => {
-    // Repeats that are of the chosen kind already keep what wasn't entered.
+    // Only what becomes a repeat of another kind needs more than was entered.
     const change = changedMembers(first.mode === options.mode ? first : options, options, entered);
     for (const [id, old] of before)
-      applyRepeatOptions(editor!.doc, id, old.mode === options.mode ? change : options);
+      applyRepeatOptions(editor!.doc, id, change.mode && old.mode !== change.mode ? options : change);
   };
   const keepForNew = (options: RepeatOptions) => {
     const mode = options.mode ?? 'radial';
@@ -65,7 +65,7 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     showGeometry: targets.length > 0,
     onChange(change) {
       const { mode } = change;
-      if (!mode) for (const name of Object.keys(change)) entered.add(name);
+      for (const name of Object.keys(change)) entered.add(name);
       if (mode) {
         remember();
         // Where the sources stand is what the repeat of the other kind will tell.
@@ -85,6 +85,7 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     answer: () => working,
     fields: answerFields<RepeatOptions>({ ...prefs.grid, ...prefs.radial, ...working }, ANSWERED),
     describes: targets.length > 0,
+    entered,
     remember: keepForNew,
     ...(targets.length
       ? { preview: () => applyToAll(working) }

@@ -44,8 +44,13 @@ export interface DialogOptions {
    * completed by them (`recordedAnswer`).
    */
   fields?: readonly AnswerField[];
-  /** The fields show what the selected thing has now: a recording keeps only what the person changed of them. */
+  /** The fields show what the selected thing has now: a recording keeps only what the person entered of them. */
   describes?: boolean;
+  /**
+   * Gets the keys of what the person enters something for, be it the same as before: other objects may have something
+   * else. What an action answers was entered by whoever recorded it.
+   */
+  entered?: Set<string>;
 }
 
 /** What a dialog answers under one name, also where no field of a form asks for it. */
@@ -144,8 +149,6 @@ export interface FormDialogOptions<V extends object = FormValues> {
   extraButtons?: FormAction[];
   /** Called with all values after each change, while the whole form is valid. */
   onChange?(values: V): void;
-  /** Called before that with what the person has entered something for, be it the same as before. */
-  onInput?(key: string): void;
   description?: string;
   /** What is wrong with values each of which could be entered; they aren't taken then. */
   problem?(values: V): string | null;
@@ -156,8 +159,10 @@ export interface FormDialogOptions<V extends object = FormValues> {
   figure?: HTMLElement;
   /** Stands below the fields, for what the caller has to tell while values change. */
   note?: HTMLElement;
-  /** The fields show what the selected thing has now: a recording keeps only what the person changed of them. */
+  /** As in `DialogOptions`. */
   describes?: boolean;
+  /** As in `DialogOptions`; filled before `onChange` is called. */
+  entered?: Set<string>;
   /** Keeps for the next time what a person has entered. What a recording answers is kept nowhere. */
   remember?(values: FormAnswer<V>): void;
 }

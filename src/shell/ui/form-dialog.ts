@@ -30,8 +30,7 @@ export async function formDialog<V extends object = FormValues>(
 async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer | undefined> {
   const { title, okLabel = 'OK', extraButtons = [], onChange, description } = options;
   const fields = dialogHooks.fields?.(title, options.fields) ?? options.fields;
-  // What an action fills in was entered by whoever recorded it.
-  for (const field of fields) if (!options.fields.includes(field)) options.onInput?.(field.key ?? '');
+  const { entered = new Set() } = options;
   const unit = app.editor?.doc.root.units ?? 'pt';
 
   const controls: FieldControl[] = [];
@@ -82,7 +81,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     const control = controls.find(each => each.el.contains(event.target as Node));
     const value = control?.get();
     if (control && (!isNumeric(control.field) || Number.isFinite(value))) {
-      options.onInput?.(control.field.key ?? '');
+      entered.add(control.field.key ?? '');
       control.field.onInput?.(value, form);
     }
     shown();
@@ -112,6 +111,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     describedBy: intro?.id,
     fields,
     describes: options.describes,
+    entered,
     onClose: answer => answer && options.remember?.(answer as FormAnswer),
     ...(onChange && { beside: () => selectionOnScreen(app) }),
     buttons: [

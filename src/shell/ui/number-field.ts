@@ -19,6 +19,8 @@ export interface NumberFieldOptions {
   unit?: string;
   /** `live` while the caption is dragged or an arrow key is held: such values belong to one gesture. */
   onCommit?(value: number, info: { live: boolean }): unknown;
+  /** Hands over also what is typed once more as it was, since it is meant for objects that may have something else. */
+  takesSame?: boolean;
   /** Adds to each of the values where they differ; without it they are stepped from 0. */
   onStep?(amount: number): unknown;
   /** Every change of the text; NaN while it says no number. */
@@ -100,18 +102,24 @@ export function numberField(options: NumberFieldOptions): NumberField {
     options.onCommit?.(value, { live });
   };
 
+  let isSameTyped = false;
   const commit = (): void => {
     const typed = text.read();
     const value = clamp(typed, min, max);
-    if (!text.edited() || !Number.isFinite(typed) || value === stored) text.show(stored);
-    else take(value);
+    const isNew = isSameTyped || (text.edited() && value !== stored);
+    isSameTyped = false;
+    if (isNew && Number.isFinite(typed)) take(value);
+    else text.show(stored);
   };
 
   const stepSize = () => step * (kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1);
   /** `steps` times the field's step away from a value. */
   const stepped = (from: number, steps: number): number => clamp(from + steps * stepSize(), min, max);
 
-  input.addEventListener('input', () => options.onInput?.(text.read()));
+  input.addEventListener('input', () => {
+    isSameTyped = !!options.takesSame;
+    options.onInput?.(text.read());
+  });
   input.addEventListener('focus', () => input.select());
   input.addEventListener('blur', commit);
   input.addEventListener('keydown', event => {
@@ -121,6 +129,7 @@ export function numberField(options: NumberFieldOptions): NumberField {
       commit();
       input.select();
     } else if (event.key === 'Escape') {
+      isSameTyped = false;
       text.show(stored);
       input.blur();
     } else if (steps) {

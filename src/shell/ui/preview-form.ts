@@ -6,7 +6,7 @@ import type { AnswerField, FormDialogOptions, FormField } from './dialog-types';
 import { untouchedValue } from './recorded-answer';
 
 export interface PreviewFormOptions<V extends object>
-  extends Omit<FormDialogOptions<V>, 'extraButtons' | 'onChange' | 'onInput' | 'previewToggle'> {
+  extends Omit<FormDialogOptions<V>, 'extraButtons' | 'onChange' | 'entered' | 'previewToggle'> {
   /**
    * Does to the document what the values say, inside a transaction that is named like the dialog. `entered` has those that
    * the person has changed or entered once more: where the fields show the first of several objects, the others keep
@@ -51,7 +51,7 @@ export async function previewForm<V extends object>(
       ...form,
       fields: preview ? [...form.fields, box] : form.fields,
       remember: ({ preview: _, ...values }) => remember?.(values as V),
-      onInput: key => touched.add(key),
+      entered: touched,
       ...(preview && {
         previewToggle: true,
         onChange({ preview: isShown, ...values }) {

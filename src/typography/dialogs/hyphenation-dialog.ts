@@ -19,19 +19,18 @@ export async function openHyphenationDialog(app: App): Promise<Partial<ParaAttrs
   const start = hyphenation === MIXED ? HYPHENATION_DEFAULTS : hyphenationSettings({ hyphenation });
   const preview = paragraphPreview(app, 'Hyphenation');
   // Headings that aren't hyphenated stay so beside text that is, until somebody sets the box for all.
-  let isMixed = hyphenate === MIXED;
+  const entered = new Set<string>();
+  const isMixed = () => hyphenate === MIXED && !entered.has('hyphenate');
   return askWithPreview(preview, async () => {
     const values = await app.dialogs.form<HyphenationValues>({
       title: 'Hyphenation',
       describes: true,
       fields: hyphenationFields(hyphenate === true, start),
       previewToggle: true,
-      onInput: key => {
-        if (key === 'hyphenate') isMixed = false;
-      },
-      onChange: current => preview.preview(current.preview ? hyphenationPatch(current, isMixed) : null),
+      entered,
+      onChange: current => preview.preview(current.preview ? hyphenationPatch(current, isMixed()) : null),
     });
-    return values && hyphenationPatch(values, isMixed);
+    return values && hyphenationPatch(values, isMixed());
   });
 }
 
