@@ -12,7 +12,7 @@ import { type DashPattern, dashPatternOf } from '../../../engines/paint/dash-ali
 import { changedCopy, unbakedLine } from '../../baked-document';
 
 /** A millimetre in points: lines of technical drawings, which have to stay lines, are hardly ever wider. */
-const WIDEST_DRAFTED = 72 / 25.4;
+export const WIDEST_DRAFTED = 72 / 25.4;
 
 /** Whether what a line covers counts for more than its middle, where it can't have both. */
 export const isWideLine = ({ stroke, strokeWidth }: Pick<Partial<StyleFields>, 'stroke' | 'strokeWidth'>) =>

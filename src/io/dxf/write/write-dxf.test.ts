@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { Node, PathNode, TextNode } from '../../../core/document/node';
-import { makeAnchor } from '../../../core/geometry/curves';
+import { makeAnchor, transformAnchors } from '../../../core/geometry/curves';
+import { rotateMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
-import type { Point } from '../../../core/geometry/types';
+import type { Anchor, Point } from '../../../core/geometry/types';
 import { registerLiveKind } from '../../../core/live/live-kinds';
 import { isInside } from '../../../engines/geometry/planar-map/inside';
 import { makeMeshNode, makeMeshPoint } from '../../../engines/mesh/mesh-node';
@@ -151,6 +152,39 @@ test('lines end and turn as they did, whatever draws them', () => {
     const { strokeWidth, ...ends } = look;
     const nodes = [...convertDxf(written(lines).drawing).nodes.values()];
     expect(nodes).toEqual(lines.map(() => expect.objectContaining(ends)));
+  }
+});
+
+test('the dashes of ovals begin where they did, and run the same way', () => {
+  const back = ({ x, y, ix, iy, ox, oy }: Anchor) => makeAnchor(x, y, ox, oy, ix, iy);
+  const ovals = [
+    ellipse(50, 50, 40, 20),
+    transformAnchors(ellipse(50, 50, 40, 40), rotateMatrix(30)),
+    ellipse(50, 50, 20, 40).reverse().map(back),
+  ];
+  const { drawing, types } = written(
+    ovals.map(anchors => createPath(anchors, true, { ...LINE, dash: [9, 3] })),
+  );
+  expect(types).toBe('ELLIPSE CIRCLE ELLIPSE');
+  const begins = [...convertDxf(drawing).nodes.values()].map(node => (node as PathNode).anchors.slice(0, 2));
+  expect(begins).toEqual(
+    ovals.map(([first, second]) =>
+      [first, second].map(({ x, y }) =>
+        expect.objectContaining({ x: expect.closeTo(x, 3), y: expect.closeTo(y - 100 * MM, 3) }),
+      ),
+    ),
+  );
+});
+
+test('wide lines have no corners where a curve has none, however narrow it is', () => {
+  const hairpin = [makeAnchor(0, 0, 0, 0, 90, 0), makeAnchor(0, 0.2, 90, 0.2)];
+  const wide = createPath(hairpin, false, { ...LINE, strokeWidth: 3 * MM });
+  for (const version of ['R12', 'R2000'] as const) {
+    const { drawing } = written([wide], { version });
+    const [{ anchors }] = [...convertDxf(drawing).nodes.values()] as PathNode[];
+    const headings = anchors.slice(1).map(({ x, y }, i) => Math.atan2(y - anchors[i].y, x - anchors[i].x));
+    const turns = headings.slice(1).map((heading, i) => Math.abs(Math.sin((heading - headings[i]) / 2)));
+    expect(Math.max(...turns)).toBeLessThan(Math.sin(Math.PI / 12));
   }
 });
 

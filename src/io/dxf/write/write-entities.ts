@@ -6,7 +6,8 @@ import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types'
 import { layoutText } from '../../../engines/type/layout/layout';
 import { colorToInt24, nearestAci, transparencyOf } from '../colors';
 import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
-import { LINE_ENDS_APP, type LineEnds, lineEndsText } from '../line-ends';
+import { LINE_ENDS_APP, type LineEnds, lineEndsText, type RoundWay, roundWayText } from '../line-ends';
+import { WIDEST_DRAFTED } from './areas';
 import { type DxfExportItem, type DxfInk, inkOf } from './collect-items';
 import { LineTypes } from './dashes';
 import { polygonOf } from './flat-lines';
@@ -14,13 +15,8 @@ import { DxfLineWriter } from './line-writer';
 import { isBeyondWeights, lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
 
-/** Where curves turn sharply, straight pieces would have spikes. */
-const flattenedEnds = (ends: Pen['ends']) =>
-  ends && {
-    strokeCap: ends.strokeCap,
-    strokeJoin: ends.strokeJoin,
-    miterLimit: Math.min(4, ends.miterLimit ?? 4),
-  };
+/** So sharply, in radians, a wide line may turn along a curve without corners that can be seen. */
+const GENTLE = Math.PI / 12;
 
 export interface EntityWriting {
   /** The part of the document whose lower left corner is the origin. */
@@ -42,6 +38,8 @@ interface Pen {
   /** In drawing units, of lines wider than any lineweight: only polylines can have it. */
   width?: number;
   lineType?: string;
+  /** How sharply it may turn where a curve has no corner; absent where nobody would see that. */
+  mostTurn?: number;
   ends?: Partial<LineEnds>;
 }
 
@@ -84,8 +82,10 @@ export class DxfEntityWriter extends DxfLineWriter {
   }
 
   /** The last of what an object says. */
-  private writeEnds({ ends }: Pen): void {
-    if (ends && !this.r12) this.pairs(1001, LINE_ENDS_APP, 1000, lineEndsText(ends));
+  private writeEnds({ ends, lineType }: Pen, way?: RoundWay): void {
+    if (!ends || this.r12) return;
+    this.pairs(1001, LINE_ENDS_APP, 1000, lineEndsText(ends));
+    if (lineType && way) this.pair(1000, roundWayText(way));
   }
 
   writeShape(item: ShapeItem): void {
@@ -108,7 +108,8 @@ export class DxfEntityWriter extends DxfLineWriter {
     const lineType = stroke ? this.lineTypes.nameOf(dash, this.writing.scale) : undefined;
     const isWide = !!stroke && isBeyondWeights(strokeWidth);
     const width = isWide ? strokeWidth * this.writing.scale : 0;
-    const pen = { layer, ink, weight, width, lineType, ends: stroke ? ends : undefined };
+    const mostTurn = stroke && strokeWidth > WIDEST_DRAFTED ? GENTLE : undefined;
+    const pen = { layer, ink, weight, width, lineType, mostTurn, ends: stroke ? ends : undefined };
     if (stroke && lines) for (const line of lines) this.writePoints(line, false, pen);
     else for (const outline of stroke ? subpaths : filled) this.writeDxfSubpath(outline, pen);
   }
@@ -120,7 +121,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     else if (!anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)))
       this.writePoints(pen.width ? polygonOf(anchors, closed) : anchors, closed, pen);
     else if (this.r12 || pen.width || this.writing.curves === 'polylines')
-      this.writePoints(polygonOf(anchors, closed), closed, { ...pen, ends: flattenedEnds(pen.ends) });
+      this.writePoints(polygonOf(anchors, closed, pen.mostTurn), closed, pen);
     else this.writeSpline(anchors, closed, pen);
   }
 
@@ -166,12 +167,14 @@ export class DxfEntityWriter extends DxfLineWriter {
 
   private writeEllipse({ center, u, v, ru, rv }: RoundOutline, pen: Pen): void {
     const { scale } = this.writing;
+    const turn = u.x * v.y > u.y * v.x ? -2 * Math.PI : 2 * Math.PI;
     const [longer, shorter] = ru >= rv ? [ru, rv] : [rv, ru];
     if (longer - shorter <= 1e-6 * longer) {
       this.writeEntityHead('CIRCLE', pen, 'AcDbCircle');
       this.point(10, this.at(center));
       this.pair(40, longer * scale);
-      this.writeEnds(pen);
+      const start = Math.atan2(-u.y, u.x);
+      this.writeEnds(pen, [start, start + turn]);
       return;
     }
     const axis = ru >= rv ? u : v;
@@ -180,7 +183,9 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.point(11, [axis.x * scale, -axis.y * scale]);
     // With fewer digits than there are, the ellipse would stay open.
     this.pairs(210, 0, 220, 0, 230, 1, 40, String(shorter / longer), 41, 0, 42, String(2 * Math.PI));
-    this.writeEnds(pen);
+    // The longer axis is a quarter of the way behind the first point, or that point itself.
+    const start = ru >= rv ? 0 : -turn / 4;
+    this.writeEnds(pen, [start, start + turn]);
   }
 
   /** One cubic piece after the other, each between two knots. */
