@@ -30,50 +30,46 @@ export async function loadFontsOfText(
   layOut: () => TextLayout,
   { letPlatformDraw = false } = {},
 ): Promise<FontsOfText> {
-  const fonts = new Map<string, TextFont[]>();
-  for (const style of distinctFaceStyles(layOut())) {
-    const font = await outlineFonts.load(style);
-    if (!font && letPlatformDraw && servingFace(style)?.face.isOneOfMany) {
-      fonts.set(faceOf(style), []);
-      continue;
-    }
-    if (!font) {
-      throw new UserError(
-        `The font "${style.fontFamily}" has no outlines available. Choose a bundled or local font.`,
-      );
-    }
-    fonts.set(faceOf(style), [{ font, letters: null }]);
-  }
-  for (const ofAll of [false, true])
-    for (const { style, file, letters } of furtherLetters(layOut(), fonts, ofAll)) {
-      const font = await outlineFonts.load(file, letters);
-      if (font) fonts.get(faceOf(style))?.push({ font, letters });
-    }
-  for (const { style, standIn } of standIns(layOut(), fonts)) {
-    const font = await outlineFonts.load(standIn);
-    if (font) fonts.get(faceOf(style))?.push({ font, letters: null });
-  }
-  return fonts;
+  const asking = gatherFonts(layOut, letPlatformDraw);
+  let step = asking.next();
+  while (!step.done) step = asking.next(await outlineFonts.load(...step.value));
+  if (typeof step.value !== 'string') return step.value;
+  throw new UserError(`The font "${step.value}" has no outlines available. Choose a bundled or local font.`);
 }
 
 /** The same at once: undefined while a font is still to be loaded, null when one lacks outlines. */
 export function fontsOfTextIfReady(layout: TextLayout): FontsOfText | null | undefined {
+  const asking = gatherFonts(() => layout);
+  let step = asking.next();
+  while (!step.done) {
+    const font = outlineFonts.loaded(...step.value);
+    if (font === undefined) return undefined;
+    step = asking.next(font);
+  }
+  return typeof step.value === 'string' ? null : step.value;
+}
+
+type AskedFont = [file: ResolvedStyle, letters?: LetterSet];
+
+/** Asks for one font after the other, and answers all of them, or the name of a family that has no outlines. */
+function* gatherFonts(
+  layOut: () => TextLayout,
+  letPlatformDraw = false,
+): Generator<AskedFont, FontsOfText | string, OutlineFont | null | undefined> {
   const fonts = new Map<string, TextFont[]>();
-  for (const style of distinctFaceStyles(layout)) {
-    const font = outlineFonts.loaded(style);
-    if (!font) return font;
-    fonts.set(faceOf(style), [{ font, letters: null }]);
+  for (const style of distinctFaceStyles(layOut())) {
+    const font = yield [style];
+    if (!font && !(letPlatformDraw && servingFace(style)?.face.isOneOfMany)) return style.fontFamily;
+    fonts.set(faceOf(style), font ? [{ font, letters: null }] : []);
   }
   for (const ofAll of [false, true])
-    for (const { style, file, letters } of furtherLetters(layout, fonts, ofAll)) {
-      const font = outlineFonts.loaded(file, letters);
-      if (font === undefined) return undefined;
-      if (font) fonts.get(faceOf(style))!.push({ font, letters });
+    for (const { style, file, letters } of furtherLetters(layOut(), fonts, ofAll)) {
+      const font = yield [file, letters];
+      if (font) fonts.get(faceOf(style))?.push({ font, letters });
     }
-  for (const { style, standIn } of standIns(layout, fonts)) {
-    const font = outlineFonts.loaded(standIn);
-    if (font === undefined) return undefined;
-    if (font) fonts.get(faceOf(style))!.push({ font, letters: null });
+  for (const { style, standIn } of standIns(layOut(), fonts)) {
+    const font = yield [standIn];
+    if (font) fonts.get(faceOf(style))?.push({ font, letters: null });
   }
   return fonts;
 }
