@@ -210,3 +210,25 @@ it('what is typed in a whole book stays there', async () => {
   });
   expect([...texts()].map(text => text.slice(0, 20))).toEqual(['Once! upon? a time. ']);
 });
+
+it('what is replaced in several books at once is replaced in all of them', async () => {
+  const { writers, atOnce } = await studio('One note', 'anna', 'ben');
+  const [anna, ben] = writers;
+  const books = ['b1', 'b2', 'b3'];
+  const [cover, story] = [200, 40_000].map(count => 'Lorem ipsum. '.repeat(count));
+  const book = `${cover}Once ${story}Once more. ${cover}`;
+  await atOnce(() =>
+    anna.doc.transact('Books', () => {
+      for (const id of books) anna.doc.insert(createText(book, 9, 9, { id }), anna.doc.layers[0].id);
+    }),
+  );
+  await atOnce(() =>
+    anna.doc.transact('Replace', () => {
+      for (const id of books) anna.doc.update(id, { text: book.replaceAll('Once', 'Twice') });
+    }),
+  );
+  for (const { doc } of [anna, ben])
+    expect(books.map(id => (doc.get(id) as TextNode).text.match(/Once|Twice/g))).toEqual(
+      books.map(() => ['Twice', 'Twice']),
+    );
+});

@@ -1,6 +1,7 @@
 import { ensureLayer } from '../../core/document/ensure-layer';
 import { type LetterNames, MOST_RUNS, type NamedContent } from '../../core/document/letter-names';
 import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
+import { mergeText } from '../../core/document/merge-text';
 import type { Node, RootRecord } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { applyEffectEdits, applySettings } from '../../core/document/settings-edits';
@@ -155,10 +156,12 @@ class TreeChange {
     if (!skipped && was.text === present.text && isSameText(edit, present)) return now;
     const before = this.letters;
     for (const { text } of [was, now, present]) this.letters += text.length;
-    // A part can't take the place of the whole, so that the one text in which somebody types may have any length.
-    if (skipped && before > MOST_LETTERS) return present;
-    if (!skipped && this.letters > MOST_LETTERS) return now;
-    return applyTextEdit(edit, present, { byWords: this.merged++ < MOST_BY_WORDS });
+    // The one text in which somebody types, and of which only a part has come, may have any length.
+    const isTooMuch = (skipped ? before : this.letters) > MOST_LETTERS;
+    const byWords = this.merged++ < MOST_BY_WORDS;
+    return applyTextEdit(edit, present, (was, now, part) =>
+      isTooMuch ? now : mergeText(was, now, part, { byWords }),
+    );
   }
 
   private setNames(id: string, names: LetterNames | undefined): void {
@@ -315,8 +318,7 @@ class TreeChange {
 /** Two people may write in some texts at once. Thousands in one change would hold up everybody else. */
 const MOST_BY_WORDS = 20;
 /**
- * Beyond these, which take a second, whoever wrote last is right: no two people write in books at once. Parts of further texts are
- * left out then: nobody types in several books at a time.
+ * Beyond these, which take a second, whoever wrote last is right: no two people write in several books at once.
  */
 const MOST_LETTERS = 600_000;
 

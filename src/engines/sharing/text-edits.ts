@@ -6,7 +6,6 @@ import {
   ownNamesOf,
   placesByName,
 } from '../../core/document/letter-names';
-import { mergeText } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { contentOf } from '../../core/document/text-content';
 import { partOf, sharedEnds, withPart } from '../../core/document/text-parts';
@@ -36,13 +35,13 @@ export function writtenEdit(old: Node, now: Node, { isWhole = false } = {}): Tex
 export const isSameText = ({ was, now }: TextEdit, present: NamedContent): boolean =>
   now.names ? deepEqual(withNames(was), withNames(present)) : deepEqual(was, contentOf(present));
 
-/** Does to a text what somebody has done to the one that he saw. */
+/** Does to a text what somebody has done to the one that he saw; `merge` does so to the part that he has sent. */
 export function applyTextEdit(
   { was: given, now, skipped: [before, after] = [0, 0] }: TextEdit,
   content: NamedContent,
-  options?: { byWords?: boolean },
+  merge: (was: NamedContent, now: NamedContent, present: NamedContent) => NamedContent,
 ): NamedContent {
-  if (!now.names) return mergeText(given, now, contentOf(content), options);
+  if (!now.names) return merge(given, now, contentOf(content));
   const [was, present] = [given, content].map(withNames);
   const { length } = present.text;
   let [start, end] = [Math.min(before, length), Math.max(length - after, Math.min(before, length))];
@@ -54,7 +53,7 @@ export function applyTextEdit(
     if (before) start = places.at(0) ?? length;
     if (after) end = (places.at(-1) ?? start - 1) + 1;
   }
-  return withPart(present, start, end, mergeText(was, now, partOf(present, start, end), options));
+  return withPart(present, start, end, merge(was, now, partOf(present, start, end)));
 }
 
 const withNames = (content: NamedContent): NamedContent =>
