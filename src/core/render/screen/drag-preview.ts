@@ -20,7 +20,6 @@ import {
   type Stretch,
   shownState,
   splitScene,
-  stretchOnArtboards,
 } from './split-scene';
 
 /** Pictures of a drag's moving artwork and of all that stays, kept while the view stands still. */
@@ -29,6 +28,8 @@ export interface PreviewCache {
   count: number;
   shown: ShownState;
   stretch: Stretch;
+  /** What stays is drawn anew in each frame from here on; below, the picture shows it. */
+  firstRedrawn: number;
   /** What stays above the moving artwork up to here blends with it. */
   lastBlending: number;
   pictures: SplitScene;
@@ -75,7 +76,7 @@ export function drawDragPreview(
     if (to > from) drawStretchLeaves(context, scene, { ...stretch, from, to }, isMoving);
   };
   composeSplitScene(context, scene, pictures, () => {
-    staying(stretch.from, stretch.to);
+    staying(cache.firstRedrawn, stretch.to);
     context.save();
     context.setTransform(...deviceMatrix(scene.editor));
     for (const group of clipsAround(scene, preview)) clipTo(context, scene.editor.doc, group);
@@ -97,16 +98,20 @@ function takePictures(
   const { doc } = scene.editor;
   const stretch = movingStretch(scene, preview);
   if (!stretch) return null;
+  const { order, to } = stretch;
   const bare = changesOnlyGround(doc);
-  if (bare) stretch.from = stretchOnArtboards(doc, stretch).from;
   const moving = movingLeaves(scene, preview);
-  const blending = lastBlending(doc, stretch.order, stretch.to);
-  const pictures = splitScene(scene, bitmaps, 'pv-', { ...stretch, to: blending }, { moving, bare });
+  const blending = lastBlending(doc, order, to);
+  // What stays among the moving artwork is shown beneath it. It only changes where it blends with artboards that move.
+  const firstRedrawn = bare && lastBlending(doc, order, -1) >= 0 ? 0 : to + 1;
+  const redrawn = { order, from: firstRedrawn, to: blending };
+  const pictures = splitScene(scene, bitmaps, 'pv-', redrawn, { moving, bare });
   return {
     session: preview.session,
     count: preview.ids.size,
     shown,
     stretch,
+    firstRedrawn,
     lastBlending: blending,
     pictures,
     moving: slow ? takeMoving(scene, bitmaps, preview, stretch) : null,
