@@ -729,6 +729,9 @@ describe('text', () => {
       ['Wide and even w'],
       [expect.closeTo(180, 1)],
     ]);
+    // Between pieces of one line a space is one, and only the line breaks of the file are none.
+    expect(right('<tspan x="0">Wide</tspan> <tspan x="60">and</tspan>')[0]).toEqual(['Wide and']);
+    expect(right('<tspan x="0">10</tspan>\n  <tspan x="24">0</tspan>')[0]).toEqual(['100']);
     expect(right('<tspan x="0 14 28 41">wave</tspan>')).toEqual([['wave'], [expect.closeTo(41, 1)]]);
     const placed = '<tspan x="0">To</tspan><tspan x="27">d</tspan>';
     expect(right(`<tspan font-family="Inter">${placed}</tspan>`)[1]).toEqual([expect.closeTo(27, 1)]);

@@ -107,7 +107,8 @@ export class TextReader {
       const text = keepsSpaces ? shown.replace(/[\r\n\t]/g, ' ') : collapsed(shown, this.isAfterSpace);
       // The file's own line break before a piece with a place of its own is no space.
       const next = content[i + 1];
-      if (!part.trim() && next instanceof Element && next.hasAttribute('x')) places.pass(text.length);
+      const isLayout = !part.trim() && /[\r\n]/.test(part);
+      if (isLayout && next instanceof Element && next.hasAttribute('x')) places.pass(text.length);
       else if (text) yield* this.appendPlaced(text, here, places);
     }
     const length = element.getAttribute('textLength');
