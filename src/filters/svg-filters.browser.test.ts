@@ -304,6 +304,16 @@ describe('SVG files', () => {
     expect(text).toContain('<path');
   });
 
+  it('give an object its filter back, however often they are written', async () => {
+    const rect = { x: 0, y: 0, w: 200, h: 100 };
+    const written = svgDocument(box('<filter><feOffset dx="3"/></filter>', { name: 'Aside' }), { rect });
+    const opened = await svgToDocument(written);
+    expect(opened.children(opened.layers[0].id)).toMatchObject([
+      { type: 'path', effects: [{ type: 'svgFilter' }] },
+    ]);
+    expect(svgDocument(opened, { rect })).toBe(written);
+  });
+
   it('hold a filter and nothing else that its text has', () => {
     const evil = `<svg:svg xmlns:svg="http://www.w3.org/2000/svg" xmlns:x="urn:x"><svg:filter onload="steal()" x:y="1">
       <svg:feGaussianBlur stdDeviation="2" onclick="steal()"><svg:animate/><svg:script>steal()</svg:script></svg:feGaussianBlur>

@@ -210,7 +210,7 @@ function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Nod
   });
 }
 
-/** Whether a group only holds an object and its shadow together, clips it, or gives it its effects or a link. */
+/** Whether a group only holds an object and its shadow together, clips it, or gives it its effects, a filter or a link. */
 function isForOneObject(element: Element, only: Node, style: ComputedStyle): boolean {
   if ([...element.children].some(isShadow)) return true;
   if (nameOf(element)) return false;
@@ -219,7 +219,10 @@ function isForOneObject(element: Element, only: Node, style: ComputedStyle): boo
   const blendsAlike = isLaidOver && only.blendMode === BLEND_MODES.get(style['mix-blend-mode']);
   if (blendsAlike && !isGiven(style.filter)) return true;
   const isGroup = only.type === 'group' && !only.importedSymbol;
-  const isAround = element.hasAttribute('data-effects') || element.localName === 'a';
+  const isAround =
+    element.hasAttribute('data-effects') ||
+    element.localName === 'a' ||
+    (isGiven(style.filter) && isPlain(only));
   return isAround && !isLaidOver && !isGroup;
 }
 

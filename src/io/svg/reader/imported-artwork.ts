@@ -174,9 +174,12 @@ function isTurned([a, b, c, d]: Matrix): boolean {
   return !(isSmall(b) && isSmall(c)) && !(isSmall(a) && isSmall(d));
 }
 
-/** Whether a group does nothing yet that would have to come after a clipping. */
-export function isPlain(group: GroupNode): boolean {
-  const { clip, opacity = 1, effects, blendMode = 'normal', opacityMask } = group;
+/** What has to come in its turn among the effects, clippings and masks of a node. */
+type Decorations = Pick<GroupNode, 'clip' | 'opacity' | 'effects' | 'blendMode' | 'opacityMask'>;
+
+/** Whether an object or group does nothing yet that would have to come after a clipping or an effect. */
+export function isPlain(node: Partial<Decorations>): boolean {
+  const { clip, opacity = 1, effects, blendMode = 'normal', opacityMask } = node;
   return !clip && opacity === 1 && !effects?.length && blendMode === 'normal' && !opacityMask;
 }
 
