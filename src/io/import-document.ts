@@ -38,7 +38,7 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
     children: layers.map(layer => layer.id),
     artboards: artboards.map((page, i) => ({ ...root.artboards[0], ...(i && { id: newId('a') }), ...page })),
     ...(colorMode && { colorMode }),
-    ...about,
+    ...aboutApartFromName(about, name),
     // The process inks that a file names for its own ones hold when it is written again.
     ...(spots.some(({ spotCmyk }) => spotCmyk) && { spotColors: { definition: 'cmyk' as const } }),
     swatches: [
@@ -52,6 +52,13 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
   doc.repairParents();
   doc.importWarnings = tree.warnings;
   return doc;
+}
+
+/** Files are titled by their own name where nobody has given them a title, and the next file may have another name. */
+function aboutApartFromName(about: ImportTree['about'], name: string | undefined): ImportTree['about'] {
+  const { title, ...info } = about?.info ?? {};
+  if (!title || title !== name) return about;
+  return { ...about, info: Object.keys(info).length ? info : undefined };
 }
 
 /** The layer that an entry of an import tree stands for; `index` counts from the bottom. */

@@ -41,12 +41,8 @@ function splitInfoList(text: string, separator: RegExp): string[] {
     .filter(Boolean);
 }
 
-/** The record to store for what a form holds. */
-export function normalizeFileInfo(
-  values: Partial<Record<FileInfoKey, string>>,
-  previous?: FileInfo,
-  now = Date.now(),
-): FileInfo {
+/** The record that some texts make, be they typed or from a file of another format. */
+export function fileInfoOf(values: Partial<Record<FileInfoKey, string>>): FileInfo {
   const info: Record<string, unknown> = {};
   for (const key of KEYS) {
     const text = values[key]?.trim() ?? '';
@@ -57,7 +53,16 @@ export function normalizeFileInfo(
   if (info.copyrightStatus === 'unknown') delete info.copyrightStatus;
   if (info.copyrightUrl && !/^https?:\/\//i.test(String(info.copyrightUrl)))
     info.copyrightUrl = `https://${info.copyrightUrl}`;
-  return { ...info, created: previous?.created ?? now, modified: now };
+  return info;
+}
+
+/** The record to store for what a form holds. */
+export function normalizeFileInfo(
+  values: Partial<Record<FileInfoKey, string>>,
+  previous?: FileInfo,
+  now = Date.now(),
+): FileInfo {
+  return { ...fileInfoOf(values), created: previous?.created ?? now, modified: now };
 }
 
 /** What of a value from a file can be such a record. */

@@ -58,7 +58,12 @@ export class PdfDocument implements PdfResolver {
   }
 
   get title(): string {
-    return decodeTextString(this.trailer?.dict('Info')?.get('Title'));
+    return this.about('Title');
+  }
+
+  /** What the file says about itself, such as its `Author`; empty where it says nothing. */
+  about(key: 'Title' | 'Author' | 'Subject' | 'Keywords'): string {
+    return decodeTextString(this.trailer?.dict('Info')?.get(key));
   }
 
   fetch(value: PdfValue | undefined): PdfValue {

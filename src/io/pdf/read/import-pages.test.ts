@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import type { Document } from '../../../core/document/document';
 import type { Node } from '../../../core/document/node';
 import { profileBytes } from '../../../engines/color/profiles/profile-registry';
-import { byteText } from '../../../engines/pdf/objects/lexer';
+import { byteText, textBytes } from '../../../engines/pdf/objects/lexer';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfRef, type PdfStream } from '../../../engines/pdf/objects/values';
 import { importPdfPage, importPdfPages } from './import-pages';
@@ -46,6 +46,16 @@ test('links lie on the objects that they were made for, or else where they were'
   // What lies under the linked object is no second link.
   expect(await linked(`12 12 4 4 re f ${page} ${button}`, a)).toBe('--a');
   expect(await linked(page, a)).toBe('--(a)');
+});
+
+test('what a file says about itself is in File Info', async () => {
+  const record = '/Title (Annual report) /Author (Ann Lee; Bob) /Subject (Figures) /Keywords (port, ships)';
+  const file = byteText(pdfFile('0 0 9 9 re f')).replace('/Root', `/Info << ${record} >> /Root`);
+  const info = (name: string) =>
+    importPdfPages(textBytes(file), { name }).then(({ root }) => (root as { info?: object }).info);
+  const others = { author: ['Ann Lee', 'Bob'], description: 'Figures', keywords: ['port', 'ships'] };
+  expect(await info('2026')).toEqual({ title: 'Annual report', ...others });
+  expect(await info('Annual report')).toEqual(others);
 });
 
 describe('paths', () => {

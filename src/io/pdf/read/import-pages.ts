@@ -12,6 +12,7 @@ import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
 import { PdfReadError } from '../../../engines/pdf/objects/values';
 import type { ImportedDocument } from '../../../files/imported-document';
+import { fileInfoOf } from '../../../files/info/file-info';
 import { documentFromImport, placeResultFromImport } from '../../import-document';
 import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import type { ImportTree, PlaceResult } from '../../import-types';
@@ -108,11 +109,22 @@ export async function importPdfPages(
   await nextTask();
   const artboard = artboards[0] ?? { x: 0, y: 0, w: 612, h: 792 };
   const opened = documentFromImport({
-    ...{ ...tree, artboard, bleed, name: name || doc.title || 'Untitled' },
+    ...{ ...tree, artboard, bleed, name: name || doc.title || 'Untitled', about: aboutFile(doc) },
     ...(artboards.length && { artboards }),
   });
   onProgress?.(1);
   return opened;
+}
+
+/** What a file says about itself is what File Info shows, and what is written into the next file. */
+function aboutFile(doc: PdfDocument): ImportTree['about'] {
+  const info = fileInfoOf({
+    title: doc.about('Title'),
+    author: doc.about('Author'),
+    description: doc.about('Subject'),
+    keywords: doc.about('Keywords'),
+  });
+  return Object.keys(info).length ? { info } : undefined;
 }
 
 /** Reads one page, cut to one of its boxes, so that it can be placed in a document. */

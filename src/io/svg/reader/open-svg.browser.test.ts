@@ -77,6 +77,29 @@ test('what screen readers say, and links, are still there when a file is opened 
     expect(written).toContain(piece);
 });
 
+test('whose drawing it is, what it is about and who may use it stays in the file', async () => {
+  const vocabularies = `xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"
+    xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:cc="http://creativecommons.org/ns#"`;
+  const record = `<metadata ${vocabularies}><rdf:RDF><cc:Work><dc:title>Harbour</dc:title>
+    <dc:creator><cc:Agent><dc:title>Ann Lee</dc:title></cc:Agent></dc:creator><dc:creator>Bob</dc:creator>
+    <dc:subject><rdf:Bag><rdf:li>port</rdf:li><rdf:li>ships</rdf:li></rdf:Bag></dc:subject>
+    <dc:rights><cc:Agent><dc:title>© Ann
+      Lee</dc:title></cc:Agent></dc:rights>
+    <cc:license rdf:resource="https://example.org/by/4.0/"/></cc:Work></rdf:RDF></metadata><circle r="3"/>`;
+  const opened = async (text: string, name = 'Map.svg') =>
+    (await openSvgFile(app, new TextEncoder().encode(text), name))!;
+  const doc = await opened(svg(record));
+  const info = {
+    ...{ title: 'Harbour', author: ['Ann Lee', 'Bob'], keywords: ['port', 'ships'] },
+    ...{ copyright: '© Ann Lee', copyrightUrl: 'https://example.org/by/4.0/' },
+  };
+  expect(doc.root.info).toEqual(info);
+  const written = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 } });
+  expect((await opened(written)).root.info).toEqual(info);
+  // A file that is titled by its own name may get another one.
+  expect((await opened(svg('<title>Map</title><circle r="3"/>'))).root.info).toBeUndefined();
+});
+
 test('layers come back from a file of this program with those within them, also beside something new', async () => {
   const named = (name: string) => rectPath(name, 0, 0, 9, 9, { name });
   const doc = drawing(

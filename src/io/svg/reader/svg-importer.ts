@@ -6,6 +6,7 @@ import { parseSvgText } from '../../../engines/svg/parse-svg';
 import { resolveSvgColor } from '../../../engines/svg/svg-color';
 import type { ImportLayer, ImportTree } from '../../import-types';
 import { spokenIn } from '../spoken-texts';
+import { aboutFile } from './about-file';
 import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
 import { decorate, isDecorated, isIsolated } from './decorate';
 import { isLayer, nameOf } from './element-names';
@@ -144,19 +145,6 @@ export class SvgImporter {
       ? { x: 0, y: 0, w: Math.ceil(x + w), h: Math.ceil(y + h) }
       : { x: Math.floor(x), y: Math.floor(y), w: Math.ceil(w), h: Math.ceil(h) };
   }
-}
-
-/** What this program calls an artboard that has no name yet, and writes as the title of its files. */
-const NAMELESS = /^Artboard \d+$/;
-
-/** Title and description of a drawing are those of File Info. */
-function aboutFile(svg: Element): ImportTree['about'] {
-  const { title, desc: description, attributes } = spokenIn(svg)?.spoken ?? {};
-  const info = {
-    ...(title && !NAMELESS.test(title) && { title }),
-    ...(description && { description }),
-  };
-  return { ...(Object.keys(info).length && { info }), ...(attributes && { spoken: { attributes } }) };
 }
 
 /**

@@ -1,9 +1,7 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import type { FileInfo } from '../../../files/info/file-info';
 import type { Markup } from '../../export-hooks';
-
-const RDF = 'http://www.w3.org/1999/02/22-rdf-syntax-ns#';
-const DUBLIN_CORE = 'http://purl.org/dc/elements/1.1/';
+import { DUBLIN_CORE, RDF } from '../metadata-names';
 
 /** The description of a document and its catalogue record, each on its own line. */
 export function svgMetadata(info: FileInfo, title: string | undefined, line: string): Markup {
