@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { newId } from '../../core/document/ids';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../engines/paint/paint';
@@ -51,7 +52,9 @@ export function changeEach<K extends keyof EachEdits>(
     return;
   }
   panelEdits.made?.(editor, 'each', { [name]: how }, label);
-  if (paintStyleHooks.changeEach?.(editor, change, label, coalesce)) return;
+  // Features change their own kinds of objects first, and all together are one step.
+  const step = coalesce ?? newId('step');
+  if (paintStyleHooks.changeEach?.(editor, change, label, step)) return;
   const targets = name === 'opacity' ? transparencyTargets(editor) : paintTargets(editor);
   const patches = new Map<string, NodePatch>();
   for (const node of targets) {
@@ -61,7 +64,7 @@ export function changeEach<K extends keyof EachEdits>(
       if (!patches.has(text.id)) patches.set(text.id, changedText(text, lettersOf(change)));
   }
   if ([...patches.values()].some(patch => Object.keys(patch).length))
-    changeInStep(editor.doc, label, coalesce, () => editor.doc.updateAll(patches));
+    changeInStep(editor.doc, label, step, () => editor.doc.updateAll(patches));
 }
 
 /** What all that is selected has of what is to be changed; null where that differs. */

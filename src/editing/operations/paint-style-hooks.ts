@@ -76,11 +76,16 @@ export const groupPaints: {
  * earlier, the others after them. Answers how to take it out again.
  */
 export function takeOverPaintStyle(
-  feature: Required<Pick<PaintStyleHooks, 'applyStyle' | 'commonStyle'>>,
+  feature: PaintStyleHooks & Required<Pick<PaintStyleHooks, 'applyStyle' | 'commonStyle'>>,
   { first = false } = {},
 ): () => void {
   const inTurn = <F>(earlier: F | undefined, own: F): (F | undefined)[] =>
     first ? [own, earlier] : [earlier, own];
+  // Most such features know no single values: where they differ, they stay.
+  const { eachValue, changeEach = isOfFeature } = feature;
+  function isOfFeature(editor: Editor, change: LookChange): boolean {
+    return Object.keys(change).some(key => feature.commonStyle(editor, key) !== undefined);
+  }
   const undo = [
     wrap(paintStyleHooks, 'applyStyle', earlier => (...patch) => {
       const [before, after] = inTurn(earlier, feature.applyStyle);
@@ -91,14 +96,19 @@ export function takeOverPaintStyle(
       const answer = before?.(...asked);
       return answer === undefined ? after?.(...asked) : answer;
     }),
-    // Such a feature knows no single values: where they differ, they stay.
     wrap(
       paintStyleHooks,
       'changeEach',
       earlier =>
-        (editor, change, ...step) =>
-          Object.keys(change).some(key => feature.commonStyle(editor, key) !== undefined) ||
-          !!earlier?.(editor, change, ...step),
+        (...change) =>
+          changeEach(...change) || !!earlier?.(...change),
+    ),
+    wrap(
+      paintStyleHooks,
+      'eachValue',
+      earlier =>
+        (...asked) =>
+          eachValue?.(...asked) ?? earlier?.(...asked),
     ),
   ];
   return () => {

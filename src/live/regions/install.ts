@@ -100,6 +100,8 @@ export function installPaintRegions(app: App): void {
       {
         applyStyle: (...patch) => !!editing.value?.applyRegionStyle(...patch),
         commonStyle: (...asked) => editing.value?.regionCommonStyle(...asked),
+        changeEach: (...change) => !!editing.value?.changeEachRegion(...change),
+        eachValue: (...asked) => editing.value?.eachRegionValue(...asked),
       },
       { first: true },
     ),

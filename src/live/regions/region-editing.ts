@@ -5,6 +5,8 @@ export { resolveRegionSelection } from './region-selection';
 export {
   applyRegionStyle,
   applyToRegions,
+  changeEachRegion,
+  eachRegionValue,
   editedRegionPaints,
   giveToRegion,
   lookOfRegions,

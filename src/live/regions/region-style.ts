@@ -8,7 +8,13 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { Point } from '../../core/geometry/types';
 import { applyStyleToNode, commonValue } from '../../editing/operations/apply-paint';
 import { changeInStep } from '../../editing/operations/held-step';
-import type { EditedPaints, StylePatch } from '../../editing/operations/paint-style-hooks';
+import {
+  changedLook,
+  type EditedPaints,
+  type Look,
+  type LookChange,
+  type StylePatch,
+} from '../../editing/operations/paint-style-hooks';
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import { regionMap, regionSources } from '../../engines/geometry/planar-map/region-map';
 import { isGradientPaint } from '../../engines/paint/gradient';
@@ -75,10 +81,35 @@ export function applyRegionStyle(
   if (isPouring(editor)) editor.setStyle(patch as Partial<StyleFields>);
   else
     changeInStep(editor.doc, label, coalesce, () => {
-      for (const target of targets) repaint(editor, target, patch);
+      for (const target of targets) repaint(editor, target, () => patch);
       editor.setStyle(patch as Partial<StyleFields>);
     });
   return true;
+}
+
+/** Changes each fill and stroke of faces and edges by itself; otherwise as `applyRegionStyle`. */
+export function changeEachRegion(
+  editor: Editor,
+  change: LookChange,
+  label: string,
+  coalesce: string | null,
+): boolean {
+  const targets = regionStyleTargets(editor);
+  if (isPouring(editor) || !regionKeys(editor).some(key => change[key])) return !!targets;
+  const changed = targets ?? regionsAmong(editor).map(group => paintedParts(editor.doc, group));
+  if (changed.length)
+    changeInStep(editor.doc, label, coalesce, () => {
+      for (const target of changed) repaint(editor, target, look => changedLook(look, change));
+    });
+  return !!targets;
+}
+
+/** The paints that single faces or edges have; undefined when the controls are about something else. */
+export function eachRegionValue(editor: Editor, key: string): readonly unknown[] | undefined {
+  const isOfRegions = regionKeys(editor).includes(key as PaintKey) && !isPouring(editor);
+  return isOfRegions
+    ? regionStyleTargets(editor)?.flatMap(target => valuesOf(editor, target, key))
+    : undefined;
 }
 
 function restyleRegionsAmong(
@@ -88,9 +119,7 @@ function restyleRegionsAmong(
   coalesce: string | null,
 ): void {
   const { doc } = editor;
-  const groups: Node[] = [];
-  for (const id of editor.topSelection())
-    doc.walk(node => void (isPaintRegions(node) && groups.push(node)), id);
+  const groups = regionsAmong(editor);
   const paints = { ...(fill !== undefined && { fill }), ...(stroke !== undefined && { stroke }) };
   if (!groups.length || !Object.keys(paints).length) return;
   changeInStep(doc, label, coalesce, () => {
@@ -98,30 +127,58 @@ function restyleRegionsAmong(
   });
 }
 
-function repaint(editor: Editor, target: StyleTarget, patch: StylePatch): void {
+function regionsAmong(editor: Editor): PaintRegionsNode[] {
+  const groups: PaintRegionsNode[] = [];
+  for (const id of editor.topSelection())
+    editor.doc.walk(node => void (isPaintRegions(node) && groups.push(node)), id);
+  return groups;
+}
+
+/** What a group shows beside the strokes that its sources still have. */
+function paintedParts(doc: Document, group: PaintRegionsNode): StyleTarget {
+  const { map, repainted } = resolveRegionPaint(doc, group);
+  return { group, map, faces: map.faces, edges: map.edges.filter(({ owner }) => repainted.has(owner!)) };
+}
+
+/** Gives faces and edges what `patchOf` says of the look that each has. */
+function repaint(editor: Editor, target: StyleTarget, patchOf: (look: Look) => StylePatch): void {
   const { doc, style } = editor;
   const { group, faces, isWhole } = target;
-  const { strokes, repainted } = resolveRegionPaint(doc, group);
-  if (patch.fill !== undefined) setFacePaint(doc, group.id, faces, patch.fill);
-  const given = Object.fromEntries(
-    EDGE_KEYS.flatMap(key => (patch[key] === undefined ? [] : [[key, patch[key]]])),
-  ) as Partial<EdgeStyle>;
-  if (!Object.keys(given).length) return;
+  const { fills, strokes, repainted } = resolveRegionPaint(doc, group);
+  const filled = byValue(faces, ({ id }) => patchOf({ fill: fills[id] }).fill);
+  for (const { value, parts } of filled) setFacePaint(doc, group.id, parts, value);
+  const strokeOf = (look: Look): Partial<EdgeStyle> => {
+    const patch = patchOf(look);
+    return Object.fromEntries(
+      EDGE_KEYS.flatMap(key => (patch[key] === undefined ? [] : [[key, patch[key]]])),
+    );
+  };
   if (isWhole)
-    for (const source of regionSources(doc, group))
-      if (!repainted.has(source.id)) applyStyleToNode(doc, source, given);
+    for (const source of regionSources(doc, group)) {
+      const given = repainted.has(source.id) ? {} : strokeOf(source);
+      if (Object.keys(given).length) applyStyleToNode(doc, source, given);
+    }
   const edges = target.edges.filter(({ owner }) => !isWhole || repainted.has(owner!));
-  // Edges that had one stroke get one again.
-  const alike = new Map<string, { stroke: Partial<EdgeStyle>; edges: typeof edges }>();
-  for (const edge of edges) {
-    const before = strokes[edge.id] ?? { stroke: style.stroke, strokeWidth: style.strokeWidth || 1 };
-    const stroke = { ...before, ...given };
-    const key = JSON.stringify(stroke);
-    const group = alike.get(key);
-    if (group) group.edges.push(edge);
-    else alike.set(key, { stroke, edges: [edge] });
+  const stroked = byValue(edges, ({ id }) => {
+    const before = strokes[id] ?? { stroke: style.stroke, strokeWidth: style.strokeWidth || 1 };
+    const given = strokeOf(strokes[id] ?? {});
+    return Object.keys(given).length ? { ...before, ...given } : undefined;
+  });
+  for (const { value, parts } of stroked) setEdgePaint(doc, group.id, parts, value);
+}
+
+/** Parts that get one paint are painted as one; those without any are left out. */
+function byValue<P, V>(parts: readonly P[], paintOf: (part: P) => V | undefined) {
+  const found = new Map<string, { value: V; parts: P[] }>();
+  for (const part of parts) {
+    const value = paintOf(part);
+    if (value === undefined) continue;
+    const key = JSON.stringify(value);
+    const alike = found.get(key);
+    if (alike) alike.parts.push(part);
+    else found.set(key, { value, parts: [part] });
   }
-  for (const { edges, stroke } of alike.values()) setEdgePaint(doc, group.id, edges, stroke);
+  return [...found.values()];
 }
 
 /**
@@ -182,14 +239,16 @@ export function regionCommonStyle(editor: Editor, key: string): unknown {
   if (isPouring(editor)) return regionStyleTargets(editor) ? editor.style[key as PaintKey] : undefined;
   const { regionSelection } = editor;
   return editor.memo(`regionStyle:${key}:${regionSelection ? JSON.stringify(regionSelection) : ''}`, () => {
-    const values = regionStyleTargets(editor)?.flatMap(({ group, faces, edges }): unknown[] => {
-      const { fills, strokes } = resolveRegionPaint(editor.doc, group);
-      if (key === 'fill') return faces.map(({ id }) => fills[id]);
-      const none = key === 'strokeWidth' ? 0 : DEFAULT_STYLE[key as keyof StyleFields];
-      return edges.map(({ id }) => strokes[id]?.[key as 'stroke'] ?? (key === 'stroke' ? null : none));
-    });
+    const values = regionStyleTargets(editor)?.flatMap(target => valuesOf(editor, target, key));
     return values?.length ? commonValue(values) : undefined;
   });
+}
+
+function valuesOf({ doc }: Editor, { group, faces, edges }: StyleTarget, key: string): unknown[] {
+  const { fills, strokes } = resolveRegionPaint(doc, group);
+  if (key === 'fill') return faces.map(({ id }) => fills[id]);
+  const none = key === 'strokeWidth' ? 0 : DEFAULT_STYLE[key as keyof StyleFields];
+  return edges.map(({ id }) => strokes[id]?.[key as 'stroke'] ?? (key === 'stroke' ? null : none));
 }
 
 /**

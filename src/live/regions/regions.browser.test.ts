@@ -4,18 +4,21 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { isEqual } from '../../base/equal';
 import { createGroup, createPath } from '../../core/document/create-node';
+import type { GradientPaint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
 import {
   applyStyleToSelection,
   commonStyleValue,
   swapFillStroke,
 } from '../../editing/operations/apply-paint';
+import { changeEach } from '../../editing/operations/change-each';
 import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import { graphicStylesOf } from '../../effects/styles/graphic-styles';
 import { linkedGraphicStyle } from '../../effects/styles/match-graphic-style';
 import { faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import { changeNodePaints } from '../../engines/paint/node-paints';
+import '../../paint/gradient/each-gradient';
 import { installPaintRegions } from './install';
 import { resolveRegionPaint } from './region-paint';
 import { isPaintRegions, type PaintRegionsNode } from './region-records';
@@ -131,6 +134,31 @@ test('regions within a group, or beside other objects, are painted with them in 
   editor.select(['around']);
   applyStyleToSelection(editor, { fill: null });
   expect([seen(), steps().length]).toEqual([[null, null], 4]);
+});
+
+test('gradients of regions are changed one by one, alone and beside other objects', () => {
+  const { editor, app, click, steps } = hand;
+  const fade = (...colors: string[]): GradientPaint => ({
+    type: 'linear',
+    angle: 0,
+    stops: colors.map((color, offset) => ({ offset, color })),
+  });
+  const [dawn, dusk] = [fade('#ff0000', '#ffff00'), fade('#0000ff', '#00ffff')];
+  editor.setStyle({ fill: dawn });
+  click([175, 150]);
+  editor.doc.transact('Fill', () => editor.doc.update('open', { fill: dusk }));
+  app.setTool('selection');
+  const seen = () => [fillAt(120, 150), fillAt(175, 150), editor.doc.get('open')!.fill];
+  const reverse = (...ids: string[]) => {
+    editor.select(ids);
+    const before = steps().length;
+    changeEach(editor, 'gradient', { edit: 'reverse', of: 'fill' }, 'Reverse Gradient');
+    expect(steps().length - before).toBe(1);
+  };
+  reverse(group().id);
+  expect(seen()).toMatchObject([RED, fade('#ffff00', '#ff0000'), dusk]);
+  reverse(group().id, 'open');
+  expect(seen()).toMatchObject([RED, dawn, fade('#00ffff', '#0000ff')]);
 });
 
 test('a graphic style paints what is seen, and is followed until a region gets another paint', () => {
