@@ -219,6 +219,13 @@ test('the line of a mask is drawn, and wide lines lie beside their path where th
   const { entities } = parseDxf(writeDxf(doc, written).text);
   expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE', 'HATCH']);
   expect(Math.max(...dxfPoints(entities[2], 10, 20).map(([x]) => Math.round(x)))).toBe(120);
+  // Within a ring is where its colour is.
+  const look = { fill: null, stroke, strokeWidth: 10, strokeAlign: 'inside' } as const;
+  const holed = [rectPath('edge', 0, 0, 100, 100), rectPath('hole', 30, 30, 40, 40)];
+  const ring = drawing([createCompound([], look, { id: 'ring', fillRule: 'evenodd' }), ...holed]);
+  const { lineArea } = (await dxfClippedView(ring)).clipped.get('ring')!;
+  const widths = lineArea!.map(({ anchors }) => Math.max(...anchors.map(({ x }) => x)));
+  expect(widths.map(Math.round).sort()).toEqual([100, 70, 80, 90]);
 });
 
 test('the parts of half-transparent artwork do not show through each other', async () => {

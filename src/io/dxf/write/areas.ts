@@ -4,11 +4,12 @@ import type { Node, StyleFields } from '../../../core/document/node';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
+import { fillRuleOf } from '../../../core/render/node-path';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { arrowheadInsets, trimPathEnds } from '../../../engines/paint/arrowheads';
-import { type DashPattern, dashPatternOf } from '../../../engines/paint/dash-alignment';
+import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { changedCopy, unbakedLine } from '../../baked-document';
 
 /** A millimetre in points: lines of technical drawings, which have to stay lines, are hardly ever wider. */
@@ -37,7 +38,7 @@ export function areaOf(view: DocumentView, node: Node): GeomShape & { subpaths: 
   const subpaths = rawSubpaths(view, node)
     .filter(({ anchors }) => anchors.length > 1)
     .map(filledOutline);
-  return { subpaths, filled: true, evenodd: node.type === 'compound' && node.fillRule === 'evenodd' };
+  return { subpaths, filled: true, evenodd: fillRuleOf(node) === 'evenodd' };
 }
 
 /** Where the stroke of a path runs: it gives way to arrowheads whose tips are the ends of the path. */
@@ -51,18 +52,18 @@ export function strokedSubpaths(view: DocumentView, node: Node): Subpath[] {
 }
 
 /** What the stroke of a path covers, with its dashes, ends and corners. */
-export const lineAreaOf = (view: DocumentView, node: Node): Promise<Subpath[]> =>
-  strokedArea(node, strokedSubpaths(view, node), dashPatternOf(node));
+export const lineAreaOf = (view: DocumentView, node: Node): Promise<Subpath[]> => {
+  const shape = {
+    subpaths: strokedSubpaths(view, node),
+    filled: true,
+    evenodd: fillRuleOf(node) === 'evenodd',
+  };
+  return outlinesOf(GeomOp.STROKE, [shape], strokeEngineParams(node, dashPatternOf(node)));
+};
 
-/** What a line covers that runs along given paths, as of letters; its dashes are those of the pen, unless others are given. */
-export function strokedArea(
-  pen: Partial<StyleFields> | Node,
-  subpaths: Subpath[],
-  dashes: DashPattern | null = null,
-): Promise<Subpath[]> {
-  const params = strokeEngineParams(pen, dashes);
-  return outlinesOf(GeomOp.STROKE, [{ subpaths, filled: true }], params);
-}
+/** What a line covers that runs along given paths, as of letters. */
+export const strokedArea = (pen: Partial<StyleFields>, subpaths: Subpath[]): Promise<Subpath[]> =>
+  outlinesOf(GeomOp.STROKE, [{ subpaths, filled: true }], strokeEngineParams(pen));
 
 /** What two shapes both cover. */
 export const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);

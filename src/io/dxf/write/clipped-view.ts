@@ -24,6 +24,7 @@ import { type Cover, hideCoveredParts } from './covered-parts';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
+import { isNoPolyline } from './wide-lines';
 
 const DEEPEST = 64;
 
@@ -110,18 +111,19 @@ async function clipInside(
   for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
 }
 
-/** Drawings know whole lines along the middle only: what a wide one covers that lies beside it, or reaches out of its mask. */
+/** Drawings know plain lines along the middle only: what any other wide one covers, or one that reaches out of its mask. */
 async function unusualLineArea(
   view: DocumentView,
   node: Node,
   region: ClipRegion | null,
 ): Promise<Subpath[] | undefined> {
-  const isBeside = (node.strokeAlign ?? 'center') !== 'center';
-  if (!region && !isBeside) return undefined;
+  const isOther =
+    (node.strokeAlign ?? 'center') !== 'center' || isNoPolyline(node, strokedSubpaths(view, node));
+  if (!region && !isOther) return undefined;
   const area = await lineAreaOf(view, node);
   const isCut = region && !area.every(({ anchors }) => staysWhole(polylineOf(anchors, true), region));
   if (isCut) return cutTo(region, area);
-  return isBeside ? area : undefined;
+  return isOther ? area : undefined;
 }
 
 /** Hatches know one rule only, by which every second outline is a hole. */

@@ -14,9 +14,7 @@ import { polygonOf } from './flat-lines';
 import { DxfLineWriter } from './line-writer';
 import { isBeyondWeights, lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
-
-/** So sharply, in radians, a wide line may turn along a curve without corners that can be seen. */
-const GENTLE = Math.PI / 12;
+import { GENTLE } from './wide-lines';
 
 export interface EntityWriting {
   /** The part of the document whose lower left corner is the origin. */

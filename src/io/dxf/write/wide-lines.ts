@@ -1,0 +1,36 @@
+import type { StyleFields } from '../../../core/document/node';
+import type { Point, Subpath } from '../../../core/geometry/types';
+import { polygonOf } from './flat-lines';
+import { isBeyondWeights } from './lineweights';
+
+/** So sharply, in radians, a wide line may turn along a curve without corners that can be seen. */
+export const GENTLE = Math.PI / 12;
+
+/** How far tips may reach beyond what the canvas shows of them, in halves of the line's width. */
+const TIP = 1;
+
+/**
+ * Lines wider than any lineweight are polylines, which end where their path does, and whose corners run out into tips, however
+ * long these get. Whether that would look otherwise than on the canvas.
+ */
+export function isNoPolyline(pen: Partial<StyleFields>, subpaths: readonly Subpath[]): boolean {
+  const { strokeWidth = 0, strokeCap = 'butt', strokeJoin = 'miter', miterLimit = 10, dash = [] } = pen;
+  if (!isBeyondWeights(strokeWidth)) return false;
+  if (strokeCap !== 'butt' && (dash.length || subpaths.some(({ closed }) => !closed))) return true;
+  const isCut = (tip: number) => strokeJoin !== 'miter' || tip > miterLimit;
+  return subpaths.some(({ anchors, closed }) =>
+    tipsOf(polygonOf(anchors, closed, GENTLE), closed).some(tip => isCut(tip) && tip > 1 + TIP),
+  );
+}
+
+/** How far the corners of a line reach out, in halves of its width. */
+function tipsOf(points: readonly Point[], closed: boolean): number[] {
+  const { length } = points;
+  return points.flatMap((at, i) => {
+    if (!closed && (!i || i === length - 1)) return [];
+    const [from, to] = [points[(i + length - 1) % length], points[(i + 1) % length]];
+    const [ax, ay, bx, by] = [at.x - from.x, at.y - from.y, to.x - at.x, to.y - at.y];
+    const turn = Math.atan2(ax * by - ay * bx, ax * bx + ay * by);
+    return 1 / Math.max(1e-9, Math.cos(turn / 2));
+  });
+}
