@@ -61,4 +61,8 @@ test('through the soft edge of what is blurred and overprints, its shadow is see
   expect(black).toBeGreaterThan(15);
   // Where nothing of it is seen through, nothing is mixed with the ink.
   expect(inksOf(box(0, 0, 120, 120, { ...soft, effects: [shadow] }))).toEqual([0, 0, 0, 0, 100]);
+  // What fades and is half transparent has a shadow of half the strength, half of which it covers.
+  const veil = { ...soft, fill: { ...ORANGE, opacity: 0.5 } as Paint };
+  const fading = { ...veil, effects: [{ type: 'feather', radius: 4 }, shadow] };
+  expect(inksOf(box(0, 0, 120, 120, fading))).toEqual([0, 0, 0, 25, 50]);
 });

@@ -6,7 +6,7 @@ import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { needsPaper } from '../../core/render/paper-matters';
 import { activeRasterEffects, keepsPlates, liesBeneath } from '../../core/render/raster-effects';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
-import { isGradientPaint } from '../../engines/paint/gradient';
+import { colorsOf, isGradientPaint } from '../../engines/paint/gradient';
 import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
 import { type PatternSwatch, patternOfPaint, patternsOf } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
@@ -32,12 +32,6 @@ export function ownInksIn(doc: DocumentView): OwnInksOf {
     const coverage = definition ? spotCoverage(color.color, definition.color, tint) : 1;
     return PROCESS_INKS.map(ink => clamp((values[ink] / 100) * coverage, 0, 1));
   };
-}
-
-/** The colours that a paint names one by one; none for pictures and patterns. */
-export function colorsOf(paint: Paint): readonly ColorFields[] {
-  if (paint.type === 'solid') return [paint];
-  return isGradientPaint(paint) ? paint.stops : [];
 }
 
 /** Whether a node is painted with nothing but colours that pass a test, all of which overprint. */

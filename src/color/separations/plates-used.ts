@@ -7,10 +7,11 @@ import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { colorTransform } from '../../engines/color/profiles/profile-transforms';
 import { hexToRgb } from '../../engines/paint/color';
+import { colorsOf } from '../../engines/paint/gradient';
 import { bakeDocument } from '../../io/baked-document';
 import { paintsOf } from '../plain-paints';
 import { isGrayPicture } from './gray-pictures';
-import { blackShadowsIn, colorsOf, ownInksIn, walkPrinted } from './own-inks';
+import { blackShadowsIn, ownInksIn, walkPrinted } from './own-inks';
 import { spotInks } from './spot-inks';
 
 /** The plates that something in a document is printed with. */

@@ -6,10 +6,10 @@ import { registerRasterEffect } from '../../core/render/raster-effects';
 import { type Press, showInk } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { hexToRgb } from '../../engines/paint/color';
-import { gradientColorAt, isGradientPaint, sortStops } from '../../engines/paint/gradient';
+import { colorsOf, gradientColorAt, isGradientPaint, sortStops } from '../../engines/paint/gradient';
 import { mapNodePaints, paintsOf } from '../plain-paints';
 import { isGrayPicture } from './gray-pictures';
-import { colorsOf, overprintsIn, ownInksIn } from './own-inks';
+import { overprintsIn, ownInksIn } from './own-inks';
 import {
   grayOf,
   isSpotIn,

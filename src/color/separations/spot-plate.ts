@@ -3,10 +3,9 @@ import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { lightsWithin } from '../../core/render/paper-matters';
 import { liesBeneath, RASTER_EFFECT_TYPES } from '../../core/render/raster-effects';
-import { isGradientPaint } from '../../engines/paint/gradient';
+import { colorsOf, isGradientPaint } from '../../engines/paint/gradient';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { mapNodePaints } from '../plain-paints';
-import { colorsOf } from './own-inks';
 import {
   grayOf,
   knockout,

@@ -3,6 +3,7 @@ import { drawNode } from '../../core/render/draw-node';
 import { strengthen } from '../../core/render/layer-filters';
 import {
   type DrawRest,
+  layOver,
   liesBeneath,
   ONLY_BENEATH,
   registerRasterEffect,
@@ -16,23 +17,27 @@ export const goesByShape = (effect: Effect): boolean =>
 export function asPartOf(whole: Node, printed: Node): Node {
   const byShape = printed.effects!.filter(goesByShape);
   const others = printed.effects!.filter(each => !goesByShape(each));
-  const fades = byShape.some(({ type }) => type === 'feather');
+  const feathers = byShape.filter(({ type }) => type === 'feather');
+  const fade = { ...whole, opacity: 1, blendMode: 'normal', effects: [{ type: SOLID }, ...feathers] } as Node;
   const rest = { ...printed, opacity: 1, blendMode: 'normal', effects: others } as Node;
   const drawRest: DrawRest = ({ canvas }, scale, pool, { doc, transform: [a, b, c, d, e, f], x, y }) => {
-    const layer = pool.acquire(canvas.width, canvas.height);
-    const { context } = layer;
-    context.setTransform(a, b, c, d, e - x, f - y);
-    drawNode(context, doc, rest, { scale, hairline: 1 / scale });
-    if (!fades) return layer;
-    context.resetTransform();
-    context.globalCompositeOperation = 'destination-in';
-    context.drawImage(canvas, 0, 0);
+    const draw = (node: Node) => {
+      const layer = pool.acquire(canvas.width, canvas.height);
+      layer.context.setTransform(a, b, c, d, e - x, f - y);
+      drawNode(layer.context, doc, node, { scale, hairline: 1 / scale });
+      return layer;
+    };
+    const layer = draw(rest);
+    if (!feathers.length) return layer;
+    const shape = draw(fade);
+    layOver(layer.context, shape.canvas, 0, 0, 'destination-in');
+    pool.release(shape);
     return layer;
   };
   // What multiplies shows its own shadow through, whether it overprints or not.
   const around = (printed.blendMode ?? 'normal') === 'normal';
   // What is blurred casts a shadow as it looks, and lets that be seen through its edges.
-  const soft = fades ? [{ type: SOLID }] : others.filter(({ type }) => type === 'blur');
+  const soft = others.filter(({ type }) => type === 'blur');
   const effects = [...soft, ...byShape, { type: ONLY_BENEATH, around, drawRest }];
   return { ...whole, opacity: printed.opacity, blendMode: printed.blendMode, effects } as Node;
 }

@@ -1,5 +1,5 @@
 import { clamp, lerp } from '../../base/numbers';
-import type { Cmyk, GradientPaint, GradientStop, Paint } from '../../core/document/paint-types';
+import type { Cmyk, ColorFields, GradientPaint, GradientStop, Paint } from '../../core/document/paint-types';
 import {
   applyLinear,
   applyMatrix,
@@ -33,6 +33,12 @@ export interface GradientColor {
 
 export function isGradientPaint(paint: Paint | string | null | undefined): paint is GradientPaint {
   return typeof paint === 'object' && (paint?.type === 'linear' || paint?.type === 'radial');
+}
+
+/** The colours that a paint names one by one; none for pictures and patterns. */
+export function colorsOf(paint: Paint): readonly ColorFields[] {
+  if (paint.type === 'solid') return [paint];
+  return isGradientPaint(paint) ? paint.stops : [];
 }
 
 /** The stops by offset; those with one offset keep their order. */

@@ -1,7 +1,8 @@
 import { paintsOf } from '../../color/plain-paints';
-import { colorsOf, walkPrinted } from '../../color/separations/own-inks';
+import { walkPrinted } from '../../color/separations/own-inks';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
+import { colorsOf } from '../../engines/paint/gradient';
 import { bakeDocument } from '../../io/baked-document';
 
 /** Whether some spot ink is mixed with other colors into a picture, and so leaves its plate. */

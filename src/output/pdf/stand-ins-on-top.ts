@@ -1,9 +1,10 @@
-import { colorsOf, overprintsIn } from '../../color/separations/own-inks';
+import { overprintsIn } from '../../color/separations/own-inks';
 import { spotSwatches } from '../../color/separations/spot-inks';
 import { appearanceItemPaint, effectiveAppearance, hasAppearance } from '../../core/document/appearance';
 import { Document } from '../../core/document/document';
 import type { AppearanceItem, Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
+import { colorsOf } from '../../engines/paint/gradient';
 
 /**
  * The artwork of a file in which process inks stand in for all spot inks. What overprints in one comes on top of the inks

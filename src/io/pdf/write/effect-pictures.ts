@@ -1,22 +1,22 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, inflateRect } from '../../../core/bounds/rects';
-import type { BlendMode, Effect, Node } from '../../../core/document/node';
+import type { Effect, Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { isBlendMode } from '../../../core/render/blend-modes';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
 import {
-  cutOut,
   drawEffectBeneath,
+  layOver,
   liesBeneath,
   type RasterEffectContext,
   rasterEffectMargin,
   shadowsOf,
 } from '../../../core/render/raster-effects';
-import { showsOwnShadow } from './own-shadow';
+import { shadowParts } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { showInOwnInks } from './pictures-in-ink';
-import { emptyPicture, type Picture, pictureOf, scaleFor } from './pictures-of-nodes';
+import { emptyPicture, pictureOf, scaleFor } from './pictures-of-nodes';
 
 /**
  * Writes what a node's effects make of it, as pictures. Answers whether that was all of the node: shadows and glows
@@ -55,9 +55,6 @@ async function drawPictures(
   const changed = node.effects!.filter(effect => !liesBeneath(effect));
   const object = { ...node, opacity: 1, blendMode: 'normal', effects: changed } as Node;
   const beneath = effects.filter(liesBeneath);
-  const show = async (picture: Picture, mode: BlendMode) => {
-    await painter.pictures.show(context, picture.canvas, picture.rect, { opacity, blendMode: mode });
-  };
   if (beneath.length) {
     const margin = rasterEffectMargin(beneath, scale) / scale;
     const layer = await pictureOf(doc, object, inflateRect(area, margin), scale);
@@ -65,8 +62,7 @@ async function drawPictures(
       const mode = isBlendMode(effect.mode) && effect.mode !== 'normal' ? effect.mode : blendMode;
       const color = onlyColorOf(effect);
       const inks = color ? painter.colors.values({ color }) : null;
-      const isSplit = inks && painter.colors.isCmyk && mode === 'multiply';
-      for (const part of isSplit ? byCover(painter, node, inks) : [inks]) {
+      for (const part of shadowParts(painter, node, inks, mode)) {
         const shadow = emptyPicture(area, scale);
         const [x, y] = [layer.rect.x - shadow.rect.x, layer.rect.y - shadow.rect.y];
         const place: RasterEffectContext = {
@@ -74,30 +70,20 @@ async function drawPictures(
           transform: [scale, 0, 0, scale, 0, 0],
         };
         drawEffectBeneath(shadow.context, layer, effect, scale, offscreenLayerPool, place);
-        if (showsOwnShadow(painter, node, part)) cutOut(shadow, layer, place.x, place.y);
-        if (part)
-          painter.pictures.showTint(context, shadow.canvas, part, shadow.rect, { opacity, blendMode: mode });
-        else await show(shadow, mode);
+        if (part.place !== 'everywhere') {
+          const operation = part.place === 'around' ? 'destination-out' : 'destination-in';
+          layOver(shadow.context, layer.canvas, place.x, place.y, operation);
+        }
+        const look = { opacity, blendMode: part.mode };
+        if (part.inks) painter.pictures.showTint(context, shadow.canvas, part.inks, shadow.rect, look);
+        else await painter.pictures.show(context, shadow.canvas, shadow.rect, look);
       }
     }
   }
   if (beneath.length === effects.length) return;
   const picture = await pictureOf(doc, object, area, scale);
   if (!(await showInOwnInks(painter, context, { node, area, scale }, picture)))
-    await show(picture, blendMode);
-}
-
-/**
- * The inks of a shadow that its object has, too, apart from the others: where the object lets something through, it shows the
- * shadow beneath it on the plates of the former, while overprinting would mix it with the latter.
- */
-function byCover(painter: PdfFilePainter, node: Node, shadow: readonly number[]): (readonly number[])[] {
-  const covered = shadow.map((amount, ink) => {
-    const alone = shadow.map((each, i) => (i === ink ? each : 0));
-    return showsOwnShadow(painter, node, alone) ? 0 : amount;
-  });
-  const others = shadow.map((amount, ink) => amount - covered[ink]);
-  return [covered, others].filter(part => part.some(amount => amount > 0));
+    await painter.pictures.show(context, picture.canvas, picture.rect, { opacity, blendMode });
 }
 
 /** The color that all of a shadow or glow has; undefined for a shadow in the colors of its object. */

@@ -4,20 +4,28 @@ import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
 import type { Effect, Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { transformAnchors } from '../../../core/geometry/curves';
+import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
 import { registerVectorEffect } from '../../../core/live/vector-effect';
+import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
+import { PdfName, PdfRef, PdfStream } from '../../../engines/pdf/objects/values';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { writePdfDocument } from './write-pdf-document';
 
+const GRAY = PdfName.get('DeviceGray');
 const INK = { type: 'solid', color: '#ff6600', swatchId: 'ink' } as const;
 const PRESS: PdfWriterOptions = {
   ...{ colorSpace: 'cmyk', plainBlack: true, compress: false },
   spots: new Map([['ink', { name: 'Orange', color: '#ff6600' }]]),
 };
 
-async function written(options: PdfWriterOptions, ...nodes: (Node | NestedNodes)[]): Promise<string> {
+async function fileOf(options: PdfWriterOptions, ...nodes: (Node | NestedNodes)[]): Promise<Uint8Array> {
   const page = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
-  const { bytes } = await writePdfDocument(drawing(...nodes), [page], options);
-  return new TextDecoder('latin1').decode(bytes);
+  return (await writePdfDocument(drawing(...nodes), [page], options)).bytes;
+}
+
+async function written(options: PdfWriterOptions, ...nodes: (Node | NestedNodes)[]): Promise<string> {
+  return new TextDecoder('latin1').decode(await fileOf(options, ...nodes));
 }
 
 test('effects leave inks on their plates', async () => {
@@ -30,6 +38,28 @@ test('effects leave inks on their plates', async () => {
   );
   expect(pdf.match(/\/ColorSpace \/DeviceCMYK/g)).toHaveLength(1);
   expect(pdf).toMatch(/\/CS\d+ cs 1 scn/);
+  const opacityMask = {
+    ...{ transform: [...IDENTITY_MATRIX] as Matrix, clip: true },
+    art: { root: 'gray', nodes: [{ ...box(0, 0, 90, 90, { fill: solid('#808080') }), id: 'gray' }] },
+  };
+  const masked = await written(PRESS, box(10, 10, 50, 50, { fill: INK, effects, opacityMask }));
+  expect(masked).toMatch(/\/CS\d+ cs 1 scn/);
+});
+
+test('a shadow that covers other inks leaves those beneath an object that overprints', async () => {
+  const shadow = { type: 'dropShadow', x: 0, y: 0, blur: 8, opacity: 1, color: '#000000', mode: 'normal' };
+  const effects = [shadow];
+  const black = box(10, 10, 50, 50, { fill: BLACK, overprintFill: true, effects });
+  const file = new PdfDocument(await fileOf(PRESS, black));
+  const middles = [...file.entries.keys()].flatMap(num => {
+    const stream = file.fetch(new PdfRef(num, 0));
+    if (!(stream instanceof PdfStream) || stream.dict.get('ColorSpace') !== GRAY) return [];
+    const [w, h] = [stream.dict.num('Width'), stream.dict.num('Height')];
+    return stream.decoded[(h >> 1) * w + (w >> 1)];
+  });
+  // The same ink of the shadow is seen through where the object isn't opaque, and takes nothing away.
+  expect(middles).toEqual([0, 255]);
+  expect((await written(PRESS, black)).match(/\/BM \/Multiply/g)).toHaveLength(1);
 });
 
 test('both halos of a glow are mixed with what lies beneath, as on the canvas', async () => {

@@ -16,7 +16,6 @@ import { drawRegion } from '../../../raster/render-region';
 import { shownBoxes, shownParts } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
 import { holdsOverprints, isTransparent, letsThrough } from './lets-through';
-import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import { rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -166,10 +165,7 @@ export class Flattening {
     const plates = this.plates();
     const parts = [...(bare ? [bare] : []), ...(nodes ?? [])];
     const keep = plates ? this.keeperOf(area, last ?? Number.POSITIVE_INFINITY, parts) : makeAnew;
-    // Single plates know themselves what overprints there.
-    const around = !!bare && showsOwnShadow(this.painter, bare, null);
-    const shown = (view: DocumentView, isPlate = view !== doc) =>
-      bare ? withShadowsAlone(view, bare, around && !isPlate) : view;
+    const shown = (view: DocumentView) => (bare ? withShadowsAlone(view, bare) : view);
     const artwork = { ...lookOf(doc), doc: shown(doc) };
     const write = async (rect: Rect, cover?: HTMLCanvasElement) => {
       if (plates) {
@@ -200,7 +196,7 @@ export class Flattening {
     for (const rect of picturePieces(wholePixels(area, scale), scale)) {
       options.signal?.throwIfAborted();
       const drawOwn = (ids: readonly string[]) =>
-        drawRegion(shown(doc, !!plates), rect, { scale, ids, isPreview: true });
+        drawRegion(shown(doc), rect, { scale, ids, isPreview: true });
       if (!own || !options.flatten) {
         await write(rect, own && (await drawOwn(own)));
         continue;
@@ -354,8 +350,8 @@ export class Flattening {
 }
 
 /** A view with nothing of an object but the shadows and glows beneath it. */
-function withShadowsAlone(view: DocumentView, { id }: Node, around = false): DocumentView {
-  const shadows: Effect = { type: ONLY_BENEATH, around };
+function withShadowsAlone(view: DocumentView, { id }: Node): DocumentView {
+  const shadows: Effect = { type: ONLY_BENEATH };
   return new MappedDocument(view, node =>
     node.id === id ? ({ ...node, effects: [...(node.effects ?? []), shadows] } as Node) : node,
   );

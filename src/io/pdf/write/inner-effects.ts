@@ -6,34 +6,28 @@ import { innerLight } from '../../../core/render/inner-light';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
 import { lightsWithin } from '../../../core/render/paper-matters';
 import { COVER, liesBeneath, lightOf } from '../../../core/render/raster-effects';
-import { type PaintContext, PLAIN_LOOK } from './paint-context';
-import { SHADES } from './pdf-colors';
+import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { type Picture, pictureOf, scaleFor } from './pictures-of-nodes';
-import { maskEntry } from './write-masks';
 
-/** The entry of a graphics state under which an object fades towards its edges. */
-export async function fadingEntry(
+/** Answers how an object fades towards its edges, as something to lay over a mask; null where nothing of it is seen. */
+export async function fadeOf(
   painter: PdfFilePainter,
   context: PaintContext,
   node: Node,
-): Promise<string> {
-  const { doc, pictures } = painter;
+): Promise<((mask: PaintContext) => void) | null> {
+  const { pictures } = painter;
   const whole = await pictureWith(painter, context, node, []);
   const feathers = node.effects!.filter(effect => !liesBeneath(effect));
   const faded = whole && (await pictureWith(painter, context, node, feathers));
-  if (!faded) return '';
+  if (!faded) return null;
   const { width, height } = whole.canvas;
   const [before, after] = [whole, faded].map(({ context }) => context.getImageData(0, 0, width, height).data);
   for (const { canvas } of [whole, faded]) canvas.width = canvas.height = 0;
   const picture = pictures.grays({ width, height }, i =>
     Math.min(255, Math.round((255 * after[4 * i + 3]) / (before[4 * i + 3] || 1))),
   );
-  const bounds = sharedBounds(doc, node, 'painted')!;
-  const ground = { bounds, ground: 0, shade: SHADES.light, opacity: node.opacity };
-  return maskEntry(painter, ground, async mask => {
-    pictures.draw(mask, picture, { frame: faded.rect, ...PLAIN_LOOK });
-  });
+  return mask => pictures.draw(mask, picture, { frame: faded.rect, opacity: 1, blendMode: 'multiply' });
 }
 
 /**

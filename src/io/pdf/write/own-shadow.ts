@@ -1,33 +1,73 @@
 import { childRecords } from '../../../core/document/document-view';
-import type { Node } from '../../../core/document/node';
+import type { BlendMode, Node, StyleFields } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { blendOperation } from '../../../core/render/blend-modes';
-import { isGradientPaint } from '../../../engines/paint/gradient';
+import { colorsOf } from '../../../engines/paint/gradient';
 import type { PdfFilePainter } from './pdf-file-painter';
 
+/** A shadow, or some of its inks. */
+export interface ShadowPart {
+  /** Null for a shadow in several colours. */
+  inks: readonly number[] | null;
+  mode: BlendMode;
+  /** Where it is seen: only beneath its object, only around that, or in both places. */
+  place: 'beneath' | 'around' | 'everywhere';
+}
+
 /**
- * Whether an object would be mixed with its own shadow, which nobody means by overprinting: it only replaces the inks that
- * it has itself. One that blends is mixed with it on the canvas, too. `shadow` are those of the shadow; null where nobody knows them.
+ * The parts in which a shadow is written so that its object isn't mixed with it, which nobody means by overprinting. Where
+ * something is seen through the object, it is the shadow on the plates of the object's own inks; on others, the object leaves
+ * what was there without a shadow. An object that blends is mixed with its shadow on the canvas, too.
  */
-export function showsOwnShadow(
+export function shadowParts(
   painter: PdfFilePainter,
   node: Node,
-  shadow: readonly number[] | null,
-): boolean {
-  const { colors, options, doc } = painter;
-  if (blendOperation(node.blendMode) !== 'source-over') return false;
-  if (!colors.isCmyk || (options.overprint ?? 'preserve') !== 'preserve') return false;
-  const covers = (paint: Paint): boolean => {
-    // The colours of others are converted, which may take any ink.
-    if (!isGradientPaint(paint) && paint.type !== 'solid') return true;
-    const printed = isGradientPaint(paint) ? paint.stops : [paint];
-    const inks = printed.flatMap(color =>
-      color.swatchId && options.spots?.has(color.swatchId) ? [] : [colors.values(color)],
-    );
-    return !!shadow?.every((amount, i) => !amount || inks.some(own => own[i] > 0));
+  inks: readonly number[] | null,
+  mode: BlendMode,
+): ShadowPart[] {
+  const { colors, options } = painter;
+  const whole: ShadowPart = { inks, mode, place: 'everywhere' };
+  if (blendOperation(node.blendMode) !== 'source-over') return [whole];
+  if (!colors.isCmyk || (options.overprint ?? 'preserve') !== 'preserve') return [whole];
+  const paints = overprintingPaints(painter, node);
+  if (!paints.length) return [whole];
+  const around: ShadowPart = { inks, mode, place: 'around' };
+  if (!inks) return [around];
+  const covered = inks.map((amount, ink) =>
+    paints.every(paint => hasInk(painter, paint, ink)) ? amount : 0,
+  );
+  if (mode !== 'multiply') {
+    // Whatever its inks, such a shadow takes away all others.
+    const beneath: ShadowPart = { inks: covered, mode: 'multiply', place: 'beneath' };
+    return covered.some(Boolean) ? [around, beneath] : [around];
+  }
+  const others = inks.map((amount, ink) => amount - covered[ink]);
+  const parts = [
+    { ...whole, inks: covered },
+    { ...around, inks: others },
+  ];
+  return parts.filter(part => part.inks.some(Boolean));
+}
+
+/** What an object, or anything in it, is painted with that leaves other inks on their plates. */
+function overprintingPaints({ doc }: PdfFilePainter, node: Node): Paint[] {
+  const found: Paint[] = [];
+  const look = (each: Node): void => {
+    const styles: Partial<StyleFields>[] = [each, ...(each.type === 'text' ? (each.runs ?? []) : [])];
+    for (const { fill, stroke } of styles) {
+      if (fill && each.overprintFill) found.push(fill);
+      if (stroke && each.overprintStroke) found.push(stroke);
+    }
+    if (each.type === 'compound') return;
+    for (const child of childRecords(doc, each)) if (!child.hidden) look(child);
   };
-  const isSeenThrough = ({ fill, stroke, overprintFill, overprintStroke }: Node) =>
-    (!!overprintFill && !!fill && !covers(fill)) || (!!overprintStroke && !!stroke && !covers(stroke));
-  if (node.type === 'compound' || !node.children) return isSeenThrough(node);
-  return childRecords(doc, node).some(child => !child.hidden && showsOwnShadow(painter, child, shadow));
+  look(node);
+  return found;
+}
+
+/** Whether some of a process ink is in a paint. What is converted may take any. */
+function hasInk({ colors, options }: PdfFilePainter, paint: Paint, ink: number): boolean {
+  const named = colorsOf(paint);
+  const isSpot = (swatchId: string | undefined) => !!swatchId && !!options.spots?.has(swatchId);
+  return !named.length || named.some(color => !isSpot(color.swatchId) && colors.values(color)[ink] > 0);
 }

@@ -9,7 +9,7 @@ import { lightsWithin, needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../../core/render/raster-effects';
 import { drawEffects } from './effect-pictures';
 import { type Overprints, PRINTS_OPAQUE } from './graphics-states';
-import { fadingEntry, writeInnerGlows } from './inner-effects';
+import { fadeOf, writeInnerGlows } from './inner-effects';
 import { holdsOverprints } from './lets-through';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -59,9 +59,10 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   const effects = activeRasterEffects(node);
   const masked = isMasked(node);
   const isFlat = !!painter.flattening || painter.options.pdfx === 'x1a';
-  const kept = effects && !masked && !isFlat ? innerEffects(effects) : null;
-  // Laid over an object that overprints, light would take the place of the inks beneath it.
-  const within = kept === 'innerGlow' && holdsOverprints(painter.doc, node) ? null : kept;
+  const kept = effects && !isFlat ? innerEffects(effects) : null;
+  // Laid over an object that overprints, light would take the place of the inks beneath it; it comes from the edges of masks, too.
+  const hasLight = kept === 'innerGlow' && (masked || holdsOverprints(painter.doc, node));
+  const within = hasLight ? null : kept;
   if (effects) {
     const isDrawn = await drawEffects(painter, context, node, within ? effects.filter(liesBeneath) : effects);
     if (isDrawn) return;
@@ -84,9 +85,8 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   if (within === 'innerGlow') await writeInnerGlows(painter, inner, node);
   const form = painter.form(inner, bounds, groupEntries(painter, node));
   if (form === null) return;
-  let mask = '';
-  if (masked) mask = await opacityMaskEntry(painter, node, bounds);
-  else if (within === 'feather') mask = await fadingEntry(painter, context, node);
+  const fade = within === 'feather' ? await fadeOf(painter, context, node) : null;
+  const mask = masked || fade ? await opacityMaskEntry(painter, node, bounds, fade) : '';
   // What a group holds overprints by itself. All else in it would take that over from the group.
   const inks = DRAWN_AT_ONCE.has(node.type) ? printedOver(node) : null;
   if (!mask) painter.show(context, form, painter.extGState(opacity, opacity, blendMode, inks));

@@ -2,7 +2,7 @@ import { inflateRect, transformRectBounds } from '../../../core/bounds/rects';
 import type { BlendMode, Node } from '../../../core/document/node';
 import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import { maskArtOf } from '../../../core/live/mask-art';
+import { isMasked, maskArtOf } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { PRINTS_OPAQUE } from './graphics-states';
 import type { PaintContext } from './paint-context';
@@ -47,12 +47,20 @@ export async function maskEntry(
   });
 }
 
-/** The entry for a node's own opacity mask. */
-export async function opacityMaskEntry(painter: PdfFilePainter, node: Node, bounds: Rect): Promise<string> {
-  const { clip, invert } = node.opacityMask!;
-  const { opacity } = node;
-  const art = maskArtOf(painter.doc, node.opacityMask!);
-  if (!art) return '';
+/** The entry for a node's own opacity mask, for how it fades towards its edges, or for both. */
+export async function opacityMaskEntry(
+  painter: PdfFilePainter,
+  node: Node,
+  bounds: Rect,
+  fade: ((mask: PaintContext) => void) | null = null,
+): Promise<string> {
+  const { opacity, opacityMask } = node;
+  const art = isMasked(node) ? maskArtOf(painter.doc, opacityMask!) : null;
+  if (!art)
+    return fade
+      ? maskEntry(painter, { bounds, ground: 1, shade: SHADES.light, opacity }, async mask => fade(mask))
+      : '';
+  const { clip, invert } = opacityMask!;
   const shade = invert ? SHADES.dark : SHADES.light;
   const ground = !clip === !invert ? 1 : 0;
   return maskEntry(painter, { bounds, ground, shade, opacity, patternBase: art.transform }, async context => {
@@ -61,6 +69,7 @@ export async function opacityMaskEntry(painter: PdfFilePainter, node: Node, boun
       await painter.node(context, painter.doc.get(art.root.id));
     });
     context.ops.push('Q\n');
+    fade?.(context);
   });
 }
 
