@@ -18,16 +18,19 @@ export interface MoveOptions {
  */
 export const partMovers = new Set<(editor: Editor, dx: number, dy: number) => readonly string[]>();
 
-/** Moves the selection by a distance in points: single anchors where only those are selected, else whole objects. */
+/**
+ * Moves the selection by a distance in points: single anchors where only those are selected, else whole objects. Answers
+ * whether it moved nothing but these.
+ */
 export function moveSelectionBy(
   editor: Editor,
   dx: number,
   dy: number,
   { copy = false, coalesce = null }: MoveOptions = {},
-): void {
+): boolean {
   const { doc } = editor;
   const top = editor.topSelection();
-  if (!top.length || !Number.isFinite(dx + dy)) return;
+  if (!top.length || !Number.isFinite(dx + dy)) return false;
   const partial = copy ? [] : partlySelectedPaths(editor);
   const matrix = translateMatrix(dx, dy);
   const opts = movingOptions(editor);
@@ -45,6 +48,7 @@ export function moveSelectionBy(
     { coalesce },
   );
   if (!ofParts) editor.lastTransform = { matrix, copy, opts };
+  return !ofParts;
 }
 
 /** How objects move: their patterns go with them unless the user wants those to stay. */

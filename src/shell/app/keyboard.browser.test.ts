@@ -1,6 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
-import { drawing } from '../../../test/fixtures/drawing';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { IS_MAC } from '../../base/platform';
+import type { PathNode } from '../../core/document/node';
 
 let hand: Hand;
 afterEach(() => hand.close());
@@ -32,4 +34,26 @@ test('nothing changes artwork during a drag: Delete waits for its end, and undo 
   point('pointermove', 400);
   point('pointerup', 400);
   expect([editor.doc.tx, steps()]).toEqual([null, ['Rectangle', 'Clear']]);
+});
+
+test('what a held arrow moves among thousands of objects is one step, whatever ends it', async () => {
+  const squares = Array.from({ length: 500 }, (_, i) => rectPath(`r${i}`, 10 * i, 0, 8, 8));
+  hand = await startHand(drawing(...squares));
+  const { app, editor, steps } = hand;
+  const left = (id: string) => (editor.doc.get(id) as PathNode).anchors[0].x;
+  const press = (type: string, init: KeyboardEventInit) =>
+    app.canvasHost.dispatchEvent(new KeyboardEvent(type, { bubbles: true, cancelable: true, ...init }));
+  const hold = (times: number): void => {
+    press('keydown', { key: 'ArrowRight' });
+    for (let i = 1; i < times; i++) press('keydown', { key: 'ArrowRight', repeat: true });
+  };
+  const was = left('r7');
+  editor.select(squares.map(({ id }) => id));
+  hold(20);
+  expect([left('r7') - was, editor.dragPreview?.matrix[4]]).toEqual([1, 19]);
+  press('keyup', { key: 'ArrowRight' });
+  expect([left('r7') - was, editor.dragPreview, steps()]).toEqual([20, null, ['Move']]);
+  hold(5);
+  press('keydown', { key: 'z', ctrlKey: !IS_MAC, metaKey: IS_MAC });
+  expect([left('r7') - was, steps()]).toEqual([20, ['Move']]);
 });

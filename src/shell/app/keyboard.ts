@@ -1,7 +1,4 @@
-import { roundTo } from '../../base/numbers';
 import { IS_MAC } from '../../base/platform';
-import type { View } from '../../core/editor/view';
-import { moveSelectionBy } from '../../editing/operations/move-selection';
 import { learnKeyboard, normalizeShortcut, shortcutFromEvent } from '../commands/shortcuts';
 import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
 import { announce } from '../ui/notices/announce';
@@ -13,6 +10,7 @@ import { type HeldKeys, heldKeys } from './held-keys';
 import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
 import { belongsToTarget, keepingPlace } from './key-places';
+import { nudge } from './nudge';
 import { returnKeysToCanvas } from './return-keys';
 import { SELECTION_TOOLS } from './selection-tools';
 
@@ -32,15 +30,6 @@ const NEVER_HELD = new Set(['Tab', 'Control', 'Meta', 'Alt', 'Shift']);
 
 /** Who presses their keys may not see what they did. */
 const SAID = new Set(['edit.undo', 'edit.redo']);
-
-const ARROWS: Record<string, [dx: number, dy: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
-
-let arrowPresses = 0;
 
 /** The one place where the keys of the page are handled, once all features have their shortcuts. */
 export function installKeyboard(app: App): void {
@@ -168,30 +157,6 @@ function holdMod(app: App, event: KeyboardEvent): boolean {
       app.getTool(app.editor?.tool?.drawnPath ? 'direct-selection' : app.lastSelectionTool),
     );
   return true;
-}
-
-/** Moves the selection; what a held key does is one undo step. */
-function nudge(app: App, event: KeyboardEvent): boolean {
-  const direction = ARROWS[event.key];
-  if (!direction || !app.editor!.hasSelection() || !isCanvasOrNowhere(event.target)) return false;
-  event.preventDefault();
-  // What is being dragged follows the pointer alone.
-  if (app.input.active) return true;
-  if (!event.repeat) arrowPresses++;
-  const step = app.prefs.get('keyboardIncrement') * (event.shiftKey ? 10 : 1);
-  const [dx, dy] = onScreen(app.editor!.view, direction);
-  moveSelectionBy(app.editor!, dx * step, dy * step, {
-    copy: event.altKey,
-    coalesce: `nudge ${arrowPresses}`,
-  });
-  return true;
-}
-
-/** A direction of the screen as one of the page, which may be turned beneath it. */
-function onScreen({ rotation }: View, [x, y]: [number, number]): [number, number] {
-  if (!rotation) return [x, y];
-  const [cos, sin] = [Math.cos, Math.sin].map(part => roundTo(part((rotation * Math.PI) / 180), 12));
-  return [x * cos + y * sin, y * cos - x * sin];
 }
 
 /** Escape also leads from a panel or bar back to the canvas. */

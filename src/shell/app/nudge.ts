@@ -1,0 +1,97 @@
+import { roundTo } from '../../base/numbers';
+import { collectSubtree } from '../../core/bounds/transform-nodes';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { View } from '../../core/editor/view';
+import { translateMatrix } from '../../core/geometry/matrix';
+import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
+import { moveSelectionBy } from '../../editing/operations/move-selection';
+import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
+import type { App } from './app';
+
+const ARROWS: Record<string, [dx: number, dy: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+let arrowPresses = 0;
+/** The `selectionChanges` at which an arrow has moved whole objects, which a held one can take along as a picture. */
+const movedWhole = new WeakMap<Editor, number>();
+let held: HeldMove | null = null;
+
+/** Moves the selection by an arrow key; what a held key does is one undo step. */
+export function nudge({ editor, input, prefs }: App, event: KeyboardEvent): boolean {
+  const direction = ARROWS[event.key];
+  if (!direction || !editor?.hasSelection() || !isCanvasOrNowhere(event.target)) return false;
+  event.preventDefault();
+  // What is being dragged follows the pointer alone.
+  if (input.active) return true;
+  if (!event.repeat) arrowPresses++;
+  const step = prefs.get('keyboardIncrement') * (event.shiftKey ? 10 : 1);
+  const [dx, dy] = onScreen(editor.view, direction).map(part => part * step);
+  const coalesce = `nudge ${arrowPresses}`;
+  if (event.repeat && !event.altKey) held ??= holdMove(editor, event.key, coalesce);
+  if (held) {
+    held.by(dx, dy);
+    return true;
+  }
+  const isWhole = moveSelectionBy(editor, dx, dy, { copy: event.altKey, coalesce });
+  movedWhole.set(editor, isWhole ? editor.selectionChanges : -1);
+  return true;
+}
+
+/** A direction of the screen as one of the page, which may be turned beneath it. */
+function onScreen({ rotation }: View, [x, y]: [number, number]): [number, number] {
+  if (!rotation) return [x, y];
+  const [cos, sin] = [Math.cos, Math.sin].map(part => roundTo(part((rotation * Math.PI) / 180), 12));
+  return [x * cos + y * sin, y * cos - x * sin];
+}
+
+/**
+ * Keys repeat faster than thousands of objects can be changed, and would go on moving them long after the release: while
+ * an arrow is held these follow as a picture, as in a drag. Null for a few objects, and for parts of some.
+ */
+function holdMove(editor: Editor, key: string, coalesce: string): HeldMove | null {
+  if (movedWhole.get(editor) !== editor.selectionChanges) return null;
+  const top = editor.topSelection();
+  const moving = collectSubtree(editor.doc, top);
+  const nodes = top.flatMap(id => editor.doc.get(id) ?? []);
+  return movesAsPicture(editor, nodes, moving) ? new HeldMove(editor, moving, key, coalesce) : null;
+}
+
+class HeldMove {
+  private readonly editor: Editor;
+  private readonly moving: ReadonlyMap<string, Node>;
+  private readonly coalesce: string;
+  private readonly ended = new AbortController();
+  private x = 0;
+  private y = 0;
+
+  constructor(editor: Editor, moving: ReadonlyMap<string, Node>, key: string, coalesce: string) {
+    this.editor = editor;
+    this.moving = moving;
+    this.coalesce = coalesce;
+    const options = { capture: true, signal: this.ended.signal };
+    for (const type of ['keyup', 'pointerdown', 'blur'])
+      window.addEventListener(type, () => this.end(), options);
+    // Whatever else is pressed finds the objects where they are seen.
+    window.addEventListener('keydown', next => (next.repeat && next.key === key) || this.end(), options);
+  }
+
+  by(dx: number, dy: number): void {
+    this.x += dx;
+    this.y += dy;
+    showMovedPicture(this.editor, this.moving, translateMatrix(this.x, this.y));
+  }
+
+  private end(): void {
+    this.ended.abort();
+    held = null;
+    const { editor, moving, coalesce } = this;
+    clearMovedPicture(editor, moving);
+    editor.doc.continueStep(coalesce);
+    moveSelectionBy(editor, this.x, this.y, { coalesce });
+  }
+}
