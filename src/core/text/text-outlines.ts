@@ -144,12 +144,22 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
     );
     for (const part of parts) part.glyphs.forEach(add);
   }
-  for (const glyph of layout.kind === 'path' ? placedGlyphs(layout) : []) {
-    const stretch = { start: glyph.i, style: glyph.style, rects: glyphDecorations(layout, glyph) };
-    items.push(...decorationItems(stretch, multiplyMatrix(transform, glyph.m)));
-  }
+  return [...items, ...textBars(node)];
+}
+
+/** The bars that words are underlined or struck through with, which need no font. */
+export function textBars(node: TextNode): TextShapeItem[] {
+  const { transform } = node;
+  const layout = layoutText(node);
   const stretches = layout.lines.flatMap(line => lineDecorations(layout, line));
-  return [...items, ...stretches.flatMap(stretch => decorationItems(stretch, transform))];
+  const glyphs = layout.kind === 'path' ? placedGlyphs(layout) : [];
+  return [
+    ...glyphs.flatMap(glyph => {
+      const stretch = { start: glyph.i, style: glyph.style, rects: glyphDecorations(layout, glyph) };
+      return decorationItems(stretch, multiplyMatrix(transform, glyph.m));
+    }),
+    ...stretches.flatMap(stretch => decorationItems(stretch, transform)),
+  ];
 }
 
 /** Underlines and strikethroughs of one stretch, those of one paint together. */

@@ -18,6 +18,7 @@ import { isWideLine, knocksOut, lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
+import { onlyOutlinesLetters, wordLines } from './live-text';
 import { uniqueLayerName } from './names';
 
 export interface DxfExportLayer {
@@ -88,6 +89,8 @@ const NO_IMAGES = 'Images need the AutoCAD 2000 format; they were left out of th
 const LINKED_IMAGES = 'Linked images are not stored in the document and were left out of the DXF file.';
 const BENT_IMAGES = 'Images inside envelopes were left out of the DXF file.';
 const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
+const BARE_LETTERS =
+  'Lines around letters were left out of the DXF file. Convert text to outlines to keep them.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
 const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
 const SHOWING_THROUGH =
@@ -177,7 +180,7 @@ class LayerCollector {
     const groups = outlines?.get(node.id);
     if (clipped?.get(node.id)?.text && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
-      this.items.push({ kind: 'text', layer: this.layer, node, opacity });
+      this.liveText(node, opacity);
       return;
     }
     const scale = matrixScaleFactor(node.transform);
@@ -191,6 +194,17 @@ class LayerCollector {
       if (subpaths.length || lines?.length)
         this.add(subpaths, { filled, lines: lineArea ? [] : lines, ...look });
       if (lineArea?.length) this.add(lineArea, { fill: look.stroke, stroke: null, strokeWidth: 0 });
+    }
+  }
+
+  private liveText(node: TextNode, opacity: number): void {
+    if (node.stroke && node.strokeWidth) this.options.warn(BARE_LETTERS);
+    if (onlyOutlinesLetters(this.view, node)) return;
+    this.items.push({ kind: 'text', layer: this.layer, node, opacity });
+    for (const { from, to, width, paint } of wordLines(node)) {
+      const stroke = inkOf(paint, opacity);
+      const ends = { strokeCap: 'butt' } as const;
+      if (stroke) this.add([], { fill: null, stroke, strokeWidth: width, lines: [[from, to]], ends });
     }
   }
 

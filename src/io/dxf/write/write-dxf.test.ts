@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { Node, PathNode, TextNode } from '../../../core/document/node';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { makeAnchor, transformAnchors } from '../../../core/geometry/curves';
 import { rotateMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
@@ -228,6 +229,22 @@ test('words behind those of another look stay in their place, though readers lea
   const nodes = [...convertDxf(drawing, { unitPt: 1 }).nodes.values()] as TextNode[];
   expect(nodes[2].text).toBe('words');
   expect(nodes[2].transform[4]).toBeCloseTo(layoutText(text).lines[0].xs['Some red '.length]);
+});
+
+test('lines under and through words are lines, and letters are written once', () => {
+  const style = { underline: true, strike: true, underlineStyle: { weight: 2 * MM } };
+  const text = createText('Words', 0, 50 * MM, { char: { ...CHAR_DEFAULTS, ...style } });
+  const red = { type: 'solid', color: '#ff0000' } as const;
+  const outlined = { type: 'stroke', stroke: red, strokeWidth: 3 } as const;
+  const { drawing, warnings } = written([{ ...text, appearance: [outlined, { type: 'contents' }] }]);
+  const [letters, under, through, ...others] = drawing.entities;
+  expect([letters, under, through].map(({ type }) => type)).toEqual(['TEXT', 'LINE', 'LINE']);
+  expect([others, warnings]).toEqual([[], [expect.stringContaining('around letters')]]);
+  expect([dxfNumber(under, 370), dxfNumber(under, 10)]).toEqual([200, 0]);
+  expect(dxfNumber(under, 20)).toBeLessThan(49);
+  expect(dxfNumber(through, 20)).toBeGreaterThan(50);
+  const [line] = written([{ ...text, fill: null, stroke: red, strokeWidth: 1 }]).drawing.entities;
+  expect(dxfNumber(line, 62)).toBe(1);
 });
 
 test('turned and mirrored text comes back as it was', () => {

@@ -235,7 +235,7 @@ export class DxfEntityWriter extends DxfLineWriter {
       const along = Math.hypot(to.x - from.x, to.y - from.y) / Math.hypot(direction.x, direction.y) || 1;
       const up = Math.abs(area) / along || 1;
       const wider = ((along / up) * style.horizontalScale) / 100;
-      const ink = inkOf(style.fill, opacity) ?? { color: '#000000', opacity };
+      const ink = inkOf(style.fill, opacity) ?? inkOf(style.stroke, opacity) ?? { color: '#000000', opacity };
       this.writeEntityHead('TEXT', { layer, ink }, 'AcDbText');
       this.point(10, this.at(from));
       this.pairs(40, style.fontSize * up * this.writing.scale * CAPITALS, 1, escapedText(text));
