@@ -7,6 +7,7 @@ import { firstNames, namesOf } from '../../core/document/letter-names';
 import { noteWritten } from '../../core/document/letter-places';
 import type { TextNode } from '../../core/document/node';
 import { serializeRoomState } from '../../engines/sharing/room-state';
+import { healThreads } from '../../type/stories/edit-threads';
 import { CollabSession } from './collab-session';
 
 /** Somebody who types in the text of a shared drawing, as the Type tool has it done. */
@@ -209,6 +210,36 @@ it('what is typed in a whole book stays there', async () => {
     ben.type('?');
   });
   expect([...texts()].map(text => text.slice(0, 20))).toEqual(['Once! upon? a time. ']);
+});
+
+it('a story goes on in the next frame, and comes back with the first one, with all that was typed meanwhile', async () => {
+  const { writers, atOnce } = await studio('', 'anna', 'ben');
+  const [anna, ben] = writers;
+  const texts = () => writers.map(({ doc }) => ['a', 'b'].map(id => (doc.get(id) as TextNode)?.text));
+  const type = (doc: Document, id: string, from: string, to: string) =>
+    doc.transact('Typing', () => doc.update(id, { text: (doc.get(id) as TextNode).text.replace(from, to) }));
+  await atOnce(() =>
+    anna.doc.transact('Frames', () => {
+      const [layer] = anna.doc.layers;
+      anna.doc.insert(createText('Once upon', 9, 9, { id: 'a', threadNext: 'b' }), layer.id);
+      anna.doc.insert(createText('', 9, 99, { id: 'b', threadPrev: 'a' }), layer.id);
+    }),
+  );
+  // Anna's letters reach the room before Ben's deletion, and he hasn't seen them.
+  await atOnce(() => {
+    type(anna.doc, 'a', 'upon', 'upon a time');
+    ben.doc.transact('Clear', () => {
+      healThreads(ben.doc, ['a']);
+      ben.doc.remove('a');
+    });
+  });
+  expect(texts()).toEqual([1, 2].map(() => [undefined, 'Once upon a time']));
+  await atOnce(() => type(anna.doc, 'b', 'time', 'time there was'));
+  await atOnce(() => ben.doc.undo());
+  expect(texts()).toEqual([1, 2].map(() => ['Once upon a time there was', '']));
+  await atOnce(() => type(anna.doc, 'a', 'was', 'was a king'));
+  await atOnce(() => ben.doc.redo());
+  expect(texts()).toEqual([1, 2].map(() => [undefined, 'Once upon a time there was a king']));
 });
 
 it('what is replaced in several books at once is replaced in all of them', async () => {

@@ -1,5 +1,6 @@
 import type { DocumentTree } from './document-tree';
 import { layersInReach } from './edited-in-place';
+import { handOnStories } from './hand-on-stories';
 import {
   type HistoryEntry,
   type KeptStates,
@@ -42,6 +43,7 @@ class StepMerge {
     for (const id of this.target.keys())
       if (this.doc.has(id) === !!this.source.get(id))
         this.next.set(id, wholeRecord(this.entry, this.side, id, this.doc.get(id)));
+    handOnStories(this.doc, this.next);
     this.findParents();
     this.keepFilledContainers();
     this.openCircles();

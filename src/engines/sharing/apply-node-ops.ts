@@ -64,6 +64,7 @@ class TreeChange {
 
   apply(op: NodeOp): void {
     const old = this.nodes.get(op.id);
+    if (old && 'del' in op && op.story) this.handOn(old, op.story);
     if ('put' in op || 'del' in op) this.setNames(op.id, undefined);
     if ('put' in op) this.put({ ...op.put, id: op.id }, old);
     else if (!old) this.writeOn(op);
@@ -124,6 +125,15 @@ class TreeChange {
       ...children,
     } as unknown as Node;
     this.replace(old, keepResult(old, now));
+  }
+
+  /** Has a frame go on with the story of another one that is deleted. */
+  private handOn(from: Node, to: string): void {
+    const next = this.nodes.get(to);
+    if (from.type !== 'text' || next?.type !== 'text') return;
+    this.setNames(to, this.names.get(from.id));
+    const { text: _, runs: __, paras: ___, ...others } = next;
+    this.replace(next, { ...others, ...contentOf(from) } as Node);
   }
 
   /** Has a story whose first frame somebody has deleted keep what others have typed in it by then. */

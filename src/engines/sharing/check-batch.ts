@@ -37,9 +37,10 @@ const CHANGES = ['set', 'unset', 'kids', 'lists', 'within', 'text'];
 function checkNodeOp(op: unknown): void {
   need(isRecord(op) && isId(op.id), 'Invalid object id.');
   const isChange = CHANGES.some(name => op[name] !== undefined);
-  const { put, del } = op;
+  const { put, del, story } = op;
   need(isChange || put !== undefined || del !== undefined, 'Invalid edit.');
   if (del !== undefined) need(del === true && !isChange && put === undefined, 'Invalid removal.');
+  need(story === undefined || isText(story), 'Invalid removal.');
   if (put !== undefined) need(!isChange && isNode(put), 'Invalid object.');
   const losesRoot = op.id === 'root' && (!!del || (isRecord(put) && put.type !== 'root'));
   need(!losesRoot, 'The document root cannot be removed.');

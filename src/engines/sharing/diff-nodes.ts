@@ -4,7 +4,7 @@ import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { diffEffects, diffSettings, type SettingsEdit } from '../../core/document/settings-edits';
-import { TEXT_CONTENT } from '../../core/document/text-content';
+import { contentOf, TEXT_CONTENT } from '../../core/document/text-content';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
 import { writtenEdit } from './text-edits';
@@ -19,12 +19,15 @@ export function diffNodes(
   dataSet?: string,
 ): NodeOp[] {
   const ops: NodeOp[] = [];
+  const handedOn: NodeOp[] = [];
   const refills = isRefilling(before.get('root'), after.get('root'));
   for (const [id, old] of before) {
     const now = after.get(id);
     const isOtherText = refills && isRefilled(now);
     if (old === now && !isOtherText) continue;
-    if (!now) ops.push({ id, del: true });
+    const story = now ? undefined : nextOfStory(before, after, old);
+    if (story) handedOn.push({ id, del: true, story });
+    else if (!now) ops.push({ id, del: true });
     else if (!old) ops.push({ id, put: now });
     else {
       const change = diffRecord(id, old, now, {
@@ -35,7 +38,24 @@ export function diffNodes(
       if (Object.keys(change).length > 1) ops.push(change);
     }
   }
-  return ops;
+  // The next frames have the stories before the first ones go.
+  return [...ops, ...handedOn];
+}
+
+const nextFrame = (node: Node | undefined) => (node?.type === 'text' ? node.threadNext : undefined);
+
+/** The frame that holds the story of a deleted one now. */
+function nextOfStory(
+  before: ReadonlyMap<string, Node | undefined>,
+  after: ReadonlyMap<string, Node | undefined>,
+  old: Node | undefined,
+): string | undefined {
+  let id = old && nextFrame(old);
+  while (id && after.has(id) && !after.get(id)) id = nextFrame(before.get(id));
+  const next = id && after.get(id);
+  return next && next.type === 'text' && !next.threadPrev && deepEqual(contentOf(next), contentOf(old!))
+    ? id
+    : undefined;
 }
 
 /** Of so many nodes, parts of texts travel: whoever types changes one, with its frames. */

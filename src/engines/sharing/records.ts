@@ -53,6 +53,8 @@ export interface NodePut {
 export interface NodeRemoval {
   id: string;
   del: true;
+  /** The frame in which the story of a text goes on: with it what others have typed by then. */
+  story?: string;
 }
 
 export interface NodeChange {
