@@ -10,6 +10,7 @@ import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-mod
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { bakeDocument } from '../../io/baked-document';
 import { overprintingArt } from '../../paint/patterns/pattern-copies';
+import { isThreaded } from '../../type/stories/story-frames';
 import { paintsOf } from '../plain-paints';
 import { ArtworkInInk } from './artwork-in-ink';
 import type { ProcessPlate } from './converted-artwork';
@@ -179,6 +180,7 @@ class PlateDocument extends DerivedDocument {
   private readonly shapes = new WeakMap<Node, Node>();
   private readonly whole = new WeakMap<Node, Node>();
   private readonly lit = new WeakMap<Node, Node>();
+  private readonly frames = new WeakMap<Node, Node>();
   private readonly glowing = new WeakMap<Node, Node>();
 
   constructor(
@@ -240,8 +242,16 @@ class PlateDocument extends DerivedDocument {
 
   private printed(source: Node): Node {
     const { pictured, converted } = this.look;
-    if (!this.inPictures.has(source.id)) return this.plain(source, this.base);
-    return this.inPictures.has(source.parent!) ? pictured(source) : converted(source);
+    if (!this.inPictures.has(source.id)) return this.threaded(this.plain(source, this.base));
+    return this.threaded(this.inPictures.has(source.parent!) ? pictured(source) : converted(source));
+  }
+
+  /** The story of a frame stands in the first one of its thread, whose colours are those of the plate, too. */
+  private threaded(printed: Node): Node {
+    if (!isThreaded(printed)) return printed;
+    let node = this.frames.get(printed);
+    if (!node) this.frames.set(printed, (node = { ...printed, threadIn: this }));
+    return node;
   }
 
   /** A node by itself, as the plate shows it. `key` names its home where that isn't the document. */

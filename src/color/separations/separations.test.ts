@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createText } from '../../core/document/create-node';
 import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
-import type { Node, Swatch } from '../../core/document/node';
+import type { Node, Swatch, TextNode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
@@ -10,6 +11,9 @@ import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
 import { patternOfPaint, patternPaint, putPattern } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { addSwatch, swatchById } from '../../engines/paint/swatches';
+import { TextEngineHooks } from '../../engines/type/layout/hooks';
+import type { App } from '../../shell/app/app';
+import { installStoryHook } from '../../type/stories/story-hook';
 import { inkDocument, namesInks, spotDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
@@ -54,7 +58,7 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
           { offset: 1, color: '#00ff00' },
         ],
       },
-      effects: [{ type: 'dropShadow' }],
+      effects: [{ type: 'dropShadow', mode: 'multiply' }],
     }),
   );
   expect(['a', 'b', 'c'].map(id => fillOn(doc, 'ink', id))).toEqual(['#b3b3b3', '#ffffff', '#000000']);
@@ -68,13 +72,24 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
     ['#ffffff', '#000000'],
   ]);
   expect(plateOf(doc, 'ink').get('d')!.effects).toEqual([]);
-  doc.transact('Shadow', () => doc.update('layer', { effects: [{ type: 'dropShadow' }] }));
+  doc.transact('Shadow', () => doc.update('layer', { effects: [{ type: 'dropShadow', mode: 'multiply' }] }));
   expect(plateOf(doc, 'ink').get('layer')!.effects).toEqual([]);
 
   const before = plateOf(doc, 'ink').get('a');
   doc.transact('Fill', () => doc.update('b', { fill: solid('#ff0000', ofInk) }));
   expect(fillOn(doc, 'ink', 'b')).not.toBe('#ffffff');
   expect(plateOf(doc, 'ink').get('a')).toBe(before);
+});
+
+test('what goes on in a linked frame is printed with the inks of its story', () => {
+  const frame = (id: string, links: object) => createText('Text', 0, 0, { id, kind: 'area', ...links });
+  const fill = solid('#ff6600', ofInk);
+  const doc = printed(ORANGE, frame('a', { threadNext: 'b', fill }), frame('b', { threadPrev: 'a' }));
+  const ended: (() => void)[] = [];
+  installStoryHook({ editors: [{ doc }], own: (end: () => void) => ended.push(end) } as unknown as App);
+  const shown = (plate: string) => TextEngineHooks.story!(plateOf(doc, plate).get('b') as TextNode)![0].fill;
+  expect(['ink', 'm'].map(plate => (shown(plate) as SolidPaint).color)).toEqual(['#000000', '#ffffff']);
+  for (const end of ended) end();
 });
 
 test('blurred objects are blurred on the plates of their inks, and overprint all others', () => {

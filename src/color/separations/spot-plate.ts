@@ -57,7 +57,7 @@ function withoutInk(node: Node, inPicture: boolean): Node {
     // Only its object tells what such light takes away.
     if (!inPicture && lightsWithin(effect)) return effect;
     if (lightens(effect)) return { ...effect, color: WHITE, mode: 'normal' };
-    if (liesBeneath(effect)) return effect.mode === 'normal' ? { ...effect, color: WHITE } : [];
+    if (liesBeneath(effect)) return (effect.mode ?? 'normal') === 'normal' ? { ...effect, color: WHITE } : [];
     return SOFTENING.has(effect.type) || !RASTER_EFFECT_TYPES.has(effect.type) ? effect : [];
   });
   return withEffects(node, kept);

@@ -1,6 +1,13 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, TextNode } from '../../core/document/node';
 
+declare module '../../core/document/node' {
+  interface NodeBase {
+    /** The view in which a threaded frame finds the others, where that paints them otherwise. No document has it. */
+    threadIn?: DocumentView;
+  }
+}
+
 /**
  * One story can flow through several area frames. They are linked both ways by `threadPrev` and `threadNext`;
  * a link that the other frame doesn't return counts for nothing. The first frame, the head, holds the whole story.

@@ -12,7 +12,7 @@ import { isThreaded, storyFrames } from './story-frames';
 /** Lets the engine set stories through the threads of open documents. */
 export function installStoryHook(app: App): void {
   const story = (node: TextNode): TextNode[] | null => {
-    const doc = docOfNode(app, node) ?? tileWith(app, node);
+    const doc = node.threadIn ?? docOfNode(app, node) ?? tileWith(app, node);
     const own = doc && frameOf(doc, node);
     if (!own) return null;
     const frames = storyFrames(doc, own).filter(({ kind }) => kind === 'area');
