@@ -6,6 +6,7 @@ import { rewordGraph } from '../../live/graph/graph-words';
 import { documentWords } from '../../typography/proofing/texts/document-texts';
 import type { KeptPlace, KeptWords } from '../../typography/proofing/texts/kept-words';
 import { parseTsv, tableToTsv } from './data-tables';
+import { asCorrected } from './fill-text';
 import type { DataSet } from './variable-types';
 import { allBindings, docDataSets, docVariables } from './variables';
 
@@ -69,7 +70,8 @@ function withCorrected(node: TextNode, words: ReadonlyMap<string, string>): Text
   const corrected = design.corrected.map(looks => {
     const text = words.get(looks.text);
     if (text === undefined) return looks;
-    const { runs, paras } = { ...looks, ...rewordText({ ...node, ...design, ...looks }, text) };
+    const before = asCorrected({ ...node, ...design }, looks);
+    const { runs, paras } = { ...looks, ...rewordText(before, text) };
     return { text, runs, paras };
   });
   return { ...design, corrected };

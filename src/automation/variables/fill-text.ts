@@ -3,10 +3,12 @@ import { deepEqual } from '../../base/equal';
 import { fnv1aHex } from '../../base/hash';
 import type { TextNode } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
-import { normalizeRuns, type TextPatch } from '../../engines/type/layout/restyle-text';
-import { effectiveRuns } from '../../engines/type/layout/styled-ranges';
+import type { TextPatch } from '../../engines/type/layout/restyle-text';
+import { opensPhrase } from '../../engines/type/rewording/little-words';
 import { rewordText } from '../../engines/type/rewording/reword-text';
+import { wholeWords } from '../../engines/type/rewording/whole-words';
 import { writtenWords } from '../../engines/type/rewording/written-words';
+import { exchangeOfLooks } from './exchanged-looks';
 import { filledBefore } from './filled-before';
 import { type CorrectedLooks, TEXT_LOOKS, type TextDesign } from './variable-types';
 
@@ -22,7 +24,7 @@ export function filledText(
 ): (TextPatch & Partial<Pick<TextNode, 'design'>>) | null {
   if (node.text === text) return null;
   const { design, corrected } = designOf(node, others);
-  const hasLooks = design.runs || design.paras;
+  const hasLooks = [design, ...corrected].some(({ runs, paras }) => runs || paras);
   const looks = looksOf(withWords(design, text, others, corrected));
   const filled = { ...looksOf(design), filled: text, shown: traceOf(looks) };
   return {
@@ -40,15 +42,30 @@ function withWords(
 ): TextNode {
   if (text === node.text) return node;
   const own = corrected.find(each => each.text === text);
-  if (own) return { ...node, ...own };
+  if (own) return asCorrected(node, own);
   const form = corrected.length ? formOf(text) : '';
   const like = corrected.find(each => formOf(each.text) === form && formOf(node.text) !== form);
-  return { ...node, ...rewordText({ ...node, ...like }, text, others) };
+  return { ...node, ...rewordText(like ? asCorrected(node, like) : node, text, others) };
 }
 
-/** How the words of a text are written, one after the other. */
+/** A text with the looks that somebody has given it. What these lack isn't taken from the design. */
+export const asCorrected = (design: TextNode, { text, runs, paras }: CorrectedLooks): TextNode => ({
+  ...design,
+  text,
+  runs,
+  paras,
+});
+
+/** How the words of a text are written, one after the other: of little ones also which they are. */
 const formOf = (text: string): string =>
-  JSON.stringify(writtenWords(text).map(cells => cells.map(words => words.map(({ kind }) => kind))));
+  JSON.stringify(
+    writtenWords(text).map(cells =>
+      cells.map(cell =>
+        wholeWords(text, cell, NOTHING_PARTED).map(word => (opensPhrase(word.text) ? word.text : word.kind)),
+      ),
+    ),
+  );
+const NOTHING_PARTED: ReadonlySet<string> = new Set();
 
 /** By this a later version, which may fill texts better, knows those that nobody has restyled since. */
 const traceOf = ({ runs, paras }: Pick<TextNode, 'runs' | 'paras'>): string =>
@@ -63,50 +80,55 @@ interface Designed {
   corrected: readonly CorrectedLooks[];
 }
 
-/**
- * The text as it was designed, with what the whole of it has been given since. Words that look otherwise than the design says were
- * restyled by hand: where the design would follow from them, they are what it means here, else a new one. Those that were typed
- * where none had a look are neither.
- */
+/** The text as it was designed, with what the whole of it has been given since, and what somebody has restyled. */
 function designOf(node: TextNode, others: readonly string[]): Designed {
   if (!node.design) return { design: node, corrected: [] };
   const design: TextNode = { ...node, ...looksOf(node.design) };
   const { corrected = [] } = node.design;
   const { text, runs, paras } = node;
+  // What was typed where none had a look leaves all looks to the design.
   const isTyped = text !== node.design.filled && !runs && !paras;
   const isShown = (filled: TextNode) => deepEqual([filled.runs, filled.paras], [runs, paras]);
   const isAsFilled = node.design.shown
     ? text === node.design.filled && node.design.shown === traceOf(node)
     : isShown(filledBefore(design, text));
-  if (!isTyped && !isAsFilled && !isShown(withWords(design, text, others, corrected))) {
-    if (!isMeantBy(design, node, others)) return { design: node, corrected: [] };
-    const before = corrected.filter(each => each.text !== text);
-    return { design, corrected: [{ text, runs, paras }, ...before] };
-  }
+  const filled = isTyped || isAsFilled ? node : withWords(design, text, others, corrected);
+  const isRestyled = !isTyped && !isAsFilled && !isShown(filled);
+  const redesigned = isRestyled && redesignedBy(node, filled, { design, corrected });
+  if (redesigned) return redesigned;
   // A text that is emptied takes the look of its first letter, and what is typed then has it, too.
-  const before = [design, withWords(design, '', others)];
-  const char = {
-    ...design.char,
-    ...changedSince(
-      before.map(each => each.char),
-      node.char,
-    ),
-  };
+  const empty = withWords(design, '', others);
+  const char = { ...design.char, ...changedSince([design.char, empty.char], node.char) };
+  const paints = changedSince([design, empty].map(paintsOf), paintsOf(node));
   return {
-    design: { ...design, ...changedSince(before.map(paintsOf), paintsOf(node)), char },
-    corrected,
+    design: { ...design, ...paints, char },
+    corrected: isRestyled ? [correctedLooks(node), ...withoutText(corrected, text)] : corrected,
   };
 }
 
-/** Whether the words of a design would look as they do if what is shown now were the design. */
-function isMeantBy(design: TextNode, node: TextNode, others: readonly string[]): boolean {
-  const now = withWords(node, design.text, others);
-  const looks = ({ char, paras, ...each }: TextNode) => [
-    ...[char, paras ?? null, paintsOf(each as TextNode)],
-    normalizeRuns(effectiveRuns(each as TextNode), { ...each, char } as TextNode) ?? null,
-  ];
-  return node.text !== design.text && deepEqual(looks(now), looks(design));
+/**
+ * What the design has become where somebody who restyled a text meant all: where looks were exchanged for new ones, as when surnames
+ * become blue, and where the text is written like the design, so that nothing was there to correct. Null where words of another text
+ * have only got each other's looks.
+ */
+function redesignedBy(now: TextNode, filled: TextNode, { design, corrected }: Designed): Designed | null {
+  const isLike = formOf(now.text) === formOf(design.text);
+  const exchange = exchangeOfLooks(filled, now);
+  const before = withoutText(corrected, now.text);
+  if (exchange && (isLike || exchange.bringsNewTo(design))) {
+    const others = before.map(each => correctedLooks(exchange.restyled(asCorrected(design, each))));
+    return { design: exchange.restyled(design), corrected: [correctedLooks(now), ...others] };
+  }
+  // The text of the former design was styled by hand, too, and keeps its looks.
+  return isLike
+    ? { design: now, corrected: withoutText([correctedLooks(design), ...before], now.text) }
+    : null;
 }
+
+const withoutText = (corrected: readonly CorrectedLooks[], text: string) =>
+  corrected.filter(each => each.text !== text);
+
+const correctedLooks = ({ text, runs, paras }: TextNode): CorrectedLooks => ({ text, runs, paras });
 
 /** What `now` says otherwise than all of the others. */
 function changedSince<T extends object>(before: readonly T[], now: T): Partial<T> {

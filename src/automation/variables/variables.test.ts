@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { createImage, createText } from '../../core/document/create-node';
 import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
-import type { Document } from '../../core/document/document';
+import { Document } from '../../core/document/document';
 import { artworkElsewhere } from '../../core/document/document-view';
 import type { GroupNode, ImageNode, Node, PathNode, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -454,10 +454,39 @@ describe('data sets', () => {
     edit(doc, () => DATA_SET_WORDS.rewrite(doc, words => words.replace('José', 'Juan Jo')));
     show(doc, 0);
     expect(doc.get('name')).toMatchObject({ runs: surname('Juan Jo Luis ', 'García Moreno') });
-    // Another look for all is a design.
-    restyle([{ len: 4, ...bold }, { len: 22 }]);
+    // On a name that is written like the design it is one, by which corrected ones go, too.
     show(doc, 1);
-    expect(doc.get('name')).toMatchObject({ runs: [{ len: 3, ...bold }, { len: 4 }] });
+    restyle([{ len: 4, ...bold }, { len: 3 }]);
+    show(doc, 0);
+    expect(doc.get('name')).toMatchObject({ runs: [{ len: 13, ...bold }, { len: 13 }] });
+  });
+
+  test('keep their looks when words of one text are made plain, and get new ones that its looks are given', () => {
+    const [red, blue] = ['#ff0000', '#0000ff'].map(color => ({ fill: { type: 'solid', color } }));
+    const label = {
+      ...createText('Caution: hot surface', 0, 50, { id: 'label' }),
+      runs: [{ len: 8, ...red }],
+    };
+    let doc = drawing(label as TextNode);
+    const restyle = (runs?: object[]) => edit(doc, () => doc.update('label', { runs } as Partial<TextNode>));
+    edit(doc, () => {
+      bind(doc, 'label', 'text', 'Label');
+      importCsvDataSets(doc, 'Label\nMind the step\nDanger: high voltage\nStop: staff only please\n');
+    });
+    show(doc, 0);
+    expect(doc.get('label')).toHaveProperty('runs', [{ len: 4, ...red }, { len: 9 }]);
+    restyle();
+    show(doc, 1);
+    expect(doc.get('label')).toMatchObject({ runs: [{ len: 7, ...red }, { len: 13 }] });
+    doc = Document.fromJSON(JSON.parse(JSON.stringify(doc.toJSON())));
+    show(doc, 0);
+    expect(doc.get('label')).toHaveProperty('runs', undefined);
+    show(doc, 2);
+    restyle([{ len: 5, ...blue }, { len: 18 }]);
+    show(doc, 1);
+    expect(doc.get('label')).toMatchObject({ runs: [{ len: 7, ...blue }, { len: 13 }] });
+    show(doc, 0);
+    expect(doc.get('label')).toHaveProperty('runs', undefined);
   });
 
   test('go by the design of texts that the program has filled otherwise before', () => {
