@@ -19,9 +19,9 @@ import type { PlaceOptions } from '../importers';
 import { placeImported } from '../place/place-imported';
 import { placeTargetLayer } from '../place/place-target';
 import { type ConvertedDxf, convertDxfInSteps } from './convert/convert-dxf';
-import { dxfFontFamily } from './convert/text-nodes';
 import { dxfImportDialog } from './dxf-import-dialog';
 import { pointsPerUnit, scaleOfFile } from './dxf-scale';
+import { dxfFont } from './fonts';
 import { decodeDxfText } from './read/decode-text';
 import { type DxfDrawing, parseDxfInSteps } from './read/parse-dxf';
 
@@ -83,7 +83,7 @@ async function readDxf(
   const drawing = await runWithProgress(app, label, (_, signal) =>
     inSlices(parseDxfInSteps(decodeDxfText(bytes)), signal),
   );
-  const usual = { ...CHAR_DEFAULTS, fontFamily: dxfFontFamily('', families) };
+  const usual = { ...CHAR_DEFAULTS, ...dxfFont('', families) };
   await loadTextFonts([createText('A', 0, 0, { char: usual })]);
   const proposed = drawing && scaleOfFile(drawing, app.prefs.get('interop.dxf'));
   const first = drawing && (await convert(drawing, pointsPerUnit(proposed!)));

@@ -7,6 +7,7 @@ import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix
 import type { Matrix } from '../../../core/geometry/types';
 import { layoutText } from '../../../engines/type/layout/layout';
 import { measureTextWidth } from '../../../engines/type/layout/measure-text';
+import { dxfFont } from '../fonts';
 import { type DxfRecord, dxfName, dxfNumber, dxfValue, hasDxfCode } from '../read/records';
 import { mtextStretches, type StretchLook } from './paragraph-text';
 import { textPlain } from './plain-text';
@@ -21,25 +22,6 @@ const LINE = 1.66;
 const WIDER = 1.15;
 
 const round = (value: number) => Math.round(value * 1000) / 1000;
-
-/** What was chosen from a list of families, by the names of styles: drawings have thousands of texts and few styles. */
-const chosen = new WeakMap<readonly string[], Map<string, string>>();
-
-/** What the text of a drawing is set in: the family that its style is named after, else a plain one. */
-export function dxfFontFamily(style: string, families: readonly string[]): string {
-  const known = chosen.get(families) ?? new Map<string, string>();
-  chosen.set(families, known);
-  let family = known.get(style);
-  if (!family) {
-    const plain = (name: string) => name.toLowerCase().replace(/\s/g, '');
-    family =
-      families.find(each => plain(each) === plain(style)) ??
-      families.find(each => /roboto|arial|helvetica|inter/i.test(each)) ??
-      'Inter';
-    known.set(style, family);
-  }
-  return family;
-}
 
 interface Look {
   families: readonly string[];
@@ -67,7 +49,7 @@ export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }
   });
   const char: CharAttrs = {
     ...CHAR_DEFAULTS,
-    fontFamily: dxfFontFamily(dxfName(entity, 7), families),
+    ...dxfFont(dxfName(entity, 7), families),
     fontSize: round((height / CAPITALS) * place.scale),
     horizontalScale: round((dxfNumber(entity, 41, 1) || 1) * 100),
   };
@@ -104,7 +86,7 @@ export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill 
   const align: TextAlign = (['left', 'center', 'right'] as const)[column];
   const char: CharAttrs = {
     ...CHAR_DEFAULTS,
-    fontFamily: dxfFontFamily(dxfName(entity, 7), families),
+    ...dxfFont(dxfName(entity, 7), families),
     fontSize: round((height / CAPITALS) * scale),
     leading: round(height * LINE * scale),
   };
@@ -142,7 +124,7 @@ function runLook(
   return {
     ...(color && { fill: { type: 'solid', color } }),
     ...(height && { fontSize: round((height / CAPITALS) * scale), leading: round(height * LINE * scale) }),
-    ...(font && { fontFamily: dxfFontFamily(font, families) }),
+    ...(font && dxfFont(font, families)),
     ...(isBold && { fontWeight: 700 }),
     ...(isItalic && { fontStyle: 'italic' }),
     ...(underline && { underline }),

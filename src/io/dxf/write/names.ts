@@ -3,14 +3,12 @@
 const FORBIDDEN = /[<>/\\":;?*|=`,\0-\x1f\x7f]/g;
 const LONGEST = 255;
 
-/** A layer's name as drawings can have it. */
-function dxfLayerName(name: string): string {
-  return name.replace(FORBIDDEN, '_').slice(0, LONGEST) || 'Layer';
-}
+/** A name as drawings can have it. */
+export const allowedName = (name: string): string => name.replace(FORBIDDEN, '_').slice(0, LONGEST);
 
-/** The same with a number behind it where another layer has that name; capitals don't count. */
+/** A layer's name, with a number behind it where another one has that name; capitals don't count. */
 export function uniqueLayerName(name: string, taken: Set<string>): string {
-  const plain = dxfLayerName(name);
+  const plain = allowedName(name) || 'Layer';
   let unique = plain;
   for (let number = 2; taken.has(unique.toLowerCase()); number++) {
     const ending = `_${number}`;

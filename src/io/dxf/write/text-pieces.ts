@@ -1,6 +1,7 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Point } from '../../../core/geometry/types';
 import type { TextLayout, TextLine } from '../../../engines/type/layout/layout-types';
+import { baselineShiftOf } from '../../../engines/type/layout/measure-text';
 import { placedCharacters } from '../../../engines/type/layout/placed-glyphs';
 
 /** A stretch of one line that looks alike. */
@@ -10,6 +11,8 @@ export interface TextPiece {
   place: Point;
   direction: Point;
   style: ResolvedStyle;
+  /** The type size as it is drawn: small capitals, superiors and inferiors have less. */
+  size: number;
 }
 
 /**
@@ -18,39 +21,38 @@ export interface TextPiece {
  */
 export function textPieces(layout: TextLayout): TextPiece[] {
   if (layout.kind === 'path' || (layout.vertical && !liesDown(layout)))
-    return placedCharacters(layout).map(({ ch: text, style, m: [a, b, , , x, y] }) => {
-      return { text, style, place: { x, y }, direction: { x: a, y: b } };
+    return placedCharacters(layout).map(({ ch: text, style, size, m: [a, b, , , x, y] }) => {
+      return { text, style, size, place: { x, y }, direction: { x: a, y: b } };
     });
   return layout.lines.flatMap(line => {
     const toLocal = line.toLocal ?? layout.toLocal;
-    const pieceAt = (u: number, text: string, style: ResolvedStyle): TextPiece => {
-      const [place, next] = [toLocal(u, line.y), toLocal(u + 1, line.y)];
-      return { text, place, direction: { x: next.x - place.x, y: next.y - place.y }, style };
-    };
-    const extras = (line.extras ?? []).map(({ u, str, style }) => pieceAt(u, str, style));
-    return [
-      ...stretches(layout, line).map(({ u, text, style }) => pieceAt(u, text, style)),
-      ...extras,
-    ].filter(({ text }) => text.trim());
+    const extras = (line.extras ?? []).map(({ str, ...extra }) => ({ ...extra, text: str }));
+    return [...stretches(layout, line), ...extras]
+      .filter(({ text }) => text.trim())
+      .map(({ u, text, style, size }): TextPiece => {
+        const y = line.y - (layout.vertical ? 0 : baselineShiftOf(style, layout.chars.tm));
+        const [place, next] = [toLocal(u, y), toLocal(u + 1, y)];
+        return { text, place, direction: { x: next.x - place.x, y: next.y - place.y }, style, size };
+      });
   });
 }
 
 /** Letters from right to left stay in stored order, since readers turn them round; all begin at their left edge. */
 function stretches({ chars, text }: TextLayout, line: TextLine) {
   const { start, xs, lefts = xs } = line;
-  const found: { u: number; text: string; style: ResolvedStyle }[] = [];
+  const found: { u: number; text: string; style: ResolvedStyle; size: number }[] = [];
   let open = false;
   for (let i = start; i < line.contentEnd; i++) {
     const u = lefts[i - start];
     const isTab = text[i] === '\t';
     const last = found.at(-1);
     if (isTab) open = false;
-    else if (open && last?.style === chars.sty[i]) {
+    else if (open && last?.style === chars.sty[i] && last.size === chars.size[i]) {
       last.text += chars.disp[i];
       last.u = Math.min(last.u, u);
     } else {
       open = !!chars.disp[i].trim();
-      if (open) found.push({ u, text: chars.disp[i], style: chars.sty[i] });
+      if (open) found.push({ u, text: chars.disp[i], style: chars.sty[i], size: chars.size[i] });
     }
   }
   return found;

@@ -247,6 +247,16 @@ test('lines under and through words are lines, and letters are written once', ()
   expect(dxfNumber(line, 62)).toBe(1);
 });
 
+test('texts come back in their font', () => {
+  const fonts = [
+    { fontFamily: 'Playfair Display', fontWeight: 700, fontStyle: 'italic' },
+    { fontFamily: 'Lora', fontWeight: 400, fontStyle: 'normal' },
+  ] as const;
+  const texts = fonts.map(font => createText('Ink', 0, 9, { char: { ...CHAR_DEFAULTS, ...font } }));
+  const { nodes } = convertDxf(written(texts).drawing, { families: ['Inter', 'Lora', 'Playfair Display'] });
+  expect([...nodes.values()].map(node => (node as TextNode).char)).toMatchObject(fonts);
+});
+
 test('turned and mirrored text comes back as it was', () => {
   for (const transform of [
     [0, 1, -1, 0, 20, 30],
@@ -388,4 +398,19 @@ test('lines that only keep the page from shining through are not cut', () => {
   const extra = new Map<string, Node>([shape, line, seams].map(node => [node.id, node]));
   registerLiveKind('seamed', { generate: () => ({ items: [seams.id, shape.id], extra }) });
   expect(written([createGroup([], { live: { kind: 'seamed' } })], { fills: false }).types).toBe('LWPOLYLINE');
+});
+
+test('raised, lowered and small letters are as large and as high as they stand', () => {
+  const text = createText('m2 Ab', 0, 50 * MM);
+  text.runs = [{ len: 1 }, { len: 1, position: 'super' }, { len: 1 }, { len: 2, caps: 'small' }];
+  const [letter, two, capital, small] = written([text]).drawing.entities;
+  const heights = [letter, two, capital, small].map(entity => dxfNumber(entity, 40));
+  expect(heights.map(height => height / heights[0])).toEqual([
+    1,
+    expect.closeTo(0.583),
+    1,
+    expect.closeTo(0.7),
+  ]);
+  expect([letter, capital, small].map(entity => dxfNumber(entity, 20))).toEqual([50, 50, 50]);
+  expect(dxfNumber(two, 20)).toBeGreaterThan(51);
 });

@@ -195,9 +195,10 @@ function writeTables(writer: DxfEntityWriter, layers: readonly DxfExportLayer[],
   const others = layers.filter(({ name }) => name !== '0');
   const zero = layers.find(({ name }) => name === '0') ?? { name: '0', color: '#000000', locked: false };
   table('LAYER', 'AcDbLayerTableRecord', [zero, ...others].map(layer));
-  table('STYLE', 'AcDbTextStyleTableRecord', [
-    [2, standard, 70, 0, 40, 0, 41, 1, 50, 0, 71, 0, 42, 2.5, 3, 'arial.ttf', 4, ''],
-  ]);
+  const styles = [[standard, 'arial.ttf'], ...writer.textStyles].map(([name, file]): Entry => {
+    return [2, name, 70, 0, 40, 0, 41, 1, 50, 0, 71, 0, 42, 2.5, 3, file, 4, ''];
+  });
+  table('STYLE', 'AcDbTextStyleTableRecord', styles);
   if (r12) return;
   table('VIEW', '', []);
   table('UCS', '', []);

@@ -6,6 +6,7 @@ import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types'
 import { layoutText } from '../../../engines/type/layout/layout';
 import { colorToInt24, nearestAci, transparencyOf } from '../colors';
 import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
+import { type DxfFont, dxfStyleOf } from '../fonts';
 import { LINE_ENDS_APP, type LineEnds, lineEndsText, type RoundWay, roundWayText } from '../line-ends';
 import { WIDEST_DRAFTED } from './areas';
 import { type DxfExportItem, type DxfInk, inkOf } from './collect-items';
@@ -47,6 +48,8 @@ type ShapeItem = Extract<DxfExportItem, { kind: 'shape' }>;
 /** Writes objects of the drawing. */
 export class DxfEntityWriter extends DxfLineWriter {
   readonly lineTypes = new LineTypes();
+  /** The fonts of texts: the files of those that others see, by the names of their styles. */
+  readonly textStyles = new Map<string, string>();
   readonly writing: EntityWriting;
   /** The handles of the space that all objects are in, and of the sheet, which is empty. */
   readonly owner: string;
@@ -226,7 +229,7 @@ export class DxfEntityWriter extends DxfLineWriter {
   writeDxfText(node: TextNode, layer: string, opacity: number): void {
     const { transform } = node;
     const area = transform[0] * transform[3] - transform[1] * transform[2];
-    for (const { text, place, direction, style } of textPieces(layoutText(node))) {
+    for (const { text, place, direction, style, size } of textPieces(layoutText(node))) {
       const [from, to] = [place, { x: place.x + direction.x, y: place.y + direction.y }].map(({ x, y }) =>
         applyMatrix(transform, x, y),
       );
@@ -234,17 +237,26 @@ export class DxfEntityWriter extends DxfLineWriter {
       // Letters that were stretched are as high as they stand on their line, and the rest is their width.
       const along = Math.hypot(to.x - from.x, to.y - from.y) / Math.hypot(direction.x, direction.y) || 1;
       const up = Math.abs(area) / along || 1;
-      const wider = ((along / up) * style.horizontalScale) / 100;
+      const height = (size * up * style.verticalScale) / 100;
+      const wider = ((along / up) * style.horizontalScale) / style.verticalScale;
       const ink = inkOf(style.fill, opacity) ?? inkOf(style.stroke, opacity) ?? { color: '#000000', opacity };
       this.writeEntityHead('TEXT', { layer, ink }, 'AcDbText');
       this.point(10, this.at(from));
-      this.pairs(40, style.fontSize * up * this.writing.scale * CAPITALS, 1, escapedText(text));
+      this.pairs(40, height * this.writing.scale * CAPITALS, 1, escapedText(text));
       if (Math.abs(rotation) > 1e-6) this.pair(50, rotation);
       if (area < 0) this.pair(71, UPSIDE_DOWN);
       if (Math.abs(wider - 1) > 1e-6) this.pair(41, wider);
-      this.pair(7, this.r12 ? 'STANDARD' : 'Standard');
+      this.pair(7, this.textStyleOf(style));
       if (!this.r12) this.pair(100, 'AcDbText');
     }
+  }
+
+  /** Old files have one style, since their names can't hold those of fonts. */
+  private textStyleOf(font: DxfFont): string {
+    if (this.r12) return 'STANDARD';
+    const { name, file } = dxfStyleOf(font);
+    this.textStyles.set(name, file);
+    return name;
   }
 }
 
