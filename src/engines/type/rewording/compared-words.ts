@@ -1,3 +1,4 @@
+import { isWithinDate } from './dates';
 import { joinsPhrase, opensPhrase } from './little-words';
 import type { WrittenWord } from './written-words';
 
@@ -63,7 +64,7 @@ export class ComparedWords {
     this.isOpening = flags(({ text }) => opensPhrase(text));
     this.isJoining = flags(({ text }) => joinsPhrase(text));
     this.bonds = Uint8Array.from(words, ({ text }, i) => {
-      if (joinsPhrase(text)) return 3;
+      if (joinsPhrase(text) || isWithinDate(words, i)) return 3;
       if (opensPhrase(text)) return /\s/.test(text) ? 0 : 2;
       return +(/^\p{Ll}{1,2}$/u.test(text) && words[i - 1]?.type !== 'number');
     });

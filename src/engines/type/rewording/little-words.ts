@@ -1,4 +1,5 @@
-const listed = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/));
+/** Words that stand in a list, between spaces. */
+export const listed = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/));
 
 /** Articles, prepositions and the like in the languages that most texts are in. */
 const OPENING = listed(`

@@ -38,6 +38,8 @@ test.each([
   ['Anna\t<Guide, Bern>', 'Li Ben Wong\t<Archive\n>Ida\t<Desk>'],
   ['Item\t5\nItem\t6\n<Total\t11>', 'Item\t5\nOther\t6\nThing\t7\n<Total\t18>'],
   // Calendars
+  ['from <Monday 3 March> to <Friday 7 March>, 8 am', 'from <Monday 24 March> to <Wednesday 30 April>'],
+  ['du <lundi 3 mars> au <vendredi 7 mars>, dès 8 h', 'du <samedi 12 avril> au <lundi 21 avril>'],
   ['1\tSa\n<2\tSu>\n3\tMo\n4\tTu', '1\tFr\n2\tSa\n<3\tSu>\n4\tMo\n5\tTu'],
   [
     '2 Thu\n<3 Fri Good Friday>\n4 Sat\n<5 Sun Easter>\n6 Mon\n7 Tue\n8 Wed\n9 Thu\n10 Fri\n11 Sat\n<12 Sun>',
