@@ -18,8 +18,9 @@ import { isWideLine, knocksOut, lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
-import { onlyOutlinesLetters, wordLines } from './live-text';
+import { wordLines } from './live-text';
 import { uniqueLayerName } from './names';
+import { isCutTwice, onlyOutlinesLetters } from './painted-copies';
 
 export interface DxfExportLayer {
   name: string;
@@ -147,6 +148,7 @@ class LayerCollector {
     if (!opacity) return;
     if (activeRasterEffects(node) || blendOperation(node.blendMode) !== 'source-over' || isMasked(node))
       this.options.warn(LEFT_OUT);
+    if (!this.options.fills && isCutTwice(this.view, node, this.options.r12)) return;
     if (this.staysWhole(node)) this.warnOfParts(around);
     if (node.type === 'image') this.image(node, opacity);
     else if (node.type === 'text') this.text(node, opacity);

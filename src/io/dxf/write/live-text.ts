@@ -1,4 +1,3 @@
-import type { DocumentView } from '../../../core/document/document-view';
 import type { TextNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Point } from '../../../core/geometry/types';
@@ -26,15 +25,4 @@ export function wordLines(text: TextNode): WordLine[] {
       return { from: ends[0], to: ends[1], width: Math.min(long, thick), paint: bar.fill };
     }),
   );
-}
-
-/**
- * Whether a text is there only for the lines around letters that another copy of it shows. Texts can't have such lines in
- * drawings: it would be engraved twice.
- */
-export function onlyOutlinesLetters(view: DocumentView, text: TextNode): boolean {
-  if (text.fill || !text.source) return false;
-  const whole = view.get(text.source);
-  const copies = whole?.type === 'text' ? [whole] : (whole?.children ?? []).map(id => view.get(id));
-  return copies.some(copy => copy?.type === 'text' && !!copy.fill && copy.text === text.text);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
-import type { Node, PathNode, TextNode } from '../../../core/document/node';
+import type { AppearanceItem, Node, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { makeAnchor, transformAnchors } from '../../../core/geometry/curves';
 import { rotateMatrix } from '../../../core/geometry/matrix';
@@ -413,4 +413,18 @@ test('raised, lowered and small letters are as large and as high as they stand',
   ]);
   expect([letter, capital, small].map(entity => dxfNumber(entity, 20))).toEqual([50, 50, 50]);
   expect(dxfNumber(two, 20)).toBeGreaterThan(51);
+});
+
+test('an outline of several paints is cut once', () => {
+  const red = { type: 'solid', color: '#ff0000' } as const;
+  const band = { type: 'stroke', stroke: red, strokeWidth: 2 * MM } as const;
+  const [fill, line] = [{ type: 'fill', base: true } as const, { type: 'stroke', base: true } as const];
+  const shape = createPath(box(0, 0, 9, 9), true, { ...LINE, fill: BLACK });
+  const colors = (appearance: AppearanceItem[], options: Partial<DxfWriting>) =>
+    written([{ ...shape, appearance }], options).drawing.entities.map(entity => dxfNumber(entity, 62));
+  expect(colors([band, fill, line], { version: 'R12' })).toEqual([7]);
+  expect(colors([line, band, fill], { version: 'R12' })).toEqual([1]);
+  // Where lines have a width, a wide one is seen below a narrow one.
+  expect(colors([band, fill, line], { fills: false })).toEqual([1, 7]);
+  expect(colors([line, fill, band], { fills: false })).toEqual([1]);
 });
