@@ -1,3 +1,5 @@
+import { genericByName } from '../../type/fonts/generic-family';
+
 /** What a font's name and description tell of its looks, so that an installed font can stand in for it. */
 export interface FontStyle {
   family: string;
@@ -103,10 +105,9 @@ function weightOf(words: string, { weight: described = 0, flags = 0 }: FontDescr
 
 /** What a family's name tells where nobody else does; scientific papers are set in fonts that say nothing of themselves. */
 function categoryOf(family: string): FontStyle['category'] {
-  if (/courier|typewriter|mono(?!type)|^CMTT/i.test(family)) return 'mono';
-  return !/sans/i.test(family) && /times|serif|roman|^(CM|SF)(R|B|TI|SL|CSC|U)/i.test(family)
-    ? 'serif'
-    : 'sans';
+  const paper = /^(?:CM|SF)(?:(TT)|R|B|TI|SL|CSC|U)/i.exec(family);
+  if (paper) return paper[1] ? 'mono' : 'serif';
+  return ({ monospace: 'mono', serif: 'serif', 'sans-serif': 'sans' } as const)[genericByName(family)];
 }
 
 type Standard = Pick<FontStyle, 'category' | 'weight' | 'style'>;

@@ -1,5 +1,7 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Rect } from '../../../core/geometry/types';
+import { findFontFamily } from '../fonts/catalog';
+import { type GenericFamily, genericByName } from '../fonts/generic-family';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { isOneLetter, JOINER, joinsAt } from './letter-joining';
 
@@ -48,7 +50,7 @@ export class FontMeter {
     const surface = measuringSurfaces()?.[1];
     const widthIn = (families: string) => {
       surfaceFont = '';
-      surface!.font = this.font.replace(/("[^"]*"|[\w-]+), "[^"]*", sans-serif$/, families);
+      surface!.font = this.font.replace(/("[^"]*"|[\w-]+), "[^"]*", [\w-]+$/, families);
       return surface!.measureText(character).width;
     };
     if (surface) {
@@ -271,7 +273,13 @@ export function cssFont(
 ): string {
   const italic = style.fontStyle === 'italic' ? 'italic ' : '';
   const family = quoteFontFamily(style.fontFamily);
-  return `${italic}${style.fontWeight || 400} ${size}px ${family}, "${SYMBOL_FAMILY}", sans-serif`;
+  return `${italic}${style.fontWeight || 400} ${size}px ${family}, "${SYMBOL_FAMILY}", ${standIn(style.fontFamily)}`;
+}
+
+/** What the platform draws where the family has no letters: only one that is missing altogether has its own kind there. */
+function standIn(family: string): GenericFamily {
+  const kind = genericByName(family ?? '');
+  return kind !== 'sans-serif' && findFontFamily(family) ? 'sans-serif' : kind;
 }
 
 /** The program's own signs and letters, for whatever a family lacks: so they look alike everywhere and have outlines. */

@@ -24,7 +24,7 @@ import { letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { matrixOps, pathOps, rectOps, streamText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { helvetica } from './write-standard-text';
+import { standardFont } from './write-standard-text';
 
 /** Half of a quarter circle's handles, for a radius of 1. */
 const ARC = 0.5523;
@@ -255,7 +255,7 @@ export class PdfPages {
       const outlines = pathOps(await outlinesOf(text, x, y, size));
       return outlines && `${color}${outlines}f\n`;
     }
-    const font = res.name(res.font, 'F', helvetica(painter));
+    const font = res.name(res.font, 'F', standardFont(painter));
     const place = `1 0 0 -1 ${f(x)} ${f(y)}`;
     return `${color}BT /${font} ${f(size)} Tf ${place} Tm ${pdfWinAnsiString(text)} Tj ET\n`;
   }

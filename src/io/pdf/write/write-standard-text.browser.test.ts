@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { gradient, words } from '../../../../test/documents/parts';
 import { drawing } from '../../../../test/fixtures/drawing';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { writePdfDocument } from './write-pdf-document';
 
 test('letters that became pictures are found in the order in which they are read', async () => {
@@ -18,6 +19,17 @@ test('letters that became pictures are found in the order in which they are read
     ['0003', 'ל'],
     ['0004', 'ש'],
   ]);
+});
+
+test('fonts that nobody has here are written as the standard ones of their kind', async () => {
+  const fontsOf = async (fontFamily: string, fontWeight = 400) => {
+    const doc = drawing(words('Hi', 10, 40, { char: { ...CHAR_DEFAULTS, fontFamily, fontWeight } }));
+    const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 200, h: 60 }], { compress: false });
+    return /BaseFont \/([\w-]+)/.exec(new TextDecoder('latin1').decode(bytes))?.[1];
+  };
+  expect(await fontsOf('Missing Garamond', 700)).toBe('Times-Bold');
+  expect(await fontsOf('Missing Code')).toBe('Courier');
+  expect(await fontsOf('Missing Sans')).toBe('Helvetica');
 });
 
 test('a gradient runs over all letters of a text that no font has', async () => {

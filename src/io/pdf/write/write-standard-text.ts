@@ -6,6 +6,7 @@ import type { Matrix } from '../../../core/geometry/types';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
 import { isGradientPaint, sortStops } from '../../../engines/paint/gradient';
 import { isWinAnsi, pdfWinAnsiString } from '../../../engines/pdf/objects/pdf-syntax';
+import { type GenericFamily, genericFamily } from '../../../engines/type/fonts/generic-family';
 import { styleInFont } from '../../../engines/type/fonts/synthetic-italic';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import type { Look, PaintContext } from './paint-context';
@@ -63,7 +64,7 @@ async function writeRun(pen: Pen, run: OutputTextRun): Promise<void> {
   begin(pen, fill, isStroked ? stroke : null, m);
   if (fill) ops.push(flatPaintOps(pen, fill, false));
   if (isStroked) ops.push(flatPaintOps(pen, stroke, true), `${painter.f(strokeWidth)} w\n`);
-  const font = res.name(res.font, 'F', helvetica(painter, { ...style, fontStyle: styleInFont(style) }));
+  const font = res.name(res.font, 'F', standardFont(painter, { ...style, fontStyle: styleInFont(style) }));
   const mode = fill ? (isStroked ? 2 : 0) : 1;
   const spacing =
     (tracking ? `${painter.f(tracking)} Tc ` : '') + (widening ? `${painter.f(widening)} Tw ` : '');
@@ -135,12 +136,23 @@ function flatPaintOps({ painter, context, node, patterns }: Pen, paint: Paint, s
   return paintOps(painter, context, paint, { node, patterns, stroking });
 }
 
+/** The regular, bold, italic and bold italic faces of the fonts that every viewer has. */
+const STANDARD_FONTS: Readonly<Record<GenericFamily, readonly string[]>> = {
+  'sans-serif': ['Helvetica', 'Helvetica-Bold', 'Helvetica-Oblique', 'Helvetica-BoldOblique'],
+  serif: ['Times-Roman', 'Times-Bold', 'Times-Italic', 'Times-BoldItalic'],
+  monospace: ['Courier', 'Courier-Bold', 'Courier-Oblique', 'Courier-BoldOblique'],
+};
+
 /** The font object that comes closest to a style among those that viewers have. */
-export function helvetica(
+export function standardFont(
   painter: PdfFilePainter,
-  { fontWeight = 400, fontStyle }: Partial<Pick<ResolvedStyle, 'fontWeight' | 'fontStyle'>> = {},
+  {
+    fontFamily = '',
+    fontWeight = 400,
+    fontStyle,
+  }: Partial<Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>> = {},
 ): number {
-  const cut = `${Number(fontWeight) >= 600 ? 'Bold' : ''}${fontStyle === 'italic' ? 'Oblique' : ''}`;
-  const name = `Helvetica${cut && `-${cut}`}`;
+  const face = (Number(fontWeight) >= 600 ? 1 : 0) + (fontStyle === 'italic' ? 2 : 0);
+  const name = STANDARD_FONTS[genericFamily(fontFamily)][face];
   return painter.shared(`<< /Type /Font /Subtype /Type1 /BaseFont /${name} /Encoding /WinAnsiEncoding >>`);
 }

@@ -1,6 +1,7 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { fontFeatureSettings } from '../../../engines/type/fonts/features';
+import { genericFamily } from '../../../engines/type/fonts/generic-family';
 import { alternateFeatures } from '../../../engines/type/fonts/glyph-alternates';
 import { parsedFontFor, servingFace } from '../../../engines/type/fonts/load-fonts';
 import { styleInFont } from '../../../engines/type/fonts/synthetic-italic';
@@ -35,9 +36,7 @@ export function fontFamilyValue(family: string | null | undefined): string {
   if (!family) return 'sans-serif';
   if (GENERIC_FAMILIES.has(family)) return family;
   const name = /^[a-z][\w-]*$/i.test(family) ? family : `'${family.replace(/['\\]/g, '')}'`;
-  const lower = family.toLowerCase();
-  if (lower.includes('mono')) return `${name}, monospace`;
-  return `${name}, ${lower.includes('serif') && !lower.includes('sans') ? 'serif' : 'sans-serif'}`;
+  return `${name}, ${genericFamily(family)}`;
 }
 
 /** What has no attribute, such as OpenType features, stands in a rule of a style sheet, once for all texts. */

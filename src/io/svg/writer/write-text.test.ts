@@ -174,9 +174,9 @@ it('writes fractions with the slash by which every program makes them', () => {
 });
 
 it('names a font that can stand in', () => {
-  const families = ['Times New Roman', 'Noto Serif', 'Helvetica', 'Fira Mono', 'serif', "Bob's", ''];
+  const families = ['Times New Roman', 'Lora', 'Helvetica', 'Fira Mono', 'serif', "Bob's", ''];
   expect(families.map(fontFamilyValue)).toEqual([
-    ...["'Times New Roman', sans-serif", "'Noto Serif', serif", 'Helvetica, sans-serif'],
+    ...["'Times New Roman', serif", 'Lora, serif', 'Helvetica, sans-serif'],
     ...["'Fira Mono', monospace", 'serif', "'Bobs', sans-serif", 'sans-serif'],
   ]);
   // No program is to thicken the letters of a family without a bold face.
