@@ -116,6 +116,9 @@ function polygon(numbers: readonly number[], isClosed: boolean): ShapeOutline | 
     const [x, y] = [numbers[i], numbers[i + 1]];
     anchors.push({ x, y, ix: x, iy: y, ox: x, oy: y });
   }
+  const [first, last] = [anchors[0], anchors.at(-1)];
+  // Many programs name the first corner again, where it would be a second one that nobody sees.
+  if (isClosed && anchors.length > 2 && last?.x === first.x && last.y === first.y) anchors.pop();
   return anchors.length < 2 ? null : { subpaths: [{ anchors, closed: isClosed }] };
 }
 
