@@ -51,7 +51,7 @@ function artDefinition(writer: SvgWriter, pattern: PatternSwatch): string | null
     ),
   );
   if (!body) return null;
-  const id = writer.def('pa', own => `${writer.nl(2)}<g id="${own}">${body}${writer.nl(2)}</g>`);
+  const id = writer.def('a', own => `${writer.nl(2)}<g id="${own}">${body}${writer.nl(2)}</g>`);
   ids.set(pattern, id);
   return id;
 }

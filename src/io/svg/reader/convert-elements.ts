@@ -210,7 +210,7 @@ function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Nod
   });
 }
 
-/** Whether a group only holds an object and its shadow together, clips it, or gives it its effects, a filter or a link. */
+/** Whether a group only holds an object and its shadow together, masks it, or gives it its effects or a link. */
 function isForOneObject(element: Element, only: Node, style: ComputedStyle): boolean {
   if ([...element.children].some(isShadow)) return true;
   if (nameOf(element)) return false;
@@ -222,7 +222,7 @@ function isForOneObject(element: Element, only: Node, style: ComputedStyle): boo
   const isAround =
     element.hasAttribute('data-effects') ||
     element.localName === 'a' ||
-    (isGiven(style.filter) && isPlain(only));
+    ([style.filter, style.mask].some(isGiven) && isPlain(only));
   return isAround && !isLaidOver && !isGroup;
 }
 
@@ -248,18 +248,10 @@ function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: 
 function* firstMeant(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const children = [...element.children].filter(child => isDrawn(child) && isMeant(child));
   const meant = children.find(child => child.localName !== 'foreignObject');
-  if (meant) return withoutGroup(source, yield* convertSafely(source, meant, context));
+  // A group that only holds an alternative together has done its work.
+  if (meant) return source.art.ungrouped(yield* convertSafely(source, meant, context));
   if (children.length) source.art.warn(HTML_SKIPPED);
   return [];
-}
-
-/** A group that only holds an alternative together has done its work. */
-function withoutGroup({ art }: SvgSource, ids: string[]): string[] {
-  const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
-  if (only?.type !== 'group' || only.importedSymbol || !isPlain(only)) return ids;
-  if (only.name || only.hidden || only.isolate) return ids;
-  art.nodes.delete(only.id);
-  return only.children;
 }
 
 function isDrawn({ localName, namespaceURI }: Element): boolean {

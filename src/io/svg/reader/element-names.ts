@@ -28,7 +28,8 @@ export function nameOf(element: Element): string {
   const given = inkscapeAttribute(element, 'label') || element.getAttribute('data-name');
   if (given) return given;
   const { id } = element;
-  if (!id || isGenerated(id) || countedKind(id) === element.localName) return titleOf(element);
+  if (!id || isGenerated(id) || countedKind(id) === element.localName || isCountedDefinition(element))
+    return titleOf(element);
   return id.includes('_x') ? spelledOut(id) : id;
 }
 
@@ -45,6 +46,11 @@ function isGenerated(id: string): boolean {
 /** Which elements an id counts, as `circle` in "Sign-circle-3": some programs tell the ids of several files apart so. */
 function countedKind(id: string): string | undefined {
   return /-([a-z]+)-\d+$/i.exec(id)?.[1];
+}
+
+/** Whether an element only has an id for others to show it, as this program writes them. */
+function isCountedDefinition(element: Element): boolean {
+  return /^[a-z]\d+$/.test(element.id) && !!element.closest('defs');
 }
 
 /** The title that an element gives itself. */

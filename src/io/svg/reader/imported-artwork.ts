@@ -101,6 +101,15 @@ export class ImportedArtwork {
     }, null);
   }
 
+  /** What a group holds that does nothing but hold it together, which is then gone; else the same ids. */
+  ungrouped(ids: string[]): string[] {
+    const only = ids.length === 1 ? this.nodes.get(ids[0])! : null;
+    if (only?.type !== 'group' || only.importedSymbol || !isPlain(only)) return ids;
+    if (only.name || only.hidden || only.isolate) return ids;
+    this.nodes.delete(only.id);
+    return only.children;
+  }
+
   /** One path, or a compound path where several outlines or the fill rule need one. */
   path(
     subpaths: readonly Subpath[],
@@ -144,7 +153,7 @@ export class ImportedArtwork {
   /** Shows some nodes as far as others are bright, which are taken out of the artwork. */
   mask(ids: string[], shapes: string[], options: Partial<OpacityMask> = {}): string {
     const masked = ids.length > 1 || this.nodes.get(ids[0])!.opacityMask ? this.group(ids) : ids[0];
-    const [art] = this.take([this.group(shapes)]);
+    const [art] = this.take([shapes.length > 1 ? this.group(shapes) : shapes[0]]);
     this.update(masked, { opacityMask: { art, transform: identityMatrix(), clip: true, ...options } });
     return masked;
   }

@@ -27,7 +27,7 @@ export function patternSwatchPaint(
   const key = [artworkKey(tile), ...places, opacity].join();
   let pattern = art.patterns.get(key);
   if (!pattern) {
-    const ids = atOnce(tileArtwork(source, tile, context, scaleMatrix(scale)));
+    const ids = art.ungrouped(atOnce(tileArtwork(source, tile, context, scaleMatrix(scale))));
     if (!ids.length) return null;
     const roots = opacity < 1 ? [art.group(ids, { opacity })] : ids;
     const nodes = art.take(roots).flatMap(subtree => subtree.nodes);

@@ -343,6 +343,9 @@ describe('shapes stay editable as long as nothing bends them', () => {
 test('areas are closed, also where the file leaves out the last step, and lines stay lines', () => {
   const path = (attributes: string) => first(read(`<path fill-rule="evenodd" ${attributes}/>`));
   expect(path('d="M0 0H9V9H0V0"')).toMatchObject({ closed: true, anchors: { length: 4 } });
+  // Diagrams name the first corner of their boxes twice.
+  const box = first(read('<polygon points="0,0 9,0 9,9 0,9 0,0"/>'));
+  expect(box).toMatchObject({ closed: true, anchors: { length: 4 } });
   expect(path('d="M0 0H9V9H0" stroke="red"')).toMatchObject({ closed: false, anchors: { length: 4 } });
   expect(path('d="M0 0L9 9H0L9 0" fill="none" stroke="red"')).toMatchObject({ type: 'path', closed: false });
 });
@@ -565,8 +568,8 @@ describe('clips and masks', () => {
   const white = '<rect width="50" height="50" fill="white"/>';
   test.each([
     [`${white}<circle cx="20" cy="20" r="9"/>`, ['clip', 'path', ['compound', 'path', 'path']], false],
-    [`${white}<circle r="9"/>`, ['group', 'path'], true],
-    ['<rect width="50" height="50" fill="gray"/>', ['group', 'path'], true],
+    [`${white}<circle r="9"/>`, 'path', true],
+    ['<rect width="50" height="50" fill="gray"/>', 'path', true],
   ])('a mask of %s', (content, expected, isMask) => {
     const tree = clipped(`<mask id="c">${content}</mask>`, 'mask="url(#c)"');
     expect([shape(tree)[0], !!first(tree).opacityMask]).toEqual([expected, isMask]);
