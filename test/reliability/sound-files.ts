@@ -72,7 +72,8 @@ export const pdfFiles = async () =>
 export const epsFiles = async () =>
   Promise.all((await pdfFiles()).map(async bytes => (await pdfToEps(bytes)).text));
 
-export const dxfFiles = () => soundDocuments().map(doc => writeDxf(doc, { rect: PAGE }).text);
+export const dxfFiles = () =>
+  Promise.all(soundDocuments().map(async doc => (await writeDxf(doc, { rect: PAGE })).text));
 
 const picture: RasterImage = {
   ...{ width: 24, height: 16 },

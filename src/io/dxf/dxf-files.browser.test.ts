@@ -18,7 +18,7 @@ import { exportDxf } from './export-dxf';
 import { installDxf } from './install';
 import { openDxf, placeDxf } from './open-dxf';
 import { parseDxf } from './read/parse-dxf';
-import { dxfPoints } from './read/records';
+import { dxfNumber, dxfPoints } from './read/records';
 import { dxfText } from './test-drawing';
 import { dxfClippedView } from './write/clipped-view';
 import { joinLetters } from './write/join-letters';
@@ -172,7 +172,7 @@ test('a line ends within the arrowhead whose tip is the end of its path', async 
   });
   const doc = drawing(arrow);
   const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 99, h: 99 }, unit: 'pt' };
-  const [line, head] = parseDxf(writeDxf(doc, written).text).entities;
+  const [line, head] = parseDxf((await writeDxf(doc, written)).text).entities;
   expect(Math.max(...dxfPoints(head, 10, 20).map(([x]) => x))).toBeCloseTo(90);
   expect(dxfPoints(line, 11, 21)[0][0]).toBeLessThan(89);
 });
@@ -193,10 +193,10 @@ test('a mask cuts wide lines at its edge, and leaves dashes where they are', asy
     [85, 100],
   ]);
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  const types = (fills: boolean) =>
-    parseDxf(writeDxf(doc, { view, clipped, rect, fills }).text).entities.map(({ type }) => type);
-  expect(types(true)).toEqual(['HATCH', 'LINE', 'LINE', 'LINE']);
-  expect(types(false)).toEqual(['LWPOLYLINE', 'LINE', 'LINE', 'LINE']);
+  const types = async (fills: boolean) =>
+    parseDxf((await writeDxf(doc, { view, clipped, rect, fills })).text).entities.map(({ type }) => type);
+  expect(await types(true)).toEqual(['HATCH', 'LINE', 'LINE', 'LINE']);
+  expect(await types(false)).toEqual(['LWPOLYLINE', 'LINE', 'LINE', 'LINE']);
   // The corner of the mask is filled, though the middle of the line doesn't reach it.
   const reach = clipped.get(line.id)!.lineArea![0].anchors.map(({ x, y }) => [Math.round(x), Math.round(y)]);
   expect(reach).toContainEqual([40, 54]);
@@ -216,7 +216,7 @@ test('the line of a mask is drawn, and wide lines lie beside their path where th
   };
   const doc = drawing([createGroup([], { clip: true }), rectPath('art', 0, 0, 99, 99), mask], frame);
   const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 100, h: 100 }, unit: 'pt' };
-  const { entities } = parseDxf(writeDxf(doc, written).text);
+  const { entities } = parseDxf((await writeDxf(doc, written)).text);
   expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE', 'HATCH']);
   expect(Math.max(...dxfPoints(entities[2], 10, 20).map(([x]) => Math.round(x)))).toBe(120);
   // Within a ring is where its colour is.
@@ -226,62 +226,6 @@ test('the line of a mask is drawn, and wide lines lie beside their path where th
   const { lineArea } = (await dxfClippedView(ring)).clipped.get('ring')!;
   const widths = lineArea!.map(({ anchors }) => Math.max(...anchors.map(({ x }) => x)));
   expect(widths.map(Math.round).sort()).toEqual([100, 70, 80, 90]);
-});
-
-test('the parts of half-transparent artwork do not show through each other', async () => {
-  const paint = { type: 'solid', color: '#ff0000' } as const;
-  const look = { fill: paint, stroke: paint, strokeWidth: 20, opacity: 0.5 };
-  const square = { ...rectPath('square', 0, 0, 100, 100), ...look };
-  const doc = drawing(square);
-  const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 100, h: 100 }, unit: 'pt' };
-  const { text, warnings } = writeDxf(doc, written);
-  const [hatch, line] = parseDxf(text).entities;
-  const xs = dxfPoints(hatch, 10, 20).map(([x]) => Math.round(x));
-  // Its first point is that of its plane.
-  expect([Math.min(...xs.slice(1)), Math.max(...xs), line.type, warnings]).toEqual([
-    10,
-    90,
-    'LWPOLYLINE',
-    [],
-  ]);
-  const group = drawing([
-    createGroup([], { opacity: 0.5 }),
-    ...[rectPath('below', 0, 0, 50, 50), rectPath('above', 30, 0, 50, 50), rectPath('beside', 90, 0, 9, 9)],
-  ]);
-  const { clipped } = await dxfClippedView(group);
-  const left = ['below', 'above', 'beside'].map(id =>
-    clipped.get(id)!.uncovered?.[0].anchors.map(({ x }) => x),
-  );
-  expect(left).toEqual([expect.arrayContaining([0, 30]), undefined, undefined]);
-  expect(Math.max(...left[0]!)).toBe(30);
-  const lines = drawing([createGroup([], { opacity: 0.5 }), { ...square, opacity: 1 }]);
-  const noticesOf = (fills: boolean) => writeDxf(lines, { rect: written.rect, fills }).warnings;
-  expect([noticesOf(true), noticesOf(false)]).toEqual([[], [expect.stringContaining('show through')]]);
-  // Of a layer, single objects may be written.
-  const layer = drawing(rectPath('below', 0, 0, 50, 50), rectPath('above', 30, 0, 50, 50));
-  layer.transact('', () => layer.update(layer.root.children[0], { opacity: 0.5 }));
-  expect((await dxfClippedView(layer)).clipped.get('below')?.uncovered).toBeUndefined();
-  const [outline] = parseDxf(writeDxf(doc, { ...written, fills: false }).text).entities;
-  expect(Math.max(...dxfPoints(outline, 10, 20).map(([x]) => x))).toBe(100);
-});
-
-test('half-transparent parts of a knockout group hide what they cover there, and nothing else', async () => {
-  const [below, bottom] = [rectPath('below', 0, 0, 50, 50), rectPath('bottom', 0, 0, 50, 50)];
-  const glass = rectPath('glass', 30, 0, 50, 50, { opacity: 0.5 });
-  const words = createText('a', 0, 40);
-  const doc = drawing(bottom, [createGroup([], { knockout: true }), below, words, glass]);
-  const { view, clipped } = await dxfClippedView(doc);
-  expect(subpathsBounds(clipped.get('below')!.uncovered!)).toMatchObject({ x: 0, w: expect.closeTo(30) });
-  expect(clipped.get('bottom')?.uncovered).toBeUndefined();
-  const { warnings } = writeDxf(doc, { view, clipped, rect: { x: 0, y: 0, w: 99, h: 99 } });
-  expect(warnings).toEqual([expect.stringContaining('show through')]);
-  // Its opaque parts hide what lies below the group, too.
-  const outer = drawing([
-    createGroup([], { opacity: 0.5 }),
-    bottom,
-    [createGroup([], { knockout: true }), below, glass],
-  ]);
-  expect((await dxfClippedView(outer)).clipped.get('bottom')!.uncovered).toEqual([]);
 });
 
 test('letters that run into each other are cut out as one', async () => {
@@ -308,7 +252,7 @@ test('half-transparent letters do not show through the wide lines around them', 
   app.textOutlines = textOutlineItems;
   const paint = { type: 'solid', color: '#ff0000' } as const;
   const char = { ...CHAR_DEFAULTS, fontSize: 60 };
-  const text = createText('I', 10, 60, { char, stroke: paint, strokeWidth: 4, opacity: 0.5 });
+  const text = createText('ll', 10, 60, { char, stroke: paint, strokeWidth: 4, opacity: 0.5 });
   const editor = app.addDocument(drawing(text));
   const rect = { x: 0, y: 0, w: 99, h: 99 };
   const file = await exportDxf(app, editor, { rect }, { textOutlines: true, unit: 'pt' });
@@ -356,7 +300,10 @@ test('wide lines around letters keep their dashes, however large the text is and
     const doc = drawing(isMasked ? [createGroup([], { clip: true }), text, mask] : text);
     const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
     const { clipped } = await dxfClippedView(doc);
-    return (await joinLetters(outlines, clipped)).get(text.id)![0].lineArea!.length;
+    const letters = await joinLetters(outlines, clipped);
+    const rect = { x: -999, y: -999, w: 1999, h: 1999 };
+    const { entities } = parseDxf((await writeDxf(doc, { rect, clipped, outlines: letters })).text);
+    return dxfNumber(entities.at(-1)!, 91);
   };
   const dashes = await dashesOf(200, 1, false);
   expect(dashes).toBeGreaterThan(4);
@@ -369,7 +316,7 @@ test('letters cut what they mask, unless nobody can read their font', async () =
     const letter = createText('O', 0, 80, { char: { ...CHAR_DEFAULTS, fontFamily, fontSize: 99 } });
     const doc = drawing([createGroup([], { clip: true }), rectPath('square', 0, 0, 99, 99), letter]);
     const view = await dxfClippedView(doc);
-    return { ...view.clipped.get('square'), ...writeDxf(doc, { ...view, rect }) };
+    return { ...view.clipped.get('square'), ...(await writeDxf(doc, { ...view, rect })) };
   };
   expect(await written('Inter')).toMatchObject({ fill: { length: 2 }, warnings: [] });
   expect((await written('Unheard Of')).warnings.join()).toContain('exported whole');

@@ -14,7 +14,7 @@ import { DXF_UNITS } from './units';
 import { dxfClippedView } from './write/clipped-view';
 import { joinLetters } from './write/join-letters';
 import { encodeDxf } from './write/line-writer';
-import { type DxfWriting, holdsAreas, writeDxf } from './write/write-dxf';
+import { type DxfWriting, writeDxf } from './write/write-dxf';
 
 const CUT_LETTERS =
   'Letters that run into each other could not be joined; machines would cut them where they meet.';
@@ -37,7 +37,7 @@ export async function exportDxf(
   await artworkSettled(doc, ids, needed);
   const warnings: string[] = [];
   // Without the cut artwork, all of it is written, with a warning.
-  const { view, clipped } = await dxfClippedView(doc, areas, { fills: holdsAreas(format) }).catch(() => ({
+  const { view, clipped } = await dxfClippedView(doc, areas).catch(() => ({
     view: undefined,
     clipped: undefined,
   }));
@@ -56,7 +56,7 @@ export async function exportDxf(
       return letters;
     }));
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
-  const written = writeDxf(doc, {
+  const written = await writeDxf(doc, {
     ...format,
     ...{ view, clipped, rect, ids, outlines },
     imageName: (_, number, extension) => `${name}-image-${number}.${extension}`,

@@ -16,16 +16,8 @@ import { changedCopy, unbakedLine } from '../../baked-document';
 export const WIDEST_DRAFTED = 72 / 25.4;
 
 /** Whether what a line covers counts for more than its middle, where it can't have both. */
-export const isWideLine = ({ stroke, strokeWidth }: Pick<Partial<StyleFields>, 'stroke' | 'strokeWidth'>) =>
-  !!stroke && strokeWidth! > WIDEST_DRAFTED;
-
-/** Whether a part of a knockout group hides what it covers though it is half-transparent itself. */
-export const hidesThoughClear = (part: Node | null | undefined) =>
-  !!part && !part.hidden && !part.knockoutShape && (part.opacity ?? 1) < 1;
-
-/** Whether a node is a group with such parts. */
-export const knocksOut = (view: DocumentView, { knockout, children }: Node) =>
-  !!knockout && !!children?.some(id => hidesThoughClear(view.get(id)));
+export const isWideLine = ({ stroke, strokeWidth = 0 }: { stroke?: unknown; strokeWidth?: number }) =>
+  !!stroke && strokeWidth > WIDEST_DRAFTED;
 
 /** What is seen of a mask: its line, above what it cuts. */
 export function lineOfMask(mask: Node | undefined): Node | null {

@@ -20,7 +20,7 @@ import {
   strokedArea,
   strokedSubpaths,
 } from './areas';
-import { type Cover, hideCoveredParts } from './covered-parts';
+import { clipPolylineInside } from './cut-lines';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
@@ -40,14 +40,10 @@ export interface ClippedArtwork {
   arrowheads?: Subpath[];
   /** Of a path that no mask cuts: its fill, where parts that overlap would become holes. */
   united?: Subpath[];
-  /** What is left of its fill beside the parts of a half-transparent object that cover it. */
-  uncovered?: Subpath[];
   /** Of a picture: the outlines that it shows in. */
   image?: Point[][];
   /** Of a text: where it shows. It stays whole, unless it is written as outlines. */
   text?: ClippedText;
-  /** Of a half-transparent text: itself, and what the letters above it cover, once these are known. */
-  clearText?: { text: TextNode; above: Cover[] };
 }
 
 /** By the ids of what masks cut, and of the groups whose masks could. */
@@ -59,22 +55,14 @@ export interface ClipRegion {
   polygons: Point[][];
 }
 
-/**
- * Drawings have no clipping masks: cuts artwork as its masks do. Answers the view to write, too. Only files that hold areas
- * (`fills`) need to know which parts of half-transparent artwork are covered, which takes long.
- */
+/** Drawings have no clipping masks: cuts artwork as its masks do. Answers the view to write, too. */
 export async function dxfClippedView(
   doc: DocumentView,
   areas?: readonly Rect[],
-  { fills = true } = {},
 ): Promise<{ view: DocumentView; clipped: ClippedNodes }> {
   const view = dxfView(doc, areas);
   const clipped = new Map<string, ClippedArtwork>();
   for (const id of shownLayers(doc)) await clipInside(view, view.get(id), null, clipped, 0);
-  if (!fills) return { view, clipped };
-  // What is too intricate for that shows through, and is cut all the same.
-  for (const id of shownLayers(doc))
-    await hideCoveredParts(view, view.get(id), clipped).catch(() => undefined);
   return { view, clipped };
 }
 
@@ -220,62 +208,4 @@ export async function clipLetters(region: ClippedText, area: Subpath[], letters:
     lineArea: line ? await cutTo(region, line) : undefined,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
   };
-}
-
-const EDGE = 1e-9;
-
-/** Where a line crosses the edges of polygons, as parts of its length in ascending order. */
-function segmentCuts(polygons: readonly Point[][], a: Point, b: Point): number[] {
-  const [dx, dy] = [b.x - a.x, b.y - a.y];
-  const cuts: number[] = [];
-  for (const polygon of polygons) {
-    let from = polygon[polygon.length - 1];
-    for (const to of polygon) {
-      const [ex, ey] = [to.x - from.x, to.y - from.y];
-      const cross = dx * ey - dy * ex;
-      if (Math.abs(cross) > 1e-12) {
-        const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
-        const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
-        if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
-      }
-      from = to;
-    }
-  }
-  return cuts.sort((p, q) => p - q);
-}
-
-/** The parts of a line that lie within polygons. */
-export function clipPolylineInside(points: readonly Point[], polygons: readonly Point[][]): Point[][] {
-  const runs: Point[][] = [];
-  let run: Point[] | null = null;
-  for (let i = 1; i < points.length; i++) {
-    const [a, b] = [points[i - 1], points[i]];
-    const at = (t: number): Point => ({ x: a.x + t * (b.x - a.x), y: a.y + t * (b.y - a.y) });
-    let before = 0;
-    for (const cut of [...segmentCuts(polygons, a, b), 1]) {
-      if (insideClip(polygons, at((before + cut) / 2))) {
-        if (!run) runs.push((run = [before ? at(before) : a]));
-        run.push(cut === 1 ? b : at(cut));
-      } else run = null;
-      before = cut;
-    }
-  }
-  return runs;
-}
-
-/** Whether polygons wind around a point. */
-export function insideClip(polygons: readonly Point[][], { x, y }: Point): boolean {
-  let winding = 0;
-  for (const polygon of polygons) {
-    let from = polygon[polygon.length - 1];
-    for (const to of polygon) {
-      if (from.y <= y !== to.y <= y) {
-        const side = (to.x - from.x) * (y - from.y) - (x - from.x) * (to.y - from.y);
-        if (to.y > from.y && side > 0) winding++;
-        else if (to.y <= from.y && side < 0) winding--;
-      }
-      from = to;
-    }
-  }
-  return winding !== 0;
 }

@@ -5,22 +5,23 @@ import type { ImageNode, LayerNode, Node, TextNode } from '../../../core/documen
 import type { Paint } from '../../../core/document/paint-types';
 import { shownLayers } from '../../../core/editor/export-region';
 import { filledOutline } from '../../../core/geometry/filled-outline';
-import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
+import { outlineStyle } from '../../../core/text/outlines-by-paint';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
-import { isWideLine, knocksOut, lineOfMask, strokedSubpaths } from './areas';
+import { lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
 import { wordLines } from './live-text';
 import { uniqueLayerName } from './names';
 import { isCutTwice, onlyOutlinesLetters } from './painted-copies';
+import { type PaintedWhole, wholesAround } from './shares';
 
 export interface DxfExportLayer {
   name: string;
@@ -34,9 +35,14 @@ export interface DxfInk {
   opacity: number;
 }
 
-interface ShapeItem {
-  kind: 'shape';
+interface Item {
   layer: DxfExportLayer;
+  /** The half-transparent objects, groups and the layer around it, the outermost first. */
+  within: readonly PaintedWhole[];
+}
+
+export interface ShapeItem extends Item {
+  kind: 'shape';
   subpaths: Subpath[];
   /** The stroke, where it isn't the outline itself: cut by masks or into dashes. */
   lines?: Point[][];
@@ -46,23 +52,24 @@ interface ShapeItem {
   stroke: DxfInk | null;
   strokeWidth: number;
   dash?: readonly number[];
+  dashOffset?: number;
   /** Absent where the stroke is drawn as any. */
   ends?: Partial<LineEnds>;
 }
 
-interface ImageItem {
+interface ImageItem extends Item {
   kind: 'image';
-  layer: DxfExportLayer;
   node: ImageNode;
   /** Together with that of all around it; so of texts. */
   opacity: number;
+  /** Whether it can have no transparent pixels. */
+  isSolid: boolean;
   /** The outlines that it shows in; null for all of it. */
   clip: Point[][] | null;
 }
 
-interface TextItem {
+interface TextItem extends Item {
   kind: 'text';
-  layer: DxfExportLayer;
   node: TextNode;
   opacity: number;
 }
@@ -83,6 +90,8 @@ export interface ItemsToCollect {
   warn(sentence: string): void;
 }
 
+type Within = readonly PaintedWhole[];
+
 const DEEPEST = 64;
 
 const WHOLE_ART = 'Clipping masks are not supported in DXF; clipped artwork was exported whole.';
@@ -94,8 +103,6 @@ const BARE_LETTERS =
   'Lines around letters were left out of the DXF file. Convert text to outlines to keep them.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
 const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
-const SHOWING_THROUGH =
-  'Lines, letters and images of half-transparent artwork can let what they cover show through in the DXF file.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
@@ -121,9 +128,9 @@ export function collectItems(
     };
     layers.push(layer);
     const collector = new LayerCollector(view, layer, items, options);
+    const within = wholesAround(node, []);
     for (const child of node.children)
-      if ((ids?.has(id) || isAsked(child)) && isShown(child))
-        collector.collect(view.get(child), 0, node.opacity);
+      if ((ids?.has(id) || isAsked(child)) && isShown(child)) collector.collect(view.get(child), 0, within);
   }
   return { layers, items };
 }
@@ -141,76 +148,73 @@ class LayerCollector {
     this.options = options;
   }
 
-  /** `around` is the opacity of what holds the object. */
-  collect(node: Node | undefined, depth: number, around = 1): void {
+  collect(node: Node | undefined, depth: number, around: readonly PaintedWhole[]): void {
     if (!node || node.hidden || node.isSeams || depth > DEEPEST) return;
-    const opacity = around * (node.opacity ?? 1);
+    const within = wholesAround(node, around);
+    const opacity = within.reduce((product, whole) => product * whole.opacity, 1);
     if (!opacity) return;
     if (activeRasterEffects(node) || blendOperation(node.blendMode) !== 'source-over' || isMasked(node))
       this.options.warn(LEFT_OUT);
     if (!this.options.fills && isCutTwice(this.view, node, this.options.r12)) return;
-    if (this.staysWhole(node)) this.warnOfParts(around);
-    if (node.type === 'image') this.image(node, opacity);
-    else if (node.type === 'text') this.text(node, opacity);
-    else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity);
+    if (node.type === 'image') this.image(node, opacity, within);
+    else if (node.type === 'text') this.text(node, opacity, within);
+    else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity, within);
     else if (node.type === 'warpedImage') this.options.warn(BENT_IMAGES);
     else {
       const isClip = node.type === 'group' && node.clip && node.children.length > 0;
       if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
-      if (knocksOut(this.view, node))
-        this.view.walk(part => void (this.staysWhole(part) && this.warnOfParts(0)), node.id);
       const children = node.children?.slice(0, isClip ? -1 : undefined) ?? [];
-      for (const id of children) this.collect(this.view.get(id), depth + 1, opacity);
+      for (const id of children) this.collect(this.view.get(id), depth + 1, within);
       const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
-      if (line) this.collect(line, depth + 1, opacity);
+      if (line) this.collect(line, depth + 1, within);
     }
   }
 
-  private image(node: ImageNode, opacity: number): void {
+  private image(node: ImageNode, opacity: number, within: Within): void {
     const { r12, warn, clipped } = this.options;
-    const isStored = /^data:/i.test(this.view.assets.get(node.asset)?.data ?? '');
+    const { data = '' } = this.view.assets.get(node.asset) ?? {};
+    const isStored = /^data:/i.test(data);
+    const isSolid = /^data:image\/jpe?g/i.test(data);
     if (r12) warn(NO_IMAGES);
     else if (!isStored) warn(LINKED_IMAGES);
     else {
       const clip = clipped?.get(node.id)?.image ?? null;
-      if (!clip || clip.length) this.items.push({ kind: 'image', layer: this.layer, node, opacity, clip });
+      if (!clip || clip.length)
+        this.items.push({ kind: 'image', layer: this.layer, within, node, opacity, isSolid, clip });
     }
   }
 
-  private text(node: TextNode, opacity: number): void {
+  private text(node: TextNode, opacity: number, within: Within): void {
     const { clipped, outlines, warn } = this.options;
     const groups = outlines?.get(node.id);
     if (clipped?.get(node.id)?.text && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
-      this.liveText(node, opacity);
+      this.liveText(node, opacity, within);
       return;
     }
-    const scale = matrixScaleFactor(node.transform);
-    const dash = node.dash?.map(length => length * scale);
-    for (const { subpaths, lines, fill, stroke, strokeWidth, ...areas } of groups) {
-      const { uncovered, lineArea } = this.options.fills ? areas : {};
-      const filled = uncovered ?? areas.filled;
-      const inks = { fill: inkOf(fill, opacity), stroke: inkOf(stroke, opacity) };
-      const look = { ...inks, strokeWidth, dash, ends: node };
-      if (stroke && !lineArea) this.warnOfParts(opacity);
-      if (subpaths.length || lines?.length)
-        this.add(subpaths, { filled, lines: lineArea ? [] : lines, ...look });
-      if (lineArea?.length) this.add(lineArea, { fill: look.stroke, stroke: null, strokeWidth: 0 });
+    for (const group of groups) {
+      const { subpaths, lines, filled, strokeWidth } = group;
+      const { dash, dashOffset } = outlineStyle(node, group);
+      const area = this.options.fills ? group.lineArea : undefined;
+      const inks = { fill: inkOf(group.fill, opacity), stroke: inkOf(group.stroke, opacity) };
+      const look = { ...inks, strokeWidth, dash, dashOffset, ends: node, within };
+      if (subpaths.length || lines?.length) this.add(subpaths, { filled, lines: area ? [] : lines, ...look });
+      if (area?.length) this.add(area, { fill: look.stroke, stroke: null, strokeWidth: 0, within });
     }
   }
 
-  private liveText(node: TextNode, opacity: number): void {
+  private liveText(node: TextNode, opacity: number, within: Within): void {
     if (node.stroke && node.strokeWidth) this.options.warn(BARE_LETTERS);
     if (onlyOutlinesLetters(this.view, node)) return;
-    this.items.push({ kind: 'text', layer: this.layer, node, opacity });
+    this.items.push({ kind: 'text', layer: this.layer, within, node, opacity });
     for (const { from, to, width, paint } of wordLines(node)) {
       const stroke = inkOf(paint, opacity);
       const ends = { strokeCap: 'butt' } as const;
-      if (stroke) this.add([], { fill: null, stroke, strokeWidth: width, lines: [[from, to]], ends });
+      if (stroke) this.add([], { fill: null, stroke, strokeWidth: width, lines: [[from, to]], ends, within });
     }
   }
 
-  private shape(node: Node, opacity: number): void {
+  private shape(node: Node, opacity: number, within: Within): void {
     const { clipped, warn } = this.options;
     const subpaths = rawSubpaths(this.view, node).filter(({ anchors }) => anchors.length > 1);
     if (!subpaths.length) return;
@@ -221,16 +225,18 @@ class LayerCollector {
       stroke: strokeWidth > 0 ? inkOf(node.stroke, opacity) : null,
       strokeWidth,
       dash: node.dash,
+      dashOffset: node.dashOffset,
       ends: node,
+      within,
     };
-    if (look.fill && look.stroke && !isWideLine(node)) this.warnOfParts(opacity);
+    const solid = { fill: look.stroke, stroke: null, strokeWidth: 0, within };
     const cut = clipped?.get(node.id);
-    const { lineArea: area, uncovered } = (this.options.fills && cut) || {};
-    const filled = uncovered ?? cut?.united;
+    const area = this.options.fills ? cut?.lineArea : undefined;
+    const filled = cut?.united;
     const pieces = area ? [] : (cut?.lines ?? fittedDashes(node));
     const lines = pieces?.filter(piece => !isDot(piece));
     if (cut?.lines) {
-      const fill = uncovered ?? cut.fill;
+      const { fill } = cut;
       const dash = cut.isDashed ? undefined : look.dash;
       if (fill?.length || lines?.length)
         this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, dash });
@@ -239,22 +245,9 @@ class LayerCollector {
     else
       this.add(strokedSubpaths(this.view, node), { ...look, filled: filled ?? subpaths.map(filledOutline) });
     const dots = look.stroke && node.strokeCap === 'round' ? pieces?.filter(isDot) : null;
-    for (const [at] of dots ?? [])
-      this.add([dotAt(at, strokeWidth)], { fill: look.stroke, stroke: null, strokeWidth: 0 });
+    for (const [at] of dots ?? []) this.add([dotAt(at, strokeWidth)], solid);
     const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
-    for (const covered of [area, arrowheads])
-      if (look.stroke && covered?.length)
-        this.add(covered, { fill: look.stroke, stroke: null, strokeWidth: 0 });
-  }
-
-  /** Whether an object, or its line, isn't cut where others cover it. */
-  private staysWhole(node: Node): boolean {
-    if (node.type === 'image' || node.type === 'text') return true;
-    return !!node.stroke && !!node.strokeWidth && !(this.options.fills && isWideLine(node));
-  }
-
-  private warnOfParts(opacity: number): void {
-    if (opacity < 1 && !this.options.r12) this.options.warn(SHOWING_THROUGH);
+    for (const covered of [area, arrowheads]) if (look.stroke && covered?.length) this.add(covered, solid);
   }
 
   private add(subpaths: Subpath[], look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>): void {

@@ -12,7 +12,7 @@ import { polylineOf } from './flat-lines';
 import { formatDxfNumber } from './line-writer';
 
 /** Beyond this many dashes of a line, a pattern that isn't fitted to its corners does. */
-const MOST_DASHES = 10_000;
+export const MOST_DASHES = 10_000;
 
 /** A pattern of dashes as a file names it. */
 export interface DxfLineType {

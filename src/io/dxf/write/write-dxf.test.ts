@@ -17,7 +17,7 @@ import { decodeDxfText } from '../read/decode-text';
 import { parseDxf } from '../read/parse-dxf';
 import { dxfNumber, dxfPoints, dxfValue } from '../read/records';
 import { converted } from '../test-drawing';
-import { clipPolylineInside } from './clipped-view';
+import { clipPolylineInside } from './cut-lines';
 import { dashedPieces } from './dashes';
 import { encodeDxf, formatDxfNumber } from './line-writer';
 import { lineweightCode } from './lineweights';
@@ -39,19 +39,19 @@ const ellipse = (cx: number, cy: number, w: number, h: number) =>
   }) as PathNode['anchors'];
 
 /** A drawing of nodes on a page of 100 mm, as a file and as it is read back. */
-function written(nodes: Node[], options: Partial<DxfWriting> = {}) {
+async function written(nodes: Node[], options: Partial<DxfWriting> = {}) {
   const doc = Document.create();
   const [layer] = doc.root.children;
   doc.transact('', () => {
     for (const node of nodes) doc.insert(node, layer);
   });
-  const result = writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
+  const result = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
   const text = decodeDxfText(encodeDxf(result.text));
   const drawing = parseDxf(text);
   return { ...result, text, drawing, types: drawing.entities.map(({ type }) => type).join(' ') };
 }
 
-test('outlines become the plainest objects that draw them, a millimetre long each millimetre', () => {
+test('outlines become the plainest objects that draw them, a millimetre long each millimetre', async () => {
   const shapes = [
     createPath(box(10, 20, 30, 5), true, LINE),
     createPath(corners([0, 0], [10, 0]), false, LINE),
@@ -59,7 +59,7 @@ test('outlines become the plainest objects that draw them, a millimetre long eac
     createPath(ellipse(50, 50, 20, 10), true, LINE),
     createPath([makeAnchor(0, 0, 0, 0, 9, 0), makeAnchor(9, 9)], false, LINE),
   ];
-  const { drawing, types, text } = written(shapes);
+  const { drawing, types, text } = await written(shapes);
   expect(types).toBe('LWPOLYLINE LINE CIRCLE ELLIPSE SPLINE');
   const [rectangle, , circle, oval] = drawing.entities;
   expect([dxfNumber(rectangle, 10), dxfNumber(rectangle, 20)]).toEqual([10, 80]);
@@ -68,78 +68,80 @@ test('outlines become the plainest objects that draw them, a millimetre long eac
   expect(Math.max(...handles)).toBe(handles[0]);
   // Other programs draw holes as two arcs.
   const hole = converted({ ENTITIES: '0 LWPOLYLINE\n70 1\n10 20\n20 -50\n42 1\n10 40\n20 -50\n42 1' });
-  expect(written([...hole.nodes.values()], { unit: 'pt' }).types).toBe('CIRCLE');
-  const old = written(shapes, { version: 'R12', unit: 'm' });
+  expect((await written([...hole.nodes.values()], { unit: 'pt' })).types).toBe('CIRCLE');
+  const old = await written(shapes, { version: 'R12', unit: 'm' });
   expect(old.types).toBe('POLYLINE LINE POLYLINE POLYLINE POLYLINE');
   expect(old.text).not.toMatch(/OBJECTS|CLASSES|AcDb/);
   // Round in any unit: a hundredth of a millimetre off takes some 70 sides.
   expect(old.drawing.entities[2].vertices!.length).toBeGreaterThan(60);
 });
 
-test('a curve too small to cut is left out', () => {
+test('a curve too small to cut is left out', async () => {
   const speck = createPath([makeAnchor(5, 5, 5, 5, 5.001, 5), makeAnchor(5, 5)], false, LINE);
-  expect(written([speck], { version: 'R12' }).types).toBe('');
+  expect((await written([speck], { version: 'R12' })).types).toBe('');
 });
 
-test('fills are hatches, or outlines where there are none', () => {
+test('fills are hatches, or outlines where there are none', async () => {
   const filled = createPath(box(0, 0, 9, 9), true, {
     fill: { type: 'solid', color: '#ff0000' },
     stroke: null,
   });
-  expect(written([filled]).types).toBe('HATCH');
+  expect((await written([filled])).types).toBe('HATCH');
   for (const options of [{ fills: false }, { version: 'R12' }] as const) {
-    const { types, drawing } = written([filled], options);
+    const { types, drawing } = await written([filled], options);
     expect(types).toMatch(/^(LW)?POLYLINE$/);
     expect(dxfNumber(drawing.entities[0], 62)).toBe(1);
   }
 });
 
-test('areas, lines and letters stay as transparent as they are', () => {
+test('areas, lines and letters stay as transparent as they are', async () => {
   const glass = createPath(box(0, 0, 9, 9), true, { fill: { ...BLACK, opacity: 0.5 }, stroke: BLACK });
   const nodes = [{ ...glass, opacity: 0.4 }, createText('a', 50, 50, { opacity: 0.4 })];
-  const { drawing, warnings } = written(nodes);
+  const { drawing, warnings } = await written(nodes);
   expect(drawing.entities.map(entity => opacityOf(dxfNumber(entity, 440)))).toEqual([0.2, 0.4, 0.4]);
   expect(warnings).toEqual([expect.stringContaining('show through')]);
-  expect(written([glass]).warnings).toEqual([]);
-  expect(written(nodes, { version: 'R12' }).warnings).toEqual([expect.stringContaining('transparency')]);
+  expect((await written([glass])).warnings).toEqual([]);
+  expect((await written(nodes, { version: 'R12' })).warnings).toEqual([
+    expect.stringContaining('transparency'),
+  ]);
   const dark = { ...glass, blendMode: 'multiply' } as const;
-  expect(written([dark]).warnings).toEqual([expect.stringContaining('blending modes')]);
+  expect((await written([dark])).warnings).toEqual([expect.stringContaining('blending modes')]);
 });
 
-test('a fill closes an open curve by a straight line, whatever handles its ends have', () => {
+test('a fill closes an open curve by a straight line, whatever handles its ends have', async () => {
   const ends = [makeAnchor(0, 50, -50, 90, 50, 10), makeAnchor(100, 50, 50, 10, 150, 90)];
   const arch = createPath(ends, false, { fill: BLACK, stroke: null });
-  const [outline] = written([arch], { version: 'R12' }).drawing.entities;
+  const [outline] = (await written([arch], { version: 'R12' })).drawing.entities;
   expect(dxfNumber(outline, 70)).toBe(1);
   expect(Math.min(...outline.vertices!.map(({ y }) => y))).toBeCloseTo(100 - 50 / MM);
-  const [hatch] = written([arch]).drawing.entities;
+  const [hatch] = (await written([arch])).drawing.entities;
   expect(dxfNumber(hatch, 93)).toBe(outline.vertices!.length);
 });
 
-test('the dots of a line are holes that a machine can cut', () => {
+test('the dots of a line are holes that a machine can cut', async () => {
   const dotted = { ...LINE, dash: [0, 4 * MM], strokeCap: 'round' as const, strokeWidth: MM };
   const line = createPath(corners([0, 20], [8, 20]), false, dotted);
   const stitches = { ...line, dashAlign: 'corners' } as const;
-  const { types, drawing } = written([stitches], { fills: false });
+  const { types, drawing } = await written([stitches], { fills: false });
   expect(types).toBe('CIRCLE CIRCLE CIRCLE');
   expect(dxfNumber(drawing.entities[0], 40)).toBeCloseTo(0.5);
-  expect(written([{ ...stitches, strokeCap: 'butt' }]).types).toBe('');
+  expect((await written([{ ...stitches, strokeCap: 'butt' }])).types).toBe('');
 });
 
-test('lines wider than any lineweight come back as wide as they were', () => {
+test('lines wider than any lineweight come back as wide as they were', async () => {
   const road = { ...LINE, strokeWidth: 46 * MM };
   const shapes = [
     createPath(corners([0, 20], [90, 20]), false, road),
     createPath(ellipse(50, 50, 40, 40), true, road),
   ];
   for (const version of ['R12', 'R2000'] as const) {
-    const { drawing } = written(shapes, { version });
+    const { drawing } = await written(shapes, { version });
     const widths = [...convertDxf(drawing).nodes.values()].map(({ strokeWidth }) => strokeWidth! / MM);
     expect(widths).toEqual([expect.closeTo(46), expect.closeTo(46)]);
   }
 });
 
-test('lines end and turn as they did, whatever draws them', () => {
+test('lines end and turn as they did, whatever draws them', async () => {
   const looks = [
     { strokeCap: 'square', strokeJoin: 'round', miterLimit: 4, strokeWidth: 9 * MM, dash: [] },
     { strokeCap: 'butt', strokeJoin: 'miter', miterLimit: 2.5, strokeWidth: MM, dash: [MM, MM] },
@@ -151,19 +153,19 @@ test('lines end and turn as they did, whatever draws them', () => {
       createPath(anchors, anchors.length > 2, { ...LINE, ...look, dash: [...dash] }),
     );
     const { strokeWidth, ...ends } = look;
-    const nodes = [...convertDxf(written(lines).drawing).nodes.values()];
+    const nodes = [...convertDxf((await written(lines)).drawing).nodes.values()];
     expect(nodes).toEqual(lines.map(() => expect.objectContaining(ends)));
   }
 });
 
-test('the dashes of ovals begin where they did, and run the same way', () => {
+test('the dashes of ovals begin where they did, and run the same way', async () => {
   const back = ({ x, y, ix, iy, ox, oy }: Anchor) => makeAnchor(x, y, ox, oy, ix, iy);
   const ovals = [
     ellipse(50, 50, 40, 20),
     transformAnchors(ellipse(50, 50, 40, 40), rotateMatrix(30)),
     ellipse(50, 50, 20, 40).reverse().map(back),
   ];
-  const { drawing, types } = written(
+  const { drawing, types } = await written(
     ovals.map(anchors => createPath(anchors, true, { ...LINE, dash: [9, 3] })),
   );
   expect(types).toBe('ELLIPSE CIRCLE ELLIPSE');
@@ -177,11 +179,11 @@ test('the dashes of ovals begin where they did, and run the same way', () => {
   );
 });
 
-test('wide lines have no corners where a curve has none, however narrow it is', () => {
+test('wide lines have no corners where a curve has none, however narrow it is', async () => {
   const hairpin = [makeAnchor(0, 0, 0, 0, 90, 0), makeAnchor(0, 0.2, 90, 0.2)];
   const wide = createPath(hairpin, false, { ...LINE, strokeWidth: 3 * MM });
   for (const version of ['R12', 'R2000'] as const) {
-    const { drawing } = written([wide], { version });
+    const { drawing } = await written([wide], { version });
     const [{ anchors }] = [...convertDxf(drawing).nodes.values()] as PathNode[];
     const headings = anchors.slice(1).map(({ x, y }, i) => Math.atan2(y - anchors[i].y, x - anchors[i].x));
     const turns = headings.slice(1).map((heading, i) => Math.abs(Math.sin((heading - headings[i]) / 2)));
@@ -189,11 +191,11 @@ test('wide lines have no corners where a curve has none, however narrow it is', 
   }
 });
 
-test('dashes have a line type, unless they are fitted to corners', () => {
+test('dashes have a line type, unless they are fitted to corners', async () => {
   const dashed = { ...LINE, dash: [3 * MM, 1.5 * MM] };
   const fold = createPath(corners([0, 5], [50, 5]), false, dashed);
   for (const version of ['R12', 'R2000'] as const) {
-    const { drawing } = written([fold, { ...fold, id: 'other' }], { version, unit: 'cm' });
+    const { drawing } = await written([fold, { ...fold, id: 'other' }], { version, unit: 'cm' });
     const names = drawing.entities.map(entity => dxfValue(entity, 6)!.toUpperCase());
     expect(names.map(name => drawing.ltypes.get(name))).toEqual([
       [0.3, -0.15],
@@ -201,18 +203,18 @@ test('dashes have a line type, unless they are fitted to corners', () => {
     ]);
   }
   const fitted = { ...createPath(box(0, 0, 45, 45), true, dashed), dashAlign: 'corners' } as const;
-  const { types } = written([fitted]);
+  const { types } = await written([fitted]);
   expect([types.match(/LWPOLYLINE/g)?.length, types.match(/\bLINE/g)?.length]).toEqual([4, 36]);
 });
 
-test('names and letters come back from the file', () => {
+test('names and letters come back from the file', async () => {
   const doc = Document.create();
   const [first] = doc.root.children;
   doc.transact('', () => {
     doc.update(first, { name: 'Größe/B\nЧ' });
     doc.insert(createText('Größe Ж “%%d” 2^2', 9, 20), first);
   });
-  const { text } = writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 100 } });
+  const { text } = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 100 } });
   const bytes = encodeDxf(text);
   const drawing = parseDxf(decodeDxfText(bytes));
   expect([...drawing.layers.keys()]).toEqual(['0', 'Größe_B_Ч']);
@@ -222,70 +224,78 @@ test('names and letters come back from the file', () => {
   expect(node.transform.slice(4)).toEqual([expect.closeTo(9, 4), expect.closeTo(-80, 4)]);
 });
 
-test('words behind those of another look stay in their place, though readers leave out the space between', () => {
+test('words behind those of another look stay in their place, though readers leave out the space between', async () => {
   const text = createText('Some red words', 0, 0);
   text.runs = [{ len: 5 }, { len: 3, fontWeight: 700 }, { len: 6 }];
-  const { drawing } = written([text], { unit: 'pt' });
+  const { drawing } = await written([text], { unit: 'pt' });
   const nodes = [...convertDxf(drawing, { unitPt: 1 }).nodes.values()] as TextNode[];
   expect(nodes[2].text).toBe('words');
   expect(nodes[2].transform[4]).toBeCloseTo(layoutText(text).lines[0].xs['Some red '.length]);
 });
 
-test('lines under and through words are lines, and letters are written once', () => {
+test('lines under and through words are lines, and letters are written once', async () => {
   const style = { underline: true, strike: true, underlineStyle: { weight: 2 * MM } };
   const text = createText('Words', 0, 50 * MM, { char: { ...CHAR_DEFAULTS, ...style } });
   const red = { type: 'solid', color: '#ff0000' } as const;
   const outlined = { type: 'stroke', stroke: red, strokeWidth: 3 } as const;
-  const { drawing, warnings } = written([{ ...text, appearance: [outlined, { type: 'contents' }] }]);
+  const { drawing, warnings } = await written([{ ...text, appearance: [outlined, { type: 'contents' }] }]);
   const [letters, under, through, ...others] = drawing.entities;
   expect([letters, under, through].map(({ type }) => type)).toEqual(['TEXT', 'LINE', 'LINE']);
   expect([others, warnings]).toEqual([[], [expect.stringContaining('around letters')]]);
   expect([dxfNumber(under, 370), dxfNumber(under, 10)]).toEqual([200, 0]);
   expect(dxfNumber(under, 20)).toBeLessThan(49);
   expect(dxfNumber(through, 20)).toBeGreaterThan(50);
-  const [line] = written([{ ...text, fill: null, stroke: red, strokeWidth: 1 }]).drawing.entities;
+  const [line] = (await written([{ ...text, fill: null, stroke: red, strokeWidth: 1 }])).drawing.entities;
   expect(dxfNumber(line, 62)).toBe(1);
 });
 
-test('texts come back in their font', () => {
+test('texts come back in their font', async () => {
   const fonts = [
     { fontFamily: 'Playfair Display', fontWeight: 700, fontStyle: 'italic' },
     { fontFamily: 'Lora', fontWeight: 400, fontStyle: 'normal' },
   ] as const;
   const texts = fonts.map(font => createText('Ink', 0, 9, { char: { ...CHAR_DEFAULTS, ...font } }));
-  const { nodes } = convertDxf(written(texts).drawing, { families: ['Inter', 'Lora', 'Playfair Display'] });
+  const { nodes } = convertDxf((await written(texts)).drawing, {
+    families: ['Inter', 'Lora', 'Playfair Display'],
+  });
   expect([...nodes.values()].map(node => (node as TextNode).char)).toMatchObject(fonts);
 });
 
-test('turned and mirrored text comes back as it was', () => {
+test('turned and mirrored text comes back as it was', async () => {
   for (const transform of [
     [0, 1, -1, 0, 20, 30],
     [0.6, 0.8, 0.8, -0.6, 20, 30],
     [-1, 0, 0, 1, 20, 30],
   ] as const) {
-    const { drawing } = written([createText('Größe', 0, 0, { transform: [...transform] })], { unit: 'pt' });
+    const { drawing } = await written([createText('Größe', 0, 0, { transform: [...transform] })], {
+      unit: 'pt',
+    });
     const [node] = [...convertDxf(drawing, { unitPt: 1 }).nodes.values()] as TextNode[];
     expect(node.transform.slice(0, 4)).toEqual(transform.slice(0, 4).map(value => expect.closeTo(value, 5)));
   }
 });
 
-test('stretched letters are as high and as wide as they were', () => {
+test('stretched letters are as high and as wide as they were', async () => {
   for (const [transform, height, width] of [
     [[3, 0, 0, 1, 20, 30], 1, 3],
     [[0, 1, -4, 0, 20, 30], 4, 0.25],
     [[1, 0, -0.5, 2, 20, 30], 2, 0.5],
   ] as const) {
-    const { drawing } = written([createText('Size', 0, 0, { transform: [...transform] })], { unit: 'pt' });
+    const { drawing } = await written([createText('Size', 0, 0, { transform: [...transform] })], {
+      unit: 'pt',
+    });
     const [text] = drawing.entities;
     expect([dxfNumber(text, 40), dxfNumber(text, 41)]).toEqual([expect.closeTo(height * 8.4), width]);
   }
 });
 
-test('what lies beyond the page, and what a mask hides, is left out', () => {
+test('what lies beyond the page, and what a mask hides, is left out', async () => {
   const away = createPath(box(300, 0, 9, 9), true, LINE);
-  expect(written([away]).types).toBe('');
+  expect((await written([away])).types).toBe('');
   const bent = { ...createGroup([]), type: 'warpedImage' } as never;
-  expect(written([bent]).warnings).toEqual(['Images inside envelopes were left out of the DXF file.']);
+  expect((await written([bent])).warnings).toEqual([
+    'Images inside envelopes were left out of the DXF file.',
+  ]);
   const clip = createPath(box(0, 0, 5, 5), true, { fill: null, stroke: null });
   const art = createPath(corners([0, 2], [9, 2]), false, LINE);
   const doc = Document.create();
@@ -296,7 +306,7 @@ test('what lies beyond the page, and what a mask hides, is left out', () => {
     doc.insert(clip, group.id);
   });
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  expect(writeDxf(doc, { rect })).toMatchObject({
+  expect(await writeDxf(doc, { rect })).toMatchObject({
     entityCount: 1,
     warnings: ['Clipping masks are not supported in DXF; clipped artwork was exported whole.'],
   });
@@ -304,10 +314,10 @@ test('what lies beyond the page, and what a mask hides, is left out', () => {
     [group.id, {}],
     [art.id, { fill: null, lines: [] }],
   ]);
-  expect(writeDxf(doc, { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
+  expect(await writeDxf(doc, { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
 });
 
-test('a picture shows in all parts of its mask, and not in their holes', () => {
+test('a picture shows in all parts of its mask, and not in their holes', async () => {
   const doc = Document.create();
   const photo = createImage('photo', 100, 50);
   doc.assets.set('photo', { data: 'data:,x' });
@@ -316,7 +326,7 @@ test('a picture shows in all parts of its mask, and not in their holes', () => {
     [x, x + size, x + size, x].map((at, i): Point => ({ x: at, y: i > 1 ? y + size : y }));
   const image = [square(5, 5, 40), square(15, 15, 20), square(60, 5, 9), square(80, 30, 9)];
   const clipped = new Map([[photo.id, { image }]]);
-  const { text } = writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 50 }, clipped });
+  const { text } = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 50 }, clipped });
   const [written] = parseDxf(text).entities;
   const outline = dxfPoints(written, 14, 24);
   expect(dxfNumber(written, 91)).toBe(outline.length);
@@ -362,29 +372,29 @@ test('numbers and widths', () => {
   expect([1, 0, 0.05, 100].map(lineweightCode)).toEqual([35, 0, 5, 211]);
 });
 
-test('a gradient mesh is what it covers, in one color', () => {
+test('a gradient mesh is what it covers, in one color', async () => {
   const [a, b, c, d] = [
     [10, 20],
     [40, 20],
     [10, 50],
     [40, 50],
   ].map(([x, y]) => makeMeshPoint(x * MM, y * MM, '#ff0000'));
-  const { drawing, warnings } = written([makeMeshNode(1, 1, [a, b, c, d])]);
+  const { drawing, warnings } = await written([makeMeshNode(1, 1, [a, b, c, d])]);
   const [hatch] = drawing.entities;
   expect([hatch.type, dxfNumber(hatch, 62), dxfNumber(hatch, 93)]).toEqual(['HATCH', 1, 4]);
   expect(warnings).toEqual(['Gradient and pattern fills were exported as solid colors.']);
 });
 
-test('letters that stand upright in a column do so in the drawing', () => {
-  const { drawing } = written([createText('ab', 0, 0, { vertical: true })]);
+test('letters that stand upright in a column do so in the drawing', async () => {
+  const { drawing } = await written([createText('ab', 0, 0, { vertical: true })]);
   const letters = drawing.entities.filter(({ type }) => type === 'TEXT');
   expect(letters).toHaveLength(2);
 });
 
-test('letters on a path stand where they are on it', () => {
+test('letters on a path stand where they are on it', async () => {
   const [up, right] = [corners([10, 50], [10, 10]), corners([40, 10])];
   const text = createText('ab', 0, 0, { kind: 'path', pathAnchors: [...up, ...right] });
-  const letters = written([text]).drawing.entities;
+  const letters = (await written([text])).drawing.entities;
   expect(letters.map(letter => [dxfValue(letter, 1), dxfNumber(letter, 10), dxfNumber(letter, 50)])).toEqual([
     ['a', 10, 90],
     ['b', 10, 90],
@@ -392,18 +402,20 @@ test('letters on a path stand where they are on it', () => {
   expect(dxfNumber(letters[1], 20)).toBeGreaterThan(dxfNumber(letters[0], 20));
 });
 
-test('lines that only keep the page from shining through are not cut', () => {
+test('lines that only keep the page from shining through are not cut', async () => {
   const [shape, line] = [createPath(box(0, 0, 9, 9), true), createPath(corners([0, 0], [9, 0]), false, LINE)];
   const seams = createGroup([line.id], { isSeams: true });
   const extra = new Map<string, Node>([shape, line, seams].map(node => [node.id, node]));
   registerLiveKind('seamed', { generate: () => ({ items: [seams.id, shape.id], extra }) });
-  expect(written([createGroup([], { live: { kind: 'seamed' } })], { fills: false }).types).toBe('LWPOLYLINE');
+  expect((await written([createGroup([], { live: { kind: 'seamed' } })], { fills: false })).types).toBe(
+    'LWPOLYLINE',
+  );
 });
 
-test('raised, lowered and small letters are as large and as high as they stand', () => {
+test('raised, lowered and small letters are as large and as high as they stand', async () => {
   const text = createText('m2 Ab', 0, 50 * MM);
   text.runs = [{ len: 1 }, { len: 1, position: 'super' }, { len: 1 }, { len: 2, caps: 'small' }];
-  const [letter, two, capital, small] = written([text]).drawing.entities;
+  const [letter, two, capital, small] = (await written([text])).drawing.entities;
   const heights = [letter, two, capital, small].map(entity => dxfNumber(entity, 40));
   expect(heights.map(height => height / heights[0])).toEqual([
     1,
@@ -415,16 +427,18 @@ test('raised, lowered and small letters are as large and as high as they stand',
   expect(dxfNumber(two, 20)).toBeGreaterThan(51);
 });
 
-test('an outline of several paints is cut once', () => {
+test('an outline of several paints is cut once', async () => {
   const red = { type: 'solid', color: '#ff0000' } as const;
   const band = { type: 'stroke', stroke: red, strokeWidth: 2 * MM } as const;
   const [fill, line] = [{ type: 'fill', base: true } as const, { type: 'stroke', base: true } as const];
   const shape = createPath(box(0, 0, 9, 9), true, { ...LINE, fill: BLACK });
-  const colors = (appearance: AppearanceItem[], options: Partial<DxfWriting>) =>
-    written([{ ...shape, appearance }], options).drawing.entities.map(entity => dxfNumber(entity, 62));
-  expect(colors([band, fill, line], { version: 'R12' })).toEqual([7]);
-  expect(colors([line, band, fill], { version: 'R12' })).toEqual([1]);
+  const colors = async (appearance: AppearanceItem[], options: Partial<DxfWriting>) =>
+    (await written([{ ...shape, appearance }], options)).drawing.entities.map(entity =>
+      dxfNumber(entity, 62),
+    );
+  expect(await colors([band, fill, line], { version: 'R12' })).toEqual([7]);
+  expect(await colors([line, band, fill], { version: 'R12' })).toEqual([1]);
   // Where lines have a width, a wide one is seen below a narrow one.
-  expect(colors([band, fill, line], { fills: false })).toEqual([1, 7]);
-  expect(colors([line, fill, band], { fills: false })).toEqual([1]);
+  expect(await colors([band, fill, line], { fills: false })).toEqual([1, 7]);
+  expect(await colors([line, fill, band], { fills: false })).toEqual([1]);
 });

@@ -9,6 +9,7 @@ import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect
 import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
 import type { JoinedTexts } from './join-letters';
+import { partSeeThrough } from './see-through';
 import { DxfEntityWriter } from './write-entities';
 
 export interface DxfWriting {
@@ -45,7 +46,7 @@ export const holdsAreas = ({ version, fills = true }: Pick<DxfWriting, 'version'
   fills && version !== 'R12';
 
 /** Writes a part of a document as a drawing. */
-export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
+export async function writeDxf(doc: DocumentView, options: DxfWriting): Promise<WrittenDxf> {
   const { version, unit, rect, curves = 'splines', clipped, outlines, ids } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
   const view = options.view ?? dxfView(doc);
@@ -53,7 +54,7 @@ export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
   const fills = holdsAreas(options);
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
-  const { layers, items } = collectItems(view, {
+  const { layers, items: whole } = collectItems(view, {
     ids,
     rect,
     clipped,
@@ -62,6 +63,8 @@ export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
     fills,
     warn,
   });
+  // Release 12 files hold no transparency.
+  const items = r12 ? whole : await partSeeThrough(whole, { fills, warn });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
   // What stands before the objects tells what they need, and the highest handle.

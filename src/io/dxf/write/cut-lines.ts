@@ -1,0 +1,79 @@
+import type { Point } from '../../../core/geometry/types';
+
+/** Where lines run within outlines and where beside them, once both are flattened. */
+
+const EDGE = 1e-9;
+
+/** Where a line crosses the edges of polygons, as parts of its length in ascending order. */
+function segmentCuts(polygons: readonly Point[][], a: Point, b: Point): number[] {
+  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const cuts: number[] = [];
+  for (const polygon of polygons) {
+    let from = polygon[polygon.length - 1];
+    for (const to of polygon) {
+      const [ex, ey] = [to.x - from.x, to.y - from.y];
+      const cross = dx * ey - dy * ex;
+      if (Math.abs(cross) > 1e-12) {
+        const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
+        const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
+        if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
+      }
+      from = to;
+    }
+  }
+  return cuts.sort((p, q) => p - q);
+}
+
+/** Parts of a line of which the same holds. */
+export interface Run<T> {
+  points: Point[];
+  kind: T;
+}
+
+/**
+ * Cuts a line where it crosses the edges of polygons, and joins neighbours of one kind. `kindOf` is asked for the middle of each
+ * piece and the direction in which it runs.
+ */
+export function lineRuns<T>(
+  points: readonly Point[],
+  polygons: readonly Point[][],
+  kindOf: (at: Point, direction: Point) => T,
+): Run<T>[] {
+  const runs: Run<T>[] = [];
+  for (let i = 1; i < points.length; i++) {
+    const [a, b] = [points[i - 1], points[i]];
+    const direction = { x: b.x - a.x, y: b.y - a.y };
+    const at = (t: number): Point => ({ x: a.x + t * direction.x, y: a.y + t * direction.y });
+    let before = 0;
+    for (const cut of [...segmentCuts(polygons, a, b), 1]) {
+      const kind = kindOf(at((before + cut) / 2), direction);
+      if (runs.at(-1)?.kind !== kind) runs.push({ points: [before ? at(before) : a], kind });
+      runs.at(-1)!.points.push(cut === 1 ? b : at(cut));
+      before = cut;
+    }
+  }
+  return runs;
+}
+
+/** The parts of a line that lie within polygons. */
+export const clipPolylineInside = (points: readonly Point[], polygons: readonly Point[][]): Point[][] =>
+  lineRuns(points, polygons, at => !!windingsAround(polygons, at))
+    .filter(({ kind }) => kind)
+    .map(run => run.points);
+
+/** How often polygons wind around a point. */
+export function windingsAround(polygons: readonly Point[][], { x, y }: Point): number {
+  let winding = 0;
+  for (const polygon of polygons) {
+    let from = polygon[polygon.length - 1];
+    for (const to of polygon) {
+      if (from.y <= y !== to.y <= y) {
+        const side = (to.x - from.x) * (y - from.y) - (x - from.x) * (to.y - from.y);
+        if (to.y > from.y && side > 0) winding++;
+        else if (to.y <= from.y && side < 0) winding--;
+      }
+      from = to;
+    }
+  }
+  return winding;
+}

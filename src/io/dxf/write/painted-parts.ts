@@ -1,0 +1,107 @@
+import { transformRectBounds } from '../../../core/bounds/rects';
+import { makeAnchor, subpathsBounds } from '../../../core/geometry/curves';
+import { filledOutline } from '../../../core/geometry/filled-outline';
+import { applyMatrix } from '../../../core/geometry/matrix';
+import type { Point, Rect, Subpath } from '../../../core/geometry/types';
+import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
+import { layoutText } from '../../../engines/type/layout/layout';
+import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
+import { isWideLine, outlinesOf, strokedArea } from './areas';
+import type { DxfExportItem, ShapeItem } from './collect-items';
+import { dashedPieces, MOST_DASHES } from './dashes';
+import { polylineOf } from './flat-lines';
+import { drawnWidth } from './lineweights';
+import type { PaintedPart } from './shares';
+
+/** What is painted in one color, or a picture or text. */
+export interface Part extends PaintedPart {
+  item: DxfExportItem;
+  /** Of a shape; a stroke in the color of its fill is one area with it. */
+  paint?: 'fill' | 'stroke' | 'both';
+  /** How much of it is seen where nothing lies over it. */
+  alone: number;
+  box: Rect | null;
+  /** Where it is; absent of texts, which other programs set in fonts of their own, and of lines that have to stay lines. */
+  area?: GeomShape;
+  /** The area is no longer all that is painted. */
+  isCut?: boolean;
+}
+
+export function partsOf(item: DxfExportItem, fills: boolean): Part[] {
+  const { within } = item;
+  const faded = within.reduce((product, { opacity }) => product * opacity, 1);
+  const part = (alone: number, box: Rect | null, paint?: Part['paint']): Part => {
+    return { item, within, paint, alone, opacity: alone / faded, box };
+  };
+  if (item.kind === 'image') return [part(item.opacity, subpathsBounds(frameOf(item)))];
+  if (item.kind === 'text')
+    return [part(item.opacity, transformRectBounds(layoutText(item.node).bounds, item.node.transform))];
+  const { fill, stroke, subpaths, filled = subpaths } = item;
+  const line = stroke && subpathsBounds(lineOf(item));
+  if (fills && fill && valuesEqual(fill, stroke) && !item.lines && !hasDashes(item))
+    return [part(fill.opacity, line, 'both')];
+  return [
+    ...(fill && fills ? [part(fill.opacity, subpathsBounds(filled), 'fill')] : []),
+    ...(stroke ? [part(stroke.opacity, line, 'stroke')] : []),
+  ];
+}
+
+/** Finds out where a part is. */
+export async function findArea(part: Part): Promise<void> {
+  const { item, paint } = part;
+  if (item.kind === 'image') part.area = { subpaths: frameOf(item), filled: true, evenodd: true };
+  if (item.kind !== 'shape' || (paint === 'stroke' && !isWide(item))) return;
+  const { filled = item.subpaths.map(filledOutline) } = item;
+  const fill: GeomShape = { subpaths: filled, filled: true, evenodd: filled.length > 1 };
+  if (paint === 'fill') part.area = fill;
+  else {
+    const line = { subpaths: await lineAreaOf(item), filled: true };
+    const both = () => outlinesOf(GeomOp.UNITE, [fill, line]);
+    part.area = paint === 'stroke' ? line : { subpaths: await both(), filled: true };
+  }
+}
+
+/**
+ * Whether a part can't be written as it is, even where all of it is seen. Where other programs begin dashes, nobody knows, and
+ * wide lines of one object that meet would show through each other.
+ */
+export const isRedrawn = ({ paint, item, isCut }: Part): boolean =>
+  isCut ||
+  paint === 'both' ||
+  (paint === 'stroke' && isWide(item) && (hasDashes(item) || lineOf(item as ShapeItem).length > 1));
+
+export const isWide = (item: DxfExportItem): boolean => item.kind === 'shape' && isWideLine(item);
+
+const hasDashes = (item: DxfExportItem) => item.kind === 'shape' && !item.lines && !!item.dash?.length;
+
+/** The outlines that a picture shows in. */
+function frameOf({ clip, node }: Extract<DxfExportItem, { kind: 'image' }>): Subpath[] {
+  const { transform, width, height } = node;
+  const corner = (x: number, y: number) => applyMatrix(transform, x, y);
+  const whole = [corner(0, 0), corner(width, 0), corner(width, height), corner(0, height)];
+  return (clip ?? [whole]).map(points => straight(points, true));
+}
+
+const straight = (points: readonly Point[], closed: boolean): Subpath => {
+  return { anchors: points.map(({ x, y }) => makeAnchor(x, y)), closed };
+};
+
+/** Where the stroke of an item runs. */
+const lineOf = ({ lines, subpaths }: ShapeItem): Subpath[] =>
+  lines?.map(line => straight(line, false)) ?? subpaths;
+
+/** What the stroke of an item covers. */
+function lineAreaOf(item: ShapeItem): Promise<Subpath[]> {
+  const { strokeCap, strokeJoin, miterLimit } = item.ends ?? {};
+  const pen = { strokeCap, strokeJoin, miterLimit, strokeWidth: drawnWidth(item.strokeWidth) };
+  const dashes = hasDashes(item) ? { dash: [...item.dash!], dashOffset: item.dashOffset } : {};
+  return strokedArea({ ...pen, ...dashes }, lineOf(item));
+}
+
+/** The stroke of an item as lines: its dashes, where it has any. */
+export function linesOf(item: ShapeItem): Point[][] {
+  const { dash, dashOffset: offset = 0 } = item;
+  const lines = item.lines ?? item.subpaths.map(({ anchors, closed }) => polylineOf(anchors, closed));
+  if (!hasDashes(item)) return lines;
+  return lines.flatMap(line => dashedPieces(line, { dash: [...dash!], offset }, MOST_DASHES) ?? [line]);
+}
