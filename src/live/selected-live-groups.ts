@@ -11,9 +11,16 @@ export function selectedLiveGroups<G extends Node>(
 ): G[] {
   if (!editor) return [];
   const { doc, isolation } = editor;
-  const found = new Set(
-    editor.topSelection().flatMap(id => [doc.get(id)!, ...doc.ancestors(id)].find(isKind) ?? []),
-  );
+  const found = new Set<G>();
+  // Thousands of objects stand in a few containers.
+  const around = new Map<string, G | undefined>();
+  for (const id of editor.topSelection()) {
+    const node = doc.get(id)!;
+    const parent = node.parent ?? '';
+    if (!isKind(node) && !around.has(parent)) around.set(parent, doc.ancestors(id).find(isKind));
+    const group = isKind(node) ? node : around.get(parent);
+    if (group) found.add(group);
+  }
   const isolated = isolation ? doc.get(isolation) : null;
   if (!found.size && isKind(isolated)) return [isolated];
   return [...found];

@@ -208,8 +208,8 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   /** The selected records, bottom to top. */
-  selectedNodes(): Node[] {
-    return this.listSelection().all.flatMap(id => this.doc.get(id) ?? []);
+  selectedNodes(): readonly Node[] {
+    return this.memo('nodes', () => this.listSelection().all.flatMap(id => this.doc.get(id) ?? []));
   }
 
   /** The selected ids that stand in no other selected object, bottom to top. */
