@@ -5,6 +5,7 @@ import { drawing, type NestedNodes } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { registerRasterEffect } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { inkDocument, spotDocument } from './plate-document';
@@ -65,4 +66,17 @@ test('through the soft edge of what is blurred and overprints, its shadow is see
   const veil = { ...soft, fill: { ...ORANGE, opacity: 0.5 } as Paint };
   const fading = { ...veil, effects: [{ type: 'feather', radius: 4 }, shadow] };
   expect(inksOf(box(0, 0, 120, 120, fading))).toEqual([0, 0, 0, 25, 50]);
+});
+
+test('what a filter makes of an object takes away the spot inks beneath it, and the object keeps its own', () => {
+  registerRasterEffect('flooded', ({ canvas, context }) => {
+    context.resetTransform();
+    context.fillStyle = '#00ffff';
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    return null;
+  });
+  const effects = [{ type: 'flooded' }];
+  const ground = box(0, 0, 100, 100, { fill: ORANGE });
+  expect(inksOf(ground, box(40, 40, 5, 5, { fill: BLACK, effects }))).toEqual([100, 0, 0, 0, 0]);
+  expect(inksOf(box(40, 40, 20, 20, { fill: ORANGE, effects }))).toEqual([100, 0, 0, 0, 100]);
 });

@@ -4,7 +4,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord } from '../../core/document/node';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { lightsWithin } from '../../core/render/paper-matters';
-import { liesBeneath } from '../../core/render/raster-effects';
+import { KNOCKOUT, keepsPlates, liesBeneath } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
@@ -51,7 +51,8 @@ export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): D
 export function spotDocument(doc: DocumentView, id: string): DocumentView {
   return platesOf(doc).view(SPOTS, id, baked => {
     const pictured = onSpotPlate(baked, id, true);
-    return { plain: onSpotPlate(baked, id, false), pictured, converted: pictured, plate: null };
+    const converted = (source: Node) => besidePicture(source, pictured(source));
+    return { plain: onSpotPlate(baked, id, false), pictured, converted, plate: null };
   });
 }
 
@@ -331,6 +332,16 @@ class PlateDocument extends DerivedDocument {
     take(tile.root.children, use.inPicture);
     return { roots: tile.root.children, nodes };
   }
+}
+
+/** An object that filters make other pixels of, which leave no room for a spot ink but where the object has that itself. */
+function besidePicture(source: Node, printed: Node): Node {
+  const filters = source.effects?.filter(effect => !liesBeneath(effect)) ?? [];
+  if (keepsPlates(filters)) return printed;
+  const ink = { ...asShape(printed), effects: undefined, opacityMask: undefined } as Node;
+  const shadows = printed.effects!.filter(liesBeneath);
+  const effects = [...filters, { type: KNOCKOUT, ink }, ...shadows];
+  return { ...withShapes(source), effects } as Node;
 }
 
 /** The ids of nodes that only lend their shape end so, by which a drag knows them as copies. */

@@ -1,7 +1,13 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
-import { activeRasterEffects, KNOCKOUT, registerRasterEffect } from '../../core/render/raster-effects';
+import { drawNode } from '../../core/render/draw-node';
+import {
+  activeRasterEffects,
+  KNOCKOUT,
+  layOver,
+  registerRasterEffect,
+} from '../../core/render/raster-effects';
 import { rgbToHex } from '../../engines/paint/color';
 import { spotInks, spotSwatches } from './spot-inks';
 
@@ -76,13 +82,23 @@ export const lightens = ({ type, mode }: Effect): boolean => type === 'innerGlow
 export const knockout = (node: Node): Node =>
   ({ ...node, effects: [{ type: KNOCKOUT }, ...(node.effects ?? [])] }) as Node;
 
-registerRasterEffect(KNOCKOUT, ({ canvas, context }, { color }: Effect) => {
-  context.save();
-  context.resetTransform();
-  context.globalAlpha = 1;
-  context.globalCompositeOperation = 'source-atop';
-  context.fillStyle = typeof color === 'string' ? color : WHITE;
-  context.fillRect(0, 0, canvas.width, canvas.height);
-  context.restore();
-  return null;
-});
+registerRasterEffect(
+  KNOCKOUT,
+  ({ canvas, context }, { color, ink }, scale, pool, { doc, transform, x, y }) => {
+    context.save();
+    context.resetTransform();
+    context.globalAlpha = 1;
+    context.globalCompositeOperation = 'source-atop';
+    context.fillStyle = typeof color === 'string' ? color : WHITE;
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    context.restore();
+    if (!ink) return null;
+    const [a, b, c, d, e, f] = transform;
+    const layer = pool.acquire(canvas.width, canvas.height);
+    layer.context.setTransform(a, b, c, d, e - x, f - y);
+    drawNode(layer.context, doc, ink as Node, { scale, hairline: 1 / scale });
+    layOver(context, layer.canvas, 0, 0, 'source-atop');
+    pool.release(layer);
+    return null;
+  },
+);

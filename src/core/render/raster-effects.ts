@@ -61,7 +61,10 @@ export const ONLY_BENEATH = 'onlyBeneath';
  */
 export const COVER = 'isCover';
 
-/** Another one, which leaves of its object only the shape: in white, as on the plates of inks that it doesn't have. */
+/**
+ * Another one, which leaves of its object only the shape: in white, as on the plates of inks that it doesn't have, or with what
+ * a node draws there, its `ink`.
+ */
 export const KNOCKOUT = 'inkKnockout';
 
 /** The types of effects that are drawn on pixels. */

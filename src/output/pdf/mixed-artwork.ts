@@ -5,8 +5,11 @@ import type { DocumentView } from '../../core/document/document-view';
 import { colorsOf } from '../../engines/paint/gradient';
 import { bakeDocument } from '../../io/baked-document';
 
-/** Whether some spot ink is mixed with other colors into a picture, and so leaves its plate. */
-export function mixesSpotInks(doc: DocumentView): boolean {
+/**
+ * Whether some spot ink is mixed with other colors into a picture, and so leaves its plate. In files of inks, pictures of what
+ * effects make of an object have its own.
+ */
+export function mixesSpotInks(doc: DocumentView, isInked: boolean): boolean {
   const spots = new Set(spotInks(doc).map(({ id }) => id));
   if (!spots.size) return false;
   let mixes = false;
@@ -16,6 +19,7 @@ export function mixesSpotInks(doc: DocumentView): boolean {
       mixes ||= (node.type as string) === 'mesh';
       mixes ||=
         inPicture &&
+        !isInked &&
         paintsOf(node).some(paint =>
           colorsOf(paint).some(({ swatchId }) => !!swatchId && spots.has(swatchId)),
         );

@@ -74,7 +74,7 @@ function documentContext(app: App, doc: DocumentView, preset: PdfPreset): PdfWar
     hasText,
     hasRgb: doc.root.colorMode !== 'CMYK' || hasImage,
     hasSpots: spotInks(doc).length > 0,
-    mixesSpots: mixesSpotInks(doc),
+    mixesSpots: mixesSpotInks(doc, isInked),
     isInked,
     mixesBlack,
     mixesLight: isInked && paperMatters(doc),

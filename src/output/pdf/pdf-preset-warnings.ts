@@ -49,7 +49,7 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext 
     [!hasTextOutlines, 'Text is written with a standard font because outlines are not available.'],
     [
       !!context.mixesSpots && !preset.spotsToProcess && !preset.flatten,
-      'Spot colors in gradient meshes and in artwork with effects such as blurs are converted to process colors.',
+      `Spot colors in gradient meshes${context.isInked ? '' : ' and in artwork with effects such as blurs'} are converted to process colors.`,
     ],
     [
       !!context.mixesLight && !preset.flatten,

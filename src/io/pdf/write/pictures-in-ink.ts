@@ -4,7 +4,7 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { BlendMode, Effect, Node } from '../../../core/document/node';
 import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
-import { activeRasterEffects, KNOCKOUT, keepsPlates, liesBeneath } from '../../../core/render/raster-effects';
+import { activeRasterEffects, KNOCKOUT, liesBeneath } from '../../../core/render/raster-effects';
 import { isGradientPaint } from '../../../engines/paint/gradient';
 import { nodePaints } from '../../../engines/paint/node-paints';
 import type { PaintContext } from './paint-context';
@@ -21,9 +21,9 @@ interface Pictured {
 }
 
 /**
- * Writes the picture of a blurred object in its own inks, each blurred by itself as on its plate: converted, spot inks and
- * plain black would become mixtures of the process inks, and cut out what they should overprint. Answers false, having
- * written nothing, for an object whose colors are all to be converted.
+ * Writes the picture of an object in the inks that it has on its plates, each of which is blurred by itself there: converted,
+ * spot inks and plain black would become mixtures of the process inks, and cut out what they should overprint. Answers false,
+ * having written nothing, for an object whose colors are all to be converted.
  */
 export async function showInOwnInks(
   painter: PdfFilePainter,
@@ -34,8 +34,7 @@ export async function showInOwnInks(
   const { doc, pictures } = painter;
   // A symbol is known by what it shows.
   const overprintFill = overprints(doc, doc.get(node.id) ?? node);
-  const effects = activeRasterEffects(node) ?? [];
-  const views = keepsPlates(effects) && platesWith(painter, node.id);
+  const views = platesWith(painter, node.id);
   if (!views) return false;
   const shown = pixelsOf(canvas);
   const inks = await inksOf(painter, views, async view => {
@@ -106,15 +105,16 @@ function platesWith({ doc, colors, options }: PdfFilePainter, id: string): Plate
 
 /** Whether anything but the white of the paper is in a node on a plate. */
 function holdsInk(plate: DocumentView, id: string): boolean {
-  let isFound = false;
-  plate.walk(node => {
-    if (isFound || node.hidden || node.effects?.some(({ type }) => type === KNOCKOUT)) return false;
-    const shades = (effect: Effect) => liesBeneath(effect) || effect.mode === 'multiply';
-    isFound =
-      !!activeRasterEffects(node)?.some(shades) || node.type === 'image' || !nodePaints(node).every(isWhite);
-    return !isFound;
-  }, id);
-  return isFound;
+  const shades = (effect: Effect) => liesBeneath(effect) || effect.mode === 'multiply';
+  const holds = (node: Node): boolean => {
+    if (node.hidden) return false;
+    const knockout = node.effects?.find(({ type }) => type === KNOCKOUT);
+    if (knockout) return !!knockout.ink && holds(knockout.ink as Node);
+    if (activeRasterEffects(node)?.some(shades) || node.type === 'image') return true;
+    return !nodePaints(node).every(isWhite) || childRecords(plate, node).some(holds);
+  };
+  const node = plate.get(id);
+  return !!node && holds(node);
 }
 
 function isWhite(paint: Paint): boolean {
