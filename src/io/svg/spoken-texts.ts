@@ -3,11 +3,14 @@ import { isRecord } from '../../base/is-record';
 import type { NodePatch } from '../../core/document/node';
 import type { Markup } from '../export-hooks';
 
-/** What a web page says of an object to people who don't see it, as whoever built the page has written it into an SVG file. */
+/**
+ * What a web page says of an object to people who don't see it, and to its own scripts and style sheets, as whoever built
+ * the page has written it into an SVG file.
+ */
 export interface SpokenTexts {
   title?: string;
   desc?: string;
-  /** The role of the object, and what ARIA says of it. */
+  /** The role of the object, what ARIA says of it, and its classes. */
   attributes?: Readonly<Record<string, string>>;
 }
 
@@ -18,7 +21,10 @@ declare module '../../core/document/node' {
   }
 }
 
-const SPOKEN = /^(?:role|aria-[a-z]+)$/;
+const SPOKEN = /^(?:role|aria-[a-z]+|class)$/;
+
+/** Classes by which programs share the looks of objects, such as "st0", "cls-1" and "fil2": attributes say these now. */
+const COUNTED_CLASS = /^(?:[a-z]{1,3}|cls-|.*tq-ff)\d+$/;
 
 /** Ids, which are others in the next file. */
 const REFERENCES =
@@ -32,7 +38,9 @@ export function spokenIn(element: Element): Pick<NodePatch, 'spoken' | 'url'> | 
   const children = Array.from(element.children);
   const textOf = (name: string) => children.find(({ localName }) => localName === name)?.textContent.trim();
   const [title, desc] = [textOf('title'), textOf('desc')];
-  const attributes = names.map(name => [name, element.getAttribute(name)]).filter(([, value]) => value);
+  const attributeOf = (name: string) =>
+    name === 'class' ? classesOf(element).join(' ') : element.getAttribute(name);
+  const attributes = names.map(name => [name, attributeOf(name)]).filter(([, value]) => value);
   const url =
     element.localName === 'a' && (element.getAttribute('href') ?? element.getAttribute('xlink:href'));
   if (!title && !desc && !attributes.length && !url) return null;
@@ -43,6 +51,9 @@ export function spokenIn(element: Element): Pick<NodePatch, 'spoken' | 'url'> | 
   };
   return { ...(Object.keys(spoken).length && { spoken }), ...(url && { url }) };
 }
+
+const classesOf = (element: Element): string[] =>
+  [...element.classList].filter(name => !COUNTED_CLASS.test(name));
 
 /** The attributes that say it again, each after a space. Documents may hold anything here. */
 export function spokenAttributes(spoken: unknown): Markup {
@@ -63,10 +74,17 @@ export function withSpokenTexts(markup: Markup, spoken: unknown, line: string): 
     return typeof text === 'string' && text ? `<${name}>${escapeMarkup(text)}</${name}>` : [];
   });
   return markup.replace(FIRST_TAG, (_, name: string, attributes: string, slash: string) => {
-    const start = `<${name}${attributes}${spokenAttributes(spoken)}`;
+    const start = `<${name}${withOneClass(attributes + spokenAttributes(spoken))}`;
     if (!texts.length) return `${start}${slash}>`;
     // Within a text, some programs draw the line breaks of the markup as a space in front of its first letter.
     const gap = name === 'text' ? '' : line;
     return `${start}>${texts.map(text => gap + text).join('')}${slash && `</${name}>`}`;
   });
+}
+
+/** The same attributes with all classes in one of them. */
+function withOneClass(attributes: Markup): Markup {
+  const classes = Array.from(attributes.matchAll(/ class="([^"]*)"/g), ([, names]) => names);
+  if (classes.length < 2) return attributes;
+  return `${attributes.replace(/ class="[^"]*"/g, '')} class="${classes.join(' ')}"`;
 }

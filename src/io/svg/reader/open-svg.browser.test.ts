@@ -63,9 +63,9 @@ test('what screen readers say, and links, are still there when a file is opened 
     <title>Ground floor</title><desc>Rooms &amp; doors</desc>
     <g id="Rooms" data-name="Rooms" aria-label="Rooms"><desc>Four of them</desc>
       <a href="#hall"><rect id="Hall" role="button" aria-labelledby="t1" width="9" height="9"><title id="t1">The hall</title></rect></a>
-      <circle r="3" aria-hidden="true"/></g></svg>`;
+      <circle r="3" aria-hidden="true"/><text class="st0 label" y="9">½</text></g></svg>`;
   const doc = (await openSvgFile(app, new TextEncoder().encode(text), 'Plan.svg'))!;
-  expect(doc.leaves().map(({ url }) => url)).toEqual(['#hall', undefined]);
+  expect(doc.leaves().map(({ url }) => url)).toEqual(['#hall', undefined, undefined]);
   const written = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 }, title: 'Artboard 1' });
   for (const piece of [
     'viewBox="0 0 40 20" role="img" aria-label="All rooms">',
@@ -73,6 +73,7 @@ test('what screen readers say, and links, are still there when a file is opened 
     '<g id="Rooms" data-name="Rooms" aria-label="Rooms">\n    <desc>Four of them</desc>',
     'id="Hall" fill="#000000" role="button">\n      <title>The hall</title></rect>',
     'aria-hidden="true"',
+    ' class="label">',
   ])
     expect(written).toContain(piece);
 });
