@@ -42,6 +42,8 @@ export interface OutputTextRun {
   widening: number;
   /** White space of the text lies between it and the run before. */
   isApart: boolean;
+  /** It stands where any font would set it behind the run before. */
+  goesOn: boolean;
   /**
    * How wide the layout has set the run, where kerning makes that other than the sum of its letters; else 0, as with tracking,
    * since readers differ in whether the gap behind the last letter belongs to it.
@@ -103,10 +105,13 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
     for (const { style, rects } of lineDecorations(layout, line))
       bars.push(...rects.map(rect => ({ ...rect, style })));
     let followsExtra = false;
+    let isFirst = true;
     for (const { i, run, isExtra = false } of withExtras(layout, line, parts, glyphRun)) {
       if (!run.text.trim()) continue;
       const isApart = followsExtra || /\s/.test(layout.text.slice(end, i));
-      runs.push({ ...run, isApart });
+      const goesOn = !isFirst && !isExtra && !followsExtra && flowsOn(layout, line, end, i);
+      runs.push({ ...run, isApart, goesOn });
+      isFirst = false;
       end = isExtra ? i : i + run.text.length;
       followsExtra = isExtra;
     }
@@ -117,8 +122,19 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
 /** A run with the offset of its first character. */
 export interface PlacedRun {
   i: number;
-  run: Omit<OutputTextRun, 'isApart'>;
+  run: Omit<OutputTextRun, 'isApart' | 'goesOn'>;
   isExtra?: boolean;
+}
+
+/** Whether nothing but the letters themselves decides where a character stands behind the end of a run. */
+function flowsOn(
+  { chars, kind, vertical, text }: TextLayout,
+  line: TextLine,
+  end: number,
+  i: number,
+): boolean {
+  if (kind === 'path' || vertical || line.lefts || line.widening || line.spread) return false;
+  return !/[^ ]/.test(text.slice(end, i)) && !chars.manual.subarray(end, i + 1).some(Boolean);
 }
 
 /** A line in one style as a single piece, if it holds both directions: readers of text put these in order by themselves. */

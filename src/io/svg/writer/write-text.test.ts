@@ -42,6 +42,21 @@ it('has a centered line around its place, in whatever font it is shown', () => {
   expect(written('Two\nlines', { para })).not.toContain('text-anchor');
 });
 
+it('leaves it to a font that nobody has here where its letters stand', () => {
+  const missing = { fontFamily: 'Missing' };
+  const runs = [{ len: 2 }, { len: 3, tracking: -70 }, { len: 2, kerning: 50 }];
+  expect(written('AVAVAVA', { runs }, missing)).toMatch(
+    /><tspan x="10" y="50">AV<\/tspan><tspan letter-spacing="-0.84">AVA<\/tspan><tspan x="[\d.]+" y="50">V<\/tspan>/,
+  );
+  expect(
+    svgDocument(drawing(createText('AVA', 10, 50, { char: { ...CHAR_DEFAULTS, ...missing } })), { rect }),
+  ).not.toContain('textLength');
+  const para = { ...PARA_DEFAULTS, align: 'center' } as const;
+  expect(written('Two\nlines', { para }, missing)).toMatch(
+    /text-anchor="middle".*><tspan x="10" y="50">Two<\/tspan><tspan x="10" y="64.4">lines<\/tspan>/,
+  );
+});
+
 it('has list markers where they are read', () => {
   const list = { para: { ...PARA_DEFAULTS, list: { kind: 'number' } } } as const;
   const text = written('One\nTwo', list).replace(/<[^>]*>/g, '');

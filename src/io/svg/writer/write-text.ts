@@ -6,6 +6,7 @@ import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves'
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
+import { findFontFamily } from '../../../engines/type/fonts/catalog';
 import { isJoinedScript } from '../../../engines/type/layout/letter-joining';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
@@ -121,13 +122,20 @@ class TextMarkup {
     const blocks = blocksOf(runs);
     const isPlain = !drawn.length && blocks.length === 1 && !blocks[0].space;
     const anchor = isPlain ? anchorOf(node, runs) : '';
-    const isAnchored = !!anchor && !(writer.hasNotes && textNoteAttribute(node, true, true));
-    const note = writer.hasNotes && !isAnchored ? textNoteAttribute(node, isPlain) : '';
+    const noteFor = (hasAnchor: boolean) =>
+      writer.hasNotes ? textNoteAttribute(node, isPlain, hasAnchor) : '';
+    const isAnchored = !!anchor && (runs.every(isInMissingFont) || !noteFor(true));
+    const note = noteFor(isAnchored);
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
       const whole = `${id}${writer.matrixAttr(node.transform)}${attributes}${language}${note}`;
       if (isAnchored) {
-        const m: Matrix = [1, 0, 0, 1, node.x, runs[0].m[5]];
-        return this.lines({ runs: [{ ...runs[0], m }], space: null }, `${whole} text-anchor="${anchor}"`, at);
+        // A blank between them would count as a part of the line before.
+        const anchored = (run: OutputTextRun): OutputTextRun => ({
+          ...{ ...run, isApart: false },
+          m: [1, 0, 0, 1, node.x, run.m[5]],
+        });
+        const lines = runs.map(anchored);
+        return this.lines({ runs: lines, space: null }, `${whole} text-anchor="${anchor}"`, at);
       }
       if (isPlain) return this.lines(blocks[0], whole, at);
       const parts = [
@@ -151,12 +159,13 @@ class TextMarkup {
     const sharesPaints = written.every(each => each.paints === paints);
     const shared = (runs[0].isColumn ? COLUMN : '') + (sharesFont ? font : '') + (sharesPaints ? paints : '');
     const preserved = preserving(runs.map(({ text }) => text).join(''));
-    const pieces = written.map(each => {
+    const pieces = written.map((each, i) => {
       const { m, shift, rtl } = each.run;
       // Some programs move only the first letter of what runs from right to left, or nothing in a text without pieces.
       const raise = rtl || runs.length === 1 ? 0 : shift;
       const isAtOrigin = space && runs.length === 1;
-      const line = isAtOrigin ? '' : ` x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"`;
+      const isPlaced = !isAtOrigin && !(i && flowsOn(runs[i - 1], runs[i]));
+      const line = isPlaced ? ` x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"` : '';
       const raised = Math.abs(raise) > 1e-9 ? ` dy="${writer.n(-raise)}"` : '';
       const look = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
       // Some programs leave out the space at the start of a piece, and set all its words too far to the left.
@@ -224,13 +233,25 @@ function blocksOf(runs: readonly OutputTextRun[]): Block[] {
   });
 }
 
-/** How a single line stands at the place of its text, so that it does in other fonts, too; nothing for any other text. */
+/**
+ * How lines stand at the place of their text, so that they do in other fonts, too; nothing for any other text. Several ones
+ * are placed one by one in a font that is here.
+ */
 function anchorOf({ kind, vertical, para, paras }: TextNode, runs: readonly OutputTextRun[]): Markup {
-  const isLine = kind === 'point' && !vertical && !paras && runs.length === 1;
-  const [{ rtl, tracking, text }] = runs;
+  if (kind !== 'point' || vertical || paras) return '';
+  if (runs.length > 1 && !runs.every((run, i) => isInMissingFont(run) && run.m[5] !== runs[i - 1]?.m[5]))
+    return '';
   // Space behind the last letter would count.
-  if (!isLine || rtl || tracking || text !== text.trim()) return '';
+  if (runs.some(({ rtl, tracking, text }) => rtl || tracking || text !== text.trim())) return '';
   return para.align === 'center' ? 'middle' : para.align === 'right' ? 'end' : '';
+}
+
+/** Whether nobody here knows how wide the letters are for those who have the font. */
+const isInMissingFont = ({ style }: OutputTextRun): boolean => !findFontFamily(style.fontFamily);
+
+/** Whether a run finds its place by itself behind the one before it. */
+function flowsOn(before: OutputTextRun, run: OutputTextRun): boolean {
+  return run.goesOn && isInMissingFont(before) && isInMissingFont(run) && !before.shift && !run.shift;
 }
 
 const COLUMN = ' writing-mode="tb"';
@@ -264,7 +285,7 @@ function spacing(writer: SvgFileWriter, run: OutputTextRun): Markup {
   return (
     (isSpaced ? ` letter-spacing="${writer.n(tracking)}"` : '') +
     (between ? ` word-spacing="${writer.n(between)}"` : '') +
-    (span ? ` textLength="${writer.n(span)}"` : '')
+    (span && !isInMissingFont(run) ? ` textLength="${writer.n(span)}"` : '')
   );
 }
 
