@@ -14,6 +14,7 @@ import { outlineStyle } from '../../../core/text/outlines-by-paint';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
+import { areaMaskOf } from './area-masks';
 import { lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
@@ -150,11 +151,12 @@ class LayerCollector {
 
   collect(node: Node | undefined, depth: number, around: readonly PaintedWhole[]): void {
     if (!node || node.hidden || node.isSeams || depth > DEEPEST) return;
-    const within = wholesAround(node, around);
+    const mask = this.options.fills ? areaMaskOf(this.view, node, (...art) => this.maskItems(...art)) : null;
+    const within = wholesAround(node, around, mask);
     const opacity = within.reduce((product, whole) => product * whole.opacity, 1);
     if (!opacity) return;
-    if (activeRasterEffects(node) || blendOperation(node.blendMode) !== 'source-over' || isMasked(node))
-      this.options.warn(LEFT_OUT);
+    const isBlended = blendOperation(node.blendMode) !== 'source-over';
+    if (activeRasterEffects(node) || isBlended || (isMasked(node) && !mask)) this.options.warn(LEFT_OUT);
     if (!this.options.fills && isCutTwice(this.view, node, this.options.r12)) return;
     if (node.type === 'image') this.image(node, opacity, within);
     else if (node.type === 'text') this.text(node, opacity, within);
@@ -168,6 +170,16 @@ class LayerCollector {
       const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
       if (line) this.collect(line, depth + 1, within);
     }
+  }
+
+  /** What an opacity mask shows; null where a notice would say that some of it can't be written. */
+  private maskItems(art: DocumentView, root: string): DxfExportItem[] | null {
+    const items: DxfExportItem[] = [];
+    let isWhole = true;
+    const warn = () => void (isWhole = false);
+    const options = { rect: this.options.rect, r12: false, fills: true, warn };
+    new LayerCollector(art, this.layer, items, options).collect(art.get(root), 0, []);
+    return isWhole ? items : null;
   }
 
   private image(node: ImageNode, opacity: number, within: Within): void {
@@ -205,6 +217,7 @@ class LayerCollector {
 
   private liveText(node: TextNode, opacity: number, within: Within): void {
     if (node.stroke && node.strokeWidth) this.options.warn(BARE_LETTERS);
+    if (within.some(({ mask }) => mask)) this.options.warn(LEFT_OUT);
     if (onlyOutlinesLetters(this.view, node)) return;
     this.items.push({ kind: 'text', layer: this.layer, within, node, opacity });
     for (const { from, to, width, paint } of wordLines(node)) {

@@ -11,7 +11,7 @@ import type { DxfExportItem, ShapeItem } from './collect-items';
 import { dashedPieces, MOST_DASHES } from './dashes';
 import { polylineOf } from './flat-lines';
 import { drawnWidth } from './lineweights';
-import type { PaintedPart } from './shares';
+import type { PaintedPart, PaintedWhole } from './shares';
 
 /** What is painted in one color, or a picture or text. */
 export interface Part extends PaintedPart {
@@ -25,6 +25,8 @@ export interface Part extends PaintedPart {
   area?: GeomShape;
   /** The area is no longer all that is painted. */
   isCut?: boolean;
+  /** It belongs to the opacity mask of this, and isn't painted itself. */
+  masks?: PaintedWhole;
 }
 
 export function partsOf(item: DxfExportItem, fills: boolean): Part[] {
@@ -46,11 +48,19 @@ export function partsOf(item: DxfExportItem, fills: boolean): Part[] {
   ];
 }
 
+/** The parts of the opacity masks of all that some parts belong to. */
+export function maskParts(parts: readonly Part[]): Part[] {
+  const wholes = new Set(parts.flatMap(({ within }) => within));
+  return [...wholes].flatMap(masks =>
+    (masks.mask?.items ?? []).flatMap(item => partsOf(item, true)).map(part => ({ ...part, masks })),
+  );
+}
+
 /** Finds out where a part is. */
 export async function findArea(part: Part): Promise<void> {
   const { item, paint } = part;
   if (item.kind === 'image') part.area = { subpaths: frameOf(item), filled: true, evenodd: true };
-  if (item.kind !== 'shape' || (paint === 'stroke' && !isWide(item))) return;
+  if (item.kind !== 'shape' || (paint === 'stroke' && !isWide(item) && !part.masks)) return;
   const { filled = item.subpaths.map(filledOutline) } = item;
   const fill: GeomShape = { subpaths: filled, filled: true, evenodd: filled.length > 1 };
   if (paint === 'fill') part.area = fill;

@@ -4,6 +4,7 @@ import { loadEngineFromDisk } from '../../../../test/fixtures/geometry-engine';
 import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import type { Node } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
+import type { Matrix } from '../../../core/geometry/types';
 import { isInside } from '../../../engines/geometry/planar-map/inside';
 import { opacityOf } from '../colors';
 import { parseDxf } from '../read/parse-dxf';
@@ -73,6 +74,36 @@ test('what lies over each other in half-transparent artwork looks as on the page
     [0, 50],
     [50, 0],
   ]);
+});
+
+test('opacity masks let through as much as their areas are bright', async () => {
+  const art = (color: string) => {
+    const [root, area] = [createGroup(['mask']), rectPath('mask', -5, 0, 45, 50, { fill: solid(color) })];
+    return { art: { root: root.id, nodes: [root, area] }, transform: [1, 0, 0, 1, 5, 0] as Matrix };
+  };
+  for (const [mask, left, right] of [
+    [{ ...art('#000000') }, 0, 100],
+    [{ ...art('#808080') }, 50, 100],
+    [{ ...art('#ffffff'), clip: true }, 100, 0],
+    [{ ...art('#ffffff'), clip: true, invert: true }, 0, 100],
+  ] as const) {
+    const { entities, warnings } = await written({ ...below, opacityMask: mask });
+    const inks = [25, 48].map(x => inksAt(entities, x, 25)[0]);
+    expect({ inks, warnings }).toEqual({ inks: [left, right], warnings: [] });
+  }
+  const away = {
+    ...below,
+    fill: null,
+    stroke: RED,
+    strokeWidth: 1,
+    opacityMask: { ...art('#ffffff'), clip: true },
+  };
+  expect((await written({ ...away, anchors: [makeAnchor(60, 0), makeAnchor(60, 9)] })).entities).toEqual([]);
+  const fading = art('#ffffff');
+  const stops = ['#ffffff', '#000000'].map((color, offset) => ({ offset, color }));
+  Object.assign(fading.art.nodes[1], { fill: { type: 'linear', angle: 0, stops } });
+  const { warnings } = await written({ ...below, opacityMask: fading });
+  expect(warnings).toEqual([expect.stringContaining('opacity masks')]);
 });
 
 test('opaque artwork, and what nothing lies over, stays whole', async () => {

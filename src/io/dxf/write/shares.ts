@@ -1,4 +1,5 @@
 import type { Node } from '../../../core/document/node';
+import type { AreaMask } from './area-masks';
 
 /** An object, a group or a layer that is painted as a whole, and then faded. */
 export interface PaintedWhole {
@@ -7,7 +8,11 @@ export interface PaintedWhole {
   knockout?: boolean;
   /** In a knockout group: its own opacity makes it hide less. */
   hidesLess?: boolean;
+  mask?: AreaMask | null;
 }
+
+/** How much opacity masks let through at some place; all of what isn't listed. */
+export type Lights = ReadonlyMap<PaintedWhole, number>;
 
 /** Something painted in one color. */
 export interface PaintedPart {
@@ -18,25 +23,29 @@ export interface PaintedPart {
 }
 
 /** What a node and its parts belong to; nothing more than its surroundings, where each of its parts is painted by itself. */
-export function wholesAround(node: Node, around: readonly PaintedWhole[]): readonly PaintedWhole[] {
+export function wholesAround(
+  node: Node,
+  around: readonly PaintedWhole[],
+  mask: AreaMask | null = null,
+): readonly PaintedWhole[] {
   const { opacity = 1, knockout, knockoutShape } = node;
-  if (opacity === 1 && !knockout && !around.at(-1)?.knockout) return around;
-  return [...around, { opacity, knockout, hidesLess: knockoutShape }];
+  if (opacity === 1 && !mask && !knockout && !around.at(-1)?.knockout) return around;
+  return [...around, { opacity, mask, knockout, hidesLess: knockoutShape }];
 }
 
 /**
  * How much each part adds to the color of a place that all of them cover; the rest comes from below. The parts are given and
  * answered from the lowest to the uppermost.
  */
-export function sharesOf(parts: readonly PaintedPart[], depth = 0): number[] {
+export function sharesOf(parts: readonly PaintedPart[], lights: Lights = new Map(), depth = 0): number[] {
   const around = depth ? parts[0].within[depth - 1] : undefined;
   const shares: number[] = [];
   for (let from = 0; from < parts.length; ) {
     const whole = parts[from].within.at(depth);
     let to = from + 1;
     while (whole && to < parts.length && parts[to].within[depth] === whole) to++;
-    const unfaded = whole ? sharesOf(parts.slice(from, to), depth + 1) : [parts[from].opacity];
-    const opacity = whole?.opacity ?? 1;
+    const unfaded = whole ? sharesOf(parts.slice(from, to), lights, depth + 1) : [parts[from].opacity];
+    const opacity = whole ? whole.opacity * (lights.get(whole) ?? 1) : 1;
     const shape = sum(unfaded);
     const hidden = around?.knockout ? shape * (whole?.hidesLess ? opacity : 1) : 0;
     const left = (1 - shape * opacity) * (1 - hidden);
