@@ -281,11 +281,10 @@ test('a mask cuts letters that are written as outlines', async () => {
   );
   expect([Math.min(...xs), Math.max(...xs)]).toEqual([20, 60]);
   const wide = { ...text, id: 'wide', strokeWidth: 4 };
-  const { clipped } = await dxfClippedView(
-    drawing([createGroup([], { clip: true }), wide, rectPath('mask', 20, 0, 40, 90)]),
-  );
+  const masked = drawing([createGroup([], { clip: true }), wide, rectPath('mask', 20, 0, 40, 90)]);
+  const { clipped } = await dxfClippedView(masked);
   const outlines = await outlineTexts(drawing(wide), textOutlineItems, { ids: ['wide'] });
-  const [letters] = (await joinLetters(outlines, clipped)).get('wide')!;
+  const [letters] = (await joinLetters(masked, outlines, clipped)).get('wide')!;
   expect(subpathsBounds(letters.lineArea!)).toMatchObject({ x: expect.closeTo(20), w: expect.closeTo(40) });
 });
 
@@ -300,7 +299,7 @@ test('wide lines around letters keep their dashes, however large the text is and
     const doc = drawing(isMasked ? [createGroup([], { clip: true }), text, mask] : text);
     const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
     const { clipped } = await dxfClippedView(doc);
-    const letters = await joinLetters(outlines, clipped);
+    const letters = await joinLetters(doc, outlines, clipped);
     const rect = { x: -999, y: -999, w: 1999, h: 1999 };
     const { entities } = parseDxf((await writeDxf(doc, { rect, clipped, outlines: letters })).text);
     return dxfNumber(entities.at(-1)!, 91);
@@ -308,6 +307,17 @@ test('wide lines around letters keep their dashes, however large the text is and
   const dashes = await dashesOf(200, 1, false);
   expect(dashes).toBeGreaterThan(4);
   expect([await dashesOf(100, 2, false), await dashesOf(100, 2, true)]).toEqual([dashes, dashes]);
+});
+
+test('wide lines are stretched with their letters', async () => {
+  const stroke = { type: 'solid', color: '#000000' } as const;
+  const char = { ...CHAR_DEFAULTS, fontSize: 90, horizontalScale: 300 };
+  const text = createText('I', 0, 90, { char, stroke, strokeWidth: 6 });
+  const doc = drawing(text);
+  const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
+  const [{ subpaths, lineArea }] = (await joinLetters(doc, outlines)).get(text.id)!;
+  const [letter, line] = [subpaths, lineArea!].map(area => subpathsBounds(area)!);
+  expect([line.w - letter.w, line.h - letter.h]).toEqual([expect.closeTo(18, 1), expect.closeTo(6, 1)]);
 });
 
 test('letters cut what they mask, unless nobody can read their font', async () => {

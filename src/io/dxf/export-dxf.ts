@@ -51,7 +51,7 @@ export async function exportDxf(
       : undefined;
   const outlines =
     letters &&
-    (await joinLetters(letters, clipped).catch(() => {
+    (await joinLetters(view ?? doc, letters, clipped).catch(() => {
       warnings.push(CUT_LETTERS);
       return letters;
     }));

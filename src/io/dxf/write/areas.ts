@@ -1,8 +1,10 @@
 import { isPathOrCompound } from '../../../core/document/appearance';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node, StyleFields } from '../../../core/document/node';
+import { transformAnchors } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
-import type { Subpath } from '../../../core/geometry/types';
+import { invertMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { fillRuleOf } from '../../../core/render/node-path';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
@@ -53,9 +55,18 @@ export const lineAreaOf = (view: DocumentView, node: Node): Promise<Subpath[]> =
   return outlinesOf(GeomOp.STROKE, [shape], strokeEngineParams(node, dashPatternOf(node)));
 };
 
-/** What a line covers that runs along given paths, as of letters. */
-export const strokedArea = (pen: Partial<StyleFields>, subpaths: Subpath[]): Promise<Subpath[]> =>
-  outlinesOf(GeomOp.STROKE, [{ subpaths, filled: true }], strokeEngineParams(pen));
+/** What a line covers that runs along given paths, as of letters, with which it may be stretched. */
+export async function strokedArea(
+  pen: Partial<StyleFields>,
+  subpaths: Subpath[],
+  stretch?: Matrix,
+): Promise<Subpath[]> {
+  const through = (paths: Subpath[], matrix: Matrix) =>
+    paths.map(({ anchors, closed }) => ({ anchors: transformAnchors(anchors, matrix), closed }));
+  const even = stretch ? through(subpaths, invertMatrix(stretch)) : subpaths;
+  const area = await outlinesOf(GeomOp.STROKE, [{ subpaths: even, filled: true }], strokeEngineParams(pen));
+  return stretch ? through(area, stretch) : area;
+}
 
 /** What two shapes both cover. */
 export const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);

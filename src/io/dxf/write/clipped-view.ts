@@ -1,25 +1,15 @@
 import type { DocumentView } from '../../../core/document/document-view';
-import type { Node, TextNode } from '../../../core/document/node';
+import type { Node } from '../../../core/document/node';
 import { shownLayers } from '../../../core/editor/export-region';
 import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
-import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import {
-  areaOf,
-  common,
-  isWideLine,
-  lineAreaOf,
-  lineOfMask,
-  outlinesOf,
-  strokedArea,
-  strokedSubpaths,
-} from './areas';
+import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf, strokedSubpaths } from './areas';
 import { clipPolylineInside } from './cut-lines';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
@@ -43,7 +33,7 @@ export interface ClippedArtwork {
   /** Of a picture: the outlines that it shows in. */
   image?: Point[][];
   /** Of a text: where it shows. It stays whole, unless it is written as outlines. */
-  text?: ClippedText;
+  text?: ClipRegion;
 }
 
 /** By the ids of what masks cut, and of the groups whose masks could. */
@@ -84,7 +74,7 @@ async function clipInside(
     return;
   }
   if (region && node.type === 'image') clipped.set(node.id, { image: region.polygons });
-  if (region && node.type === 'text') clipped.set(node.id, { text: { ...region, node } });
+  if (region && node.type === 'text') clipped.set(node.id, { text: region });
   let [inner, children] = [region, node.children ?? []];
   if (node.type === 'group' && node.clip && children.length) {
     const clipping = view.get(children.at(-1)!);
@@ -173,7 +163,8 @@ function staysWhole(line: readonly Point[], { polygons }: ClipRegion): boolean {
 }
 
 /** What a region leaves of an area. */
-const cutTo = ({ shape }: ClipRegion, subpaths: Subpath[]) => common(shape, { subpaths, filled: true });
+export const cutTo = ({ shape }: ClipRegion, subpaths: Subpath[]) =>
+  common(shape, { subpaths, filled: true });
 
 async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
   const shape = areaOf(view, node);
@@ -189,23 +180,5 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
     isDashed: !!dashes,
     lineArea: isWideLine(node) ? await cutTo(region, await lineAreaOf(view, node)) : undefined,
     arrowheads: heads.length ? await cutTo(region, heads) : [],
-  };
-}
-
-/** A text, and where it shows. */
-type ClippedText = ClipRegion & { node: TextNode };
-
-/** What a region leaves of letters that are painted alike: of their area, and of their edges. */
-export async function clipLetters(region: ClippedText, area: Subpath[], letters: TextOutlineGroup) {
-  const filled = await cutTo(region, area);
-  const edges = letters.subpaths;
-  const pen = outlineStyle(region.node, letters);
-  const line = isWideLine(pen) ? await strokedArea(pen, edges) : null;
-  const whole = edges.map(({ anchors, closed }) => polylineOf(anchors, closed));
-  return {
-    subpaths: filled,
-    filled,
-    lineArea: line ? await cutTo(region, line) : undefined,
-    lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
   };
 }
