@@ -16,7 +16,7 @@ import type { PaintedPart, PaintedWhole } from './shares';
 /** What is painted in one color, or a picture or text. */
 export interface Part extends PaintedPart {
   item: DxfExportItem;
-  /** Of a shape; a stroke in the color of its fill is one area with it. */
+  /** Of a shape; in half-transparent objects, a stroke in the color of its fill is one area with it. */
   paint?: 'fill' | 'stroke' | 'both';
   /** How much of it is seen where nothing lies over it. */
   alone: number;
@@ -40,8 +40,8 @@ export function partsOf(item: DxfExportItem, fills: boolean): Part[] {
     return [part(item.opacity, transformRectBounds(layoutText(item.node).bounds, item.node.transform))];
   const { fill, stroke, subpaths, filled = subpaths } = item;
   const line = stroke && subpathsBounds(lineOf(item));
-  if (fills && fill && valuesEqual(fill, stroke) && !item.lines && !hasDashes(item))
-    return [part(fill.opacity, line, 'both')];
+  const isOneArea = fill && valuesEqual(fill, stroke) && fill.opacity < 1 && fill.opacity === faded;
+  if (fills && isOneArea && !item.lines && !hasDashes(item)) return [part(fill.opacity, line, 'both')];
   return [
     ...(fill && fills ? [part(fill.opacity, subpathsBounds(filled), 'fill')] : []),
     ...(stroke ? [part(stroke.opacity, line, 'stroke')] : []),
@@ -71,14 +71,16 @@ export async function findArea(part: Part): Promise<void> {
   }
 }
 
-/**
- * Whether a part can't be written as it is, even where all of it is seen. Where other programs begin dashes, nobody knows, and
- * wide lines of one object that meet would show through each other.
- */
-export const isRedrawn = ({ paint, item, isCut }: Part): boolean =>
-  isCut ||
+/** Whether a part would be darker where it lies over itself: each of its lines, and its fill, are transparent by themselves. */
+export const liesOverItself = ({ paint, item, alone }: Part): boolean =>
   paint === 'both' ||
-  (paint === 'stroke' && isWide(item) && (hasDashes(item) || lineOf(item as ShapeItem).length > 1));
+  (paint === 'stroke' && alone < 1 && isWide(item) && lineOf(item as ShapeItem).length > 1);
+
+/** Whether a part can't be written as it is, even where all of it is seen: where other programs begin dashes, nobody knows. */
+export const isRedrawn = (part: Part): boolean =>
+  part.isCut ||
+  liesOverItself(part) ||
+  (part.paint === 'stroke' && isWide(part.item) && hasDashes(part.item));
 
 export const isWide = (item: DxfExportItem): boolean => item.kind === 'shape' && isWideLine(item);
 

@@ -1,7 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../../test/fixtures/geometry-engine';
-import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
+import {
+  createCompound,
+  createGroup,
+  createImage,
+  createPath,
+  createText,
+} from '../../../core/document/create-node';
 import type { Node } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
 import type { Matrix } from '../../../core/geometry/types';
@@ -117,6 +123,19 @@ test('opaque artwork, and what nothing lies over, stays whole', async () => {
   expect(inksAt(opaque.entities.slice(0, 1), 40, 25)).toEqual([100, 0]);
 });
 
+test('wide lines of one object are no darker where they meet', async () => {
+  const clear = { fill: null, stroke: solid('#ff0000', 0.5), strokeWidth: 10 };
+  const cross = createCompound([], clear);
+  const [a, b] = [below, above].map(({ anchors, id }) => createPath(anchors, true, {}, { id }));
+  const { entities } = await written([cross, { ...a, id: 'below' }, { ...b, id: 'above' }]);
+  expect([inksAt(entities, 30, 1), inksAt(entities, 5, 48)]).toEqual([
+    [50, 0],
+    [50, 0],
+  ]);
+  const thick = { ...below, fill: clear.stroke, stroke: clear.stroke, strokeWidth: 10 };
+  expect((await written(thick)).entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE']);
+});
+
 test('a line in the colour of its fill is one area with it', async () => {
   const outlined = { ...below, stroke: RED, strokeWidth: 2, opacity: 0.5 };
   const { entities, warnings } = await written(outlined);
@@ -152,6 +171,9 @@ test('a notice names what still shows through', async () => {
   expect((await written([half, createText('a', 0, 40), above])).warnings).toEqual([]);
   expect((await written([half, createText('a', 40, 40), above])).warnings).toEqual(notice);
   expect((await photo('png')).warnings).toEqual(notice);
+  const heap = Array.from({ length: 210 }, (_, i) => ({ ...below, id: `sheet-${i}`, opacity: 0.5 }));
+  const intricate = await written([half, ...heap]);
+  expect([intricate.warnings, intricate.entities.length]).toEqual([notice, 210]);
   const { warnings, entityCount } = await photo('jpeg');
   expect([warnings, entityCount]).toEqual([[], 1]);
 });

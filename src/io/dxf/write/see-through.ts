@@ -1,7 +1,8 @@
+import { UserError } from '../../../base/user-error';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import type { DxfExportItem } from './collect-items';
 import { polylineOf } from './flat-lines';
-import { findArea, isWide, maskParts, type Part, partsOf } from './painted-parts';
+import { findArea, isWide, liesOverItself, maskParts, type Part, partsOf } from './painted-parts';
 import { findSeenAreas, hidesAll, type SeenParts, seenLines, trimOpaque } from './seen-parts';
 
 interface Parting {
@@ -27,7 +28,8 @@ export async function partSeeThrough(
     let to = from + 1;
     while (whole && to < items.length && items[to].within[0] === whole) to++;
     const own = items.slice(from, to);
-    parted.push(...(whole ? await partWhole(own, parting) : own));
+    const isParted = whole || (parting.fills && partsOf(items[from], true).some(liesOverItself));
+    parted.push(...(isParted ? await partWhole(own, parting) : own));
     from = to;
   }
   return parted;
@@ -47,7 +49,7 @@ async function partWhole(
     if (parts.some((part, i) => parts.slice(0, i).some(below => showsThrough(part, below))))
       warn(SHOWING_THROUGH);
     const isStacked = parts.findLastIndex(({ area }) => area) > 0;
-    if (!isStacked && !isMasked && parts[0].paint !== 'both') return items;
+    if (!isStacked && !isMasked && !liesOverItself(parts[0])) return items;
     const seen: SeenParts = new Map();
     for (const [i, part] of parts.entries()) {
       const lines =
@@ -58,7 +60,8 @@ async function partWhole(
     await trimOpaque(areas);
     await findSeenAreas([...masks, ...areas], seen);
     return items.flatMap((item, i) => seenItems(item, partsOfItems[i], seen));
-  } catch {
+  } catch (error) {
+    if (!(error instanceof UserError)) throw error;
     // What is too intricate to be parted stays as it is.
     warn(SHOWING_THROUGH);
     return items;

@@ -32,9 +32,9 @@ export const hidesAll = ({ area, item }: Part): boolean => !!area && (item.kind 
 /** Of areas that are opaque but for the whole, only the uppermost are seen: that is found much faster than what all others show. */
 export async function trimOpaque(parts: readonly Part[]): Promise<void> {
   const opaque = parts.filter(part => {
-    const [{ opacity }, ...inner] = part.within;
+    const [outermost, ...inner] = part.within;
     const isOpaque = part.opacity === 1 && inner.every(whole => whole.opacity === 1 && !whole.mask);
-    return opacity < 1 && hidesAll(part) && isOpaque;
+    return outermost?.opacity < 1 && hidesAll(part) && isOpaque;
   });
   const results = await runGeometry(GeomOp.TRIM, areasOf(opaque), [], EXACT);
   const left = opaque.map((): Subpath[] => []);
