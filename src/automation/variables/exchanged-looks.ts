@@ -4,47 +4,50 @@ import { normalizeParas } from '../../engines/type/layout/paragraphs';
 import { normalizeRuns } from '../../engines/type/layout/restyle-text';
 import { effectiveRuns, styledRanges } from '../../engines/type/layout/styled-ranges';
 
-/** What somebody has done to the looks of a text, wherever each of them stood, as when surnames become blue. */
+/** What somebody has done to the looks of a text, as when surnames become blue. */
 export interface ExchangeOfLooks {
+  /** Whether each look was exchanged wherever it stood. Else it says something of some words, and not of their looks alone. */
+  isWhole: boolean;
   /** Does the same to another text. */
   restyled(text: TextNode): TextNode;
   /** Whether some look is one that this text doesn't have. */
   bringsNewTo(text: TextNode): boolean;
 }
 
-/** Null where only some of the words that looked alike look otherwise now: that says something of these, not of their looks. */
-export function exchangeOfLooks(before: TextNode, now: TextNode): ExchangeOfLooks | null {
+export function exchangeOfLooks(before: TextNode, now: TextNode): ExchangeOfLooks {
   const [letters, paras] = [looksOfLetters, looksOfParas].map(looksOf =>
     exchanged(looksOf(before), looksOf(now)),
   );
-  if (!letters || !paras) return null;
   const { char, fill, stroke, strokeWidth } = now;
   return {
+    isWhole: letters.isWhole && paras.isWhole,
     restyled(text) {
       const node: TextNode = { ...text, char, fill, stroke, strokeWidth };
       const ranges = styledRanges(text);
       const runs = effectiveRuns(text).map((run, i): TextRun => {
-        const look = letters.get(JSON.stringify(ranges[i].style));
+        const look = letters.looks.get(JSON.stringify(ranges[i].style));
         return look ? { ...JSON.parse(look), len: run.len } : run;
       });
-      const own = looksOfParas(text).map(para => JSON.parse(paras.get(para) ?? para));
+      const own = looksOfParas(text).map(para => JSON.parse(paras.looks.get(para) ?? para));
       return { ...node, runs: normalizeRuns(runs, node), paras: normalizeParas(own, text, own.length) };
     },
     bringsNewTo(text) {
       const known = new Set([...looksOfLetters(text), ...looksOfParas(text)]);
-      return [...letters.values(), ...paras.values()].some(look => !known.has(look));
+      return [...looksOfLetters(now), ...looksOfParas(now)].some(look => !known.has(look));
     },
   };
 }
 
-/** What has taken the place of each entry of a list; null unless it was the same for all that are alike. */
-function exchanged(before: readonly string[], now: readonly string[]): ReadonlyMap<string, string> | null {
-  const found = new Map<string, string>();
+/** What has taken the place of each entry of a list: of those that are alike, what most have become. */
+function exchanged(before: readonly string[], now: readonly string[]) {
+  const counts = new Map<string, Map<string, number>>();
   for (const [i, own] of now.entries()) {
-    if ((found.get(before[i]) ?? own) !== own) return null;
-    found.set(before[i], own);
+    const known = counts.get(before[i]) ?? new Map<string, number>();
+    counts.set(before[i], known.set(own, 1 + (known.get(own) ?? 0)));
   }
-  return found;
+  const looks = new Map<string, string>();
+  for (const [old, all] of counts) looks.set(old, [...all].reduce((a, b) => (b[1] > a[1] ? b : a))[0]);
+  return { looks, isWhole: [...counts.values()].every(all => all.size === 1) };
 }
 
 /** Spaces don't show how they look. */

@@ -57,7 +57,7 @@ export const asCorrected = (design: TextNode, { text, runs, paras }: CorrectedLo
 });
 
 /** How the words of a text are written, one after the other: of little ones also which they are. */
-const formOf = (text: string): string =>
+export const formOf = (text: string): string =>
   JSON.stringify(
     writtenWords(text).map(cells =>
       cells.map(cell =>
@@ -81,7 +81,7 @@ interface Designed {
 }
 
 /** The text as it was designed, with what the whole of it has been given since, and what somebody has restyled. */
-function designOf(node: TextNode, others: readonly string[]): Designed {
+export function designOf(node: TextNode, others: readonly string[]): Designed {
   if (!node.design) return { design: node, corrected: [] };
   const design: TextNode = { ...node, ...looksOf(node.design) };
   const { corrected = [] } = node.design;
@@ -107,22 +107,21 @@ function designOf(node: TextNode, others: readonly string[]): Designed {
 }
 
 /**
- * What the design has become where somebody who restyled a text meant all: where looks were exchanged for new ones, as when surnames
- * become blue, and where the text is written like the design, so that nothing was there to correct. Null where words of another text
+ * What the design has become where somebody who restyled a text meant all: where the text is written like the design, so that nothing
+ * was there to correct, and where looks were exchanged for new ones, as when surnames become blue. Null where words of another text
  * have only got each other's looks.
  */
 function redesignedBy(now: TextNode, filled: TextNode, { design, corrected }: Designed): Designed | null {
-  const isLike = formOf(now.text) === formOf(design.text);
   const exchange = exchangeOfLooks(filled, now);
+  const isNew = exchange.bringsNewTo(design);
+  const isLike = formOf(now.text) === formOf(design.text);
+  if (!isLike && !(isNew && exchange.isWhole)) return null;
   const before = withoutText(corrected, now.text);
-  if (exchange && (isLike || exchange.bringsNewTo(design))) {
-    const others = before.map(each => correctedLooks(exchange.restyled(asCorrected(design, each))));
-    return { design: exchange.restyled(design), corrected: [correctedLooks(now), ...others] };
-  }
-  // The text of the former design was styled by hand, too, and keeps its looks.
-  return isLike
-    ? { design: now, corrected: withoutText([correctedLooks(design), ...before], now.text) }
-    : null;
+  const restyled = before.map(each => correctedLooks(exchange.restyled(asCorrected(design, each))));
+  if (!isLike) return { design: exchange.restyled(design), corrected: [correctedLooks(now), ...restyled] };
+  // Where only some words differ, the text of the former design was styled by hand, too, and keeps its looks.
+  const others = isNew || exchange.isWhole ? restyled : [correctedLooks(design), ...before];
+  return { design: now, corrected: withoutText(others, now.text) };
 }
 
 const withoutText = (corrected: readonly CorrectedLooks[], text: string) =>
