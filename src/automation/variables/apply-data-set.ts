@@ -106,7 +106,7 @@ export function showValues(
 ): void {
   const variables = docVariables(doc).filter(({ id }) => Object.hasOwn(values, id));
   const show = (piece: Document, node: Node, { id, type }: Variable) => {
-    const means = { ...pictures, decimal, kept: kept?.[id], texts: textsOfVariable(doc, id) };
+    const means = { ...pictures, decimal, kept: kept?.[id], texts: textsOfVariable(docDataSets(doc), id) };
     SHOW[type](piece, piece.get(node.id)!, values[id], means);
   };
   const bindings = allBindings(doc);

@@ -2,7 +2,9 @@ import type { Document } from '../../core/document/document';
 import type { NodeStates } from '../../core/document/history';
 import type { RootRecord, TextNode } from '../../core/document/node';
 import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
+import { dataSetsNow } from './corrections';
 import { filledText } from './fill-text';
+import type { DataSet } from './variable-types';
 import { textsOfVariable } from './variables';
 
 /**
@@ -13,6 +15,7 @@ export function shareCorrections(doc: Document, before: NodeStates): void {
   const { filled, dataSet } = doc.root;
   const old = before.get('root') as RootRecord | undefined;
   if (!filled || !dataSet || (old && old.dataSet !== dataSet)) return;
+  let dataSets: readonly DataSet[] | undefined;
   for (const [id, was] of before) {
     const variable = filled[id]?.text;
     if (was?.type !== 'text' || !variable || was.bindings?.text !== variable) continue;
@@ -20,7 +23,9 @@ export function shareCorrections(doc: Document, before: NodeStates): void {
     if (now?.type !== 'text' || now.text === was.text) continue;
     const follow = (piece: Document, node: TextNode): void => {
       if (node.text !== was.text || node.bindings?.text !== variable) return;
-      const patch = filledText(node, now.text, textsOfVariable(doc, variable));
+      // With what is corrected here among them, or the looks would be others once the data set comes back.
+      dataSets ??= dataSetsNow(doc);
+      const patch = filledText(node, now.text, textsOfVariable(dataSets, variable));
       if (patch) piece.update(node.id, patch);
     };
     for (const [other, slots] of Object.entries(filled)) {

@@ -664,6 +664,27 @@ describe('data sets', () => {
     unplug();
   });
 
+  test('show the other side of a corrected card as it was when they come back', () => {
+    const unplug = plug(stepEndings, shareCorrections);
+    const bold = { fontWeight: 700 };
+    const runs = [{ len: 12 }, { len: 8, ...bold }];
+    const back = { ...createText('Please call 0790 321', 0, 9, { id: 'back' }), runs };
+    const doc = drawing(createText('Please call 0790 321', 0, 0, { id: 'front' }), back as TextNode);
+    edit(doc, () => {
+      for (const id of ['front', 'back']) bind(doc, id, 'text', 'Phone');
+      importCsvDataSets(doc, 'Phone\nAsk Ben\nAsk Ida\nPlease call 0163 1\nPlease call 0163 2\n');
+    });
+    show(doc, 0);
+    // Only now do most of them begin with the same words, behind which all is bold.
+    edit(doc, () => doc.update('front', { text: 'Please call Sue on 0790 1' } as Partial<TextNode>));
+    const called = { text: 'Please call Sue on 0790 1', runs: [{ len: 12 }, { len: 13, ...bold }] };
+    expect(doc.get('back')).toMatchObject(called);
+    show(doc, 1);
+    show(doc, 0);
+    expect(doc.get('back')).toMatchObject(called);
+    unplug();
+  });
+
   test('of older drawings keep their words where the design shows its own, and what is corrected from now on', () => {
     const unplug = plug(stepEndings, rememberFilled);
     const doc = tag();

@@ -38,8 +38,7 @@ const MOST_TEXTS = 100;
 const texts = new WeakMap<readonly DataSet[], Map<string, readonly string[]>>();
 
 /** What data sets have a variable say; the same list as long as these are the same. */
-export function textsOfVariable(doc: DocumentView, id: string): readonly string[] {
-  const dataSets = docDataSets(doc);
+export function textsOfVariable(dataSets: readonly DataSet[], id: string): readonly string[] {
   const known = texts.get(dataSets) ?? new Map<string, readonly string[]>();
   texts.set(dataSets, known);
   const found = known.get(id) ?? dataSets.slice(0, MOST_TEXTS).map(({ values }) => String(values[id] ?? ''));
