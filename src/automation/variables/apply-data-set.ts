@@ -16,6 +16,7 @@ import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
 import { dataSetsNow, filledBy } from './corrections';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import { filledText } from './fill-text';
+import { rememberSeen } from './guessed-looks';
 import { shownPicture, stillShows } from './shown-values';
 import type { DataSet, ShownPicture, Variable, VariableType, VariableValue } from './variable-types';
 import { allBindings, docDataSets, docVariables, textsOfVariable, variableBindings } from './variables';
@@ -186,6 +187,7 @@ export async function showDataSet(
   await transactionsEnded(doc);
   if (app.editor !== editor || !isWanted()) return false;
   const pictures = { loaded, placement: chosenPlacement(app) };
+  rememberSeen(doc, id);
   return doc.transact('Apply Data Set', () => applyDataSet(doc, id, pictures));
 }
 

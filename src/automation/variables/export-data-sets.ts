@@ -22,6 +22,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
+import { tellGuessedLooks } from './guessed-looks';
 import { docDataSets } from './variables';
 
 /** What the root says of the data set that is shown, besides the artwork itself. */
@@ -50,6 +51,7 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
   const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
   if (message) app.notify(message, { polite: true });
+  await tellGuessedLooks(app, editor.doc);
   const faults: HTMLElement[] = [];
   const tell = (sentence: string, sets: readonly string[]) =>
     faults.push(

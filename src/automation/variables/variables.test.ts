@@ -29,6 +29,7 @@ import { DESIGN_PAINTS } from './design-paints';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 import { filledText } from './fill-text';
 import { followStories } from './follow-stories';
+import { guessedDataSets, rememberSeen } from './guessed-looks';
 import { shareCorrections } from './share-corrections';
 import { VARIABLE_KIND } from './variable-kind';
 import type { VariableType } from './variable-types';
@@ -487,6 +488,26 @@ describe('data sets', () => {
     expect(doc.get('label')).toMatchObject({ runs: [{ len: 7, ...blue }, { len: 13 }] });
     show(doc, 0);
     expect(doc.get('label')).toHaveProperty('runs', undefined);
+  });
+
+  test('are named where the program can only guess which words stand out, until somebody has seen or corrected them', async () => {
+    const red = { fill: { type: 'solid', color: '#ff0000' } };
+    const label = {
+      ...createText('Caution: hot surface', 0, 50, { id: 'label' }),
+      runs: [{ len: 8, ...red }],
+    };
+    const doc = drawing(label as TextNode);
+    edit(doc, () => {
+      bind(doc, 'label', 'text', 'Label');
+      const texts = ['Danger: high voltage', 'Mind the step', 'Stop: staff only', 'Mind the dog', 'Pull'];
+      importCsvDataSets(doc, `Label\n${texts.join('\n')}\n`);
+    });
+    expect(await guessedDataSets(doc)).toEqual(['Data Set 2', 'Data Set 4', 'Data Set 5']);
+    rememberSeen(doc, docDataSets(doc)[4].id);
+    show(doc, 1);
+    edit(doc, () => doc.update('label', { runs: undefined } as Partial<TextNode>));
+    show(doc, 0);
+    expect(await guessedDataSets(doc)).toEqual([]);
   });
 
   test('go by the design of texts that the program has filled otherwise before', () => {

@@ -6,7 +6,7 @@ import { lastRepetition, linePlaces, sharesOf } from './line-places';
 import { type DesignedWord, LookRules } from './look-rules';
 import { type SharedWords, sharedWords, wordsOfLabel } from './shared-words';
 import { partedJoints, wholeWords } from './whole-words';
-import { wordPlaces } from './word-places';
+import { type WordPlaces, wordPlaces } from './word-places';
 import { BREAK, paragraphsOfLines, type WrittenWord, writtenWords } from './written-words';
 
 /** How alike two lines are that have the same words, those that are written alike, and those with as many cells. */
@@ -80,13 +80,14 @@ export class DesignPattern {
 
   /**
    * Which line each line of another text stands for, and which letter each of its letters looks like. By what `others` say in the
-   * same place labels and the like are known.
+   * same place labels and the like are known. `lead` says how much more these looks are worth than any others: little for a guess.
    */
-  match(text: string, others: readonly string[]): { lines: number[]; places: number[] } {
+  match(text: string, others: readonly string[]): { lines: number[]; places: number[]; lead(): number } {
     const now = this.wordsOf(text);
     const lines = this.matchLines(now);
     const places = new Array<number>(text.length).fill(-1);
     const shared = sharedWords(others);
+    const found: WordPlaces[] = [];
     for (const [i, cells] of now.entries())
       for (const [j, words] of cells.entries()) {
         const line = this.lines[lines[i]];
@@ -94,17 +95,14 @@ export class DesignPattern {
         // Allergens and the like say by themselves how they look.
         const isTold = words.some(word => this.rules.exampleOf(word));
         const value = isTold ? 0 : wordsOfLabel(cell, words, shared);
-        if (value) this.matchWords(cell.slice(0, value), words.slice(0, value), shared, places);
+        const match = (like: readonly DesignedWord[], part: readonly WrittenWord[]) =>
+          found.push(...this.matchWords(like, part, shared, places));
+        if (value) match(cell.slice(0, value), words.slice(0, value));
         const isOneWord = value > 0 && value === words.length - 1;
-        this.matchWords(
-          cell.slice(value, isOneWord ? value + 1 : undefined),
-          words.slice(value),
-          shared,
-          places,
-        );
+        match(cell.slice(value, isOneWord ? value + 1 : undefined), words.slice(value));
       }
     this.matchSpaces(text, places);
-    return { lines, places };
+    return { lines, places, lead: () => Math.min(...found.map(each => each.lead())) };
   }
 
   private isPlain(place: number): boolean {
@@ -148,22 +146,24 @@ export class DesignPattern {
     words: readonly WrittenWord[],
     shared: SharedWords,
     places: number[],
-  ): void {
+  ): WordPlaces[] {
     const [{ look, start }] = cell;
     const isOne = cell.every(each => each.look === look && each.lastLook === look);
-    const standing = isOne && !this.hasOwnLetters ? [] : wordPlaces(cell, words, this.rules, shared);
+    const found = isOne && !this.hasOwnLetters ? [] : [wordPlaces(cell, words, this.rules, shared)];
+    const [standing] = found;
     for (const [j, word] of words.entries()) {
       if (this.compound && word.isAllergen) {
         matchAllergen(this.compound, word, places);
         continue;
       }
-      const like = cell[standing[j] ?? 0];
+      const like = cell[standing?.places[j] ?? 0];
       // Marks that this cell lacks look as elsewhere, unless all of it is set off.
       const own = isOne && !this.isPlain(start) ? undefined : this.rules.exampleOf(word);
       if (own && own.look !== like.look) places.fill(own.start, word.start, endOf(word));
-      else if (!standing.length) places.fill(start, word.start, endOf(word));
+      else if (!standing) places.fill(start, word.start, endOf(word));
       else matchLetters(like, word, places);
     }
+    return found;
   }
 
   /** Spaces, tabs and line feeds look like the letters around them, else like those in their place; new lines end as they go on. */

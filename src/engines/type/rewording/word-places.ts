@@ -8,13 +8,20 @@ const MOST_PAIRS = 2_000_000;
 
 const ROUNDING = 1e-9;
 
-/** Which word of a design each word of a text stands for: the places that are worth most, all in all. */
+/** Which word of a design each word of a text stands for. */
+export interface WordPlaces {
+  places: readonly number[];
+  /** How much more these are worth than the best ones by which some word would look otherwise. */
+  lead(): number;
+}
+
+/** The places that are worth most, all in all. */
 export function wordPlaces(
   design: readonly DesignedWord[],
   words: readonly WrittenWord[],
   rules: LookRules,
   shared: SharedWords,
-): number[] {
+): WordPlaces {
   const pairs = new WordPairs(design, words, rules, shared);
   const reach = Math.ceil(MOST_PAIRS / words.length / 2);
   const ways: Way[] = [];
@@ -23,13 +30,22 @@ export function wordPlaces(
     const range = { first: Math.max(0, middle - reach), end: Math.min(design.length, middle + reach) };
     ways.push(new Way(pairs, word, ways.at(-1) ?? null, range));
   }
-  let place = ways.at(-1)!.bestPlace(design.length - 1);
+  const last = ways.at(-1)!;
   const places: number[] = [];
-  for (const way of ways.reverse()) {
+  let place = last.end().place;
+  for (const way of ways.toReversed()) {
     places.push(place);
     place = way.originOf(place);
   }
-  return places.reverse();
+  places.reverse();
+  const lead = () => {
+    let other: Way | null = null;
+    // Signs may look like the words on either side.
+    for (const [word, way] of ways.entries())
+      other = way.besides(other, words[word].type === 'sign' ? null : pairs.looks[places[word]]);
+    return last.end().worth - other!.end().worth;
+  };
+  return { places, lead };
 }
 
 /** The best way to each place within a range for one word, given what the places of the word before it are worth. */
@@ -65,12 +81,25 @@ class Way {
     return this.origins[place - this.first];
   }
 
-  /** The place that is worth most; the last one of the design is worth more than others. */
-  bestPlace(last: number): number {
-    const worthOf = (place: number) => this.worthOf(place) + (place === last ? WORTH.end : 0);
-    let best = this.first;
-    for (let i = this.first; i < this.first + this.sums.length; i++) if (worthOf(i) > worthOf(best)) best = i;
+  /** The place that is worth most at the end of a text; the last one of the design is worth more than others. */
+  end(): { place: number; worth: number } {
+    const last = this.pairs.looks.length - 1;
+    let best = { place: this.first, worth: Number.NEGATIVE_INFINITY };
+    for (let place = this.first; place < this.first + this.sums.length; place++) {
+      const worth = this.worthOf(place) + (place === last ? WORTH.end : 0);
+      if (worth > best.worth) best = { place, worth };
+    }
     return best;
+  }
+
+  /** The best way for the same word that leaves the given looks: here, or `before` it. */
+  besides(before: Way | null, look: number | null): Way {
+    const { first, sums, pairs, word } = this;
+    const way = new Way(pairs, word, before, { first, end: first + sums.length });
+    for (let i = 0; i < sums.length; i++)
+      if (look !== null && pairs.looks[first + i] !== look) way.sums[i] = sums[i];
+      else if (!before) way.sums[i] = Number.NEGATIVE_INFINITY;
+    return way;
   }
 
   private worthOf(place: number): number {
