@@ -80,3 +80,12 @@ test('what a filter makes of an object takes away the spot inks beneath it, and 
   expect(inksOf(ground, box(40, 40, 5, 5, { fill: BLACK, effects }))).toEqual([100, 0, 0, 0, 0]);
   expect(inksOf(box(40, 40, 20, 20, { fill: ORANGE, effects }))).toEqual([100, 0, 0, 0, 100]);
 });
+
+test('a shadow in the colours of its object has their inks, and is darkened by black ink alone', () => {
+  const shadow = { type: 'dropShadow', x: 40, y: 0, blur: 0, opacity: 1, mode: 'multiply' };
+  const effects = [{ ...shadow, shadowFrom: 'darkness', darkness: 0.5 }];
+  const beside = (extra: object) => inksOf(box(0, 20, 30, 60, { fill: ORANGE, effects, ...extra }));
+  expect(beside({})).toEqual([0, 0, 0, 50, 50]);
+  expect(beside({ overprintFill: true })).toEqual([0, 0, 0, 50, 50]);
+  expect(beside({ fill: BLACK })).toEqual([0, 0, 0, 100, 0]);
+});

@@ -50,14 +50,10 @@ export function overprintsIn(node: Node, test: (color: ColorFields) => boolean):
 
 /**
  * Whether the colours of a node and all in it are mixed to a picture first, which then is converted to ink. Shadows and
- * glows beneath it leave it as it is, unless they are made of its colours, and each plate can be blurred by itself.
+ * glows beneath it leave it as it is, and each plate can be blurred by itself.
  */
-export function becomesPicture(node: Node): boolean {
-  const effects = activeRasterEffects(node) ?? [];
-  const isKept = keepsPlates(effects);
-  const changesIt = (effect: Effect) => (liesBeneath(effect) ? effect.shadowFrom === 'darkness' : !isKept);
-  return effects.some(changesIt) || invertsInks(node);
-}
+export const becomesPicture = (node: Node): boolean =>
+  !keepsPlates(activeRasterEffects(node) ?? []) || invertsInks(node);
 
 /**
  * Tells the shadows and glows that are black ink alone where plain black is: a press mixes them with what lies beneath as

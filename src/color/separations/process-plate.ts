@@ -91,10 +91,12 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   const cast = (effect: Effect): Effect | [] => {
     // Only its object tells what it makes of that.
     if (lightsWithin(effect)) return effect;
+    if (effect.shadowFrom === 'darkness')
+      return { ...effect, black: grayOf(1 - amountOf({ color: '#000000' })) };
     const color = typeof effect.color === 'string' ? effect.color : COLORS[effect.type];
     if (!color) return effect;
     const amount = amountOf({ color });
-    const isNothing = effect.mode === 'multiply' && !amount && effect.shadowFrom !== 'darkness';
+    const isNothing = effect.mode === 'multiply' && !amount;
     return isNothing || castsAsLight(effect) ? [] : { ...effect, color: grayOf(1 - amount) };
   };
   return node => {

@@ -5,6 +5,7 @@ import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch, TextNode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
+import { registerRasterEffect } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
@@ -216,24 +217,26 @@ const BLACK = solid('#231f20', { cmyk: { c: 0, m: 0, y: 0, k: 100 } });
 
 test('ink values that artwork names itself are printed instead of a conversion', () => {
   const green = solid('#00a050', { cmyk: { c: 100, m: 0, y: 50, k: 20 } });
+  registerRasterEffect('filter', () => null);
+  const shadow = { type: 'dropShadow', shadowFrom: 'darkness' };
   const doc = printed(
     ORANGE,
     rectPath('a', 0, 0, 10, 10, { fill: BLACK }),
     rectPath('b', 0, 0, 10, 10, { fill: green }),
     rectPath('c', 0, 0, 10, 10, { fill: BLACK, overprintFill: true }),
     rectPath('d', 0, 0, 10, 10, { fill: solid('#0000ff') }),
-    rectPath('e', 0, 0, 10, 10, { fill: BLACK, effects: [{ type: 'dropShadow', shadowFrom: 'darkness' }] }),
+    rectPath('e', 0, 0, 10, 10, { fill: BLACK, effects: [{ type: 'filter' }, shadow] }),
   );
   const fills = (plate: string) => ['a', 'b', 'c', 'd'].map(id => fillOn(doc, plate, id));
   expect(namesInks(doc)).toBe(true);
   expect(fills('c')).toEqual(['#ffffff', '#000000', null, '#000000']);
   expect(fills('y')).toEqual(['#ffffff', '#808080', null, '#ffffff']);
   expect(fills('k')).toEqual(['#000000', '#cccccc', '#000000', '#ffffff']);
-  // With a shadow that is made of its colours it is a picture: they are converted.
+  // What a filter changes is a picture: its colours are converted.
   expect(fillOn(doc, 'k', 'e')).toBe('#231f20');
   const { effects } = plateOf(doc, 'k').get('e')!;
-  expect(effects!.map(({ type }) => type)).toEqual(['inInk', 'dropShadow']);
-  doc.transact('Blur', () => doc.update('e', { effects: [{ type: 'dropShadow' }] }));
+  expect(effects!.map(({ type }) => type)).toEqual(['filter', 'inInk', 'dropShadow']);
+  doc.transact('Blur', () => doc.update('e', { effects: [shadow] }));
   expect([fillOn(doc, 'c', 'e'), fillOn(doc, 'k', 'e')]).toEqual(['#ffffff', '#000000']);
 });
 

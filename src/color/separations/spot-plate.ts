@@ -57,6 +57,8 @@ function withoutInk(node: Node, inPicture: boolean): Node {
     // Only its object tells what such light takes away.
     if (!inPicture && lightsWithin(effect)) return effect;
     if (lightens(effect)) return { ...effect, color: WHITE, mode: 'normal' };
+    // Of its own colours such a shadow keeps the spot inks.
+    if (effect.shadowFrom === 'darkness') return { ...effect, black: WHITE };
     if (liesBeneath(effect)) return (effect.mode ?? 'normal') === 'normal' ? { ...effect, color: WHITE } : [];
     return SOFTENING.has(effect.type) || !RASTER_EFFECT_TYPES.has(effect.type) ? effect : [];
   });

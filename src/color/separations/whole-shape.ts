@@ -5,9 +5,12 @@ import {
   type DrawRest,
   layOver,
   liesBeneath,
+  numberOf,
   ONLY_BENEATH,
   registerRasterEffect,
 } from '../../core/render/raster-effects';
+import { mixColors } from '../../engines/paint/color';
+import { WHITE } from './plate-paints';
 
 /** Whether an effect depends on the outline of all that its object is painted with. */
 export const goesByShape = (effect: Effect): boolean =>
@@ -38,8 +41,15 @@ export function asPartOf(whole: Node, printed: Node): Node {
   const around = (printed.blendMode ?? 'normal') === 'normal';
   // What is blurred casts a shadow as it looks, and lets that be seen through its edges.
   const soft = others.filter(({ type }) => type === 'blur');
-  const effects = [...soft, ...byShape, { type: ONLY_BENEATH, around, drawRest }];
+  const effects = [...soft, ...byShape.map(asColor), { type: ONLY_BENEATH, around, drawRest }];
   return { ...whole, opacity: printed.opacity, blendMode: printed.blendMode, effects } as Node;
+}
+
+/** A shadow in the colours of its object, of which a plate shows none here: it has only what darkens it. */
+function asColor(effect: Effect): Effect {
+  if (effect.shadowFrom !== 'darkness') return effect;
+  const color = mixColors(WHITE, effect.black as string, numberOf(effect, 'darkness', 1));
+  return { ...effect, shadowFrom: undefined, color };
 }
 
 /** An effect that makes an object opaque wherever anything of it is seen. */

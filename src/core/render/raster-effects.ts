@@ -273,7 +273,7 @@ export function drawEffectBeneath(
       drawShadowOnly(target, layer.canvas, shadowColor(effect), blur, dx, dy, x, y);
       return;
     }
-    const shadow = darkenedLayer(layer, clamp(numberOf(effect, 'darkness', 1), 0, 1), blur / 2, pool);
+    const shadow = darkenedLayer(layer, darkOf(effect), blur / 2, pool);
     target.globalAlpha = alpha * clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
     target.drawImage(shadow.canvas, x + dx, y + dy);
     pool.release(shadow);
@@ -362,16 +362,17 @@ export function layOver(
   context.restore();
 }
 
-/** A blurred copy of the content that black darkens: a shadow in the content's own colours. */
-function darkenedLayer(
-  layer: OffscreenLayer,
-  darkness: number,
-  sigma: number,
-  pool: LayerPool,
-): OffscreenLayer {
+/** The black that darkens a shadow in the content's own colours. On the plate of an ink it is as dark as black has of that. */
+function darkOf(effect: Effect): string {
+  const { r, g, b } = hexToRgb(typeof effect.black === 'string' ? effect.black : '#000000');
+  return `rgba(${r},${g},${b},${clamp(numberOf(effect, 'darkness', 1), 0, 1)})`;
+}
+
+/** A blurred copy of the content that something darkens. */
+function darkenedLayer(layer: OffscreenLayer, dark: string, sigma: number, pool: LayerPool): OffscreenLayer {
   const copy = copyLayer(layer, pool);
   copy.context.globalCompositeOperation = 'source-atop';
-  copy.context.fillStyle = `rgba(0,0,0,${darkness})`;
+  copy.context.fillStyle = dark;
   copy.context.fillRect(0, 0, copy.canvas.width, copy.canvas.height);
   const blurred = blurLayer(copy, sigma, pool);
   pool.release(copy);

@@ -15,7 +15,7 @@ import {
 import { shadowParts } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { showInOwnInks } from './pictures-in-ink';
+import { showInOwnInks, showShadowInOwnInks } from './pictures-in-ink';
 import { emptyPicture, pictureOf, scaleFor } from './pictures-of-nodes';
 
 /**
@@ -55,6 +55,7 @@ async function drawPictures(
   const changed = node.effects!.filter(effect => !liesBeneath(effect));
   const object = { ...node, opacity: 1, blendMode: 'normal', effects: changed } as Node;
   const beneath = effects.filter(liesBeneath);
+  const pictured = { node, area, scale };
   if (beneath.length) {
     const margin = rasterEffectMargin(beneath, scale) / scale;
     const layer = await pictureOf(doc, object, inflateRect(area, margin), scale);
@@ -76,13 +77,14 @@ async function drawPictures(
         }
         const look = { opacity, blendMode: part.mode };
         if (part.inks) painter.pictures.showTint(context, shadow.canvas, part.inks, shadow.rect, look);
-        else await painter.pictures.show(context, shadow.canvas, shadow.rect, look);
+        else if (!(await showShadowInOwnInks(painter, context, pictured, effect, shadow, part.mode)))
+          await painter.pictures.show(context, shadow.canvas, shadow.rect, look);
       }
     }
   }
   if (beneath.length === effects.length) return;
   const picture = await pictureOf(doc, object, area, scale);
-  if (!(await showInOwnInks(painter, context, { node, area, scale }, picture)))
+  if (!(await showInOwnInks(painter, context, pictured, picture)))
     await painter.pictures.show(context, picture.canvas, picture.rect, { opacity, blendMode });
 }
 

@@ -4,7 +4,12 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { BlendMode, Effect, Node } from '../../../core/document/node';
 import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
-import { activeRasterEffects, KNOCKOUT, liesBeneath } from '../../../core/render/raster-effects';
+import {
+  activeRasterEffects,
+  KNOCKOUT,
+  liesBeneath,
+  ONLY_BENEATH,
+} from '../../../core/render/raster-effects';
 import { isGradientPaint } from '../../../engines/paint/gradient';
 import { nodePaints } from '../../../engines/paint/node-paints';
 import type { PaintContext } from './paint-context';
@@ -73,6 +78,42 @@ export async function showInOwnInks(
   await show('normal', own);
   return true;
 }
+
+/**
+ * Writes a shadow in the colours of its object likewise, in whose inks it is darkened by black ink. Answers false, having
+ * written nothing, for an object whose colors are all to be converted.
+ */
+export async function showShadowInOwnInks(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  { node, area, scale }: Pictured,
+  effect: Effect,
+  { canvas, rect }: Picture,
+  blendMode: BlendMode,
+): Promise<boolean> {
+  const views = platesWith(painter, node.id);
+  if (!views) return false;
+  const shown = pixelsOf(canvas);
+  const place = darkShadows(node).indexOf(effect);
+  const inks = await inksOf(painter, views, async view => {
+    const plate = view.get(node.id)!;
+    const changes = plate.effects!.filter(each => !liesBeneath(each) && each.type !== ONLY_BENEATH);
+    const effects = [...changes, darkShadows(plate)[place], { type: ONLY_BENEATH }];
+    const shadow = { ...plate, opacity: 1, blendMode: 'normal', effects } as Node;
+    const pixels = pixelsOf((await pictureOf(view, shadow, area, scale)).canvas);
+    fillWithWhite(pixels.data, shown.data);
+    return pixels;
+  });
+  const { opacity = 1 } = node;
+  const mask = painter.pictures.grays(shown, pixel => Math.round(shown.data[4 * pixel + 3] * opacity));
+  const object = await inkPicture(painter, inks, { mask: ` /SMask ${mask} 0 R` });
+  painter.pictures.draw(context, object, { frame: rect, opacity: 1, blendMode });
+  return true;
+}
+
+/** Plates note of such shadows how dark black is there. */
+const darkShadows = (node: Node): Effect[] =>
+  activeRasterEffects(node)?.filter(({ shadowFrom, black }) => shadowFrom === 'darkness' || black) ?? [];
 
 /** The objects of a group without the shadows in it that multiply; null where there are none. */
 async function withoutShadows(
