@@ -7,7 +7,7 @@ import type { LiveResult } from '../../core/live/generate-live';
 import { drawItems } from '../../core/render/draw-items';
 import { paintNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
-import { drawStamp } from './instance-stamps';
+import { drawStamp, OF_EDITED_ARTWORK } from './instance-stamps';
 import { artworkOfStandIn, type SharedArtwork, sharedArtwork } from './shared-artwork';
 
 /** Draws the artwork that an instance shares with others where it stands; false has its own artwork made and drawn. */
@@ -57,8 +57,7 @@ function optionsInside({ matrix }: SharedArtwork, options: DrawOptions): DrawOpt
   const factor = matrixScaleFactor(matrix);
   return {
     ...options,
-    // These mean the artwork where it stands itself, while it is edited there.
-    ...{ skip: undefined, repaint: null, unclipped: undefined },
+    ...OF_EDITED_ARTWORK,
     scale: scale * factor,
     ...(hairline !== undefined && { hairline: hairline / factor }),
     ...(viewRect && { viewRect: transformRectBounds(viewRect, invertMatrix(matrix)) }),

@@ -41,6 +41,9 @@ const STEPS = 2;
 const FINER = 1.4;
 const MOST_PICTURES = 64;
 
+/** These mean the artwork where it stands itself, while it is edited there, and nothing in its instances. */
+export const OF_EDITED_ARTWORK = { skip: undefined, repaint: null, unclipped: undefined };
+
 const stamps = new WeakMap<LiveResult, Stamps>();
 
 /** Stamps an instance; answers false where it is to be drawn from the outlines. */
@@ -50,9 +53,9 @@ export function drawStamp(
   artwork: LiveResult,
   options: DrawOptions,
 ): boolean {
-  const { strict, outline, overprint, repaint, skip, dimImages } = options;
+  const { strict, outline, overprint, dimImages } = options;
   if (shared.standIn.users.size < CROWD || shared.standIn.size < FEWEST_NODES) return false;
-  if (strict || outline || overprint || repaint || skip?.size || dimImages || artwork.error) return false;
+  if (strict || outline || overprint || dimImages || artwork.error) return false;
   const view = contextMatrix(context);
   const matrix = multiplyMatrix(view, shared.matrix);
   const bounds = boundsOfStandIn(shared, 'painted');
@@ -123,7 +126,8 @@ function pictureOf(
   );
   const [a, b, c, d, e, f] = matrix;
   context.setTransform(a, b, c, d, e - left, f - top);
-  const inside = { ...options, viewRect: undefined, scale: matrixScaleFactor(matrix) };
+  const scale = matrixScaleFactor(matrix);
+  const inside = { ...options, ...OF_EDITED_ARTWORK, viewRect: undefined, scale };
   const { loading } = imagesMissedBy(() => drawItems(context, vdoc ?? doc, items, inside, paintNode));
   return loading.length ? null : { canvas, matrix: [1, 0, 0, 1, left, top] };
 }
