@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { blobToDataUrl, dataUrlToBytes, jpegInfo } from '../../base/image-bytes';
 import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
+import type { OpacityMask } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { textOutlineItems } from '../../core/text/text-outlines';
@@ -318,6 +319,24 @@ test('wide lines are stretched with their letters', async () => {
   const [{ subpaths, lineArea }] = (await joinLetters(doc, outlines)).get(text.id)!;
   const [letter, line] = [subpaths, lineArea!].map(area => subpathsBounds(area)!);
   expect([line.w - letter.w, line.h - letter.h]).toEqual([expect.closeTo(18, 1), expect.closeTo(6, 1)]);
+});
+
+test('letters of an opacity mask cut what it masks', async () => {
+  app.textOutlines = textOutlineItems;
+  const notify = vi.spyOn(app, 'notify');
+  const white = { type: 'solid', color: '#ffffff' } as const;
+  const letter = createText('I', 20, 80, { fill: white, char: { ...CHAR_DEFAULTS, fontSize: 80 } });
+  const art = { root: letter.id, nodes: [letter] };
+  const opacityMask: OpacityMask = { art, transform: [1, 0, 0, 1, 0, 0], clip: true };
+  const editor = app.addDocument(
+    drawing(rectPath('square', 0, 0, 99, 99, { opacityMask }), createText('a', 0, 9)),
+  );
+  const rect = { x: 0, y: 0, w: 99, h: 99 };
+  const file = await exportDxf(app, editor, { rect }, { textOutlines: true, unit: 'pt' });
+  const [square] = parseDxf(await file.text()).entities;
+  const xs = dxfPoints(square, 10, 20).map(([x]) => x);
+  expect([Math.min(...xs.slice(1)) > 20, Math.max(...xs) < 50]).toEqual([true, true]);
+  expect(notify).not.toHaveBeenCalled();
 });
 
 test('letters cut what they mask, unless nobody can read their font', async () => {

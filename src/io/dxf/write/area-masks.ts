@@ -1,17 +1,17 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { transformAnchors } from '../../../core/geometry/curves';
-import { matrixScaleFactor } from '../../../core/geometry/matrix';
+import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../../core/geometry/types';
 import { isMasked, maskArtOf } from '../../../core/live/mask-art';
 import { hexToRgb } from '../../../engines/paint/color';
-import type { DxfExportItem, ShapeItem } from './collect-items';
+import type { DxfExportItem, ShapeItem, TextItem } from './collect-items';
 import { dxfView } from './dxf-view';
 import type { Part } from './painted-parts';
 
 /** An opacity mask that is made of areas, each of one color: drawings can show what it leaves. */
 export interface AreaMask {
-  items: readonly ShapeItem[];
+  items: readonly (ShapeItem | TextItem)[];
   /** How bright it is beside them. */
   ground: number;
   invert: boolean;
@@ -26,12 +26,14 @@ export function areaMaskOf(
   const art = isMasked(node) && maskArtOf(view, node.opacityMask!);
   if (!art) return null;
   const items = collect(dxfView(art.view), art.root.id);
-  if (!items?.every(item => item.kind === 'shape')) return null;
+  if (!items?.every(item => item.kind !== 'image')) return null;
   const { clip, invert } = node.opacityMask!;
   return { items: items.map(item => moved(item, art.transform)), ground: clip ? 0 : 1, invert: !!invert };
 }
 
-function moved(item: ShapeItem, matrix: Readonly<Matrix>): ShapeItem {
+function moved<I extends ShapeItem | TextItem>(item: I, matrix: Readonly<Matrix>): I {
+  if (item.kind === 'text')
+    return { ...item, node: { ...item.node, transform: multiplyMatrix(matrix, item.node.transform) } };
   const scale = matrixScaleFactor(matrix);
   const move = ({ anchors, closed }: Subpath) => ({ anchors: transformAnchors(anchors, matrix), closed });
   const { subpaths, filled, strokeWidth, dash, dashOffset = 0 } = item;

@@ -69,7 +69,7 @@ interface ImageItem extends Item {
   clip: Point[][] | null;
 }
 
-interface TextItem extends Item {
+export interface TextItem extends Item {
   kind: 'text';
   node: TextNode;
   opacity: number;
@@ -103,7 +103,8 @@ const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
 const BARE_LETTERS =
   'Lines around letters were left out of the DXF file. Convert text to outlines to keep them.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
-const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
+export const LEFT_OUT =
+  'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */

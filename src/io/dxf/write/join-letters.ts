@@ -1,5 +1,4 @@
 import type { DocumentView } from '../../../core/document/document-view';
-import type { TextNode } from '../../../core/document/node';
 import type { Point, Subpath } from '../../../core/geometry/types';
 import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { GeomOp } from '../../../engines/geometry/geometry-codec';
@@ -31,10 +30,13 @@ export async function joinLetters(
 ): Promise<JoinedTexts> {
   const joined = new Map<string, readonly JoinedLetters[]>();
   for (const [id, groups] of texts) {
+    const text = view.get(id);
+    // Letters of opacity masks only say what is seen of others.
+    if (text?.type !== 'text') continue;
     const region = clipped?.get(id)?.text;
     const letters = groups.map(async (group): Promise<JoinedLetters> => {
       const { subpaths, stretch } = group;
-      const pen = outlineStyle(view.get(id) as TextNode, group);
+      const pen = outlineStyle(text, group);
       const filled = await outlinesOf(GeomOp.UNITE, [{ subpaths, filled: true }]);
       const lineArea = isWideLine(pen) ? await strokedArea(pen, subpaths, stretch) : undefined;
       const whole = { ...group, filled, lineArea };

@@ -3,11 +3,13 @@ import { makeAnchor, subpathsBounds } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
+import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { layoutText } from '../../../engines/type/layout/layout';
 import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
+import type { AreaMask } from './area-masks';
 import { isWideLine, outlinesOf, strokedArea } from './areas';
-import type { DxfExportItem, ShapeItem } from './collect-items';
+import { type DxfExportItem, inkOf, type ShapeItem } from './collect-items';
 import { dashedPieces, MOST_DASHES } from './dashes';
 import { polylineOf } from './flat-lines';
 import { drawnWidth } from './lineweights';
@@ -49,11 +51,31 @@ export function partsOf(item: DxfExportItem, fills: boolean): Part[] {
 }
 
 /** The parts of the opacity masks of all that some parts belong to. */
-export function maskParts(parts: readonly Part[]): Part[] {
-  const wholes = new Set(parts.flatMap(({ within }) => within));
-  return [...wholes].flatMap(masks =>
-    (masks.mask?.items ?? []).flatMap(item => partsOf(item, true)).map(part => ({ ...part, masks })),
-  );
+export async function maskParts(parts: readonly Part[]): Promise<Part[]> {
+  const found: Part[] = [];
+  for (const masks of new Set(parts.flatMap(({ within }) => within)))
+    for (const item of masks.mask ? await maskShapes(masks.mask) : [])
+      found.push(...partsOf(item, true).map(part => ({ ...part, masks })));
+  return found;
+}
+
+/** What a mask is made of, with the outlines of its letters. */
+async function maskShapes({ items }: AreaMask): Promise<ShapeItem[]> {
+  const shapes = items.map(async (item): Promise<ShapeItem[]> => {
+    if (item.kind === 'shape') return [item];
+    const letters = await textOutlineItems(item.node);
+    return letters.map(({ contours: subpaths, fill }) => {
+      return {
+        ...item,
+        kind: 'shape',
+        subpaths,
+        fill: inkOf(fill, item.opacity),
+        stroke: null,
+        strokeWidth: 0,
+      };
+    });
+  });
+  return (await Promise.all(shapes)).flat();
 }
 
 /** Finds out where a part is. */

@@ -1,6 +1,6 @@
 import { UserError } from '../../../base/user-error';
 import { rectsIntersect } from '../../../core/bounds/rects';
-import type { DxfExportItem } from './collect-items';
+import { type DxfExportItem, LEFT_OUT } from './collect-items';
 import { polylineOf } from './flat-lines';
 import { findArea, isWide, liesOverItself, maskParts, type Part, partsOf } from './painted-parts';
 import { findSeenAreas, hidesAll, type SeenParts, seenLines, trimOpaque } from './seen-parts';
@@ -41,10 +41,10 @@ async function partWhole(
 ): Promise<readonly DxfExportItem[]> {
   const partsOfItems = items.map(item => partsOf(item, fills));
   const parts = partsOfItems.flat();
-  const masks = maskParts(parts);
   const isMasked = parts.some(({ within }) => within.some(({ mask }) => mask));
   if (!isMasked && parts.every(({ alone }) => alone === 1)) return items;
   try {
+    const masks = await maskParts(parts);
     if (fills) await Promise.all([...masks, ...parts].map(findArea));
     if (parts.some((part, i) => parts.slice(0, i).some(below => showsThrough(part, below))))
       warn(SHOWING_THROUGH);
@@ -63,7 +63,7 @@ async function partWhole(
   } catch (error) {
     if (!(error instanceof UserError)) throw error;
     // What is too intricate to be parted stays as it is.
-    warn(SHOWING_THROUGH);
+    warn(isMasked ? LEFT_OUT : SHOWING_THROUGH);
     return items;
   }
 }
