@@ -48,6 +48,7 @@ const PAINTING_KEYS = [
   'overprintFill',
   'overprintStroke',
   'appearance',
+  'opacityMask',
 ] as const;
 
 /** All that a path is painted with, and `undefined` for what it has not: as a patch it replaces what another one has. */

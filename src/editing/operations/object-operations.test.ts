@@ -6,7 +6,7 @@ import type { GroupNode, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
-import { scaleMatrix } from '../../core/geometry/matrix';
+import { identityMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { makeEffect } from '../../core/live/effect-types';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import '../../effects/distort-effects';
@@ -231,19 +231,21 @@ test('a compound path cuts out what lies inside, and gives its look to the paths
   expect(path('o')).toMatchObject({ fill: red, opacity: 0.5 });
 });
 
-test('the brush of the topmost path draws the compound path, and all that comes out of it', () => {
+test('the brush and the mask of the topmost path are those of the compound path, and all that comes out of it', () => {
   const [thick, thin] = [{ id: 'thick' }, { id: 'thin' }];
-  open(rect('a', 0, { brush: thin, overprintFill: true }), rect('b', 50, { brush: thick }));
+  const opacityMask = { art: { root: 'm', nodes: [rect('m')] }, transform: identityMatrix() };
+  open(rect('a', 0, { brush: thin, overprintFill: true }), rect('b', 50, { brush: thick, opacityMask }));
   editor.select(['a', 'b']);
   makeCompoundPath(editor);
   const [id] = selected();
-  expect(doc.get(id)!.brush).toEqual(thick);
-  doc.transact('Take Off', () => doc.update(id, { brush: undefined }));
+  expect(doc.get(id)).toMatchObject({ brush: thick, opacityMask });
+  doc.transact('Take Off', () => doc.update(id, { brush: undefined, opacityMask: undefined }));
   releaseCompoundPath(editor);
-  expect([path('a'), path('b')].map(({ brush, overprintFill }) => brush ?? overprintFill)).toEqual([
-    undefined,
-    undefined,
-  ]);
+  expect(
+    [path('a'), path('b')].map(
+      ({ brush, overprintFill, opacityMask }) => brush ?? overprintFill ?? opacityMask,
+    ),
+  ).toEqual([undefined, undefined]);
 });
 
 test('locking and hiding spares what holds the selection, and skips layers out of reach', () => {
