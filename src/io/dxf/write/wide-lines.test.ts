@@ -11,15 +11,10 @@ test('wide lines are areas where a polyline would end or turn otherwise', () => 
     isNoPolyline({ strokeWidth: 10, ...pen }, [{ anchors, closed: anchors.length > 3 }]);
   const round = { strokeCap: 'round' } as const;
   const oval = ellipseAnchors(0, 0, 30, 2);
-  expect([
-    look(corner(90), {}),
-    look(corner(90), { strokeJoin: 'round' }),
-    look(corner(0), {}),
-    look(oval, round),
-  ]).toEqual([false, false, false, false]);
+  expect([look(corner(90), {}), look(corner(0), {}), look(oval, round)]).toEqual([false, false, false]);
   expect([
     look(corner(90), round),
-    look(corner(0), { strokeJoin: 'round' }),
+    look(corner(90), { strokeJoin: 'round' }),
     look(corner(0), { miterLimit: 4 }),
     look(oval, { ...round, dash: [9, 9] }),
   ]).toEqual([true, true, true, true]);

@@ -7,7 +7,7 @@ import { isBeyondWeights } from './lineweights';
 export const GENTLE = Math.PI / 12;
 
 /** How far tips may reach beyond what the canvas shows of them, in halves of the line's width. */
-const TIP = 1;
+const TIP = 0.4;
 
 /**
  * Lines wider than any lineweight are polylines, which end where their path does, and whose corners run out into tips, however
