@@ -89,3 +89,9 @@ test('a shadow in the colours of its object has their inks, and is darkened by b
   expect(beside({ overprintFill: true })).toEqual([0, 0, 0, 50, 50]);
   expect(beside({ fill: BLACK })).toEqual([0, 0, 0, 100, 0]);
 });
+
+test('a shadow within a group covers that of the group, also on plates that have none of its ink', () => {
+  const shadow = { type: 'dropShadow', x: 40, y: 0, blur: 0, opacity: 1, mode: 'multiply', color: '#000000' };
+  const inner = box(0, 20, 30, 60, { fill: ORANGE, effects: [{ ...shadow, color: '#00ffff' }] });
+  expect(inksOf(group({ effects: [shadow] }, inner))).toEqual([100, 0, 0, 0, 0]);
+});

@@ -3,12 +3,15 @@ import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord } from '../../core/document/node';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { isLaidApart } from '../../core/render/laid-apart';
 import { lightsWithin } from '../../core/render/paper-matters';
 import { KNOCKOUT, keepsPlates, liesBeneath } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import { printsPlainBlack } from '../../engines/paint/named-inks';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { bakeDocument } from '../../io/baked-document';
+import { isIsolated } from '../../io/pdf/write/write-apart';
 import { overprintingArt } from '../../paint/patterns/pattern-copies';
 import { isThreaded } from '../../type/stories/story-frames';
 import { paintsOf } from '../plain-paints';
@@ -18,7 +21,7 @@ import { isGrayPicture, PicturesInBlack } from './gray-pictures';
 import { withLightWithin } from './light-within';
 import { asShape, MixedLight } from './mixed-light';
 import { becomesPicture, findOwnInks, type OwnInkUse, plainTile } from './own-inks';
-import { type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
+import { leavesInk, type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
 import { inInk, inPicture, onProcessPlate } from './process-plate';
 import { onSpotPlate } from './spot-plate';
 import { asPartOf, goesByShape } from './whole-shape';
@@ -182,6 +185,8 @@ class PlateDocument extends DerivedDocument {
   private readonly whole = new WeakMap<Node, Node>();
   private readonly lit = new WeakMap<Node, Node>();
   private readonly frames = new WeakMap<Node, Node>();
+  private readonly bare = new WeakMap<Node, Node>();
+  private readonly isolated = new WeakMap<Node, boolean>();
   private readonly glowing = new WeakMap<Node, Node>();
 
   constructor(
@@ -243,8 +248,32 @@ class PlateDocument extends DerivedDocument {
 
   private printed(source: Node): Node {
     const { pictured, converted } = this.look;
-    if (!this.inPictures.has(source.id)) return this.threaded(this.plain(source, this.base));
-    return this.threaded(this.inPictures.has(source.parent!) ? pictured(source) : converted(source));
+    let printed: Node;
+    if (!this.inPictures.has(source.id)) printed = this.plain(source, this.base);
+    else printed = this.inPictures.has(source.parent!) ? pictured(source) : converted(source);
+    // A shadow without the ink is only seen where it covers others before all of them come onto the page.
+    const isBare = printed.effects?.some(leavesInk) && !this.isWithinIsolated(source);
+    return this.threaded(isBare ? this.withoutShadows(printed) : printed);
+  }
+
+  private isWithinIsolated({ parent }: Node): boolean {
+    const group = parent ? this.base.get(parent) : undefined;
+    if (!group || group.type === 'root') return false;
+    let isWithin = this.isolated.get(group);
+    if (isWithin === undefined) {
+      isWithin = isLaidApart(group) && isIsolated(this.base, group, printsPlainBlack(this.base));
+      this.isolated.set(group, (isWithin ||= this.isWithinIsolated(group)));
+    }
+    return isWithin;
+  }
+
+  private withoutShadows(printed: Node): Node {
+    let node = this.bare.get(printed);
+    if (!node) {
+      const effects = printed.effects!.filter(effect => !leavesInk(effect));
+      this.bare.set(printed, (node = { ...printed, effects } as Node));
+    }
+    return node;
   }
 
   /** The story of a frame stands in the first one of its thread, whose colours are those of the plate, too. */

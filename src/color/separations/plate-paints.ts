@@ -75,6 +75,10 @@ export const TILE_USES: readonly TileUse[] = [false, true].flatMap(inPicture =>
 export const tileId = (id: string, { inPicture, isOver }: TileUse): string =>
   [id, inPicture, isOver].join('|');
 
+/** Whether a shadow or glow changes nothing of the ink on a plate that lies there already. */
+export const leavesInk = ({ mode, color, shadowFrom }: Effect): boolean =>
+  mode === 'multiply' && color === WHITE && shadowFrom !== 'darkness';
+
 /** Whether a glow within an object takes away of its inks. */
 export const lightens = ({ type, mode }: Effect): boolean => type === 'innerGlow' && mode !== 'multiply';
 

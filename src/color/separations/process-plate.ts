@@ -2,7 +2,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, GradientStop, Paint } from '../../core/document/paint-types';
 import { castsAsLight, lightsWithin } from '../../core/render/paper-matters';
-import { registerRasterEffect } from '../../core/render/raster-effects';
+import { liesBeneath, registerRasterEffect } from '../../core/render/raster-effects';
 import { type Press, showInk } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { hexToRgb } from '../../engines/paint/color';
@@ -15,6 +15,7 @@ import {
   isSpotIn,
   isStandInIn,
   knockout,
+  leavesInk,
   lightens,
   type NodeOnPlate,
   overprints,
@@ -95,9 +96,8 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
       return { ...effect, black: grayOf(1 - amountOf({ color: '#000000' })) };
     const color = typeof effect.color === 'string' ? effect.color : COLORS[effect.type];
     if (!color) return effect;
-    const amount = amountOf({ color });
-    const isNothing = effect.mode === 'multiply' && !amount;
-    return isNothing || castsAsLight(effect) ? [] : { ...effect, color: grayOf(1 - amount) };
+    const shade = { ...effect, color: grayOf(1 - amountOf({ color })) };
+    return castsAsLight(effect) || (!liesBeneath(effect) && leavesInk(shade)) ? [] : shade;
   };
   return node => {
     if (node.type === 'root') return node;

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { lightsWithin } from '../../core/render/paper-matters';
+import { castsAsLight, lightsWithin } from '../../core/render/paper-matters';
 import { liesBeneath, RASTER_EFFECT_TYPES } from '../../core/render/raster-effects';
 import { colorsOf, isGradientPaint } from '../../engines/paint/gradient';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
@@ -59,7 +59,7 @@ function withoutInk(node: Node, inPicture: boolean): Node {
     if (lightens(effect)) return { ...effect, color: WHITE, mode: 'normal' };
     // Of its own colours such a shadow keeps the spot inks.
     if (effect.shadowFrom === 'darkness') return { ...effect, black: WHITE };
-    if (liesBeneath(effect)) return (effect.mode ?? 'normal') === 'normal' ? { ...effect, color: WHITE } : [];
+    if (liesBeneath(effect)) return castsAsLight(effect) ? [] : { ...effect, color: WHITE };
     return SOFTENING.has(effect.type) || !RASTER_EFFECT_TYPES.has(effect.type) ? effect : [];
   });
   return withEffects(node, kept);

@@ -106,16 +106,18 @@ function printedOver(node: Node): Overprints {
   };
 }
 
+/** The entries of the group in which a node is put together before it is laid over the page. */
+export const groupEntries = ({ doc, colors, options }: PdfFilePainter, node: Node): string =>
+  isIsolated(doc, node, colors.isCmyk && !!options.plainBlack) ? '/I true' : '';
+
 /**
- * The entries of the group in which a node is put together before it is laid over the page. Nothing lies beneath an
- * isolated one, so that ink which overprints, or a shadow in black ink, would cut out what it should leave; but only there
- * does what blends keep to the group.
+ * Whether a node is put together with nothing beneath it. Ink which overprints, or a shadow in black ink, then cuts out what it
+ * should leave; but only there does what blends keep to the group.
  */
-export function groupEntries({ doc, colors, options }: PdfFilePainter, node: Node): string {
-  const isInk = colors.isCmyk && options.plainBlack ? isBlackShadow : () => false;
+export function isIsolated(doc: DocumentView, node: Node, plainBlack: boolean): boolean {
+  const isInk = plainBlack ? isBlackShadow : () => false;
   const leavesInks = holdsOverprints(doc, node) || castsWithin(doc, node, isInk);
-  const isOpen = leavesInks && !blends(node) && !blendsWithin(doc, node, isInk);
-  return isOpen ? '' : '/I true';
+  return !leavesInks || blends(node) || blendsWithin(doc, node, isInk);
 }
 
 /** Whether anything that a node holds, or its shadow, is mixed with what lies beneath; some shadows may not count. */
