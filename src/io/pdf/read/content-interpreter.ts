@@ -82,6 +82,8 @@ export class PdfContentInterpreter {
   readonly tiles = new Map<PdfStream, Map<string, Tile | null>>();
   readonly gradients = new Map<PdfDict, Map<string, Paint | null>>();
   path = new CurrentPath();
+  /** The artwork blends with paper that the file has beneath it, as this program writes it. */
+  isOnPaper = false;
   private readonly fonts: FontCache = new Map();
   readonly text: TextDrawing;
   private page: PdfPage | null = null;

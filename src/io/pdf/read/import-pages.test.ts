@@ -6,6 +6,7 @@ import { profileBytes } from '../../../engines/color/profiles/profile-registry';
 import { byteText, textBytes } from '../../../engines/pdf/objects/lexer';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfRef, type PdfStream } from '../../../engines/pdf/objects/values';
+import { PAPER_TAG } from '../text-marks';
 import { importPdfPage, importPdfPages } from './import-pages';
 import { pageMatrix } from './page-matrix';
 import { pdfFile, pdfStream } from './test-file';
@@ -46,6 +47,17 @@ test('links lie on the objects that they were made for, or else where they were'
   // What lies under the linked object is no second link.
   expect(await linked(`12 12 4 4 re f ${page} ${button}`, a)).toBe('--a');
   expect(await linked(page, a)).toBe('--(a)');
+});
+
+test('artwork blends as on its page, where no paper lies beneath', async () => {
+  const layer = async (mode: string, content = '') => {
+    const resources = `/ExtGState << /G << /BM /${mode} >> >>`;
+    const { doc } = await drawn(`${content} /G gs 0 0 9 9 re f`, { resources });
+    return doc.layers[0];
+  };
+  expect(await layer('Screen')).toMatchObject({ isolate: true });
+  expect(await layer('Multiply')).not.toHaveProperty('isolate');
+  expect(await layer('Screen', `/${PAPER_TAG} BMC 0 0 200 100 re f EMC`)).not.toHaveProperty('isolate');
 });
 
 test('what a file says about itself is in File Info', async () => {

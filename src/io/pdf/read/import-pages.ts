@@ -7,6 +7,7 @@ import { createGroup, createPath } from '../../../core/document/create-node';
 import type { Asset, Node, Sides } from '../../../core/document/node';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
+import { needsPaper } from '../../../core/render/paper-matters';
 import { outputIntentSpace } from '../../../engines/pdf/objects/color-spaces';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
@@ -15,7 +16,7 @@ import type { ImportedDocument } from '../../../files/imported-document';
 import { fileInfoOf } from '../../../files/info/file-info';
 import { documentFromImport, placeResultFromImport } from '../../import-document';
 import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
-import type { ImportTree, PlaceResult } from '../../import-types';
+import type { ImportLayer, ImportTree, PlaceResult } from '../../import-types';
 import { linksOf } from './annotations';
 import { PdfContentInterpreter } from './content-interpreter';
 import { pdfImageAssets } from './image-assets';
@@ -116,6 +117,13 @@ export async function importPdfPages(
   return opened;
 }
 
+/** The artwork of a page blends by itself before it lies on paper; in this program paper is beneath all artwork. */
+function apartFromPaper({ layers, nodes }: Pick<ImportTree, 'layers' | 'nodes'>): ImportLayer[] {
+  const [layer, ...others] = layers;
+  if (!layer || others.length || ![...nodes.values()].some(needsPaper)) return layers;
+  return [{ ...layer, own: { ...layer.own, isolate: true } }];
+}
+
 /** What a file says about itself is what File Info shows, and what is written into the next file. */
 function aboutFile(doc: PdfDocument): ImportTree['about'] {
   const info = fileInfoOf({
@@ -199,6 +207,7 @@ class PageReading {
     if (isForPress) it.colors.grayIsBlackInk();
     return {
       ...tree,
+      layers: it.isOnPaper ? tree.layers : apartFromPaper(tree),
       ...{ assets, patterns: it.patterns, spots: [...it.colors.spots.values()] },
       artboard: { x: 0, y: 0, w: 612, h: 792 },
       warnings: [...collectImportWarnings(it, doc), ...this.sizeWarning()],

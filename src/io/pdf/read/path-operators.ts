@@ -69,7 +69,8 @@ function paint(run: ContentRun, { closes, ...painting }: Painting = {}): void {
   const clips = pendingClip && subpaths.length > 0;
   const outlines = clips ? subpaths.map(({ anchors }) => ({ anchors: [...anchors], closed: true })) : [];
   const paints = painting.fills || painting.strokes;
-  if (paints && !run.marks.at(-1)?.isPaper) paintPath(run, subpaths, painting);
+  if (run.marks.at(-1)?.isPaper) it.isOnPaper = true;
+  else if (paints) paintPath(run, subpaths, painting);
   if (clips)
     gs.wraps = [...gs.wraps, { type: 'clip', subpaths: outlines, evenOdd: pendingClip === 'evenodd' }];
 }
