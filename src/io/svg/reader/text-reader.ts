@@ -1,7 +1,7 @@
 import { isEqual } from '../../../base/equal';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { svgLength } from '../../../engines/svg/lengths';
-import { findFontFamily } from '../../../engines/type/fonts/catalog';
+import { isDrawnFamily } from '../../../engines/type/fonts/drawn-families';
 import { announceNow, loadFontFace } from '../../../engines/type/fonts/load-fonts';
 import { characterOf, isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
@@ -233,7 +233,7 @@ export class TextReader {
     if (gap < -0.3 * size || gap > (isNextWord ? 1.5 : 0.3) * size) return false;
     if (isPlaced && Math.abs(this.y - y) > 0.75 * size) return false;
     // In a font that nobody has here, gaps within a word only tell how much wider its letters are.
-    const isWanted = isNextWord || !!findFontFamily(characterOf(style).fontFamily);
+    const isWanted = isNextWord || isDrawnFamily(characterOf(style).fontFamily);
     if (isFurther || (isWanted && Math.abs(gap) > 0.02 * size)) this.lean -= gap;
     return true;
   }

@@ -6,7 +6,7 @@ import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves'
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
-import { findFontFamily } from '../../../engines/type/fonts/catalog';
+import { isDrawnFamily } from '../../../engines/type/fonts/drawn-families';
 import { isJoinedScript } from '../../../engines/type/layout/letter-joining';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
@@ -247,7 +247,7 @@ function anchorOf({ kind, vertical, para, paras }: TextNode, runs: readonly Outp
 }
 
 /** Whether nobody here knows how wide the letters are for those who have the font. */
-const isInMissingFont = ({ style }: OutputTextRun): boolean => !findFontFamily(style.fontFamily);
+const isInMissingFont = ({ style }: OutputTextRun): boolean => !isDrawnFamily(style.fontFamily);
 
 /** Whether a run finds its place by itself behind the one before it. */
 function flowsOn(before: OutputTextRun, run: OutputTextRun): boolean {

@@ -1,0 +1,30 @@
+import { findFontFamily } from './catalog';
+import { fontEvents } from './load-fonts';
+
+const SAMPLE = 'Hamburgefonstiv 0123,;';
+
+let known = new Map<string, boolean>();
+fontEvents.on('local', () => {
+  known = new Map();
+});
+
+/**
+ * Whether text in a family is drawn and measured with its own letters. Browsers have installed fonts, too, that nobody has
+ * let the program list.
+ */
+export function isDrawnFamily(family: string): boolean {
+  if (findFontFamily(family)) return true;
+  let isDrawn = known.get(family);
+  if (isDrawn === undefined) known.set(family, (isDrawn = isInstalled(family)));
+  return isDrawn;
+}
+
+function isInstalled(family: string): boolean {
+  const context = typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
+  if (!context) return false;
+  const widthBefore = (standIn: string) => {
+    context.font = `100px ${JSON.stringify(family)}, ${standIn}`;
+    return context.measureText(SAMPLE).width;
+  };
+  return widthBefore('monospace') === widthBefore('serif');
+}
