@@ -76,6 +76,14 @@ test('outlines become the plainest objects that draw them, a millimetre long eac
   expect(old.drawing.entities[2].vertices!.length).toBeGreaterThan(60);
 });
 
+test("closed curves come back closed, though programs that know other knots for such aren't told", async () => {
+  const leaf = [makeAnchor(10, 10, 10, 30, 40, 10), makeAnchor(60, 50, 60, 20, 30, 50)];
+  const { drawing } = await written([createPath(leaf, true, LINE)]);
+  expect(dxfNumber(drawing.entities[0], 70)).toBe(8);
+  const [path] = [...convertDxf(drawing).nodes.values()] as PathNode[];
+  expect([path.closed, path.anchors.length]).toEqual([true, 2]);
+});
+
 test('a curve too small to cut is left out', async () => {
   const speck = createPath([makeAnchor(5, 5, 5, 5, 5.001, 5), makeAnchor(5, 5)], false, LINE);
   expect((await written([speck], { version: 'R12' })).types).toBe('');

@@ -199,7 +199,8 @@ export class DxfEntityWriter extends DxfLineWriter {
     }
     const knots = [0, ...Array.from({ length: 3 * (count + 1) }, (_, i) => Math.floor(i / 3)), count];
     this.writeEntityHead('SPLINE', pen, 'AcDbSpline');
-    this.pairs(210, 0, 220, 0, 230, 1, 70, 8 + (closed ? 1 : 0), 71, 3);
+    // A closed one ends where it begins, and doesn't say so: some programs then bend it by knots of their own.
+    this.pairs(210, 0, 220, 0, 230, 1, 70, 8, 71, 3);
     this.pairs(72, knots.length, 73, controls.length, 74, 0, 42, 1e-6, 43, 1e-6);
     for (const knot of knots) this.pair(40, knot);
     for (const control of controls) this.point(10, control);
