@@ -52,6 +52,8 @@ export interface ShapeItem extends Item {
   filled?: Subpath[];
   stroke: DxfInk | null;
   strokeWidth: number;
+  /** Lineweights come in steps, and some programs show them as wide at any zoom; this stroke has to fit what lies beside it. */
+  isExact?: boolean;
   dash?: readonly number[];
   dashOffset?: number;
   /** Absent where the stroke is drawn as any. */

@@ -17,7 +17,3 @@ export function lineweightCode(width: number): number {
 
 /** Lines wider than any lineweight: only polylines can say how wide they are. */
 export const isBeyondWeights = (width: number) => hundredths(width) > DXF_LINEWEIGHTS.at(-1)!;
-
-/** How wide a line of some points is in a drawing. */
-export const drawnWidth = (width: number) =>
-  isBeyondWeights(width) ? width : (lineweightCode(width) * 72) / 2540;

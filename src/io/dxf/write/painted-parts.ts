@@ -12,7 +12,6 @@ import { isWideLine, outlinesOf, strokedArea } from './areas';
 import { type DxfExportItem, inkOf, type ShapeItem } from './collect-items';
 import { dashedPieces, MOST_DASHES } from './dashes';
 import { polylineOf } from './flat-lines';
-import { drawnWidth } from './lineweights';
 import type { PaintedPart, PaintedWhole } from './shares';
 
 /** What is painted in one color, or a picture or text. */
@@ -23,7 +22,7 @@ export interface Part extends PaintedPart {
   /** How much of it is seen where nothing lies over it. */
   alone: number;
   box: Rect | null;
-  /** Where it is; absent of texts, which other programs set in fonts of their own, and of lines that have to stay lines. */
+  /** What it covers; absent of texts, which other programs set in fonts of their own, and of the thinnest lines. */
   area?: GeomShape;
   /** The area is no longer all that is painted. */
   isCut?: boolean;
@@ -78,11 +77,14 @@ async function maskShapes({ items }: AreaMask): Promise<ShapeItem[]> {
   return (await Promise.all(shapes)).flat();
 }
 
-/** Finds out where a part is. */
+/** Through lines up to a point wide nobody sees what lies beneath. */
+const THIN = 1.05;
+
+/** Finds out what a part covers. */
 export async function findArea(part: Part): Promise<void> {
   const { item, paint } = part;
   if (item.kind === 'image') part.area = { subpaths: frameOf(item), filled: true, evenodd: true };
-  if (item.kind !== 'shape' || (paint === 'stroke' && !isWide(item) && !part.masks)) return;
+  if (item.kind !== 'shape' || (paint === 'stroke' && item.strokeWidth < THIN && !part.masks)) return;
   const { filled = item.subpaths.map(filledOutline) } = item;
   const fill: GeomShape = { subpaths: filled, filled: true, evenodd: filled.length > 1 };
   if (paint === 'fill') part.area = fill;
@@ -104,9 +106,12 @@ export const isRedrawn = (part: Part): boolean =>
   liesOverItself(part) ||
   (part.paint === 'stroke' && isWide(part.item) && hasDashes(part.item));
 
-export const isWide = (item: DxfExportItem): boolean => item.kind === 'shape' && isWideLine(item);
+/** Whether a part is a line of a technical drawing, and has to stay one. */
+export const staysLine = ({ paint, item }: Part): boolean => paint === 'stroke' && !isWide(item);
 
-const hasDashes = (item: DxfExportItem) => item.kind === 'shape' && !item.lines && !!item.dash?.length;
+const isWide = (item: DxfExportItem): boolean => item.kind === 'shape' && isWideLine(item);
+
+export const hasDashes = (item: DxfExportItem) => item.kind === 'shape' && !item.lines && !!item.dash?.length;
 
 /** The outlines that a picture shows in. */
 function frameOf({ clip, node }: Extract<DxfExportItem, { kind: 'image' }>): Subpath[] {
@@ -127,7 +132,7 @@ const lineOf = ({ lines, subpaths }: ShapeItem): Subpath[] =>
 /** What the stroke of an item covers. */
 function lineAreaOf(item: ShapeItem): Promise<Subpath[]> {
   const { strokeCap, strokeJoin, miterLimit } = item.ends ?? {};
-  const pen = { strokeCap, strokeJoin, miterLimit, strokeWidth: drawnWidth(item.strokeWidth) };
+  const pen = { strokeCap, strokeJoin, miterLimit, strokeWidth: item.strokeWidth };
   const dashes = hasDashes(item) ? { dash: [...item.dash!], dashOffset: item.dashOffset } : {};
   return strokedArea({ ...pen, ...dashes }, lineOf(item));
 }

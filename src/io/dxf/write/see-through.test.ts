@@ -14,7 +14,7 @@ import type { Matrix } from '../../../core/geometry/types';
 import { isInside } from '../../../engines/geometry/planar-map/inside';
 import { opacityOf } from '../colors';
 import { parseDxf } from '../read/parse-dxf';
-import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints } from '../read/records';
+import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints, hasDxfCode } from '../read/records';
 import { writeDxf } from './write-dxf';
 
 beforeAll(loadEngineFromDisk);
@@ -144,6 +144,17 @@ test('a line in the colour of its fill is one area with it', async () => {
   ]);
 });
 
+test('lines stay lines, as wide as the fill beneath them gives way', async () => {
+  const framed = { ...below, stroke: BLUE, strokeWidth: 2, opacity: 0.5 };
+  const { entities, warnings } = await written(framed);
+  expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE']);
+  expect([dxfNumber(entities[1], 43), inksAt(entities, 49.5, 25), warnings]).toEqual([2, [0, 0], []]);
+  const [dash] = (await written({ ...framed, dash: [5, 5] })).entities.slice(1);
+  expect([hasDxfCode(dash, 6), inksAt(entities, 48.5, 25)]).toEqual([false, [50, 0]]);
+  const [fill, line] = (await written({ ...framed, strokeWidth: 1 })).entities;
+  expect([inksAt([fill], 49.8, 25), dxfNumber(line, 43)]).toEqual([[50, 0], 0]);
+});
+
 test('lines end where something lies over them, and not where they run along its edge', async () => {
   const line = (x0: number, y0: number, x1: number, y1: number) =>
     createPath([makeAnchor(x0, y0), makeAnchor(x1, y1)], false, { fill: null, stroke: RED, strokeWidth: 1 });
@@ -161,13 +172,11 @@ test('lines end where something lies over them, and not where they run along its
 test('a notice names what still shows through', async () => {
   const half = createGroup([], { opacity: 0.5 });
   const notice = [expect.stringContaining('show through')];
-  const thin = { ...below, stroke: BLUE, strokeWidth: 1, opacity: 0.5 };
   const photo = (type: string) => {
     const doc = drawing([half, below, createImage('photo', 50, 50)]);
     doc.assets.set('photo', { data: `data:image/${type},x` });
     return writeDxf(doc, { rect, unit: 'pt' });
   };
-  expect((await written(thin)).warnings).toEqual(notice);
   expect((await written([half, createText('a', 0, 40), above])).warnings).toEqual([]);
   expect((await written([half, createText('a', 40, 40), above])).warnings).toEqual(notice);
   expect((await photo('png')).warnings).toEqual(notice);

@@ -2,7 +2,7 @@ import { UserError } from '../../../base/user-error';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { type DxfExportItem, LEFT_OUT } from './collect-items';
 import { polylineOf } from './flat-lines';
-import { findArea, isWide, liesOverItself, maskParts, type Part, partsOf } from './painted-parts';
+import { findArea, liesOverItself, maskParts, type Part, partsOf, staysLine } from './painted-parts';
 import { findSeenAreas, hidesAll, type SeenParts, seenLines, trimOpaque } from './seen-parts';
 
 interface Parting {
@@ -48,12 +48,14 @@ async function partWhole(
     if (fills) await Promise.all([...masks, ...parts].map(findArea));
     if (parts.some((part, i) => parts.slice(0, i).some(below => showsThrough(part, below))))
       warn(SHOWING_THROUGH);
+    for (const [i, part] of parts.entries())
+      if (staysLine(part) && !parts.slice(0, i).some(below => below.area && meet(part, below)))
+        delete part.area;
     const isStacked = parts.findLastIndex(({ area }) => area) > 0;
     if (!isStacked && !isMasked && !liesOverItself(parts[0])) return items;
     const seen: SeenParts = new Map();
     for (const [i, part] of parts.entries()) {
-      const lines =
-        part.paint === 'stroke' && !part.area && seenLines(part, [...masks, ...parts.slice(i + 1)]);
+      const lines = staysLine(part) && seenLines(part, [...masks, ...parts.slice(i + 1)]);
       if (lines) seen.set(part, lines);
     }
     const areas = parts.filter(({ area }) => area);
@@ -68,17 +70,18 @@ async function partWhole(
   }
 }
 
-/** Whether a part lets another one be seen that it covers; where thin lines cross, nobody notices. */
+/** Whether one of two parts isn't cut where the other covers it. */
 function showsThrough(part: Part, below: Part): boolean {
-  const isParted = hidesAll(part)
-    ? below.area || below.paint
-    : !below.area && below.paint && !isWide(below.item);
-  return !isParted && !!part.box && !!below.box && rectsIntersect(part.box, below.box);
+  const isParted = part.paint ? below.area || below.paint : hidesAll(part) && below.area;
+  return !isParted && meet(part, below);
 }
+
+const meet = (a: Part, b: Part): boolean => !!a.box && !!b.box && rectsIntersect(a.box, b.box);
 
 /** An item as it is, or one for each piece that is seen of it. */
 function seenItems(item: DxfExportItem, parts: readonly Part[], seen: SeenParts): DxfExportItem[] {
-  if (!parts.some(part => seen.has(part))) return [item];
+  const isExact = parts.some(part => staysLine(part) && part.area);
+  if (!isExact && !parts.some(part => seen.has(part))) return [item];
   return parts.flatMap((part): DxfExportItem[] => {
     const pieces = seen.get(part);
     if (item.kind === 'text') return [item];
@@ -86,12 +89,12 @@ function seenItems(item: DxfExportItem, parts: readonly Part[], seen: SeenParts)
       return pieces!.map(({ opacity, area }) => {
         return { ...item, opacity, clip: area!.map(({ anchors }) => polylineOf(anchors, true)) };
       });
-    if (!pieces) return [{ ...item, [part.paint === 'fill' ? 'stroke' : 'fill']: null }];
+    if (!pieces) return [{ ...item, isExact, [part.paint === 'fill' ? 'stroke' : 'fill']: null }];
     const { color } = (part.paint === 'stroke' ? item.stroke : item.fill)!;
     return pieces.map(({ opacity, area, lines }) => {
       const ink = { color, opacity };
       if (area) return { ...item, subpaths: area, filled: undefined, fill: ink, stroke: null };
-      return { ...item, subpaths: [], lines, dash: undefined, fill: null, stroke: ink };
+      return { ...item, isExact, subpaths: [], lines, dash: undefined, fill: null, stroke: ink };
     });
   });
 }

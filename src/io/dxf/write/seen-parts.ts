@@ -9,7 +9,7 @@ import { lightThrough } from './area-masks';
 import type { ShapeItem } from './collect-items';
 import { lineRuns, windingsAround } from './cut-lines';
 import { polylineOf } from './flat-lines';
-import { isRedrawn, linesOf, type Part } from './painted-parts';
+import { hasDashes, isRedrawn, linesOf, type Part, staysLine } from './painted-parts';
 import { opacitiesFor, type PaintedWhole, sharesOf } from './shares';
 
 /** What is seen of a part with one opacity. */
@@ -83,7 +83,7 @@ export async function findSeenAreas(parts: readonly Part[], seen: SeenParts): Pr
   const shapes: GeomShape[] = [];
   const united: Seen[] = [];
   for (const [part, own] of faces) {
-    if (part.masks) continue;
+    if (part.masks || staysLine(part)) continue;
     if (!isRedrawn(part) && own.every(({ opacity }) => areAlike(opacity, part.alone))) continue;
     seen.set(part, []);
     for (const { opacity, shapes: pieces } of own) {
@@ -126,7 +126,9 @@ export function seenLines(line: Part, above: readonly Part[]): Seen[] | null {
   const covers = above
     .filter(part => hidesAll(part) && box && part.box && rectsIntersect(part.box, box))
     .map(part => ({ part, polygons: part.area!.subpaths.map(({ anchors }) => polylineOf(anchors, true)) }));
-  if (!covers.length && !within.some(({ mask }) => mask)) return null;
+  // The gaps between dashes have to lie where they are in what is covered.
+  const areDashes = !!line.area && hasDashes(item);
+  if (!covers.length && !areDashes && !within.some(({ mask }) => mask)) return null;
   const seen = new Map<number, Point[][]>();
   const polygons = covers.flatMap(cover => cover.polygons);
   for (const piece of linesOf(item as ShapeItem)) {
@@ -144,7 +146,7 @@ export function seenLines(line: Part, above: readonly Part[]): Seen[] | null {
     });
     for (const { points, kind } of runs) seen.set(kind, [...(seen.get(kind) ?? []), points]);
   }
-  if (seen.size === 1 && seen.has(alone)) return null;
+  if (seen.size === 1 && seen.has(alone) && !areDashes) return null;
   return [...seen]
     .map(([opacity, lines]) => ({ opacity, lines }))
     .filter(({ opacity }) => !areAlike(opacity, 0));

@@ -107,7 +107,7 @@ test('areas, lines and letters stay as transparent as they are', async () => {
   const nodes = [{ ...glass, opacity: 0.4 }, createText('a', 50, 50, { opacity: 0.4 })];
   const { drawing, warnings } = await written(nodes);
   expect(drawing.entities.map(entity => opacityOf(dxfNumber(entity, 440)))).toEqual([0.2, 0.4, 0.4]);
-  expect(warnings).toEqual([expect.stringContaining('show through')]);
+  expect(warnings).toEqual([]);
   expect((await written([glass])).warnings).toEqual([]);
   expect((await written(nodes, { version: 'R12' })).warnings).toEqual([
     expect.stringContaining('transparency'),

@@ -107,7 +107,7 @@ export class DxfEntityWriter extends DxfLineWriter {
     if (!ink) return;
     const weight = stroke ? lineweightCode(strokeWidth) : -1;
     const lineType = stroke ? this.lineTypes.nameOf(dash, this.writing.scale) : undefined;
-    const isWide = !!stroke && isBeyondWeights(strokeWidth);
+    const isWide = !!stroke && (item.isExact || isBeyondWeights(strokeWidth));
     const width = isWide ? strokeWidth * this.writing.scale : 0;
     const mostTurn = stroke && strokeWidth > WIDEST_DRAFTED ? GENTLE : undefined;
     const pen = { layer, ink, weight, width, lineType, mostTurn, ends: stroke ? ends : undefined };
