@@ -465,6 +465,26 @@ describe('frames of a slow scene look like full passes', () => {
     canvasRenderHooks.artOptions.splice(0);
   });
 
+  test('other colours under a slider are drawn in parts, and so is what takes its own at once', () => {
+    const { editor, renderer } = mount(drawing(...squares({ e: { blendMode: 'multiply' } })));
+    renderer.renderNow();
+    const transaction = editor.doc.begin('Fill');
+    const ids = new Set(['b', 'c']);
+    for (const color of ['#00ffff', '#ff00ff']) {
+      editor.setRepaint({ ids, change: () => solid(color) });
+      editor.doc.update('d', { fill: solid(color) });
+      const [quick, full] = [true, false].map(slow => {
+        renderer.slowScene = slow;
+        renderer.artDirty = true;
+        renderer.renderNow();
+        return pixels(renderer);
+      });
+      expect(differences(quick, full)).toBeLessThan(5);
+    }
+    editor.setRepaint(null);
+    transaction.cancel();
+  });
+
   test('a drag beneath a whole drawing with which artwork on top of it blends is drawn in parts', () => {
     const dots = Array.from({ length: 40 }, (_, i) =>
       rectPath(`dot${i}`, 5 + (i % 10) * 19, 5 + Math.floor(i / 10) * 36, 24, 40, {

@@ -308,9 +308,9 @@ export class CanvasRenderer {
 
   private renderInteraction(scene: Scene): boolean {
     const { editor, bitmaps, interaction } = this;
-    const { doc, repaint, viewOptions } = editor;
+    const { doc, viewOptions } = editor;
     const { tx } = doc;
-    const helps = tx && this.slowScene && !repaint && !viewOptions.pixelPreview;
+    const helps = tx && this.slowScene && !viewOptions.pixelPreview;
     if (!helps) {
       this.interaction = null;
       return false;

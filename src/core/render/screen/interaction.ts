@@ -26,6 +26,8 @@ export interface Interaction {
   transaction: Transaction;
   /** How many nodes it had changed. */
   changes: number;
+  /** What was shown in other colours, which the document gets later. */
+  repainted: ReadonlySet<string> | undefined;
   /** The changed containers: another record may mean another order of painting. */
   containers: Map<string, Node>;
   shown: ShownState;
@@ -45,9 +47,10 @@ export function drawInteraction(
   bitmaps: ScratchBitmaps,
   known: Interaction | null,
 ): Interaction | null {
-  const { doc } = scene.editor;
+  const { doc, repaint } = scene.editor;
   const transaction = doc.tx;
   if (!transaction) return null;
+  const repainted = repaint?.ids;
   const bare = changesOnlyGround(doc);
   // Artwork that is clipped by the artboards changes with them.
   if (bare && firstClip(scene.editor)) return null;
@@ -56,12 +59,13 @@ export function drawInteraction(
   const stands =
     interaction?.transaction === transaction &&
     interaction.changes === transaction.changed.size &&
+    interaction.repainted === repainted &&
     isSameState(interaction.shown, shown) &&
     interaction.pictures.bare === bare &&
     [...interaction.containers].every(([id, record]) => doc.get(id) === record);
   if (!stands) {
     const isolated = dimsIsolation(scene.editor) ? scene.editor.isolation : null;
-    const stretch = changedStretch(doc, transaction, isolated, bare);
+    const stretch = changedStretch(doc, transaction, isolated, bare, repainted);
     if (!stretch) return null;
     const containers = [...transaction.changed].flatMap(id => {
       const node = doc.get(id);
@@ -70,6 +74,7 @@ export function drawInteraction(
     interaction = {
       transaction,
       changes: transaction.changed.size,
+      repainted,
       containers: new Map(containers),
       shown,
       stretch,
@@ -83,17 +88,19 @@ export function drawInteraction(
 }
 
 /**
- * From the lowest to the highest leaf that the transaction changes; null when more than these may look different, or
- * when one of them lies outside of what is isolated.
+ * From the lowest to the highest leaf that the transaction changes, or that is shown in another colour; null when more than
+ * these may look different, or when one of them lies outside of what is isolated.
  */
 function changedStretch(
   doc: Document,
   transaction: Transaction,
   isolated: string | null,
   bare: boolean,
+  repainted: Iterable<string> = [],
 ): Stretch | null {
   const order = doc.paintOrder();
   const leaves = dependentsOf(doc, transaction.changed);
+  for (const id of repainted) leaves.push(doc.get(id)!);
   for (const id of transaction.changed) {
     const node = doc.get(id);
     if (!node || (bare && id === 'root')) continue;
