@@ -5,6 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { Matrix } from '../../core/geometry/types';
 import { isLiveNode, liveGeneratorOf } from '../../core/live/live-kinds';
 import { isComposited } from '../../core/render/blended-artwork';
+import { showsPixels } from '../../core/render/screen/pixel-preview';
 
 /** From so many moving records on, a drag shows a moved picture and changes the document once, at its end. */
 const MANY = 400;
@@ -16,11 +17,12 @@ const GENERATED = 20;
  * must show them as they are. The pixels of a preview change with every step.
  */
 export function movesAsPicture(
-  { doc, viewOptions }: Editor,
+  editor: Editor,
   nodes: Iterable<Node>,
   moving: ReadonlyMap<string, Node>,
 ): boolean {
-  if (viewOptions.pixelPreview || !isMuch(movingAsItIs(moving))) return false;
+  const { doc } = editor;
+  if (showsPixels(editor) || !isMuch(movingAsItIs(moving))) return false;
   // A mask that stays where it is shows other parts of what moves.
   for (const node of moving.values()) if (node.opacityMask?.unlinked) return false;
   // Most of what is dragged stands in a few containers.

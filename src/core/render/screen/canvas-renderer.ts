@@ -22,7 +22,7 @@ import {
   patchable,
   shareOf,
 } from './patched-scene';
-import { drawPixelPreview } from './pixel-preview';
+import { drawPixelPreview, showsPixels } from './pixel-preview';
 import { onPixelRatioChange } from './pixel-ratio';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
 import { readThemeColors } from './theme-colors';
@@ -293,10 +293,9 @@ export class CanvasRenderer {
     if (dragPreview && this.patched) keepPicture(this.patched, this.art, bitmaps);
     window.clearTimeout(this.dragTimer);
     this.dragRests = false;
-    this.previewCache =
-      dragPreview && !editor.viewOptions.pixelPreview
-        ? drawDragPreview(this.actx, scene, bitmaps, dragPreview, this.previewCache, { slow, resting })
-        : null;
+    this.previewCache = dragPreview
+      ? drawDragPreview(this.actx, scene, bitmaps, dragPreview, this.previewCache, { slow, resting })
+      : null;
     if (this.previewCache?.moving?.whole === false && !resting) {
       this.dragTimer = window.setTimeout(() => {
         this.dragRests = true;
@@ -308,9 +307,8 @@ export class CanvasRenderer {
 
   private renderInteraction(scene: Scene): boolean {
     const { editor, bitmaps, interaction } = this;
-    const { doc, viewOptions } = editor;
-    const { tx } = doc;
-    const helps = tx && this.slowScene && !viewOptions.pixelPreview;
+    const { tx } = editor.doc;
+    const helps = tx && this.slowScene && !showsPixels(editor);
     if (!helps) {
       this.interaction = null;
       return false;
@@ -337,7 +335,7 @@ export class CanvasRenderer {
   /** Whether a full pass shows the artwork as it is, each object within its box. */
   private get showsDocument(): boolean {
     const { repaint, viewOptions } = this.editor;
-    return !repaint && !viewOptions.pixelPreview && viewOptions.mode !== 'outline';
+    return !repaint && !showsPixels(this.editor) && viewOptions.mode !== 'outline';
   }
 
   private forgetPatches(): void {
@@ -347,7 +345,7 @@ export class CanvasRenderer {
 
   private renderScene(scene: Scene): void {
     const { actx, editor } = this;
-    if (editor.viewOptions.pixelPreview && editor.view.zoom > 1) drawPixelPreview(actx, scene);
+    if (showsPixels(editor)) drawPixelPreview(actx, scene);
     else drawWhole(actx, scene);
   }
 

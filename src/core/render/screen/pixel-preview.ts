@@ -1,6 +1,11 @@
+import type { Editor } from '../../editor/editor';
 import { View } from '../../editor/view';
 import { offscreenLayerPool } from '../offscreen-layers';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
+
+/** Whether the canvas shows an editor's artwork in pixels: up to 100 % they can't be told from those of the screen. */
+export const showsPixels = ({ viewOptions, view }: Editor): boolean =>
+  viewOptions.pixelPreview && view.zoom > 1;
 
 /** From this zoom on, lines show where the pixels meet. */
 const GRID_ZOOM = 6;
