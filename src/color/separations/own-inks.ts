@@ -13,6 +13,7 @@ import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
 import { patternArtDocument } from '../../paint/patterns/pattern-art';
 import { mapNodePaints, paintsOf } from '../plain-paints';
+import { overprints } from './plate-paints';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 /**
@@ -41,7 +42,7 @@ export function overprintsIn(node: Node, test: (color: ColorFields) => boolean):
   mapNodePaints(node, (paint, which) => {
     const colors = colorsOf(paint);
     isPainted = true;
-    isOver &&= !!(which === 'fill' ? node.overprintFill : node.overprintStroke);
+    isOver &&= overprints(node, which, paint);
     isOver &&= colors.length > 0 && colors.every(test);
     return paint;
   });

@@ -1,6 +1,11 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
-import type { ColorFields } from '../../core/document/paint-types';
+import {
+  type ColorFields,
+  overprintsAlone,
+  type Paint,
+  type SolidPaint,
+} from '../../core/document/paint-types';
 import { drawNode } from '../../core/render/draw-node';
 import {
   activeRasterEffects,
@@ -25,14 +30,22 @@ export function grayOf(light: number): string {
 
 /** A colour that no swatch and no ink values speak for any more. */
 export function plain<C extends ColorFields>(
-  { swatchId: _, tint: __, cmyk: ___, mode: ____, ...rest }: C,
+  {
+    swatchId: _,
+    tint: __,
+    cmyk: ___,
+    mode: ____,
+    overprint: _____,
+    ...rest
+  }: C & Pick<SolidPaint, 'overprint'>,
   color: string,
 ): C {
   return { ...rest, color } as unknown as C;
 }
 
-export const overprints = (node: Node, which: 'fill' | 'stroke'): boolean =>
-  !!(which === 'fill' ? node.overprintFill : node.overprintStroke);
+/** Whether the ink of a paint leaves others on their plates, where all of the node does or just some words of a text. */
+export const overprints = (node: Node, which: 'fill' | 'stroke', paint: Paint): boolean =>
+  !!(which === 'fill' ? node.overprintFill : node.overprintStroke) || overprintsAlone(paint);
 
 /** More or less of an ink takes the place of the same ink beneath; only the plates of others are left as they are. */
 export function replacing(node: Node): Node {

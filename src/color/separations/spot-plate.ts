@@ -24,16 +24,14 @@ import { spotInks } from './spot-inks';
 export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): NodeOnPlate {
   const ink = spotInks(doc).find(each => each.id === id);
   /** Null for a colour that isn't printed with it. */
-  const coverage = ({ color, swatchId }: ColorFields, tint?: number): string | null =>
+  const coverage = ({ color, swatchId, tint }: ColorFields): string | null =>
     ink && swatchId === id ? grayOf(1 - spotCoverage(color, ink.color, tint)) : null;
   const map = (paint: Paint, isOver: boolean): Paint | null => {
     if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture, isOver }) };
     if (isOver && colorsOf(paint).every(color => coverage(color) === null)) return null;
     if (isGradientPaint(paint))
       return { ...paint, stops: paint.stops.map(stop => plain(stop, coverage(stop) ?? WHITE)) };
-    return paint.type === 'solid'
-      ? plain(paint, coverage(paint, paint.tint) ?? WHITE)
-      : { type: 'solid', color: WHITE };
+    return paint.type === 'solid' ? plain(paint, coverage(paint) ?? WHITE) : { type: 'solid', color: WHITE };
   };
   return node => {
     if (node.type === 'root') return node;
@@ -41,7 +39,7 @@ export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): 
     if (node.type === 'layer' || node.type === 'group') return replacing(shown);
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
       return replacing(knockout(shown));
-    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
+    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which, paint)));
     return replacing({ ...shown, ...patch } as Node);
   };
 }
