@@ -30,7 +30,10 @@ export function printPlates(pixels: Plate, look: ProofLook<Plate>, width: number
   let [before, place] = [-1, 0];
   for (let i = 0; i < words.length; i++) {
     const black = k ? k[i] & 255 : 255;
-    const others = ((c ? c[i] & 255 : 255) << 16) | ((m ? m[i] & 255 : 255) << 8) | (y ? y[i] & 255 : 255);
+    const others =
+      (NEAREST[c ? c[i] & 255 : 255] << 16) |
+      (NEAREST[m ? m[i] & 255 : 255] << 8) |
+      NEAREST[y ? y[i] & 255 : 255];
     const ground = edges && black > 0 && black < 255 ? edges.groundAt(i, black) : 0;
     if (ground) {
       const part = black / ground;
@@ -91,6 +94,14 @@ export function bytesOfLight(black: readonly number[]): (r: number, g: number, b
 
 export const wordsOf = ({ buffer, byteOffset, length }: Plate): Uint32Array =>
   new Uint32Array(buffer, byteOffset, length >> 2);
+
+/**
+ * Of cyan, magenta and yellow 64 amounts are told apart, to which the eye sees no difference: in photos and gradients,
+ * where next to no two pixels are alike, most then have looks that are known.
+ */
+const NEAREST = Uint8Array.from({ length: 256 }, (_, byte) =>
+  Math.round((Math.round((byte * 63) / 255) * 255) / 63),
+);
 
 /** So many looks are remembered. */
 const PLACES = 1 << 18;
