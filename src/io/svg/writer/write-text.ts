@@ -122,10 +122,9 @@ class TextMarkup {
     const blocks = blocksOf(runs);
     const isPlain = !drawn.length && blocks.length === 1 && !blocks[0].space;
     const anchor = isPlain ? anchorOf(node, runs) : '';
-    const noteFor = (hasAnchor: boolean) =>
-      writer.hasNotes ? textNoteAttribute(node, isPlain, hasAnchor) : '';
-    const isAnchored = !!anchor && (runs.every(isInMissingFont) || !noteFor(true));
-    const note = noteFor(isAnchored);
+    const note = writer.hasNotes ? textNoteAttribute(node, isPlain, !!anchor) : '';
+    // A note tells where the letters are, which only a font that is here says, too.
+    const isAnchored = !!anchor && (!note || runs.every(isInMissingFont));
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
       const whole = `${id}${writer.matrixAttr(node.transform)}${attributes}${language}${note}`;
       if (isAnchored) {
