@@ -10,7 +10,7 @@ import type { Markup } from '../export-hooks';
 export interface SpokenTexts {
   title?: string;
   desc?: string;
-  /** The role of the object, what ARIA says of it, and its classes. */
+  /** The role of the object, what ARIA says of it, and its classes; of a whole drawing also whose marks its layers have. */
   attributes?: Readonly<Record<string, string>>;
 }
 
@@ -21,7 +21,12 @@ declare module '../../core/document/node' {
   }
 }
 
-const SPOKEN = /^(?:role|aria-[a-z]+|class)$/;
+const SPOKEN = /^(?:role|aria-[a-z]+|class|xmlns:inkscape)$/;
+
+/** Whether a file comes from a program that has marks of its own for layers, and then knows them again. */
+export function hasInkscapeLayers(spoken: unknown): boolean {
+  return isRecord(spoken) && isRecord(spoken.attributes) && 'xmlns:inkscape' in spoken.attributes;
+}
 
 /** Classes by which programs share the looks of objects, such as "st0", "cls-1" and "fil2": attributes say these now. */
 const COUNTED_CLASS = /^(?:[a-z]{1,3}|cls-|.*tq-ff)\d+$/;

@@ -101,6 +101,19 @@ test('whose drawing it is, what it is about and who may use it stays in the file
   expect((await opened(svg('<title>Map</title><circle r="3"/>'))).root.info).toBeUndefined();
 });
 
+test('a sheet of Inkscape keeps its size and its layers, however often it is written', async () => {
+  const sheet = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape"
+    width="210mm" height="297mm" viewBox="0 0 210 297">
+    <g inkscape:groupmode="layer" inkscape:label="Cut lines"><text x="20" y="30">A</text></g></svg>`;
+  const written = async (text: string) => {
+    const doc = (await openSvgFile(app, new TextEncoder().encode(text), 'Sheet.svg'))!;
+    return svgDocument(doc, { rect: doc.artboards[0], unit: 'mm', isFile: true });
+  };
+  const first = await written(sheet);
+  expect(first).toContain('data-name="Cut lines" inkscape:groupmode="layer" inkscape:label="Cut lines">');
+  expect(await written(first)).toBe(first);
+});
+
 test('layers come back from a file of this program with those within them, also beside something new', async () => {
   const named = (name: string) => rectPath(name, 0, 0, 9, 9, { name });
   const doc = drawing(

@@ -1,3 +1,4 @@
+import type { PixelSize } from '../../../base/image-bytes';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { svgLength } from '../../../engines/svg/lengths';
 import { parseTransformList } from '../../../engines/svg/transform-list';
@@ -37,7 +38,8 @@ export function openRoot(source: SvgSource): RootView {
   if (unit !== 'px') [width, height] = [width * POINTS, height * POINTS];
   const size = width && height ? { width, height } : null;
   const aspect = svg.getAttribute('preserveAspectRatio') ?? undefined;
-  const fit = viewBox && size ? viewBoxTransform(viewBox, 0, 0, width, height, aspect) : null;
+  const shown = viewBox && size && shownSize(viewBox, size);
+  const fit = shown && viewBoxTransform(viewBox, 0, 0, shown.width, shown.height, aspect);
   const own = parseTransformList(svg.getAttribute('transform'));
   const style = source.styleOf(svg, SVG_STYLE_DEFAULTS);
   const ctm = fit ? multiplyMatrix(own, fit) : own;
@@ -45,6 +47,15 @@ export function openRoot(source: SvgSource): RootView {
     context: { ctm, style, width: source.width, height: source.height, depth: 0, uses: new Set() },
     ...{ size, unit },
   };
+}
+
+/** Files round the size of their view box, by which nobody wants to scale a drawing. */
+const ROUNDING = 0.05;
+
+/** The size at which a view box is seen on a page. */
+function shownSize([, , width, height]: readonly number[], page: PixelSize): PixelSize {
+  const isPage = Math.abs(width - page.width) < ROUNDING && Math.abs(height - page.height) < ROUNDING;
+  return isPage ? { width, height } : page;
 }
 
 /** A width or height in pixels; 0 for one that is missing or depends on the page. */

@@ -20,7 +20,7 @@ import {
 } from '../../export-hooks';
 import type { TextOutlines } from '../../text-outlines';
 import { looksMadeUp } from '../reader/element-names';
-import { withSpokenTexts } from '../spoken-texts';
+import { hasInkscapeLayers, withSpokenTexts } from '../spoken-texts';
 import { appearanceAttributes } from './appearance-attributes';
 import { SharedPictures } from './shared-pictures';
 import { compositingAttrs } from './write-compositing';
@@ -223,7 +223,10 @@ export class SvgFileWriter implements SvgWriter {
     const isSaid = !isLayer && id === ` id="${name}"` && !looksMadeUp(name);
     if (!this.names || this.minify || !name || isSaid) return id;
     const isSublayer = isLayer && this.doc.get(node.parent ?? '')?.type === 'layer';
-    return `${id} data-name="${escapeMarkup(name)}"${isSublayer ? ' data-type="layer"' : ''}`;
+    const isMarked = isLayer && this.isFile && hasInkscapeLayers(this.doc.root.spoken);
+    const said = escapeMarkup(name);
+    const mark = isMarked ? ` inkscape:groupmode="layer" inkscape:label="${said}"` : '';
+    return `${id} data-name="${said}"${isSublayer ? ' data-type="layer"' : ''}${mark}`;
   }
 
   matrixAttr(matrix: Readonly<Matrix>): Markup {
