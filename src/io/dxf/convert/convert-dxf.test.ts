@@ -121,6 +121,15 @@ test('text without its codes', () => {
   expect(textPlain('%%c50 %%P1%%D %%uline%%U %%% \\U+0427')).toBe('⌀50 ±1° line % Ч');
 });
 
+test('single lines of text are underlined and struck through where their codes say so', () => {
+  const runs = (text: string) => ofType<TextNode>(converted({ ENTITIES: `0 TEXT\n1 ${text}` }), 'text')[0];
+  expect(runs('%%uPLAN%%u 5%%%u %%Kold')).toMatchObject({
+    text: 'PLAN 5%u old',
+    runs: [{ len: 4, underline: true }, { len: 5 }, { len: 3, strike: true }],
+  });
+  expect(runs('%%c50').runs).toBeUndefined();
+});
+
 test('square metres have their small 2, be it written smaller or not', () => {
   const runs = (text: string) =>
     ofType<TextNode>(converted({ ENTITIES: `0 MTEXT\n1 ${text}\n40 1` }, { unitPt: 10 }), 'text')[0];

@@ -1,6 +1,6 @@
 import { aciColor, trueColor } from '../colors';
 import { plainLetters } from '../read/records';
-import { controlled, letterOf, SIGNS } from './plain-text';
+import { controlled, letterOf, SIGNS, textPlain } from './plain-text';
 
 /** What a stretch of a text with paragraphs says about its look; what it doesn't say is as in the whole text. */
 export interface StretchLook {
@@ -54,6 +54,25 @@ export function mtextStretches(text: string, height = 1): Stretch[] {
     }
   }
   add(text.slice(passed));
+  return stretches;
+}
+
+/** The letters of a single line (TEXT), in which codes begin and end what is underlined or struck through. */
+export function lineStretches(text: string): Stretch[] {
+  const stretches: Stretch[] = [];
+  let look: StretchLook = {};
+  let passed = 0;
+  const add = (end?: number) => {
+    const letters = textPlain(text.slice(passed, end));
+    if (letters) stretches.push({ text: letters, look });
+  };
+  for (const { 0: code, 1: line, index } of text.matchAll(/%%(?:([uk])|.)/gi)) {
+    if (!line) continue;
+    add(index);
+    passed = index + code.length;
+    look = /u/i.test(line) ? { ...look, underline: !look.underline } : { ...look, strike: !look.strike };
+  }
+  add();
   return stretches;
 }
 

@@ -9,8 +9,7 @@ import { layoutText } from '../../../engines/type/layout/layout';
 import { measureTextWidth } from '../../../engines/type/layout/measure-text';
 import { dxfFont } from '../fonts';
 import { type DxfRecord, dxfName, dxfNumber, dxfValue, hasDxfCode } from '../read/records';
-import { mtextStretches, type StretchLook } from './paragraph-text';
-import { textPlain } from './plain-text';
+import { lineStretches, mtextStretches, type StretchLook } from './paragraph-text';
 
 /** Drawings measure the height of capitals, which is this part of the type size. */
 export const CAPITALS = 0.7;
@@ -30,7 +29,8 @@ interface Look {
 
 /** A line of text (TEXT, ATTRIB); null where it is empty. */
 export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }: Look): TextNode | null {
-  const text = textPlain(dxfValue(entity, 1, ''));
+  const stretches = lineStretches(dxfValue(entity, 1, ''));
+  const text = stretches.map(stretch => stretch.text).join('');
   if (!text) return null;
   const height = dxfNumber(entity, 40, 1) || 1;
   // In attributes, the usual code is the length of an entry.
@@ -60,6 +60,9 @@ export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }
       else char.horizontalScale = round(char.horizontalScale * share);
     }
   }
+  const runs = stretches.map(({ text: { length: len }, look: { underline, strike } }) => {
+    return { len, ...(underline && { underline }), ...(strike && { strike }) };
+  });
   const align = justified === 1 || justified === 4 ? 'center' : justified === 2 ? 'right' : 'left';
   const below = vertical === 3 ? height : vertical === 2 || justified === 4 ? height / 2 : 0;
   return createText(text, 0, below * place.scale, {
@@ -67,6 +70,7 @@ export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }
     char,
     para: { ...PARA_DEFAULTS, align },
     fill,
+    ...(stretches.some(({ look }) => look.underline || look.strike) && { runs }),
   });
 }
 
