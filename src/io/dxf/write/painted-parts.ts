@@ -22,7 +22,7 @@ export interface Part extends PaintedPart {
   /** How much of it is seen where nothing lies over it. */
   alone: number;
   box: Rect | null;
-  /** What it covers; absent of texts, which other programs set in fonts of their own, and of the thinnest lines. */
+  /** What it covers; absent of texts, which other programs set in fonts of their own. */
   area?: GeomShape;
   /** The area is no longer all that is painted. */
   isCut?: boolean;
@@ -77,14 +77,16 @@ async function maskShapes({ items }: AreaMask): Promise<ShapeItem[]> {
   return (await Promise.all(shapes)).flat();
 }
 
-/** Through lines up to a point wide nobody sees what lies beneath. */
+/** Dashes up to a point wide aren't worth falling apart for what is seen through them. */
 const THIN = 1.05;
 
 /** Finds out what a part covers. */
 export async function findArea(part: Part): Promise<void> {
   const { item, paint } = part;
   if (item.kind === 'image') part.area = { subpaths: frameOf(item), filled: true, evenodd: true };
-  if (item.kind !== 'shape' || (paint === 'stroke' && item.strokeWidth < THIN && !part.masks)) return;
+  if (item.kind !== 'shape') return;
+  const knocksOut = part.within.some(({ knockout }) => knockout);
+  if (paint === 'stroke' && item.strokeWidth < THIN && hasDashes(item) && !part.masks && !knocksOut) return;
   const { filled = item.subpaths.map(filledOutline) } = item;
   const fill: GeomShape = { subpaths: filled, filled: true, evenodd: filled.length > 1 };
   if (paint === 'fill') part.area = fill;

@@ -68,6 +68,7 @@ test('what lies over each other in half-transparent artwork looks as on the page
       [50, 50],
     ],
     [[[half, below, [knockout, above]]], [0, 50]],
+    [[[half, below, [knockout, above, { ...above, id: 'glass', opacity: 0.5 }]]], [25, 25]],
   ] as [(Node | NestedNodes)[], [number, number]][]) {
     const { entities, warnings } = await written(...nodes);
     expect({ both: inksAt(entities, 40, 25), warnings }).toEqual({ both, warnings: [] });
@@ -151,8 +152,8 @@ test('lines stay lines, as wide as the fill beneath them gives way', async () =>
   expect([dxfNumber(entities[1], 43), inksAt(entities, 49.5, 25), warnings]).toEqual([2, [0, 0], []]);
   const [dash] = (await written({ ...framed, dash: [5, 5] })).entities.slice(1);
   expect([hasDxfCode(dash, 6), inksAt(entities, 48.5, 25)]).toEqual([false, [50, 0]]);
-  const [fill, line] = (await written({ ...framed, strokeWidth: 1 })).entities;
-  expect([inksAt([fill], 49.8, 25), dxfNumber(line, 43)]).toEqual([[50, 0], 0]);
+  const [fill, line] = (await written({ ...framed, strokeWidth: 1, dash: [5, 5] })).entities;
+  expect([inksAt([fill], 49.8, 25), hasDxfCode(line, 6)]).toEqual([[50, 0], true]);
 });
 
 test('lines end where something lies over them, and not where they run along its edge', async () => {

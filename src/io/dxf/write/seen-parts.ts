@@ -34,7 +34,9 @@ export async function trimOpaque(parts: readonly Part[]): Promise<void> {
   const opaque = parts.filter(part => {
     const [outermost, ...inner] = part.within;
     const isOpaque = part.opacity === 1 && inner.every(whole => whole.opacity === 1 && !whole.mask);
-    return outermost?.opacity < 1 && hidesAll(part) && isOpaque;
+    // What hides others may itself be hidden there by what is half-transparent.
+    const staysSeen = !part.within.some(({ knockout }) => knockout);
+    return outermost?.opacity < 1 && hidesAll(part) && isOpaque && staysSeen;
   });
   const results = await runGeometry(GeomOp.TRIM, areasOf(opaque), [], EXACT);
   const left = opaque.map((): Subpath[] => []);
