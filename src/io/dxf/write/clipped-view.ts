@@ -14,7 +14,7 @@ import { clipPolylineInside } from './cut-lines';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
-import { isNoPolyline } from './wide-lines';
+import { isDrawnOtherwise } from './wide-lines';
 
 const DEEPEST = 64;
 
@@ -89,14 +89,13 @@ async function clipInside(
   for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
 }
 
-/** Drawings know plain lines along the middle only: what any other wide one covers, or one that reaches out of its mask. */
+/** What a wide line covers that drawings don't know, or that reaches out of its mask. */
 async function unusualLineArea(
   view: DocumentView,
   node: Node,
   region: ClipRegion | null,
 ): Promise<Subpath[] | undefined> {
-  const isOther =
-    (node.strokeAlign ?? 'center') !== 'center' || isNoPolyline(node, strokedSubpaths(view, node));
+  const isOther = isDrawnOtherwise(node, strokedSubpaths(view, node));
   if (!region && !isOther) return undefined;
   const area = await lineAreaOf(view, node);
   const isCut = region && !area.every(({ anchors }) => staysWhole(polylineOf(anchors, true), region));

@@ -15,7 +15,7 @@ import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
 import { areaMaskOf } from './area-masks';
-import { lineOfMask, strokedSubpaths } from './areas';
+import { isWideLine, lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
@@ -251,12 +251,14 @@ class LayerCollector {
     const filled = cut?.united;
     const pieces = area ? [] : (cut?.lines ?? fittedDashes(node));
     const lines = pieces?.filter(piece => !isDot(piece));
+    // Many programs round the ends of lineweights: gaps between the dashes of wide lines would close.
+    const isExact = !!lines && isWideLine(node);
     if (cut?.lines) {
       const { fill } = cut;
       const dash = cut.isDashed ? undefined : look.dash;
       if (fill?.length || lines?.length)
-        this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, dash });
-    } else if (lines) this.add(subpaths, { ...look, filled, lines, dash: undefined });
+        this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, isExact, dash });
+    } else if (lines) this.add(subpaths, { ...look, filled, lines, isExact, dash: undefined });
     else if (!look.stroke) this.add(subpaths, { ...look, filled });
     else
       this.add(strokedSubpaths(this.view, node), { ...look, filled: filled ?? subpaths.map(filledOutline) });
