@@ -12,6 +12,8 @@ import { unbaked } from '../../baked-document';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { pathOps, rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { letterlike } from './pictured-letters';
+import { showPicture } from './pictures-of-nodes';
 import { groupEntries, isClippedByPicture } from './write-apart';
 import { writeKnockout } from './write-knockout';
 import { paintShape } from './write-paths';
@@ -25,6 +27,12 @@ export async function writeGroup(
   const clip = node.type === 'group' && node.clip ? clippingPath(painter.doc, node) : undefined;
   if (!clip) {
     await writeMembers(painter, context, node, node.children);
+    return;
+  }
+  if (clipsByUnknownLetters(painter, clip)) {
+    // What comes of the group as a whole is written around its content.
+    const alone = { ...node, opacity: 1, blendMode: 'normal', effects: undefined, opacityMask: undefined };
+    await showPicture(painter, context, alone as Node);
     return;
   }
   const others = node.children.slice(0, -1);
@@ -55,6 +63,17 @@ export async function writeGroup(
     painter.show(context, form, null);
     context.ops.push('Q\n');
   }
+}
+
+/** Whether something is clipped by letters of which only the canvas knows the outlines. */
+function clipsByUnknownLetters(painter: PdfFilePainter, clip: Node): boolean {
+  if (clip.type === 'group')
+    return childRecords(painter.doc as DocumentView, clip).some(child =>
+      clipsByUnknownLetters(painter, child),
+    );
+  if (clip.type !== 'text' || !clip.text.trim()) return false;
+  const items = painter.texts?.get(clip.id);
+  return !items || items.some(({ shape, text }) => !shape && letterlike(text).length > 0);
 }
 
 async function writeMembers(

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { gradient, words } from '../../../../test/documents/parts';
-import { drawing } from '../../../../test/fixtures/drawing';
+import { drawing, rectPath } from '../../../../test/fixtures/drawing';
+import { createGroup } from '../../../core/document/create-node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { writePdfDocument } from './write-pdf-document';
 
@@ -30,6 +31,14 @@ test('fonts that nobody has here are written as the standard ones of their kind'
   expect(await fontsOf('Missing Garamond', 700)).toBe('Times-Bold');
   expect(await fontsOf('Missing Code')).toBe('Courier');
   expect(await fontsOf('Missing Sans')).toBe('Helvetica');
+});
+
+test('letters that no font has outlines for clip as on the canvas, not as a box', async () => {
+  const clip = createGroup([], { id: 'g', clip: true });
+  const letters = words('AA', 10, 40, { char: { ...CHAR_DEFAULTS, fontFamily: 'Missing' } });
+  const doc = drawing([clip, rectPath('a', 0, 0, 200, 60), letters]);
+  const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 200, h: 60 }], { compress: false });
+  expect(new TextDecoder('latin1').decode(bytes)).toContain('/Subtype /Image');
 });
 
 test('a gradient runs over all letters of a text that no font has', async () => {
