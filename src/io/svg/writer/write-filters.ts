@@ -4,6 +4,7 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect } from '../../../core/bounds/rects';
 import type { Effect, Node } from '../../../core/document/node';
 import type { Point } from '../../../core/geometry/types';
+import { normalizeEffect } from '../../../core/live/effect-types';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
 import { numberOf } from '../../../core/render/raster-effects';
 import type { Markup } from '../../export-hooks';
@@ -49,9 +50,10 @@ const PLAIN_SHADOW = { x: 0, y: 0, blur: 0, mode: 'normal' };
 
 /** The effects themselves, beside the filter that other programs go by: nothing could make them of its steps again. */
 export function effectsAttr(writer: SvgFileWriter, { effects }: Node): Markup {
-  const drawn = (effects?.filter(isWritten) ?? []).map(effect =>
-    effect.type === 'dropShadow' ? { ...PLAIN_SHADOW, ...effect } : effect,
-  );
+  const drawn = (effects?.filter(isWritten) ?? []).map(effect => {
+    const said = effect.type === 'dropShadow' ? { ...PLAIN_SHADOW, ...effect } : effect;
+    return normalizeEffect(said) ?? said;
+  });
   return drawn.length && writer.hasNotes ? ` data-effects="${escapeMarkup(JSON.stringify(drawn))}"` : '';
 }
 
