@@ -372,13 +372,15 @@ test('overprinting inks are simulated on request', () => {
   expect(pixel(10, 10)).toEqual([0, 0, 255, 255]);
 });
 
-test('lines around letters that lie on each other overprint as one', () => {
-  const gray: Paint = { type: 'solid', color: '#808080' };
+test.each(['the text', 'each letter'])('lines of %s that lie on each other overprint as one', owner => {
+  const line = { stroke: { type: 'solid', color: '#808080' } as Paint, strokeWidth: 24 };
+  const own = owner === 'the text' ? {} : line;
   const text = createText('II', 40, 60, {
     char: { ...CHAR_DEFAULTS, fontSize: 40 },
     // Each is drawn by itself.
-    runs: [{ len: 1 }, { len: 1, baselineShift: 1 }],
-    ...{ fill: null, stroke: gray, strokeWidth: 24, overprintStroke: true },
+    runs: [own, { ...own, baselineShift: 1 }].map(run => ({ len: 1, ...run })),
+    ...(owner === 'the text' ? line : { stroke: null }),
+    ...{ fill: null, overprintStroke: true },
   });
   draw(drawing(rectPath('paper', 0, 0, 100, 100, { fill: { type: 'solid', color: '#ffffff' } }), text), {
     overprint: true,

@@ -14,7 +14,9 @@ export function blendsSeveralPaints(node: Node): boolean {
 
 /** Whether a text is nothing but the lines around its letters, which lie on each other and are still one ink. */
 export function isLinesOfLetters(node: Node): boolean {
-  return node.type === 'text' && !!node.stroke && !node.fill && !node.runs?.some(({ fill }) => fill);
+  if (node.type !== 'text') return false;
+  const styles = [node, ...(node.runs ?? [])];
+  return styles.some(({ stroke }) => stroke) && !styles.some(({ fill }) => fill);
 }
 
 function hasSeveralPaints(node: Node): boolean {
