@@ -9,6 +9,7 @@ import { Preferences } from '../../../core/document/preferences';
 import { makeInstance, SYMBOLS_NODE_ID, type SymbolsNode } from '../../../core/document/symbol-records';
 import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
+import { registerRasterEffect } from '../../../core/render/raster-effects';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfName, PdfRef, PdfStream } from '../../../engines/pdf/objects/values';
 import { plateViews } from '../../../output/pdf/plate-views';
@@ -100,6 +101,12 @@ test('what glows around and within keeps the inks of its paints', async () => {
   ];
   const glowing = box(20, 20, 60, 60, { fill: INK, effects });
   expect(await inksOf(PRESS, [0.5], glowing)).toEqual([{ ...NO_INK, Orange: 100 }]);
+});
+
+test('filtered artwork keeps its spot inks, and covers what lies beneath, also where it overprints', async () => {
+  registerRasterEffect('filtered', () => null);
+  const filtered = box(20, 20, 60, 60, { fill: INK, overprintFill: true, effects: [{ type: 'filtered' }] });
+  expect(await inksOf(PRESS, [0.5], filtered)).toEqual([{ ...NO_INK, Orange: 100 }]);
 });
 
 test('effects within what overprints leave the inks beneath it', async () => {

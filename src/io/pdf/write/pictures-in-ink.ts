@@ -7,6 +7,7 @@ import type { Rect } from '../../../core/geometry/types';
 import {
   activeRasterEffects,
   KNOCKOUT,
+  keepsPlates,
   liesBeneath,
   ONLY_BENEATH,
 } from '../../../core/render/raster-effects';
@@ -37,8 +38,9 @@ export async function showInOwnInks(
   { canvas, rect }: Picture,
 ): Promise<boolean> {
   const { doc, pictures } = painter;
-  // A symbol is known by what it shows.
-  const overprintFill = overprints(doc, doc.get(node.id) ?? node);
+  // A symbol is known by what it shows. What a filter makes of an object may have any ink.
+  const overprintFill =
+    keepsPlates(activeRasterEffects(node) ?? []) && overprints(doc, doc.get(node.id) ?? node);
   const views = platesWith(painter, node.id);
   if (!views) return false;
   const shown = pixelsOf(canvas);
