@@ -1,7 +1,7 @@
 import { transformRectBounds } from '../core/bounds/rects';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
-import { renamedTo } from '../core/document/in-place-of';
+import { lastingFieldsOf, renamedTo } from '../core/document/in-place-of';
 import type { Node, NodePatch } from '../core/document/node';
 import {
   isInstance,
@@ -110,7 +110,13 @@ export function breakInstanceLink(doc: Document, id: string): Node | null {
   const group = expandLiveNode(doc, id);
   const { opacity = 1, blendMode = 'normal', effects, name, opacityMask } = instance;
   const isBare = opacity >= 1 && blendMode === 'normal' && !effects?.length && !name && !opacityMask;
-  if (group?.children?.length !== 1 || !isBare) return group;
+  if (
+    group?.children?.length !== 1 ||
+    !isBare ||
+    group.textWrap ||
+    Object.keys(lastingFieldsOf(group)).length
+  )
+    return group;
   const [only] = group.children;
   const parent = doc.parentOf(group.id)!;
   doc.move(only, parent.id, parent.children!.indexOf(group.id));

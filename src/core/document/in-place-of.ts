@@ -24,6 +24,22 @@ export function inPlaceOf(
   return { node: { ...node, id }, descendants: below };
 }
 
+/** The same for what is still there: the new object has of it what `inheritedFrom` says. */
+export function insteadOf(
+  old: Node,
+  { node, descendants }: { node: Node; descendants: readonly Node[] },
+): { node: Node; descendants: Node[] } {
+  const heir = { ...node, ...inheritedFrom(old, [node, ...descendants]) } as Node;
+  return inPlaceOf(old.id, { node: heir, descendants });
+}
+
+/** What is made of an object has its link and whatever else lasts, and text goes on flowing around it. */
+export function inheritedFrom(old: Node, made: readonly Node[]): NodePatch {
+  const { textWrap } = old;
+  const flows = textWrap && !made.some(each => each.textWrap);
+  return { ...lastingFieldsOf(old, made), ...(flows && { textWrap }) };
+}
+
 /**
  * Called in the open transaction before a node becomes other artwork that shows the same: what it shows of others, as a frame
  * does of its story, becomes its own.

@@ -2,7 +2,7 @@ import { copySubtrees, linkCopies } from '../document/copy-subtrees';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
-import { inPlaceOf, lastingFieldsOf, standAlone } from '../document/in-place-of';
+import { insteadOf, standAlone } from '../document/in-place-of';
 import type { Effect, GroupNode, Node, Subtree } from '../document/node';
 import { onlyLeads } from '../document/painted-members';
 import { generateLiveStrictly, resolveArtwork } from './generate-live';
@@ -63,9 +63,8 @@ export function expandLiveNode(doc: Document, id: string): Node | null {
 export function replaceNode(doc: Document, node: Node, subtree: Subtree): Node {
   const index = doc.parentOf(node.id)?.children?.indexOf(node.id) ?? -1;
   doc.remove(node.id);
-  const { node: made, descendants } = inPlaceOf(node.id, copySubtrees([subtree])[0]);
-  const root = { ...made, ...lastingFieldsOf(node, descendants) } as Node;
-  return doc.insert(root, node.parent ?? 'root', index < 0 ? undefined : index, descendants);
+  const { node: made, descendants } = insteadOf(node, copySubtrees([subtree])[0]);
+  return doc.insert(made, node.parent ?? 'root', index < 0 ? undefined : index, descendants);
 }
 
 /** The effects that a live node's artwork doesn't show by itself. */

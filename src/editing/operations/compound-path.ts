@@ -2,6 +2,7 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import { isPathOrCompound, paintingOf } from '../../core/document/appearance';
 import { createCompound } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { inheritedFrom } from '../../core/document/in-place-of';
 import type { CompoundNode, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
@@ -25,7 +26,7 @@ export function makeCompoundPath(editor: Editor): void {
   doc.transact('Make Compound Path', () => {
     const members = paths.map(path => path.id);
     const id = gatherInto(editor, createCompound(), top, members);
-    doc.update(id, painting);
+    doc.update(id, { ...painting, ...inheritedFrom(topmost, []) });
     for (const path of paths)
       reshapePath(doc, path, holes.has(path) ? reverseAnchors(path.anchors) : path.anchors);
     editor.select([id]);

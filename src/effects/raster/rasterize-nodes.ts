@@ -19,6 +19,7 @@ import {
   snapshotRecords,
 } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
+import { keepWraps } from '../../geometry/commands/keep-wraps';
 import type { RasterFormValues } from './raster-options-form';
 import { artworkComplete, createPicture, renderArtwork, replaceArtwork, shownBounds } from './render-artwork';
 import { inWholePixels } from './whole-pixels';
@@ -51,13 +52,10 @@ export async function rasterizeNodes(
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
     const image = createPicture(doc, picture, rect, 'Rasterized artwork');
     const look = keptLook(nodes, options);
-    const id = replaceArtwork(
-      doc,
-      nodes,
-      outline
-        ? groupItems([{ node: image, descendants: [] }, outline], { ...look, clip: true })
-        : { node: { ...image, ...look }, descendants: [] },
-    );
+    const made = outline
+      ? groupItems([{ node: image, descendants: [] }, outline], { ...look, clip: true })
+      : { node: { ...image, ...look }, descendants: [] };
+    const id = keepWraps(doc, sorted, () => replaceArtwork(doc, nodes, made));
     if (!hasGoneOn) editor.select([id]);
     return id;
   });

@@ -1,7 +1,7 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { DocumentChange } from '../../core/document/document-tree';
-import { inPlaceOf, standAlone } from '../../core/document/in-place-of';
+import { inPlaceOf, insteadOf, standAlone } from '../../core/document/in-place-of';
 import type {
   CompoundNode,
   GroupNode,
@@ -159,7 +159,12 @@ export function replaceNodes(
   }
   doc.removeAll(leaving);
   const inserted = items.map((item, i) => {
-    const { node, descendants } = i < leaving.length ? inPlaceOf(leaving[i], item) : item;
+    const isAlone = oldNodes.length === 1 && i === 0;
+    const { node, descendants } = isAlone
+      ? insteadOf(oldNodes[0], item)
+      : i < leaving.length
+        ? inPlaceOf(leaving[i], item)
+        : item;
     return doc.insert(node, parentId, index + i, descendants).id;
   });
   for (const id of emptied) {

@@ -1,4 +1,5 @@
 import type { Document } from '../../core/document/document';
+import { insteadOf } from '../../core/document/in-place-of';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { applyLiveCorners } from '../../core/geometry/corners';
@@ -43,7 +44,8 @@ export function convertPathToMesh(doc: Document, id: string, options: MeshOption
   const mesh = makeMeshNode(grid.rows, grid.cols, points, lookAsAWhole(node));
   const index = parent?.children?.indexOf(id) ?? -1;
   doc.remove(id);
-  return doc.insert({ ...mesh, id }, parent?.id ?? 'root', index < 0 ? undefined : index) as MeshNode;
+  const made = insteadOf(node, { node: mesh, descendants: [] });
+  return doc.insert(made.node, parent?.id ?? 'root', index < 0 ? undefined : index) as MeshNode;
 }
 
 /** The colour of a paint at a place on an object with these bounds; white for what has no colour of its own there. */

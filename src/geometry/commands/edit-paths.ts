@@ -1,7 +1,7 @@
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
-import { inPlaceOf } from '../../core/document/in-place-of';
+import { insteadOf } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { artworkKindOf } from '../../core/live/live-kinds';
@@ -135,7 +135,7 @@ export function placeEach(
     let index = 0;
     for (const id of parent.children ?? []) {
       const [first, ...others] = placed.get(id) ?? [];
-      const items = first ? [where === 'instead' ? inPlaceOf(id, first) : first, ...others] : [];
+      const items = first ? [where === 'instead' ? insteadOf(doc.get(id)!, first) : first, ...others] : [];
       const isAbove = where === 'above' && !clipsItsGroup(doc, id);
       if (items.length) places.push({ parentId: parent.id, index: isAbove ? index + 1 : index, items });
       index += items.length + (where === 'instead' && placed.has(id) ? 0 : 1);

@@ -1,5 +1,6 @@
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { insteadOf } from '../../core/document/in-place-of';
 import type { Node, PathNode } from '../../core/document/node';
 import { convertPathToMesh } from '../../engines/mesh/convert-path';
 import { makeMeshNode } from '../../engines/mesh/mesh-node';
@@ -25,6 +26,7 @@ export function meshFromGradient(
   const colors = makeMeshNode(mesh.rows, mesh.cols, mesh.points, { opacity, blendMode });
   const group = createGroup([colors.id, outline.id], whole);
   doc.remove(mesh.id);
-  const members = [colors, outline].map(member => ({ ...member, parent: group.id }));
-  return doc.insert(group, parent.id, index, members);
+  const descendants = [colors, outline].map(member => ({ ...member, parent: group.id }));
+  const made = insteadOf(path, { node: group, descendants });
+  return doc.insert(made.node, parent.id, index, made.descendants);
 }

@@ -1,5 +1,6 @@
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { inheritedFrom } from '../../core/document/in-place-of';
 import type { Node, NodePatch } from '../../core/document/node';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { dissolve } from '../../editing/operations/grouping';
@@ -87,7 +88,12 @@ export function releaseTraceObject(doc: Document, id: string): string | null {
 /** Puts plain paths in the place of a traced picture; null where there is no result yet. */
 export function expandTraceObject(doc: Document, id: string): Node | null {
   const trace = doc.get(id);
-  return isTraceObject(trace) && trace.live.result ? expandLiveNode(doc, id) : null;
+  if (!isTraceObject(trace) || !trace.live.result) return null;
+  const image = traceSourceImage(doc, trace);
+  const made = expandLiveNode(doc, id);
+  if (!image || !made) return made;
+  const name = made.name || image.name;
+  return doc.update(made.id, { name, ...inheritedFrom(image, [made, ...doc.descendants(made.id)]) }) ?? made;
 }
 
 export function updateTraceLive(doc: Document, id: string, patch: Partial<TraceRecord>): void {

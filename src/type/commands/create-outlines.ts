@@ -1,6 +1,6 @@
 import { frameAngleOf } from '../../core/bounds/frame-angle';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
-import { inPlaceOf } from '../../core/document/in-place-of';
+import { insteadOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, Effect, GroupNode, Node, TextNode } from '../../core/document/node';
 import { makeEffect } from '../../core/live/effect-types';
 import { hasPathEffectType, pathEffectDefinition } from '../../core/live/path-effect-registry';
@@ -203,8 +203,9 @@ export async function createOutlines(
     );
     for (const [id, { outlines }] of outlined) {
       const place = placeAbove(doc, id, new Set([id]));
-      if (!place) continue;
-      const { node, descendants } = inPlaceOf(id, {
+      const text = doc.get(id);
+      if (!place || !text) continue;
+      const { node, descendants } = insteadOf(text, {
         node: outlines.group,
         descendants: outlines.descendants,
       });
