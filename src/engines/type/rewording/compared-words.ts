@@ -20,6 +20,8 @@ export class ComparedWords {
   readonly mayBeUnit: Numbers;
   readonly isJoined: Numbers;
   readonly isInBrackets: Numbers;
+  /** Small words but for those that stand in any phrase. */
+  readonly isSmall: Numbers;
   readonly isOpening: Numbers;
   readonly isJoining: Numbers;
   /** How much each word belongs to what follows: most in Ida and Luc, less in at noon, and least what only looks like such a word. */
@@ -61,6 +63,7 @@ export class ComparedWords {
       if (/^[)\]）]$/.test(text)) isOpen = false;
       return isWithin;
     });
+    this.isSmall = flags(({ kind, text }) => kind === 'small' && !opensPhrase(text) && !joinsPhrase(text));
     this.isOpening = flags(({ text }) => opensPhrase(text));
     this.isJoining = flags(({ text }) => joinsPhrase(text));
     this.bonds = Uint8Array.from(words, ({ text }, i) => {

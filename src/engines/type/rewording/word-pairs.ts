@@ -46,6 +46,11 @@ export const WORTH = {
   /** It begins away from a sign, where in the design all do at signs; within a sentence, where whole ones have their looks there. */
   unsigned: -2,
   withinSentence: -8,
+  /** Something is set off, which takes evidence; more where the texts aren't akin, and it begins with another kind of word. */
+  setOff: -1.5,
+  setOffAlone: -2,
+  /** A small word has a look that only names, numbers and the like have, though it stands between other words than these. */
+  setOffSmall: -2,
 };
 
 /** What speaks for a word to stand for one of a design, and against it. */
@@ -67,6 +72,13 @@ export class WordPairs {
   readonly stays: Float64Array;
   /** What speaks for each word of the text to begin a phrase, whatever the design. */
   private readonly beginnings: Float64Array;
+  private readonly plain: number;
+  /** Which looks set something off just once. */
+  private readonly setOffOnce: ReadonlySet<number>;
+  /** Which words of the design have a look that suits small words. */
+  private readonly suitsSmall: Uint8Array;
+  /** Whether both texts say some words, or begin and end with words of the same kinds. */
+  private readonly areAkin: boolean;
 
   constructor(
     design: readonly DesignedWord[],
@@ -105,6 +117,15 @@ export class WordPairs {
       if (word.kind === 'capital' && before?.kind === 'small' && !isOpening[j - 1]) worth += WORTH.rise;
       return worth;
     });
+    this.plain = rules.plain;
+    this.setOffOnce = looksSetOffOnce(design, rules.plain);
+    this.areAkin = this.words.isKept.includes(1) || areFramedAlike(this.design.kind, this.words.kind);
+    const suited = new Set([
+      rules.plain,
+      this.looks[0],
+      ...this.looks.filter((_, i) => this.design.isSmall[i]),
+    ]);
+    this.suitsSmall = Uint8Array.from(this.looks, look => +suited.has(look));
     const costOf = rules.costsAmong(words);
     const used = new Set(this.looks);
     this.costs = words.map(word => {
@@ -124,6 +145,7 @@ export class WordPairs {
     if (a.behind[i] === b.behind[j]) worth += WORTH.between;
     if (a.before[i] === b.before[j]) worth += WORTH.between;
     if (a.isInBrackets[i] !== b.isInBrackets[j]) worth += WORTH.unlike;
+    if (b.isSmall[j] && !this.suitsSmall[i] && !this.isBetweenSame(i, j)) worth += WORTH.setOffSmall;
     if (this.isSame(i, j)) return worth + WORTH.same + this.frame[j] * WORTH.frame;
     if ((this.frame[j] && b.isKept[j]) || (this.designFrame[i] && a.isKept[i])) worth -= WORTH.frame;
     if (b.isKept[j]) worth += WORTH.taken;
@@ -139,6 +161,9 @@ export class WordPairs {
   edge(i: number, j: number): number {
     const { design: a, words: b } = this;
     let worth = this.beginnings[j];
+    if (this.setOffOnce.has(this.looks[i])) worth += WORTH.setOff;
+    const isLike = this.areAkin || a.kind[i] === b.kind[j];
+    if (!isLike && this.looks[i] !== this.plain) worth += WORTH.setOffAlone;
     if (i && (a.kind[i] === b.kind[j] || a.text[i] === b.text[j])) worth += WORTH.edge;
     if (i && a.kind[i - 1] === b.kind[j - 1]) worth += WORTH.edgeBehind;
     if (i && a.type[i - 1] && a.stem[i - 1] === b.stem[j - 1]) worth += WORTH.known;
@@ -166,10 +191,28 @@ export class WordPairs {
     return stays;
   }
 
+  private isBetweenSame(i: number, j: number): boolean {
+    const { design: a, words: b } = this;
+    return (
+      a.behind[i] === b.behind[j] && a.before[i] === b.before[j] && Math.max(a.behind[i], a.before[i]) >= 0
+    );
+  }
+
   private isSame(i: number, j: number): boolean {
     const { design: a, words: b } = this;
     return a.text[i] === b.text[j] || (a.lower[i] === b.lower[j] && !a.isCapitals[i] && !b.isCapitals[j]);
   }
+}
+
+const areFramedAlike = (a: ComparedWords['kind'], b: ComparedWords['kind']): boolean =>
+  Math.min(a.length, b.length) > 2 && a[0] === b[0] && a.at(-1) === b.at(-1);
+
+/** Looks that come back in a design, as those of a list do, also go on in longer texts. */
+function looksSetOffOnce(design: readonly DesignedWord[], plain: number): ReadonlySet<number> {
+  const starts = design.flatMap(({ look }, i) =>
+    look !== plain && look !== design[i - 1]?.look ? look : [],
+  );
+  return new Set(starts.filter(look => starts.indexOf(look) === starts.lastIndexOf(look)));
 }
 
 /** What parts a word from the one in front of it. */
