@@ -10,8 +10,8 @@ import type { DataSet } from './variable-types';
 import { allBindings, textsOfVariable } from './variables';
 
 /**
- * Looks that are worth less than this more than any others are a guess. Of 1,600 data sets of lifelike designs that names seven of
- * eight in which words look wrong, and one of six in which all is right.
+ * Looks that are worth less than this more than any others are a guess. Of 2,600 data sets of lifelike designs that names four of
+ * five in which words look wrong, and one of five in which all is right.
  */
 const SURE = 4;
 
