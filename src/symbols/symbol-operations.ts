@@ -13,6 +13,7 @@ import {
   type SymbolKind,
 } from '../core/document/symbol-records';
 import { translateMatrix } from '../core/geometry/matrix';
+import { handUpWrap } from '../editing/operations/selected-objects';
 import { patternsOf } from '../engines/paint/pattern-definitions';
 import { withoutInstances } from '../paint/patterns/without-instances';
 import { partThreads } from '../type/stories/edit-threads';
@@ -65,6 +66,7 @@ export function newSymbolFromSelection(
     instance = doc.insert(makeInstance(id), parent.id, parent.children!.indexOf(top) + 1) as SymbolInstance;
     partThreads(doc, art);
     doc.moveAll(art, id);
+    handUpWrap(doc, art, instance.id);
     doc.update(instance.id, { transform: onPixelGrid(doc, getSymbol(doc, id)!, instance.transform) });
   } else doc.insertAll(doc.cloneSubtrees(art), id);
   freeFromPage(doc, getSymbol(doc, id)!.children);

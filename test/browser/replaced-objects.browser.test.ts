@@ -54,3 +54,19 @@ test.each([
   const { url, notes, textWrap } = made;
   expect([url, notes, !!textWrap]).toEqual([LASTING.url, LASTING.notes, true]);
 });
+
+test.each(['symbol.new', 'envelope.makeWarp', 'repeat.grid'])(
+  'text flows around all that %s shows in place of an object',
+  async command => {
+    const { app, editor } = hand;
+    const { doc } = editor;
+    const { textWrap } = LASTING;
+    doc.transact('Wrap', () => doc.update('path', { textWrap }));
+    editor.select(['path']);
+    await runCommand(app, command);
+    expect([editor.selectedNodes()[0], doc.get('path')].map(node => node?.textWrap)).toEqual([
+      textWrap,
+      undefined,
+    ]);
+  },
+);

@@ -2,6 +2,7 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { isLiveNode } from '../../core/live/live-kinds';
 import { placeAbove } from '../gestures/placement';
 import { removeEmptyContainers } from '../gestures/remove-empty-containers';
 
@@ -34,7 +35,16 @@ export function gatherInto(
   const { id } = doc.insert(container, place.parentId, place.index);
   moveObjects(doc, parts, id, isolation);
   keepClipping(doc, place.parentId, id);
+  if (isLiveNode(doc.get(id))) handUpWrap(doc, parts, id);
   return id;
+}
+
+/** Text that flows around each of some objects flows around what shows them from now on. */
+export function handUpWrap(doc: Document, ids: readonly string[], to: string): void {
+  const wraps = ids.flatMap(id => doc.get(id)?.textWrap ?? []);
+  if (!wraps.length || wraps.length < ids.length) return;
+  doc.update(to, { textWrap: wraps[0] });
+  for (const id of ids) doc.update(id, { textWrap: undefined });
 }
 
 /** Moves objects to the top of a container and clears away the groups that this empties. */
