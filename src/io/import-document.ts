@@ -30,7 +30,10 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
   }
   for (const node of tree.nodes.values()) {
     // These records are new, so that they can learn in place where they stand.
-    for (const child of node.children ?? []) Object.assign(tree.nodes.get(child) ?? {}, { parent: node.id });
+    for (const id of node.children ?? []) {
+      const child = tree.nodes.get(id);
+      if (child) child.parent = node.id;
+    }
     doc.nodes.set(node.id, node);
   }
   doc.nodes.set('root', {

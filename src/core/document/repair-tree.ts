@@ -20,8 +20,6 @@ export function repairTree(nodes: Map<string, Node>): number {
     const open: [id: string, depth: number][] = [[startId, 0]];
     for (let entry = open.pop(); entry; entry = open.pop()) {
       const [id, depth] = entry;
-      if (depth > MAX_TREE_DEPTH)
-        throw new Error(`The artwork is nested more than ${MAX_TREE_DEPTH} levels deep.`);
       const node = nodes.get(id)!;
       if (!Array.isArray(node.children)) continue;
       const kept = node.children.filter(child => {
@@ -34,10 +32,12 @@ export function repairTree(nodes: Map<string, Node>): number {
         removed += node.children.length - kept.length;
         nodes.set(id, { ...node, children: kept } as Node);
       }
+      if (kept.length && depth === MAX_TREE_DEPTH)
+        throw new Error(`The artwork is nested more than ${MAX_TREE_DEPTH} levels deep.`);
       for (let i = kept.length - 1; i >= 0; i--) {
         const child = nodes.get(kept[i])!;
         if (child.parent !== id) nodes.set(kept[i], { ...child, parent: id });
-        open.push([kept[i], depth + 1]);
+        if (child.children) open.push([kept[i], depth + 1]);
       }
     }
   };

@@ -14,14 +14,18 @@ export function cleanupImportGroups(
   view: DocumentView,
   ids: readonly string[],
 ): string[] {
-  return ids.flatMap(id => {
+  const left: string[] = [];
+  for (const id of ids) {
     const node = nodes.get(id);
-    if (!node) return [];
-    if (node.type !== 'group') return [id];
-    const group = { ...node, children: cleanupImportGroups(nodes, view, node.children) };
-    nodes.set(id, group);
-    return group.clip && group.children.length ? cleanClip(nodes, view, group) : cleanGroup(nodes, group);
-  });
+    if (node?.type === 'group') {
+      const group = { ...node, children: cleanupImportGroups(nodes, view, node.children) };
+      nodes.set(id, group);
+      const isClipped = group.clip && group.children.length > 0;
+      const kept = isClipped ? cleanClip(nodes, view, group) : cleanGroup(nodes, group);
+      for (const each of kept) left.push(each);
+    } else if (node) left.push(id);
+  }
+  return left;
 }
 
 function cleanGroup(nodes: Map<string, Node>, group: GroupNode & { keep?: boolean }): string[] {

@@ -140,14 +140,12 @@ export class ImportTreeBuilder {
   }
 
   /** Lists what the ids lead to, in pre-order. Of thousands of plain objects no copies are made. */
-  private collect(ids: readonly string[], into: Map<string, Node>): void {
-    const open: [id: string, parent: string | undefined][] = ids.toReversed().map(id => [id, undefined]);
-    for (let entry = open.pop(); entry; entry = open.pop()) {
-      const [id, parent] = entry;
+  private collect(ids: readonly string[], into: Map<string, Node>, parent?: string): void {
+    for (const id of ids) {
       const node = this.nodes.get(id);
       if (!node || into.has(id)) continue;
       into.set(id, parent || 'shadingFill' in node || 'keep' in node ? placedRecord(node, parent) : node);
-      for (const child of node.children?.toReversed() ?? []) open.push([child, id]);
+      if (node.children) this.collect(node.children, into, id);
     }
   }
 
