@@ -27,8 +27,7 @@ function onTop(node: Node, isSpot: (color: ColorFields) => boolean): Node | null
   const isPlain = ({ blendMode = 'normal' }: Node | AppearanceItem) => blendMode === 'normal';
   if (!isPlain(node)) return null;
   if (!hasAppearance(node)) {
-    const look = { blendMode: 'multiply', overprintFill: undefined, overprintStroke: undefined } as const;
-    return overprintsIn(node, isSpot) ? ({ ...node, ...look } as Node) : null;
+    return overprintsIn(node, isSpot) ? ({ ...node, blendMode: 'multiply' } as Node) : null;
   }
   // Of several fills and strokes, each goes by itself.
   const isOver = (item: AppearanceItem): boolean => {

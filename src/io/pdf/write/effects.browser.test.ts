@@ -142,6 +142,12 @@ test('a black shadow in a half-transparent group leaves the other inks beneath i
   // An isolated group has no inks beneath it that a shadow could leave.
   expect(await faded('#000000')).not.toContain('/I true');
   expect(await faded('#804000')).toContain('/I true');
+  // Nor has it any on which a varnish could come.
+  const varnish = { fill: INK, blendMode: 'multiply', overprintFill: true } as const;
+  const varnished = (look: object) =>
+    written(PRESS, group({ opacity: 0.5 }, box(10, 10, 50, 50, { ...varnish, ...look })));
+  expect(await varnished({})).not.toContain('/I true');
+  expect(await varnished({ overprintFill: false })).toContain('/I true');
 });
 
 test('what blends as light does finds the paper, and is mixed before it becomes ink', async () => {

@@ -126,9 +126,18 @@ function blendsWithin(doc: DocumentView, node: Node, isInk = (_: Effect) => fals
   return childRecords(doc, node).some(
     child =>
       !child.hidden &&
-      (blends(child) || activeRasterEffects(child)?.some(isMixed) || blendsWithin(doc, child, isInk)),
+      ((blends(child) && !isOverInk(child)) ||
+        activeRasterEffects(child)?.some(isMixed) ||
+        blendsWithin(doc, child, isInk)),
   );
 }
+
+/** Whether all that an object is painted with comes on top of the same inks beneath, and leaves the others: as a varnish does. */
+const isOverInk = ({ blendMode, fill, stroke, overprintFill, overprintStroke }: Node): boolean =>
+  blendMode === 'multiply' &&
+  (!fill || !!overprintFill) &&
+  (!stroke || !!overprintStroke) &&
+  !!(fill || stroke);
 
 function castsWithin(doc: DocumentView, node: Node, isCast: (effect: Effect) => boolean): boolean {
   return childRecords(doc, node).some(
