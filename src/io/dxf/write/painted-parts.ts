@@ -1,4 +1,5 @@
 import { transformRectBounds } from '../../../core/bounds/rects';
+import type { StyleFields } from '../../../core/document/node';
 import { makeAnchor, subpathsBounds } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import { applyMatrix } from '../../../core/geometry/matrix';
@@ -13,6 +14,7 @@ import { type DxfExportItem, inkOf, type ShapeItem } from './collect-items';
 import { dashedPieces, MOST_DASHES } from './dashes';
 import { polylineOf } from './flat-lines';
 import type { PaintedPart, PaintedWhole } from './shares';
+import { endsOtherwise } from './wide-lines';
 
 /** What is painted in one color, or a picture or text. */
 export interface Part extends PaintedPart {
@@ -77,7 +79,7 @@ async function maskShapes({ items }: AreaMask): Promise<ShapeItem[]> {
   return (await Promise.all(shapes)).flat();
 }
 
-/** Dashes up to a point wide aren't worth falling apart for what is seen through them. */
+/** Nobody sees how lines up to a point wide end, and their dashes aren't worth falling apart for what shows through them. */
 const THIN = 1.05;
 
 /** Finds out what a part covers. */
@@ -106,10 +108,13 @@ export const liesOverItself = ({ paint, item, alone }: Part): boolean =>
 export const isRedrawn = (part: Part): boolean =>
   part.isCut ||
   liesOverItself(part) ||
-  (part.paint === 'stroke' && isWide(part.item) && hasDashes(part.item));
+  (part.paint === 'stroke' && (hasDashes(part.item) || !isWide(part.item)));
 
-/** Whether a part is a line of a technical drawing, and has to stay one. */
-export const staysLine = ({ paint, item }: Part): boolean => paint === 'stroke' && !isWide(item);
+/** Whether a part is a line as those of technical drawings, and has to stay one. */
+export function staysLine({ paint, item }: Part): boolean {
+  if (paint !== 'stroke' || item.kind !== 'shape' || isWide(item)) return false;
+  return item.strokeWidth < THIN || !endsOtherwise(penOf(item), lineOf(item));
+}
 
 const isWide = (item: DxfExportItem): boolean => item.kind === 'shape' && isWideLine(item);
 
@@ -132,11 +137,12 @@ const lineOf = ({ lines, subpaths }: ShapeItem): Subpath[] =>
   lines?.map(line => straight(line, false)) ?? subpaths;
 
 /** What the stroke of an item covers. */
-function lineAreaOf(item: ShapeItem): Promise<Subpath[]> {
-  const { strokeCap, strokeJoin, miterLimit } = item.ends ?? {};
-  const pen = { strokeCap, strokeJoin, miterLimit, strokeWidth: item.strokeWidth };
-  const dashes = hasDashes(item) ? { dash: [...item.dash!], dashOffset: item.dashOffset } : {};
-  return strokedArea({ ...pen, ...dashes }, lineOf(item));
+const lineAreaOf = (item: ShapeItem): Promise<Subpath[]> => strokedArea(penOf(item), lineOf(item));
+
+function penOf(item: ShapeItem): Partial<StyleFields> {
+  const { ends: { strokeCap, strokeJoin, miterLimit } = {}, strokeWidth, dashOffset } = item;
+  const dashes = hasDashes(item) && { dash: [...item.dash!], dashOffset };
+  return { strokeCap, strokeJoin, miterLimit, strokeWidth, ...dashes };
 }
 
 /** The stroke of an item as lines: its dashes, where it has any. */

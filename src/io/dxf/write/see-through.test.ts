@@ -156,6 +156,25 @@ test('lines stay lines, as wide as the fill beneath them gives way', async () =>
   expect([inksAt([fill], 49.8, 25), hasDxfCode(line, 6)]).toEqual([[50, 0], true]);
 });
 
+test('lines that a polyline would end otherwise are areas', async () => {
+  const ends = [makeAnchor(10, 25), makeAnchor(40, 25)];
+  const line = {
+    ...below,
+    id: 'line',
+    anchors: ends,
+    closed: false,
+    fill: null,
+    stroke: BLUE,
+    strokeWidth: 2,
+  };
+  const half = createGroup([], { opacity: 0.5 });
+  for (const [strokeCap, type] of [
+    ['butt', 'LWPOLYLINE'],
+    ['round', 'HATCH'],
+  ] as const)
+    expect((await written([half, below, { ...line, strokeCap }])).entities[1].type).toBe(type);
+});
+
 test('lines end where something lies over them, and not where they run along its edge', async () => {
   const line = (x0: number, y0: number, x1: number, y1: number) =>
     createPath([makeAnchor(x0, y0), makeAnchor(x1, y1)], false, { fill: null, stroke: RED, strokeWidth: 1 });

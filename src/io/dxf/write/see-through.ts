@@ -72,7 +72,7 @@ async function partWhole(
 
 /** Whether one of two parts isn't cut where the other covers it. */
 function showsThrough(part: Part, below: Part): boolean {
-  const isParted = part.paint ? below.area || below.paint : hidesAll(part) && below.area;
+  const isParted = part.paint ? below.area || below.paint || staysLine(part) : hidesAll(part) && below.area;
   return !isParted && meet(part, below);
 }
 
@@ -80,7 +80,7 @@ const meet = (a: Part, b: Part): boolean => !!a.box && !!b.box && rectsIntersect
 
 /** An item as it is, or one for each piece that is seen of it. */
 function seenItems(item: DxfExportItem, parts: readonly Part[], seen: SeenParts): DxfExportItem[] {
-  const isExact = parts.some(part => staysLine(part) && part.area);
+  const isExact = parts.some(({ paint, area }) => paint === 'stroke' && area);
   if (!isExact && !parts.some(part => seen.has(part))) return [item];
   return parts.flatMap((part): DxfExportItem[] => {
     const pieces = seen.get(part);

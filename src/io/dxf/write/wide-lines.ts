@@ -11,16 +11,22 @@ const TIP = 0.4;
 
 /**
  * Whether other programs would draw a wide line otherwise than the canvas. They know lines along the middle of a path, and choose
- * the ends of dashes themselves; lines wider than any lineweight are polylines, which have no dashes in many programs, end where
- * their path does, and whose corners run out into tips, however long these get.
+ * the ends of dashes themselves; lines wider than any lineweight are polylines, which have no dashes in many programs.
  */
 export function isDrawnOtherwise(pen: Partial<StyleFields>, subpaths: readonly Subpath[]): boolean {
   const { strokeWidth = 0, strokeAlign = 'center', strokeCap = 'butt', dash = [] } = pen;
-  const { strokeJoin = 'miter', miterLimit = 10 } = pen;
   const isPolyline = isBeyondWeights(strokeWidth);
   if (strokeAlign !== 'center' || (dash.length && (isPolyline || strokeCap !== 'butt'))) return true;
-  if (!isPolyline) return false;
-  if (strokeCap !== 'butt' && subpaths.some(({ closed }) => !closed)) return true;
+  return isPolyline && endsOtherwise(pen, subpaths);
+}
+
+/**
+ * Whether a polyline with a width would show a line otherwise: it ends where its path does, and its corners run out into tips,
+ * however long these get.
+ */
+export function endsOtherwise(pen: Partial<StyleFields>, subpaths: readonly Subpath[]): boolean {
+  const { strokeCap = 'butt', strokeJoin = 'miter', miterLimit = 10, dash = [] } = pen;
+  if (strokeCap !== 'butt' && (dash.length || subpaths.some(({ closed }) => !closed))) return true;
   const isCut = (tip: number) => strokeJoin !== 'miter' || tip > miterLimit;
   return subpaths.some(({ anchors, closed }) =>
     tipsOf(polygonOf(anchors, closed, GENTLE), closed).some(tip => isCut(tip) && tip > 1 + TIP),
