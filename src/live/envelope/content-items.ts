@@ -47,6 +47,8 @@ export interface CollectOptions {
   distortAppearance: boolean;
   /** The node that a click on all of it means; without one, each node stands for itself. */
   source?: string;
+  /** What clips stays one outline, whatever its effects paint. */
+  clips?: boolean;
 }
 
 /** A node ready to be bent with all that is in it; null for one that shows nothing. */
@@ -77,7 +79,8 @@ export function collectContentItem(
     const children = node.children.map(id => {
       const child = doc.get(id);
       const clips = child && id === clippingPathId(node) && isPathOrCompound(child);
-      return collectContentItem(doc, clips ? { ...child, ...UNSEEN_OF_CLIPPING_PATHS } : child, options);
+      if (!clips) return collectContentItem(doc, child, options);
+      return collectContentItem(doc, { ...child, ...UNSEEN_OF_CLIPPING_PATHS }, { ...options, clips });
     });
     return group({ ...node, clip: node.clip && !!children.at(-1) }, children);
   }
@@ -96,13 +99,13 @@ export function collectContentItem(
 function collectShape(
   doc: DocumentView,
   node: PathNode | CompoundNode,
-  { distortAppearance }: CollectOptions,
+  { distortAppearance, clips }: CollectOptions,
   source: string,
 ): ContentItem | null {
   const outlines = distortAppearance ? effectSubpaths(doc, node) : plainSubpaths(doc, node);
   const subpaths = outlines.filter(({ anchors }) => anchors.length);
   if (!subpaths.length) return null;
-  const parts = distortAppearance ? groupSubpathsByPaint(node, subpaths) : null;
+  const parts = distortAppearance && !clips ? groupSubpathsByPaint(node, subpaths) : null;
   if (!parts) return { kind: 'shape', node, subpaths, source };
   const plain = { opacity: 1, blendMode: 'normal' as const, effects: [], opacityMask: undefined };
   const children = parts.map(

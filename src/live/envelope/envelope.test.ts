@@ -167,14 +167,15 @@ test('images get a grid as fine as the fidelity says, also in an envelope within
   expect(artworkOf(doc, outer).extra.get(group.children![0])).toMatchObject({ type: 'warpedImage', nu: 19 });
 });
 
-test('a clipping path with a stack of paints keeps the line that is seen of it', () => {
+test('a clipping path with a stack of paints and copies keeps the line that is seen of it', () => {
   const appearance: AppearanceItem[] = [{ type: 'stroke', base: true }];
-  const clip = rectPath('clip', 10, 10, 50, 50, { stroke: red, strokeWidth: 4, appearance });
+  const effects = [{ ...makeEffect('transform')!, moveH: 9, copies: 1 }];
+  const clip = rectPath('clip', 10, 10, 50, 50, { stroke: red, strokeWidth: 4, appearance, effects });
   const doc = drawing([createGroup([], { id: 'clipped', clip: true }), rectPath('a', 0, 0, 99, 99), clip]);
   const id = change(doc, () => makeEnvelope(editorOf(doc), ['clipped'], { mode: 'mesh' }))!;
   const { items, vdoc } = artworkOf(doc, id);
   const line = vdoc!.get(items[0].children!.at(-1)!);
-  expect(line).toMatchObject({ type: 'path', stroke: red, strokeWidth: 4 });
+  expect(line).toMatchObject({ type: 'compound', stroke: red, strokeWidth: 4 });
 });
 
 test('a translucent image that is expanded by itself is as translucent as before', () => {
