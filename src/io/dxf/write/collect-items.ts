@@ -20,7 +20,7 @@ import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot } from './dashes';
 import type { JoinedTexts } from './join-letters';
 import { wordLines } from './live-text';
-import { uniqueLayerName } from './names';
+import { uniqueName } from './names';
 import { isCutTwice, onlyOutlinesLetters } from './painted-copies';
 import { type PaintedWhole, wholesAround } from './shares';
 
@@ -126,7 +126,7 @@ export function collectItems(
   for (const id of shownLayers(view)) {
     const node = view.get(id) as LayerNode;
     const layer = {
-      name: uniqueLayerName(node.name, names),
+      name: uniqueName(node.name, names),
       color: node.color || '#000000',
       locked: !!node.locked,
     };

@@ -10,6 +10,7 @@ import {
 } from '../../../engines/paint/dash-alignment';
 import { polylineOf } from './flat-lines';
 import { formatDxfNumber } from './line-writer';
+import { uniqueName } from './names';
 
 /** Beyond this many dashes of a line, a pattern that isn't fitted to its corners does. */
 export const MOST_DASHES = 10_000;
@@ -21,19 +22,25 @@ export interface DxfLineType {
   elements: number[];
 }
 
+/** Old files have no longer names; there is room for a number behind them. */
+const LONGEST_OLD = 28;
+
 /** The line types of a file, one for each pattern that its objects have. */
 export class LineTypes {
   readonly all: DxfLineType[] = [];
   private readonly byElements = new Map<string, DxfLineType>();
+  private readonly names = new Set<string>();
 
   /** The name of the type for a pattern; nothing for solid lines. */
   nameOf(dash: readonly number[] | undefined, scale: number): string | undefined {
     const elements = dashElements(dash ?? [], scale);
     if (!elements) return undefined;
-    const key = elements.map(length => formatDxfNumber(length)).join();
+    const key = elements.map(length => formatDxfNumber(length)).join('_');
     let type = this.byElements.get(key);
     if (!type) {
-      type = { name: `Dashes_${this.all.length + 1}`, elements };
+      // Drawings that are put together keep the first of two types with one name.
+      const name = `Dashes_${key.replace(/-/g, '').replace(/\./g, '-')}`;
+      type = { name: uniqueName(name.slice(0, LONGEST_OLD), this.names), elements };
       this.byElements.set(key, type);
       this.all.push(type);
     }

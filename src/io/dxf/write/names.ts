@@ -6,8 +6,8 @@ const LONGEST = 255;
 /** A name as drawings can have it. */
 export const allowedName = (name: string): string => name.replace(FORBIDDEN, '_').slice(0, LONGEST);
 
-/** A layer's name, with a number behind it where another one has that name; capitals don't count. */
-export function uniqueLayerName(name: string, taken: Set<string>): string {
+/** A layer's name or any other, with a number behind it where that is taken; capitals don't count. */
+export function uniqueName(name: string, taken: Set<string>): string {
   const plain = allowedName(name) || 'Layer';
   let unique = plain;
   for (let number = 2; taken.has(unique.toLowerCase()); number++) {

@@ -205,6 +205,7 @@ test('dashes have a line type, unless they are fitted to corners', async () => {
   for (const version of ['R12', 'R2000'] as const) {
     const { drawing } = await written([fold, { ...fold, id: 'other' }], { version, unit: 'cm' });
     const names = drawing.entities.map(entity => dxfValue(entity, 6)!.toUpperCase());
+    expect(names[0]).toBe('DASHES_0-3_0-15');
     expect(names.map(name => drawing.ltypes.get(name))).toEqual([
       [0.3, -0.15],
       [0.3, -0.15],
