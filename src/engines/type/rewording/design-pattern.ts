@@ -9,8 +9,8 @@ import { partedJoints, wholeWords } from './whole-words';
 import { type WordPlaces, wordPlaces } from './word-places';
 import { BREAK, paragraphsOfLines, type WrittenWord, writtenWords } from './written-words';
 
-/** How alike two lines are that have the same words, those that are written alike, and those with as many cells. */
-const LIKENESS = { words: 20, kinds: 2, cells: 6 };
+/** How alike two lines are that have the same words, those that are written alike, and those with as many cells; and in texts of as many lines those in the same place. */
+const LIKENESS = { words: 20, kinds: 2, cells: 6, place: 1 };
 
 /** Texts from other programs have words whose letters are a little further apart than those of the next one. */
 const LEAST_TRACKING = 20;
@@ -132,7 +132,8 @@ export class DesignPattern {
     const likeness = (i: number, j: number) =>
       LIKENESS.words * shareOfWords(i, j) +
       LIKENESS.kinds * shareOfKinds(i, j) +
-      (this.lines[i].length === now[j].length ? LIKENESS.cells : 0);
+      (this.lines[i].length === now[j].length ? LIKENESS.cells : 0) +
+      (i === j && this.lines.length === now.length ? LIKENESS.place : 0);
     const looks = this.lines.map(cells => cells.flat().map(({ look }) => look));
     const changes = looks.map((line, i) =>
       [this.paras[i], ...line.filter((look, k) => look !== line[k - 1])].join(),

@@ -37,6 +37,11 @@ test.each([
   ['<Anna>, Guide\n<Ben>, Press\n<Ida>, Desk', '<Li Wong>, Archive'],
   ['Anna\t<Guide, Bern>', 'Li Ben Wong\t<Archive\n>Ida\t<Desk>'],
   ['Item\t5\nItem\t6\n<Total\t11>', 'Item\t5\nOther\t6\nThing\t7\n<Total\t18>'],
+  // Sentences in place of a figure or a name
+  ['Workshop <B>, Room <204>', 'All workshops'],
+  ['<1 x a day 1 tablet>\nSwallow whole with water', '<If needed 1 to 2 puffs>\nNot more than 8 puffs a day'],
+  ['<2–18 October>, 7.30 pm\nTickets from <£14>', '<2 March>, 7 pm\nPay what you can'],
+  ['A man loses his sight. For all who liked <The Plague>.', 'Forbidden in 1972, indispensable today.'],
   // Calendars
   ['from <Monday 3 March> to <Friday 7 March>, 8 am', 'from <Monday 24 March> to <Wednesday 30 April>'],
   ['du <lundi 3 mars> au <vendredi 7 mars>, dès 8 h', 'du <samedi 12 avril> au <lundi 21 avril>'],

@@ -51,6 +51,9 @@ export const WORTH = {
   setOffAlone: -2,
   /** A small word has a look that only names, numbers and the like have, though it stands between other words than these. */
   setOffSmall: -2,
+  /** What is set off begins with a small word where that of the design doesn't, and not behind the same word; it begins in its middle. */
+  setOffLower: -4,
+  middle: -3,
 };
 
 /** What speaks for a word to stand for one of a design, and against it. */
@@ -73,6 +76,9 @@ export class WordPairs {
   /** What speaks for each word of the text to begin a phrase, whatever the design. */
   private readonly beginnings: Float64Array;
   private readonly plain: number;
+  /** Where what each word of the design is set off with begins. */
+  private readonly starts: Int32Array;
+  private readonly small: number;
   /** Which looks set something off just once. */
   private readonly setOffOnce: ReadonlySet<number>;
   /** Which words of the design have a look that suits small words. */
@@ -118,6 +124,10 @@ export class WordPairs {
       return worth;
     });
     this.plain = rules.plain;
+    this.small = idOf('kind small');
+    this.starts = new Int32Array(design.length);
+    for (let i = 1; i < design.length; i++)
+      this.starts[i] = this.lastLooks[i - 1] === this.looks[i] ? this.starts[i - 1] : i;
     this.setOffOnce = looksSetOffOnce(design, rules.plain);
     this.areAkin = this.words.isKept.includes(1) || areFramedAlike(this.design.kind, this.words.kind);
     const suited = new Set([
@@ -161,9 +171,7 @@ export class WordPairs {
   edge(i: number, j: number): number {
     const { design: a, words: b } = this;
     let worth = this.beginnings[j];
-    if (this.setOffOnce.has(this.looks[i])) worth += WORTH.setOff;
-    const isLike = this.areAkin || a.kind[i] === b.kind[j];
-    if (!isLike && this.looks[i] !== this.plain) worth += WORTH.setOffAlone;
+    if (this.looks[i] !== this.plain) worth += this.doubt(i, j);
     if (i && (a.kind[i] === b.kind[j] || a.text[i] === b.text[j])) worth += WORTH.edge;
     if (i && a.kind[i - 1] === b.kind[j - 1]) worth += WORTH.edgeBehind;
     if (i && a.type[i - 1] && a.stem[i - 1] === b.stem[j - 1]) worth += WORTH.known;
@@ -176,6 +184,18 @@ export class WordPairs {
     if (bond > 0) worth += WORTH.torn * bond;
     const isUnit = b.type[j - 1] === NUMBER && b.mayBeUnit[j];
     if (isUnit && !(before >= 0 && a.type[before] === NUMBER)) worth += 2 * WORTH.torn;
+    return worth;
+  }
+
+  /** What speaks against something that is set off to begin here. */
+  private doubt(i: number, j: number): number {
+    const { design: a, words: b, small } = this;
+    const start = this.starts[i];
+    let worth = i > start ? WORTH.middle : 0;
+    if (this.setOffOnce.has(this.looks[i])) worth += WORTH.setOff;
+    if (!this.areAkin && a.kind[i] !== b.kind[j]) worth += WORTH.setOffAlone;
+    const isLower = start > 0 && b.kind[j] === small && a.kind[start] !== small;
+    if (isLower && a.stem[start - 1] !== b.stem[j - 1]) worth += WORTH.setOffLower;
     return worth;
   }
 
