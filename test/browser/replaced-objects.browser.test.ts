@@ -21,6 +21,7 @@ beforeAll(async () => {
   const symbolDef = { kind: 'dynamic', reg: { x: 0, y: 0 }, slice9: null, pixelAlign: false } as const;
   const doc = await galleryDocument([
     rectPath('path', 5, 5, 20, 20, { fill: RED, stroke: BLACK, strokeWidth: 2 }),
+    [createGroup([], { id: 'group' }), rectPath('only', 5, 60, 20, 20, { fill: RED })],
     createImage('photo', 20, 20, undefined, { id: 'photo' }),
     createText('Sale', 40, 30, { id: 'text', fill: RED }),
     { ...makeInstance('sign', [1, 0, 0, 1, 80, 10]), id: 'instance' },
@@ -42,6 +43,7 @@ test.each([
   ['path', 'mesh.create'],
   ['photo', 'trace.makeExpand'],
   ['instance', 'symbol.breakLink'],
+  ['group', 'object.ungroup'],
 ])('an object (%s) keeps its link, and the text that flows around it, through %s', async (id, command) => {
   const { app, editor } = hand;
   const { doc } = editor;

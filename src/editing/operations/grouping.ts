@@ -1,6 +1,7 @@
 import { roundTo } from '../../base/numbers';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { lastingFieldsOf } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { contentsKindOf, isPlainGroup } from '../../core/live/live-kinds';
@@ -80,19 +81,23 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
 
 /**
  * To be called before what a group holds leaves it: what nobody could see or touch there doesn't come to light, and what
- * the group did to the look of all is done to each. What has a blend mode or an opacity mask of its own keeps that.
+ * the group did to the look of all is done to each. What has a blend mode or an opacity mask of its own keeps that. A single
+ * object has the group's link, too.
  */
 export function handDown(doc: Document, group: Node, contents: readonly string[]): void {
   if (group.type === 'group' && group.effects?.length) handDownEffects(doc, group, contents);
   const { hidden, locked } = group;
+  const lasting = contents.length === 1 ? lastingFieldsOf(group) : {};
   const flags = { ...(hidden && { hidden }), ...(locked && { locked }) };
   const { opacity = 1, blendMode = 'normal', opacityMask } = group.type === 'group' ? group : {};
   const textWrap = wrapOfEach(doc, group, contents);
   const isPlain = opacity === 1 && blendMode === 'normal' && !opacityMask && !textWrap;
-  if (!hidden && !locked && isPlain) return;
+  if (!hidden && !locked && isPlain && !Object.keys(lasting).length) return;
   for (const id of contents) {
     const own = doc.get(id)!;
+    const isMissing = ([name]: [string, unknown]) => own[name as keyof Node] === undefined;
     doc.update(id, {
+      ...Object.fromEntries(Object.entries(lasting).filter(isMissing)),
       ...flags,
       ...(opacity !== 1 && { opacity: roundTo((own.opacity ?? 1) * opacity, 4) }),
       ...(blendMode !== 'normal' && (own.blendMode ?? 'normal') === 'normal' && { blendMode }),
