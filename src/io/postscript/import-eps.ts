@@ -76,7 +76,7 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
     );
   const assets = new Map<string, Asset>();
   await pdfImageAssets(it.images, assets);
-  const isForPress = it.colors.usesInks;
+  const isForPress = it.colors.isOfInks(nodes.values());
   if (isForPress) it.colors.grayIsBlackInk();
   const partial = `Part of this file could not be converted${detail}; the artwork may be incomplete.`;
   return {

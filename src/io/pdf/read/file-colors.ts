@@ -100,6 +100,23 @@ export class FileColors {
     return hasColors && !this.usesInks;
   }
 
+  /**
+   * Whether as much artwork is mixed of inks as of light. A stamp or logo in inks makes no press file of a page for screens,
+   * whose bright colours would then be converted.
+   */
+  isOfInks(artwork: Iterable<Node>): boolean {
+    if (!this.usesInks) return false;
+    let [inks, light] = [0, 0];
+    for (const { fill, stroke } of artwork as Iterable<Partial<StyleFields>>)
+      for (const paint of [fill, stroke]) {
+        const color = paint && 'stops' in paint ? paint.stops[0] : paint?.type === 'solid' ? paint : null;
+        if (!color || color.swatchId || this.grays.has(color)) continue;
+        if (color.cmyk) inks++;
+        else light++;
+      }
+    return inks >= light;
+  }
+
   /** Has grays printed with black ink alone, once it is known that the document is made for a press. */
   grayIsBlackInk(): void {
     for (const [record, light] of this.grays) Object.assign(record, colorOfBlack(100 * (1 - light)));

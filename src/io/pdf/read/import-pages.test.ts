@@ -276,6 +276,13 @@ test('files for a press open in its inks, unless all of them is mixed of light',
   expect(await modeOf('1 0 0 rg 0 0 9 9 re f 0 1 0 0 k 0 0 9 9 re f')).toBe('CMYK');
 });
 
+test('a stamp in inks makes no press file of a page for screens', async () => {
+  const modeOf = async (content: string) => (await drawn(content)).doc.root.colorMode;
+  const [light, ink] = ['0 1 0 rg 0 0 9 9 re f ', '0 1 0 0 k 0 0 9 9 re f '];
+  expect(await modeOf(light + light + ink)).toBe('RGB');
+  expect(await modeOf(light + ink + ink)).toBe('CMYK');
+});
+
 test('layers keep their names and what is switched off, and paper is none', async () => {
   const { doc } = await drawn(
     '/TQpaper BMC 1 1 1 rg 0 0 200 100 re f EMC /OC /A BDC 0 0 9 9 re f EMC /OC /B BDC 20 0 9 9 re f EMC /Fx Do 5 0 9 9 re f',

@@ -201,9 +201,9 @@ class PageReading {
   finish(): ImportTree {
     const { it, builder, doc, assets } = this;
     const tree = builder.finish();
-    const { usesInks } = it.colors;
+    const artwork = tree.nodes.values();
     const isForPress =
-      usesInks || (outputIntentSpace(doc)?.n === 4 && !it.colors.isOfLight(tree.nodes.values()));
+      outputIntentSpace(doc)?.n === 4 ? !it.colors.isOfLight(artwork) : it.colors.isOfInks(artwork);
     if (isForPress) it.colors.grayIsBlackInk();
     return {
       ...tree,
