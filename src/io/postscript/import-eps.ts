@@ -14,6 +14,7 @@ import type { ColorDocument } from '../../engines/pdf/objects/color-spaces';
 import { byteText, findText } from '../../engines/pdf/objects/lexer';
 import { PdfDict, PdfStream } from '../../engines/pdf/objects/values';
 import type { ImportTree } from '../import-types';
+import { showAsBlackInk } from '../pdf/read/gray-pictures';
 import { pdfImageAssets } from '../pdf/read/image-assets';
 import { runWork } from '../pdf/read/import-pages';
 import { dosEpsSections, epsDscInfo } from './eps-file';
@@ -77,7 +78,10 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
   const assets = new Map<string, Asset>();
   await pdfImageAssets(it.images, assets);
   const isForPress = it.colors.isOfInks(nodes.values());
-  if (isForPress) it.colors.grayIsBlackInk();
+  if (isForPress) {
+    it.colors.grayIsBlackInk();
+    await showAsBlackInk(it.grayPictures, assets);
+  }
   const partial = `Part of this file could not be converted${detail}; the artwork may be incomplete.`;
   return {
     ...{ layers, nodes, assets, artboard, patterns: it.patterns, spots: [...it.colors.spots.values()] },

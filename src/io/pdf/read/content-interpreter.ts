@@ -76,6 +76,8 @@ export class PdfContentInterpreter {
   readonly warnings = new Set<string>();
   /** Pictures that wait to become assets. */
   images: CollectedImage[] = [];
+  /** Those in shades of gray, which a press prints with black ink. */
+  readonly grayPictures = new Set<string>();
   readonly imageCache = new Map<string, PlacedImage>();
   readonly patterns: PatternSwatch[] = [];
   /** Tiles by the pattern and its colour; null for one that shows nothing. */

@@ -78,10 +78,21 @@ export function* drawImage(
             forceWhite && !isStencil ? whitePicture(image) : image,
             isSmooth ? 0 : pointsPerPixel(gs.ctm, image),
           );
+    if (!isStencil && !forceWhite && isShaded(run, stream)) it.grayPictures.add(placed.id);
     if (cacheKey) it.imageCache.set(cacheKey, placed);
   }
   const node = placeImage(run, placed, { hidden, isMask });
   if (node) it.emit(node, gs);
+}
+
+/** Whether a picture has shades of gray, and not just black and white. */
+function isShaded({ it, resources }: ContentRun, { dict }: PdfStream): boolean {
+  const given = dict.get('ColorSpace', 'CS');
+  return (
+    !!given &&
+    dict.num('BitsPerComponent', dict.num('BPC', 8)) > 1 &&
+    parseColorSpace(it.doc, given, resources).kind === 'gray'
+  );
 }
 
 /** Remembers the inks of their own in which a picture would be printed. */

@@ -19,6 +19,7 @@ import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import type { ImportLayer, ImportTree, PlaceResult } from '../../import-types';
 import { linksOf } from './annotations';
 import { PdfContentInterpreter } from './content-interpreter';
+import { showAsBlackInk } from './gray-pictures';
 import { pdfImageAssets } from './image-assets';
 import type { Work } from './operators';
 import { pageBleed, pageMatrix } from './page-matrix';
@@ -106,7 +107,7 @@ export async function importPdfPages(
     onProgress?.((i + 1) / (pages.length + 1));
     await nextTask();
   }
-  const tree = reading.finish();
+  const tree = await reading.finish();
   await nextTask();
   const artboard = artboards[0] ?? { x: 0, y: 0, w: 612, h: 792 };
   const opened = documentFromImport({
@@ -146,7 +147,7 @@ export async function importPdfPage(
   const box = crop === 'bounding' ? 'crop' : crop;
   await reading.read(page, box);
   const area = { x: 0, y: 0, ...page.size(box) };
-  const tree = reading.finish();
+  const tree = await reading.finish();
   const placed = placeResultFromImport({ ...tree, artboard: area }, { keepsHidden: true });
   const { subtree, bounds } = placed;
   if (crop === 'bounding' || !subtree || !bounds) return placed;
@@ -198,13 +199,16 @@ class PageReading {
     }
   }
 
-  finish(): ImportTree {
+  async finish(): Promise<ImportTree> {
     const { it, builder, doc, assets } = this;
     const tree = builder.finish();
     const artwork = tree.nodes.values();
     const isForPress =
       outputIntentSpace(doc)?.n === 4 ? !it.colors.isOfLight(artwork) : it.colors.isOfInks(artwork);
-    if (isForPress) it.colors.grayIsBlackInk();
+    if (isForPress) {
+      it.colors.grayIsBlackInk();
+      await showAsBlackInk(it.grayPictures, assets);
+    }
     return {
       ...tree,
       layers: it.isOnPaper ? tree.layers : apartFromPaper(tree),
