@@ -1,7 +1,7 @@
 import { isPathOrCompound } from '../../../core/document/appearance';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node, StyleFields } from '../../../core/document/node';
-import { transformAnchors } from '../../../core/geometry/curves';
+import { signedArea, transformAnchors } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../../core/geometry/types';
@@ -92,3 +92,7 @@ export async function outlinesOf(
   const results = await runGeometry(operation, shapes, params, { tol: 0.01 });
   return results.flatMap(({ subpaths }) => subpaths).filter(({ anchors }) => anchors.length > 1);
 }
+
+/** How large areas are whose holes run the other way round. */
+export const sizeOf = (subpaths: GeomShape['subpaths']): number =>
+  Math.abs(subpaths.reduce((sum, { anchors }) => sum + signedArea(anchors), 0));

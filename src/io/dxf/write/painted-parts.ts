@@ -1,6 +1,6 @@
 import { transformRectBounds } from '../../../core/bounds/rects';
 import type { StyleFields } from '../../../core/document/node';
-import { makeAnchor, subpathsBounds } from '../../../core/geometry/curves';
+import { makeAnchor, subpathLength, subpathsBounds } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
@@ -9,7 +9,7 @@ import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec
 import { layoutText } from '../../../engines/type/layout/layout';
 import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
 import type { AreaMask } from './area-masks';
-import { isWideLine, outlinesOf, strokedArea } from './areas';
+import { isWideLine, outlinesOf, sizeOf, strokedArea } from './areas';
 import { type DxfExportItem, inkOf, type ShapeItem } from './collect-items';
 import { dashedPieces, MOST_DASHES } from './dashes';
 import { polylineOf } from './flat-lines';
@@ -26,6 +26,8 @@ export interface Part extends PaintedPart {
   box: Rect | null;
   /** What it covers; absent of texts, which other programs set in fonts of their own. */
   area?: GeomShape;
+  /** It would be darker where it lies over itself: each of its lines, and its fill, would be transparent by themselves. */
+  isHeap?: boolean;
   /** The area is no longer all that is painted. */
   isCut?: boolean;
   /** It belongs to the opacity mask of this, and isn't painted itself. */
@@ -79,7 +81,7 @@ async function maskShapes({ items }: AreaMask): Promise<ShapeItem[]> {
   return (await Promise.all(shapes)).flat();
 }
 
-/** Nobody sees how lines up to a point wide end, and their dashes aren't worth falling apart for what shows through them. */
+/** Lines up to a point wide: nobody sees how they end. */
 const THIN = 1.05;
 
 /** Finds out what a part covers. */
@@ -87,32 +89,44 @@ export async function findArea(part: Part): Promise<void> {
   const { item, paint } = part;
   if (item.kind === 'image') part.area = { subpaths: frameOf(item), filled: true, evenodd: true };
   if (item.kind !== 'shape') return;
-  const knocksOut = part.within.some(({ knockout }) => knockout);
-  if (paint === 'stroke' && item.strokeWidth < THIN && hasDashes(item) && !part.masks && !knocksOut) return;
   const { filled = item.subpaths.map(filledOutline) } = item;
   const fill: GeomShape = { subpaths: filled, filled: true, evenodd: filled.length > 1 };
+  const line = paint === 'fill' ? [] : await strokedArea(penOf(item), lineOf(item));
+  part.isHeap = paint === 'both' || (mayBeHeap(part) && (isWide(item) || isCrowded(item, line)));
   if (paint === 'fill') part.area = fill;
-  else {
-    const line = { subpaths: await lineAreaOf(item), filled: true };
-    const both = () => outlinesOf(GeomOp.UNITE, [fill, line]);
-    part.area = paint === 'stroke' ? line : { subpaths: await both(), filled: true };
-  }
+  else if (paint === 'both') part.area = shapeOf(await outlinesOf(GeomOp.UNITE, [fill, shapeOf(line)]));
+  else if (part.isHeap || !showsWhatIsBelow(part)) part.area = shapeOf(line);
 }
 
-/** Whether a part would be darker where it lies over itself: each of its lines, and its fill, are transparent by themselves. */
-export const liesOverItself = ({ paint, item, alone }: Part): boolean =>
-  paint === 'both' ||
-  (paint === 'stroke' && alone < 1 && isWide(item) && lineOf(item as ShapeItem).length > 1);
+/** Thin dashes aren't worth falling apart for what shows through them, unless they have to hide it. */
+const showsWhatIsBelow = ({ item, masks, within }: Part): boolean =>
+  (item as ShapeItem).strokeWidth < THIN &&
+  hasDashes(item) &&
+  !masks &&
+  !within.some(whole => whole.knockout);
+
+const shapeOf = (subpaths: Subpath[]): GeomShape => ({ subpaths, filled: true });
+
+/** Whether a part is a half-transparent stroke of several lines, which may lie over each other. */
+export const mayBeHeap = ({ paint, item, alone }: Part): boolean =>
+  paint === 'stroke' && alone < 1 && lineOf(item as ShapeItem).length > 1;
+
+/** Whether so much of thin lines lies over each other that it is seen; `area` is what they cover. */
+function isCrowded(item: ShapeItem, area: readonly Subpath[]): boolean {
+  const length = linesOf(item).reduce(
+    (sum, line) => sum + subpathLength(straight(line, false).anchors, false),
+    0,
+  );
+  return length * item.strokeWidth > 1.2 * sizeOf(area);
+}
 
 /** Whether a part can't be written as it is, even where all of it is seen: where other programs begin dashes, nobody knows. */
-export const isRedrawn = (part: Part): boolean =>
-  part.isCut ||
-  liesOverItself(part) ||
-  (part.paint === 'stroke' && (hasDashes(part.item) || !isWide(part.item)));
+export const isRedrawn = (part: Part): boolean | undefined =>
+  part.isCut || part.isHeap || (part.paint === 'stroke' && (hasDashes(part.item) || !isWide(part.item)));
 
 /** Whether a part is a line as those of technical drawings, and has to stay one. */
-export function staysLine({ paint, item }: Part): boolean {
-  if (paint !== 'stroke' || item.kind !== 'shape' || isWide(item)) return false;
+export function staysLine({ paint, item, isHeap }: Part): boolean {
+  if (paint !== 'stroke' || item.kind !== 'shape' || isWide(item) || isHeap) return false;
   return item.strokeWidth < THIN || !endsOtherwise(penOf(item), lineOf(item));
 }
 
@@ -135,9 +149,6 @@ const straight = (points: readonly Point[], closed: boolean): Subpath => {
 /** Where the stroke of an item runs. */
 const lineOf = ({ lines, subpaths }: ShapeItem): Subpath[] =>
   lines?.map(line => straight(line, false)) ?? subpaths;
-
-/** What the stroke of an item covers. */
-const lineAreaOf = (item: ShapeItem): Promise<Subpath[]> => strokedArea(penOf(item), lineOf(item));
 
 function penOf(item: ShapeItem): Partial<StyleFields> {
   const { ends: { strokeCap, strokeJoin, miterLimit } = {}, strokeWidth, dashOffset } = item;

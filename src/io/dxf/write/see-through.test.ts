@@ -124,7 +124,7 @@ test('opaque artwork, and what nothing lies over, stays whole', async () => {
   expect(inksAt(opaque.entities.slice(0, 1), 40, 25)).toEqual([100, 0]);
 });
 
-test('wide lines of one object are no darker where they meet', async () => {
+test('lines of one object are no darker where they meet, unless these are a few thin ones', async () => {
   const clear = { fill: null, stroke: solid('#ff0000', 0.5), strokeWidth: 10 };
   const cross = createCompound([], clear);
   const [a, b] = [below, above].map(({ anchors, id }) => createPath(anchors, true, {}, { id }));
@@ -133,6 +133,12 @@ test('wide lines of one object are no darker where they meet', async () => {
     [50, 0],
     [50, 0],
   ]);
+  const thin = createCompound([], { ...clear, strokeWidth: 1 });
+  const typesOf = async (step: number) => {
+    const lines = [0, 1, 2, 3].map(i => rectPath(`line-${i}`, i * step, i * step, 50, 50));
+    return new Set((await written([thin, ...lines])).entities.map(({ type }) => type));
+  };
+  expect([await typesOf(0.2), await typesOf(9)]).toEqual([new Set(['HATCH']), new Set(['LWPOLYLINE'])]);
   const thick = { ...below, fill: clear.stroke, stroke: clear.stroke, strokeWidth: 10 };
   expect((await written(thick)).entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE']);
 });

@@ -2,7 +2,7 @@ import { UserError } from '../../../base/user-error';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { type DxfExportItem, LEFT_OUT } from './collect-items';
 import { polylineOf } from './flat-lines';
-import { findArea, liesOverItself, maskParts, type Part, partsOf, staysLine } from './painted-parts';
+import { findArea, maskParts, mayBeHeap, type Part, partsOf, staysLine } from './painted-parts';
 import { findSeenAreas, hidesAll, type SeenParts, seenLines, trimOpaque } from './seen-parts';
 
 interface Parting {
@@ -28,7 +28,7 @@ export async function partSeeThrough(
     let to = from + 1;
     while (whole && to < items.length && items[to].within[0] === whole) to++;
     const own = items.slice(from, to);
-    const isParted = whole || (parting.fills && partsOf(items[from], true).some(liesOverItself));
+    const isParted = whole || (parting.fills && partsOf(items[from], true).some(mayBeHeap));
     parted.push(...(isParted ? await partWhole(own, parting) : own));
     from = to;
   }
@@ -52,7 +52,8 @@ async function partWhole(
       if (staysLine(part) && !parts.slice(0, i).some(below => below.area && meet(part, below)))
         delete part.area;
     const isStacked = parts.findLastIndex(({ area }) => area) > 0;
-    if (!isStacked && !isMasked && !liesOverItself(parts[0])) return items;
+    const hasHeaps = parts.some(({ isHeap }) => isHeap);
+    if (!hasHeaps && !isMasked && !(isStacked && items[0].within.length)) return items;
     const seen: SeenParts = new Map();
     for (const [i, part] of parts.entries()) {
       const lines = staysLine(part) && seenLines(part, [...masks, ...parts.slice(i + 1)]);

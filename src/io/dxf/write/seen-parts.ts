@@ -1,11 +1,12 @@
 import { UserError } from '../../../base/user-error';
 import { rectsIntersect } from '../../../core/bounds/rects';
-import { signedArea, subpathsBounds } from '../../../core/geometry/curves';
+import { subpathsBounds } from '../../../core/geometry/curves';
 import type { Point, Subpath } from '../../../core/geometry/types';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { TOO_INTRICATE } from '../../../engines/geometry/geometry-engine';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { lightThrough } from './area-masks';
+import { sizeOf } from './areas';
 import type { ShapeItem } from './collect-items';
 import { lineRuns, windingsAround } from './cut-lines';
 import { polylineOf } from './flat-lines';
@@ -64,9 +65,6 @@ function haveRoom(parts: readonly Part[]): boolean {
 }
 
 const areasOf = (parts: readonly Part[]) => parts.map(({ area }) => area!);
-
-const sizeOf = (subpaths: GeomShape['subpaths']) =>
-  Math.abs(subpaths.reduce((sum, { anchors }) => sum + signedArea(anchors), 0));
 
 /** Finds out what is seen of areas that lie over each other. */
 export async function findSeenAreas(parts: readonly Part[], seen: SeenParts): Promise<void> {
