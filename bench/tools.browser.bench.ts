@@ -57,7 +57,8 @@ it('tools', async () => {
     bound: 1,
   });
 
-  editor.select(ids.slice(0, 5000));
+  // Those of one colour stand among all others.
+  editor.select(ids.filter((_, i) => i % 4 === 0));
   hand.press([3, 3]);
   hand.move([20, 20]);
   await frame();
@@ -83,6 +84,28 @@ it('tools', async () => {
     baseline: onThisMachine(500),
     bound: 1,
   });
+
+  await frame();
+  const arrow = (type: string, repeat = false) =>
+    hand.app.canvasHost.dispatchEvent(
+      new KeyboardEvent(type, { key: 'ArrowRight', repeat, bubbles: true, cancelable: true }),
+    );
+  arrow('keydown');
+  arrow('keydown', true);
+  await frame();
+  const holding = async () => {
+    for (let n = 0; n < 30; n++) {
+      arrow('keydown', true);
+      await frame();
+    }
+  };
+  rows.push({
+    name: '30 steps of a held arrow that moves them, each shown, against 60 frames a second',
+    ms: await medianTime(holding, 5),
+    baseline: onThisMachine(500),
+    bound: 1.1,
+  });
+  arrow('keyup');
 
   report('Tools', rows);
   hand.close();
