@@ -485,6 +485,36 @@ describe('frames of a slow scene look like full passes', () => {
     transaction.cancel();
   });
 
+  test('panning a drawing that is slow to draw only draws what comes into sight', () => {
+    const blending = { d: { blendMode: 'multiply' }, e: { opacity: 0.5 } } as const;
+    const { editor, renderer } = mount(drawing(...squares(blending)));
+    editor.setViewOption('grid', true);
+    renderer.renderNow();
+    let drawn = 0;
+    const measure = (_: Editor, { viewRect }: DrawOptions) => void (drawn += viewRect!.w * viewRect!.h);
+    canvasRenderHooks.artOptions.push(measure);
+    const panned = [
+      [7, 0],
+      [-4, 9],
+      [0, -13],
+    ].map(([x, y], step) => {
+      const { panX, panY, zoom } = editor.view;
+      editor.view.set({ panX: panX + x, panY: panY + y });
+      Object.assign(renderer, { slowScene: true, lastRenderMs: 100 });
+      editor.viewChanged();
+      if (step === 1) editor.doc.transact('Move', () => moveBy(editor, 'b', 4, 2));
+      drawn = 0;
+      renderer.renderNow();
+      const { width, height } = editor.view;
+      expect(drawn * zoom ** 2).toBeLessThan(0.5 * width * height);
+      return pixels(renderer);
+    });
+    renderer.invalidate();
+    renderer.renderNow();
+    expect(differences(panned.at(-1)!, pixels(renderer))).toBeLessThan(5);
+    canvasRenderHooks.artOptions.splice(0);
+  });
+
   test('a drag beneath a whole drawing with which artwork on top of it blends is drawn in parts', () => {
     const dots = Array.from({ length: 40 }, (_, i) =>
       rectPath(`dot${i}`, 5 + (i % 10) * 19, 5 + Math.floor(i / 10) * 36, 24, 40, {

@@ -16,15 +16,18 @@ import { paintOverlay } from './overlay';
 import {
   changedParts,
   drawPatches,
+  exposedStrips,
   forgetPatches,
   keepPicture,
   type PatchedScene,
   patchable,
   shareOf,
+  shiftSince,
 } from './patched-scene';
 import { drawPixelPreview, showsPixels } from './pixel-preview';
 import { onPixelRatioChange } from './pixel-ratio';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
+import { shownState } from './split-scene';
 import { readThemeColors } from './theme-colors';
 
 /** After this time without a change of the view, artwork that takes long is drawn sharply again. */
@@ -73,6 +76,8 @@ export class CanvasRenderer {
   private patched: PatchedScene | null = null;
   /** The document may have changed since the last pass, and nothing else. */
   private isPatchable = false;
+  /** The view has moved a little since the last pass: what comes into sight is drawn beside what was there. */
+  private isPanned = false;
   private readonly bitmaps: ScratchBitmaps;
   private readonly sizeObserver: ResizeObserver;
   private readonly unsubscribe: (() => void)[];
@@ -209,9 +214,13 @@ export class CanvasRenderer {
     this.schedule();
   }
 
-  /** The view was panned, zoomed or turned. Artwork that takes long follows as a picture until the view settles. */
+  /**
+   * The view was panned, zoomed or turned. Artwork that takes long follows as a picture until the view settles, unless
+   * little more of it has come into sight.
+   */
   viewChanged(): void {
-    if (this.fastMode || (this.lastRenderMs > SLOW_VIEW_MS && this.takeSnapshot())) {
+    if (!this.fastMode && this.showsLittleMore()) this.isPanned = true;
+    else if (this.fastMode || (this.lastRenderMs > SLOW_VIEW_MS && this.takeSnapshot())) {
       this.fastMode = true;
       window.clearTimeout(this.settleTimer);
       this.settleTimer = window.setTimeout(() => {
@@ -225,12 +234,23 @@ export class CanvasRenderer {
     this.invalidateOverlay();
   }
 
+  /** Whether the view was only panned, by so little that the strips along the edges are drawn within a frame. */
+  private showsLittleMore(): boolean {
+    const { patched, editor, actx } = this;
+    if (!patched || !this.slowScene || editor.doc.tx || editor.dragPreview) return false;
+    const shift = shiftSince(patched, shownState(actx, editor), editor.view.dpr);
+    return !!shift && shareOf(actx.canvas, exposedStrips(actx.canvas, shift)) * this.lastRenderMs <= FRAME_MS;
+  }
+
   /** Draws at once what is waiting for the next display frame. */
   renderNow(): void {
-    const { artDirty, overlayDirty } = this;
-    this.artDirty = this.overlayDirty = false;
+    const { artDirty, overlayDirty, isPanned } = this;
+    this.artDirty = this.overlayDirty = this.isPanned = false;
     if (this.fastMode && this.snapshot) this.drawSnapshot(this.snapshot);
-    else if (artDirty) this.renderArt();
+    else if (artDirty || isPanned) {
+      this.isPatchable ||= !artDirty;
+      this.renderArt();
+    }
     if (overlayDirty || this.fastMode) this.renderOverlay();
   }
 

@@ -1,7 +1,7 @@
 import { commonRect, inflateRect, transformRectBounds } from '../../bounds/rects';
 import type { RootRecord } from '../../document/node';
 import { invertMatrix } from '../../geometry/matrix';
-import type { Rect } from '../../geometry/types';
+import type { Point, Rect } from '../../geometry/types';
 import { lookAgain, unwatch, watchDamage } from '../child-table';
 import type { Damage } from '../damage';
 import { drawPart } from '../device-rect';
@@ -54,28 +54,53 @@ export function keepPicture(patched: PatchedScene, art: HTMLCanvasElement, bitma
   patched.picture = context.canvas;
 }
 
+/**
+ * By how many whole pixels the artwork has moved on the canvas since the last pass, while the view was panned; null when more
+ * than that has changed about the view.
+ */
+export function shiftSince({ shown }: PatchedScene, now: ShownState, dpr: number): Point | null {
+  const [x, y] = [4, 5].map(i => dpr * (now.matrix[i] - shown.matrix[i]));
+  const shift = { x: Math.round(x), y: Math.round(y) };
+  const [a, b, c, d] = now.matrix;
+  const isPanned = isSameState(shown, { ...now, matrix: [a, b, c, d, shown.matrix[4], shown.matrix[5]] });
+  return isPanned && Math.abs(x - shift.x) < 1e-6 && Math.abs(y - shift.y) < 1e-6 ? shift : null;
+}
+
+/** The strips that come into sight where a canvas's picture is moved. */
+export function exposedStrips({ width, height }: HTMLCanvasElement, { x, y }: Point): Rect[] {
+  const [w, h] = [Math.min(Math.abs(x), width), Math.min(Math.abs(y), height)];
+  const strips = [
+    { x: x > 0 ? 0 : width - w, y: 0, w, h: height },
+    { x: x > 0 ? w : 0, y: y > 0 ? 0 : height - h, w: width - w, h },
+  ];
+  return strips.filter(strip => strip.w && strip.h);
+}
+
 /** The parts of the canvas in which the document looks different, in whole pixels; null when that isn't known. */
 export function changedParts(
   context: CanvasRenderingContext2D,
   scene: Pick<Scene, 'editor' | 'skip'>,
-  { shown, root, skip, damage }: PatchedScene,
+  patched: PatchedScene,
 ): Rect[] | null {
+  const { root, skip, damage } = patched;
   const { editor } = scene;
   // Child tables say nothing of what a hidden layer holds, which is shown all the same while it is isolated.
   if (editor.isolation && editor.doc.isHidden(editor.isolation)) return null;
   if (editor.doc.root !== root || !isSameSet(scene.skip, skip)) return null;
-  if (!isSameState(shown, shownState(context, editor))) return null;
+  const shift = shiftSince(patched, shownState(context, editor), editor.view.dpr);
+  if (!shift) return null;
   lookAgain(editor.doc);
   if (damage.isEverywhere) return null;
   const device = deviceMatrix(editor);
   const { canvas } = context;
   const whole = { x: 0, y: 0, w: canvas.width, h: canvas.height };
-  return damage.rects().flatMap(rect => {
+  const changed = damage.rects().flatMap(rect => {
     const { x, y, w, h } = inflateRect(transformRectBounds(rect, device), 2);
     const [left, top] = [Math.floor(x), Math.floor(y)];
     const pixels = { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top };
     return commonRect(pixels, whole) ?? [];
   });
+  return [...exposedStrips(canvas, shift), ...changed];
 }
 
 function isSameSet(a: Scene['skip'], b: Scene['skip']): boolean {
@@ -95,11 +120,13 @@ export function drawPatches(
   parts: readonly Rect[],
   draw: (context: CanvasRenderingContext2D, scene: Scene) => void,
 ): void {
-  if (patched.picture) {
+  const shown = shownState(context, scene.editor);
+  const { x, y } = shiftSince(patched, shown, scene.editor.view.dpr)!;
+  if (patched.picture || x || y) {
     context.save();
     context.resetTransform();
     context.globalCompositeOperation = 'copy';
-    context.drawImage(patched.picture, 0, 0);
+    context.drawImage(patched.picture ?? context.canvas, x, y);
     context.restore();
   }
   const toDocument = invertMatrix(deviceMatrix(scene.editor));
@@ -107,6 +134,7 @@ export function drawPatches(
     const viewRect = transformRectBounds(part, toDocument);
     drawPart(context, part, () => draw(context, { ...scene, viewRect }));
   }
+  patched.shown = shown;
   patched.picture = null;
   patched.damage.clear();
 }
