@@ -500,7 +500,7 @@ describe('frames of a slow scene look like full passes', () => {
     ].map(([x, y], step) => {
       const { panX, panY, zoom } = editor.view;
       editor.view.set({ panX: panX + x, panY: panY + y });
-      Object.assign(renderer, { slowScene: true, lastRenderMs: 100 });
+      Object.assign(renderer, { slowScene: true, lastRenderMs: 100, pansSlowly: false });
       editor.viewChanged();
       if (step === 1) editor.doc.transact('Move', () => moveBy(editor, 'b', 4, 2));
       drawn = 0;

@@ -78,6 +78,8 @@ export class CanvasRenderer {
   private isPatchable = false;
   /** The view has moved a little since the last pass: what comes into sight is drawn beside what was there. */
   private isPanned = false;
+  /** That took longer than a frame, as it may with shadows and glows, which reach far. */
+  private pansSlowly = false;
   private readonly bitmaps: ScratchBitmaps;
   private readonly sizeObserver: ResizeObserver;
   private readonly unsubscribe: (() => void)[];
@@ -237,7 +239,7 @@ export class CanvasRenderer {
   /** Whether the view was only panned, by so little that the strips along the edges are drawn within a frame. */
   private showsLittleMore(): boolean {
     const { patched, editor, actx } = this;
-    if (!patched || !this.slowScene || editor.doc.tx || editor.dragPreview) return false;
+    if (!patched || !this.slowScene || this.pansSlowly || editor.doc.tx || editor.dragPreview) return false;
     const shift = shiftSince(patched, shownState(actx, editor), editor.view.dpr);
     return !!shift && shareOf(actx.canvas, exposedStrips(actx.canvas, shift)) * this.lastRenderMs <= FRAME_MS;
   }
@@ -249,7 +251,9 @@ export class CanvasRenderer {
     if (this.fastMode && this.snapshot) this.drawSnapshot(this.snapshot);
     else if (artDirty || isPanned) {
       this.isPatchable ||= !artDirty;
+      const start = performance.now();
       this.renderArt();
+      this.pansSlowly = isPanned && performance.now() - start > FRAME_MS;
     }
     if (overlayDirty || this.fastMode) this.renderOverlay();
   }
