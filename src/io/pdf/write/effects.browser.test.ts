@@ -19,6 +19,11 @@ const PRESS: PdfWriterOptions = {
   spots: new Map([['ink', { name: 'Orange', color: '#ff6600' }]]),
 };
 
+const opacityMask = {
+  ...{ transform: [...IDENTITY_MATRIX] as Matrix, clip: true },
+  art: { root: 'gray', nodes: [{ ...box(0, 0, 90, 90, { fill: solid('#808080') }), id: 'gray' }] },
+};
+
 async function fileOf(options: PdfWriterOptions, ...nodes: (Node | NestedNodes)[]): Promise<Uint8Array> {
   const page = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
   return (await writePdfDocument(drawing(...nodes), [page], options)).bytes;
@@ -38,10 +43,6 @@ test('effects leave inks on their plates', async () => {
   );
   expect(pdf.match(/\/ColorSpace \/DeviceCMYK/g)).toHaveLength(1);
   expect(pdf).toMatch(/\/CS\d+ cs 1 scn/);
-  const opacityMask = {
-    ...{ transform: [...IDENTITY_MATRIX] as Matrix, clip: true },
-    art: { root: 'gray', nodes: [{ ...box(0, 0, 90, 90, { fill: solid('#808080') }), id: 'gray' }] },
-  };
   const masked = await written(PRESS, box(10, 10, 50, 50, { fill: INK, effects, opacityMask }));
   expect(masked).toMatch(/\/CS\d+ cs 1 scn/);
 });
@@ -60,6 +61,14 @@ test('a shadow that covers other inks leaves those beneath an object that overpr
   // The same ink of the shadow is seen through where the object isn't opaque, and takes nothing away.
   expect(middles).toEqual([0, 255]);
   expect((await written(PRESS, black)).match(/\/BM \/Multiply/g)).toHaveLength(1);
+});
+
+test('a picture of what is seen in its place isn’t faded again by the group around it', async () => {
+  const effects = [{ type: 'innerGlow', color: '#000000', mode: 'multiply', blur: 4 }];
+  const shaded = box(10, 10, 50, 50, { fill: INK, effects, opacityMask });
+  const pdf = await written(PRESS, box(0, 0, 90, 90, { fill: INK }), group({ opacity: 0.5 }, shaded));
+  expect(pdf).toContain('/Subtype /Image');
+  expect(pdf).not.toContain('/ca 0.5');
 });
 
 test('both halos of a glow are mixed with what lies beneath, as on the canvas', async () => {

@@ -16,8 +16,22 @@ import type { PdfFilePainter } from './pdf-file-painter';
 import { blended, opacityMaskEntry } from './write-masks';
 
 /** Whether a node is composited with what lies beneath, or by itself, in a mode that only suits light. */
-export function blendsAsLight(doc: DocumentView, node: Node): boolean {
-  return needsPaper(node) || (isLaidApart(node) && holdsLight(doc, node));
+export const blendsAsLight = (doc: DocumentView, node: Node): boolean =>
+  isOrHolds(doc, node, needsPaper, isLaidApart(node));
+
+/**
+ * Whether something is true of a node, or of anything in one that is put together apart. A picture of all that is seen in
+ * that place would be changed twice by what is around it, so that this becomes the picture.
+ */
+export function isOrHolds(
+  doc: DocumentView,
+  node: Node,
+  test: (node: Node) => boolean,
+  isApart: boolean,
+): boolean {
+  const holds = (each: Node): boolean =>
+    childRecords(doc, each).some(child => !child.hidden && (test(child) || holds(child)));
+  return test(node) || (isApart && holds(node));
 }
 
 /**
@@ -25,6 +39,11 @@ export function blendsAsLight(doc: DocumentView, node: Node): boolean {
  * a picture of all that is seen there.
  */
 export function cutsOut(doc: DocumentView, node: Node): boolean {
+  const fades = (node.opacity ?? 1) < 1 || blends(node) || isMasked(node);
+  return isOrHolds(doc, node, each => cutsOutItself(doc, each), fades);
+}
+
+function cutsOutItself(doc: DocumentView, node: Node): boolean {
   if (blends(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
   const overprints = holdsOverprints(doc, node);
   const effects = activeRasterEffects(node)?.filter(effect => !liesBeneath(effect)) ?? [];
@@ -45,12 +64,6 @@ export function cutsOut(doc: DocumentView, node: Node): boolean {
 export function isClippedByPicture(doc: DocumentView, node: Node): boolean {
   const clip = node.type === 'group' && node.clip ? clippingPath(doc, node) : undefined;
   return !!clip && !isPathOrCompound(clip);
-}
-
-function holdsLight(doc: DocumentView, node: Node): boolean {
-  return childRecords(doc, node).some(
-    child => !child.hidden && (needsPaper(child) || holdsLight(doc, child)),
-  );
 }
 
 /** Writes a node as a piece of artwork of its own, with its effects, under its mask. */

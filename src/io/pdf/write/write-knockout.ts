@@ -9,7 +9,7 @@ import { holdsOverprints, letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { SHADES } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { groupEntries } from './write-apart';
+import { groupEntries, isOrHolds } from './write-apart';
 import { maskEntry } from './write-masks';
 
 interface Member {
@@ -19,7 +19,7 @@ interface Member {
 
 /**
  * Whether a node is, or puts together apart, a group in which masks would take away inks that a member above leaves: masks hide
- * all inks alike. A picture of the group alone would be faded twice by what is around it.
+ * all inks alike.
  */
 export function hidesOverprinted({ doc, options }: PdfFilePainter, node: Node): boolean {
   const hides = (each: Node): boolean => {
@@ -27,9 +27,7 @@ export function hidesOverprinted({ doc, options }: PdfFilePainter, node: Node): 
     const [, ...above] = childRecords(doc, each);
     return above.some(member => holdsOverprints(doc, member) && letsThrough({ doc, options }, member));
   };
-  const holds = (each: Node): boolean =>
-    childRecords(doc, each).some(child => !child.hidden && (hides(child) || holds(child)));
-  return hides(node) || (isLaidApart(node) && holds(node));
+  return isOrHolds(doc, node, hides, isLaidApart(node));
 }
 
 /**
