@@ -125,28 +125,29 @@ describe('typing', () => {
     expect(shown()).toBe('[two|! four');
   });
 
-  test('goes on in the next frame when somebody else deletes the first one', async () => {
+  test('goes on in the next frame when somebody else deletes the first ones', async () => {
     const frame = (id: string, extra: Partial<TextNode>) => ({
       ...createText('', 50, 100, { id, kind: 'area', width: 90, height: 20, ...extra }),
       parent: node().parent,
     });
     const { doc } = hand.editor;
-    const [first, second] = [frame('t', { text: 'ab', threadNext: 'u' }), frame('u', { threadPrev: 't' })];
     doc.applyRemote(
       new Map([
-        ['t', first],
-        ['u', second],
+        ['t', frame('t', { text: 'ab', threadNext: 'u' })],
+        ['u', frame('u', { threadPrev: 't', threadNext: 'v' })],
+        ['v', frame('v', { threadPrev: 'u' })],
       ]),
     );
     session.setSelection(1, 1);
     doc.applyRemote(
       new Map([
         ['t', undefined],
-        ['u', { ...frame('u', {}), text: 'ab' }],
+        ['u', undefined],
+        ['v', frame('v', { text: 'ab' })],
       ]),
     );
     await userEvent.keyboard('x');
-    expect([session.ended, (doc.get('u') as TextNode).text]).toEqual([false, 'axb']);
+    expect([session.ended, (doc.get('v') as TextNode).text]).toEqual([false, 'axb']);
   });
 
   test('a caret at either end deletes nothing', async () => {

@@ -25,7 +25,7 @@ import { wordEndAfter, wordRangeAt, wordStartBefore } from '../../engines/type/l
 import { type RaisedPart, withRaisedParts } from '../../io/clipboard/raised-parts';
 import type { App } from '../../shell/app/app';
 import { typedKinsoku } from '../attributes/typed-kinsoku';
-import { storyHead } from '../stories/story-frames';
+import { storyFrames, storyHead } from '../stories/story-frames';
 import { tellDeletedText } from './deleted-text';
 import { drawSession } from './draw-session';
 import { endEditing } from './end-editing';
@@ -102,8 +102,9 @@ export class TypeSession {
   /** Tells its undo steps from those of an earlier editing of the same text. */
   private readonly session = ++sessions;
   private readonly field: FieldText;
-  /** The text to which caret and range belong. */
+  /** The text to which caret and range belong, and the frames through which it flows. */
   private known: TextNode | null = null;
+  private knownFrames: readonly string[] = [];
   private blinkTimer: ReturnType<typeof setInterval> | undefined;
   private readonly lessMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
   private readonly unsubscribe: (() => void)[];
@@ -127,11 +128,11 @@ export class TypeSession {
         if (remote) this.followTypingOfOthers();
         this.followDocument(commit);
         if (remote && this.ended) tellDeletedText(app, this.known?.text ?? '');
-        this.known = this.node;
+        this.remember();
       }),
       editor.on('view', () => this.placeInput()),
     ];
-    this.known = this.node;
+    this.remember();
     editor.textEdit = { id, caret, anchor };
     editor.select([id]);
     this.sync();
@@ -562,10 +563,15 @@ export class TypeSession {
     input.style.top = `${Math.round(clamp(y - 16, 0, Math.max(0, view.height - 20)))}px`;
   }
 
+  private remember(): void {
+    this.known = this.node;
+    this.knownFrames = storyFrames(this.doc, this.known).map(({ id }) => id);
+  }
+
   /** Caret and range stay at their letters when somebody else types before them. */
   private followTypingOfOthers(): void {
-    // A story whose first frame somebody has deleted goes on in the next one.
-    const next = this.node ? null : this.doc.get(this.known?.threadNext ?? '');
+    // A story whose first frames somebody has deleted goes on in the next one.
+    const next = this.node ? null : this.doc.get(this.knownFrames.find(id => this.doc.get(id)) ?? '');
     if (next?.type === 'text') this.id = storyHead(this.doc, next).id;
     const { known: before, node } = this;
     if (!node || !before || node.text === before.text) return;
