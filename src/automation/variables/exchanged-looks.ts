@@ -2,15 +2,17 @@ import type { TextNode } from '../../core/document/node';
 import type { TextRun } from '../../core/document/text-types';
 import { normalizeParas } from '../../engines/type/layout/paragraphs';
 import { normalizeRuns } from '../../engines/type/layout/restyle-text';
-import { effectiveRuns, styledRanges } from '../../engines/type/layout/styled-ranges';
+import { baseStyle, effectiveRuns, styledRanges } from '../../engines/type/layout/styled-ranges';
 
 /** What somebody has done to the looks of a text, as when surnames become blue. */
 export interface ExchangeOfLooks {
   /** Whether each look was exchanged wherever it stood. Else it says something of some words, and not of their looks alone. */
   isWhole: boolean;
+  /** Whether by that looks have only changed places, or are all the same now. */
+  isSwap: boolean;
   /** Does the same to another text. */
   restyled(text: TextNode): TextNode;
-  /** Whether some look is one that this text doesn't have. */
+  /** Whether some look is one that this text doesn't have, not even for what is typed in it. */
   bringsNewTo(text: TextNode): boolean;
 }
 
@@ -21,6 +23,7 @@ export function exchangeOfLooks(before: TextNode, now: TextNode): ExchangeOfLook
   const { char, fill, stroke, strokeWidth } = now;
   return {
     isWhole: letters.isWhole && paras.isWhole,
+    isSwap: letters.isSwap && paras.isSwap,
     restyled(text) {
       const node: TextNode = { ...text, char, fill, stroke, strokeWidth };
       const ranges = styledRanges(text);
@@ -32,7 +35,11 @@ export function exchangeOfLooks(before: TextNode, now: TextNode): ExchangeOfLook
       return { ...node, runs: normalizeRuns(runs, node), paras: normalizeParas(own, text, own.length) };
     },
     bringsNewTo(text) {
-      const known = new Set([...looksOfLetters(text), ...looksOfParas(text)]);
+      const known = new Set([
+        ...looksOfLetters(text),
+        ...looksOfParas(text),
+        JSON.stringify(baseStyle(text)),
+      ]);
       return [...looksOfLetters(now), ...looksOfParas(now)].some(look => !known.has(look));
     },
   };
@@ -47,7 +54,10 @@ function exchanged(before: readonly string[], now: readonly string[]) {
   }
   const looks = new Map<string, string>();
   for (const [old, all] of counts) looks.set(old, [...all].reduce((a, b) => (b[1] > a[1] ? b : a))[0]);
-  return { looks, isWhole: [...counts.values()].every(all => all.size === 1) };
+  const isWhole = [...counts.values()].every(all => all.size === 1);
+  const results = new Set(looks.values());
+  const areSame = results.size === looks.size && [...results].every(look => looks.has(look));
+  return { looks, isWhole, isSwap: isWhole && (results.size === 1 || areSame) };
 }
 
 /** Spaces don't show how they look. */

@@ -88,13 +88,12 @@ export function designOf(node: TextNode, others: readonly string[]): Designed {
   const { text, runs, paras } = node;
   // What was typed where none had a look leaves all looks to the design.
   const isTyped = text !== node.design.filled && !runs && !paras;
-  const isShown = (filled: TextNode) => deepEqual([filled.runs, filled.paras], [runs, paras]);
   const isAsFilled = node.design.shown
     ? text === node.design.filled && node.design.shown === traceOf(node)
-    : isShown(filledBefore(design, text));
+    : looksAlike(filledBefore(design, text), node);
   const filled = isTyped || isAsFilled ? node : withWords(design, text, others, corrected);
-  const isRestyled = !isTyped && !isAsFilled && !isShown(filled);
-  const redesigned = isRestyled && redesignedBy(node, filled, { design, corrected });
+  const isRestyled = !isTyped && !isAsFilled && !looksAlike(filled, node);
+  const redesigned = isRestyled && redesignedBy(node, filled, { design, corrected }, others);
   if (redesigned) return redesigned;
   // A text that is emptied takes the look of its first letter, and what is typed then has it, too.
   const empty = withWords(design, '', others);
@@ -107,22 +106,34 @@ export function designOf(node: TextNode, others: readonly string[]): Designed {
 }
 
 /**
- * What the design has become where somebody who restyled a text meant all: where the text is written like the design, so that nothing
- * was there to correct, and where looks were exchanged for new ones, as when surnames become blue. Null where words of another text
- * have only got each other's looks.
+ * What the design has become where somebody who restyled a text meant all: where looks were exchanged for new ones, as when surnames
+ * become blue, and where a text that is written like the design has other looks as a whole, or again. Null where words have only got
+ * each other's looks: that corrects this text.
  */
-function redesignedBy(now: TextNode, filled: TextNode, { design, corrected }: Designed): Designed | null {
-  const exchange = exchangeOfLooks(filled, now);
-  const isNew = exchange.bringsNewTo(design);
-  const isLike = formOf(now.text) === formOf(design.text);
-  if (!isLike && !(isNew && exchange.isWhole)) return null;
+function redesignedBy(
+  now: TextNode,
+  filled: TextNode,
+  { design, corrected }: Designed,
+  others: readonly string[],
+): Designed | null {
   const before = withoutText(corrected, now.text);
-  const restyled = before.map(each => correctedLooks(exchange.restyled(asCorrected(design, each))));
-  if (!isLike) return { design: exchange.restyled(design), corrected: [correctedLooks(now), ...restyled] };
-  // Where only some words differ, the text of the former design was styled by hand, too, and keeps its looks.
-  const others = isNew || exchange.isWhole ? restyled : [correctedLooks(design), ...before];
-  return { design: now, corrected: withoutText(others, now.text) };
+  const form = formOf(design.text);
+  const isLike = formOf(now.text) === form;
+  const exchange = exchangeOfLooks(filled, now);
+  const isForAll = exchange.bringsNewTo(design) ? isLike || exchange.isWhole : isLike && exchange.isSwap;
+  if (isForAll) {
+    const restyled = before.map(each => correctedLooks(exchange.restyled(asCorrected(design, each))));
+    if (isLike) return { design: now, corrected: restyled };
+    return { design: exchange.restyled(design), corrected: [correctedLooks(now), ...restyled] };
+  }
+  const isAgain = before.some(each => {
+    const isAlso = formOf(each.text) === form;
+    return isAlso && looksAlike(withWords(asCorrected(design, each), now.text, others), now);
+  });
+  return isLike && (isAgain || now.text === design.text) ? { design: now, corrected: before } : null;
 }
+
+const looksAlike = (a: TextNode, b: TextNode): boolean => deepEqual([a.runs, a.paras], [b.runs, b.paras]);
 
 const withoutText = (corrected: readonly CorrectedLooks[], text: string) =>
   corrected.filter(each => each.text !== text);

@@ -490,6 +490,34 @@ describe('data sets', () => {
     expect(doc.get('label')).toHaveProperty('runs', undefined);
   });
 
+  test('lose a look only where that is taken from several that are written like the design', () => {
+    const [bold, large] = [{ fontWeight: 700 }, { fontSize: 30 }];
+    const looks = (first: number, second: number, own: object = bold) => [
+      { len: first, ...large },
+      { len: second, ...own },
+    ];
+    const ward = { ...createText('Ward 7\nCardiology', 0, 50, { id: 'ward' }), runs: looks(7, 10) };
+    const doc = drawing(ward as TextNode);
+    edit(doc, () => {
+      bind(doc, 'ward', 'text', 'Ward');
+      importCsvDataSets(
+        doc,
+        'Ward\n"Ward 8\nClosed"\n"Ward 9\nMaternity"\n"Ward 3\nSurgery"\n"Ward 5\nChildren"\n',
+      );
+    });
+    const plain = (runs: object[]) => edit(doc, () => doc.update('ward', { runs } as Partial<TextNode>));
+    show(doc, 0);
+    plain(looks(7, 6, {}));
+    show(doc, 1);
+    expect(doc.get('ward')).toMatchObject({ runs: looks(7, 9) });
+    show(doc, 0);
+    expect(doc.get('ward')).toMatchObject({ runs: looks(7, 6, {}) });
+    show(doc, 2);
+    plain(looks(7, 7, {}));
+    show(doc, 3);
+    expect(doc.get('ward')).toMatchObject({ runs: looks(7, 8, {}) });
+  });
+
   test('are named where the program can only guess which words stand out, until somebody has seen or corrected them', async () => {
     const red = { fill: { type: 'solid', color: '#ff0000' } };
     const label = {
