@@ -17,12 +17,15 @@ export function polylineOf(anchors: readonly Anchor[], closed: boolean): Point[]
   return closed && first && (first.x !== last.x || first.y !== last.y) ? [...points, first] : points;
 }
 
+/** Of shorter steps, in points, files round off the direction. */
+const SAME = 0.0005;
+
 /**
  * An outline as a polygon, without points that lie on each other. A wide line along it shows each corner: `mostTurn` says, in
  * radians, how sharp these may be where a curve has none.
  */
 export function polygonOf(anchors: readonly Anchor[], closed: boolean, mostTurn = 2 * Math.PI): Point[] {
-  const isSame = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-9 && Math.abs(a.y - b.y) < 1e-9;
+  const isSame = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y) < SAME;
   if (!anchors.length) return [];
   const points: Point[] = [{ x: anchors[0].x, y: anchors[0].y }];
   const add = (_x0: number, _y0: number, x: number, y: number) => {

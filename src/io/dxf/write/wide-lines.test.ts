@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
+import { drawing } from '../../../../test/fixtures/drawing';
+import { createPath } from '../../../core/document/create-node';
 import type { StyleFields } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
 import type { Anchor } from '../../../core/geometry/types';
+import { parseDxf } from '../read/parse-dxf';
+import { dxfNumber } from '../read/records';
 import { isDrawnOtherwise } from './wide-lines';
+import { writeDxf } from './write-dxf';
 
 test('wide lines are areas where other programs would draw them otherwise', () => {
   const corner = (x: number) => [makeAnchor(0, 0), makeAnchor(90, 0), makeAnchor(x, 20)];
@@ -20,4 +25,18 @@ test('wide lines are areas where other programs would draw them otherwise', () =
     look(oval, { ...round, strokeWidth: 5, dash: [9, 9] }),
     look(oval, { strokeWidth: 2, strokeAlign: 'inside' }),
   ]).toEqual([true, true, true, true, true, true]);
+});
+
+test('lines of files without areas have no spikes', async () => {
+  const needle = [makeAnchor(0, 0), makeAnchor(90, 0), makeAnchor(0, 5)];
+  const line = createPath(needle, false, {
+    fill: null,
+    stroke: { type: 'solid', color: '#ff0000' },
+    strokeWidth: 20,
+  });
+  const widthIn = async (fills: boolean) => {
+    const { text } = await writeDxf(drawing(line), { rect: { x: 0, y: 0, w: 99, h: 99 }, unit: 'pt', fills });
+    return dxfNumber(parseDxf(text).entities[0], 43);
+  };
+  expect([await widthIn(false), await widthIn(true)]).toEqual([0, 20]);
 });

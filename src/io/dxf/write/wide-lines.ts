@@ -33,6 +33,13 @@ export function endsOtherwise(pen: Partial<StyleFields>, subpaths: readonly Subp
   );
 }
 
+/** Beyond so many halves of a line's width, hardly any line has tips on the canvas. */
+const LONGEST_TIP = 10;
+
+/** Whether a wide polyline would cover its surroundings with spikes. */
+export const hasSpikes = (points: readonly Point[], closed: boolean): boolean =>
+  tipsOf(points, closed).some(tip => tip > LONGEST_TIP);
+
 /** How far the corners of a line reach out, in halves of its width. */
 function tipsOf(points: readonly Point[], closed: boolean): number[] {
   const { length } = points;

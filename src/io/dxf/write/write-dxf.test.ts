@@ -188,7 +188,7 @@ test('the dashes of ovals begin where they did, and run the same way', async () 
 });
 
 test('wide lines have no corners where a curve has none, however narrow it is', async () => {
-  const hairpin = [makeAnchor(0, 0, 0, 0, 90, 0), makeAnchor(0, 0.2, 90, 0.2)];
+  const hairpin = [makeAnchor(0, 0, 0, 0, 90, 0), makeAnchor(0, 2, 90, 2)];
   const wide = createPath(hairpin, false, { ...LINE, strokeWidth: 3 * MM });
   for (const version of ['R12', 'R2000'] as const) {
     const { drawing } = await written([wide], { version });

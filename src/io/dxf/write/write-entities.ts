@@ -15,7 +15,7 @@ import { polygonOf } from './flat-lines';
 import { DxfLineWriter } from './line-writer';
 import { isBeyondWeights, lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
-import { GENTLE } from './wide-lines';
+import { GENTLE, hasSpikes } from './wide-lines';
 
 export interface EntityWriting {
   /** The part of the document whose lower left corner is the origin. */
@@ -126,9 +126,12 @@ export class DxfEntityWriter extends DxfLineWriter {
     else this.writeSpline(anchors, closed, pen);
   }
 
-  private writePoints(points: readonly Point[], closed: boolean, pen: Pen): void {
+  private writePoints(points: readonly Point[], closed: boolean, given: Pen): void {
     // Nothing is left of a curve smaller than what can be cut.
     if (points.length < 2) return;
+    // Files of areas have such lines as areas. In others, they are as wide as lineweights go.
+    const isPlain = !this.writing.fills && !!given.width && hasSpikes(points, closed);
+    const pen = isPlain ? { ...given, width: 0 } : given;
     if (points.length > 2 || closed || pen.width) {
       this.writeDxfPolyline(
         points.map(point => this.at(point)),
