@@ -206,9 +206,9 @@ test('a notice names what still shows through', async () => {
   expect((await written([half, createText('a', 0, 40), above])).warnings).toEqual([]);
   expect((await written([half, createText('a', 40, 40), above])).warnings).toEqual(notice);
   expect((await photo('png')).warnings).toEqual(notice);
-  const heap = Array.from({ length: 210 }, (_, i) => ({ ...below, id: `sheet-${i}`, opacity: 0.5 }));
+  const heap = Array.from({ length: 230 }, (_, i) => ({ ...below, id: `sheet-${i}`, opacity: 0.5 }));
   const intricate = await written([half, ...heap]);
-  expect([intricate.warnings, intricate.entities.length]).toEqual([notice, 210]);
+  expect([intricate.warnings, intricate.entities.length]).toEqual([notice, 230]);
   const { warnings, entityCount } = await photo('jpeg');
   expect([warnings, entityCount]).toEqual([[], 1]);
 });

@@ -1,7 +1,7 @@
 import { UserError } from '../../../base/user-error';
-import { rectsIntersect } from '../../../core/bounds/rects';
 import { type DxfExportItem, LEFT_OUT } from './collect-items';
 import { polylineOf } from './flat-lines';
+import { neighboursOf } from './near-parts';
 import { findArea, maskParts, mayBeHeap, type Part, partsOf, staysLine } from './painted-parts';
 import { findSeenAreas, hidesAll, type SeenParts, seenLines, trimOpaque } from './seen-parts';
 
@@ -13,6 +13,10 @@ interface Parting {
 
 const SHOWING_THROUGH =
   'Lines, letters and images of half-transparent artwork can let what they cover show through in the DXF file.';
+
+const MOST_NEIGHBOURS = 5_000_000;
+/** Among more parts than these, nobody sees what shows through thin lines. */
+const MOST_WITH_LINES = 5000;
 
 /**
  * A page paints an object, a group or a layer as a whole, and fades it then. Drawings make each area and each line transparent by
@@ -45,18 +49,21 @@ async function partWhole(
   if (!isMasked && parts.every(({ alone }) => alone === 1)) return items;
   try {
     const masks = await maskParts(parts);
-    if (fills) await Promise.all([...masks, ...parts].map(findArea));
-    if (parts.some((part, i) => parts.slice(0, i).some(below => showsThrough(part, below))))
+    const covering = parts.length > MOST_WITH_LINES ? parts.filter(part => !staysLine(part)) : parts;
+    if (fills) await Promise.all([...masks, ...covering].map(findArea));
+    const neighbours = neighboursOf(parts, MOST_NEIGHBOURS);
+    if (parts.some((part, i) => neighbours[i].below.some(below => showsThrough(part, parts[below]))))
       warn(SHOWING_THROUGH);
+    // Lines that cover nothing stay as they are.
     for (const [i, part] of parts.entries())
-      if (staysLine(part) && !parts.slice(0, i).some(below => below.area && meet(part, below)))
-        delete part.area;
+      if (staysLine(part) && !neighbours[i].below.some(below => parts[below].area)) delete part.area;
     const isStacked = parts.findLastIndex(({ area }) => area) > 0;
     const hasHeaps = parts.some(({ isHeap }) => isHeap);
     if (!hasHeaps && !isMasked && !(isStacked && items[0].within.length)) return items;
     const seen: SeenParts = new Map();
     for (const [i, part] of parts.entries()) {
-      const lines = staysLine(part) && seenLines(part, [...masks, ...parts.slice(i + 1)]);
+      if (!staysLine(part)) continue;
+      const lines = seenLines(part, [...masks, ...neighbours[i].above.map(above => parts[above])]);
       if (lines) seen.set(part, lines);
     }
     const areas = parts.filter(({ area }) => area);
@@ -71,13 +78,11 @@ async function partWhole(
   }
 }
 
-/** Whether one of two parts isn't cut where the other covers it. */
+/** Whether one of two parts that meet isn't cut where the other covers it. */
 function showsThrough(part: Part, below: Part): boolean {
   const isParted = part.paint ? below.area || below.paint || staysLine(part) : hidesAll(part) && below.area;
-  return !isParted && meet(part, below);
+  return !isParted;
 }
-
-const meet = (a: Part, b: Part): boolean => !!a.box && !!b.box && rectsIntersect(a.box, b.box);
 
 /** An item as it is, or one for each piece that is seen of it. */
 function seenItems(item: DxfExportItem, parts: readonly Part[], seen: SeenParts): DxfExportItem[] {

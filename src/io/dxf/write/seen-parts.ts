@@ -1,15 +1,14 @@
-import { UserError } from '../../../base/user-error';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import type { Point, Subpath } from '../../../core/geometry/types';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
-import { TOO_INTRICATE } from '../../../engines/geometry/geometry-engine';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { lightThrough } from './area-masks';
 import { sizeOf } from './areas';
 import type { ShapeItem } from './collect-items';
 import { lineRuns, windingsAround } from './cut-lines';
 import { polylineOf } from './flat-lines';
+import { neighboursOf } from './near-parts';
 import { hasDashes, isRedrawn, linesOf, type Part, staysLine } from './painted-parts';
 import { opacitiesFor, type PaintedWhole, sharesOf } from './shares';
 
@@ -54,21 +53,13 @@ export async function trimOpaque(parts: readonly Part[]): Promise<void> {
 }
 
 /** Beyond this many pairs of parts that may overlap, there are more areas to tell apart than anybody could see. */
-const MOST_PAIRS = 20_000;
-
-function haveRoom(parts: readonly Part[]): boolean {
-  let pairs = 0;
-  return parts.every(({ box }, i) => {
-    for (let k = 0; k < i; k++) if (box && parts[k].box && rectsIntersect(box, parts[k].box!)) pairs++;
-    return pairs <= MOST_PAIRS;
-  });
-}
+const mostPairs = (parts: readonly Part[]): number => 20_000 + 10 * parts.length;
 
 const areasOf = (parts: readonly Part[]) => parts.map(({ area }) => area!);
 
 /** Finds out what is seen of areas that lie over each other. */
 export async function findSeenAreas(parts: readonly Part[], seen: SeenParts): Promise<void> {
-  if (!haveRoom(parts)) throw new UserError(TOO_INTRICATE);
+  neighboursOf(parts, mostPairs(parts));
   const faces = new Map(parts.map(part => [part, [] as { opacity: number; shapes: GeomShape[] }[]]));
   for (const { cover, subpaths } of await runGeometry(GeomOp.DIVIDE, areasOf(parts), [], EXACT)) {
     const covering = cover.map(i => parts[i]);
