@@ -5,6 +5,7 @@ import { Document } from '../src/core/document/document';
 import { makeInstance } from '../src/core/document/symbol-records';
 import { rotateMatrix, translateMatrix } from '../src/core/geometry/matrix';
 import { polygonAnchors } from '../src/core/geometry/shapes';
+import { editSymbol } from '../src/symbols/editing/edit-symbol';
 import { installSymbols } from '../src/symbols/install';
 import { createSymbol } from '../src/symbols/model/symbol-store';
 import { setPanelSymbols } from '../src/symbols/symbol-selection';
@@ -79,6 +80,16 @@ it('symbols', async () => {
         shown();
       }),
       baseline: onThisMachine(FRAME),
+      bound: 1,
+    });
+    editSymbol(app, doc.layers[0]!.children![0]!);
+    rows.push({
+      name: `One of the paths changes while the symbol is edited in the drawing${how}, against three frames`,
+      ms: await bestTime(() => {
+        doc.transact('Recolor', () => doc.update(part!, { fill: { type: 'solid', color: hue(n++) } }));
+        shown();
+      }),
+      baseline: onThisMachine(3 * FRAME),
       bound: 1,
     });
     hand.close();
