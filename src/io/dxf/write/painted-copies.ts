@@ -1,4 +1,3 @@
-import { isPathOrCompound } from '../../../core/document/appearance';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node, TextNode } from '../../../core/document/node';
 import { rawSubpaths } from '../../../core/live/path-effects';
@@ -26,19 +25,29 @@ export function onlyOutlinesLetters(view: DocumentView, text: TextNode): boolean
  * machines would cut there twice.
  */
 export function isCutTwice(view: DocumentView, node: Node, r12: boolean): boolean {
+  const copies = paintedCopies(view, node);
+  const place = copies.findIndex(({ id }) => id === node.id);
+  if (place < 0) return false;
   // Old files know no widths but those of polylines.
   const widthOf = ({ stroke, strokeWidth = 0 }: Node) =>
     !stroke ? -1 : r12 && !isBeyondWeights(strokeWidth) ? 0 : strokeWidth;
-  const copies = paintedCopies(view, node);
-  const place = copies.findIndex(({ id }) => id === node.id);
+  const [own] = partsOf(view, node);
   return copies.some((copy, i) => {
-    const hides = i > place ? widthOf(copy) >= widthOf(node) : !node.stroke && !!copy.stroke;
-    return hides && !copy.dash?.length && hasSameOutline(view, copy, node);
+    const [part] = partsOf(view, copy);
+    if (i === place || !own || !part || part.dash?.length) return false;
+    const hides = i > place ? widthOf(part) >= widthOf(own) : !own.stroke && !!part.stroke;
+    return hides && hasSameOutline(view, copy, node);
   });
+}
+
+/** What a copy consists of: effects can make a group of it, whose parts are painted alike. */
+function partsOf(view: DocumentView, copy: Node): Node[] {
+  return copy.type === 'group' ? copy.children.flatMap(id => partsOf(view, view.get(id)!)) : [copy];
 }
 
 function hasSameOutline(view: DocumentView, a: Node, b: Node): boolean {
   if (a.type === 'text')
     return b.type === 'text' && a.text === b.text && valuesEqual(a.transform, b.transform);
-  return isPathOrCompound(a) && a.type === b.type && valuesEqual(rawSubpaths(view, a), rawSubpaths(view, b));
+  const [one, other] = [a, b].map(copy => partsOf(view, copy).flatMap(part => rawSubpaths(view, part)));
+  return one.length > 0 && valuesEqual(one, other);
 }
