@@ -1,7 +1,10 @@
+import { paintsInPlace } from '../../core/bounds/paints-in-place';
+import { isPathOrCompound } from '../../core/document/appearance';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import { expandLiveNode } from '../../core/live/expand-live';
+import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { placeAbove } from '../../editing/gestures/placement';
 import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto, removeObject } from '../../editing/operations/selected-objects';
@@ -57,9 +60,17 @@ export function makeEnvelope(
     if (!mesh || !contents.length) return null;
     Object.assign(envelope.live, { mode: 'mesh', mesh }, top && { top: true });
   }
+  keepPaintPlaces(doc, contents);
   const id = gatherInto(editor, envelope, objects, contents);
   if (top) removeObject(editor, top);
   return id;
+}
+
+/** Envelopes bend what effects make of a path, on which its gradients would else be laid anew. */
+function keepPaintPlaces(doc: Document, ids: readonly string[]): void {
+  for (const node of ids.flatMap(id => [doc.get(id)!, ...doc.descendants(id)]))
+    if (isPathOrCompound(node) && node.effects.some(({ type, hidden }) => !hidden && hasPathEffectType(type)))
+      doc.update(node.id, paintsInPlace(doc, node));
 }
 
 /** Has an envelope bend by a warp instead of what it was bent by. */

@@ -13,6 +13,7 @@ import {
 import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
 import type { AppearanceItem, Node, PathNode, TextNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
@@ -56,6 +57,7 @@ registerEnvelopes();
 registerNodeCheck('group', withSoundEnvelope);
 beforeAll(artworkReady);
 
+const [RED, BLUE] = ['#e03131', '#1c7ed6'];
 const red = { type: 'solid' as const, color: '#e03131' };
 const change = <T>(doc: Document, edit: () => T) => doc.transact('Edit', edit);
 const editorOf = (doc: Document) => new Editor(doc, new Preferences(null));
@@ -176,6 +178,18 @@ test('a clipping path with a stack of paints and copies keeps the line that is s
   const { items, vdoc } = artworkOf(doc, id);
   const line = vdoc!.get(items[0].children!.at(-1)!);
   expect(line).toMatchObject({ type: 'compound', stroke: red, strokeWidth: 4 });
+});
+
+test('a gradient stays as large as it is on a path that an effect reshapes', () => {
+  const fill: Paint = {
+    type: 'radial',
+    angle: 0,
+    stops: [RED, BLUE].map((color, offset) => ({ offset, color })),
+  };
+  const effects = [{ ...makeEffect('zigzag')!, size: 10 }];
+  const doc = drawing(rectPath('a', 0, 0, 60, 60, { fill, effects }));
+  const id = change(doc, () => makeEnvelope(editorOf(doc), ['a'], { mode: 'mesh' }))!;
+  expect(artworkOf(doc, id).items[0].fill).toMatchObject({ x1: 30, x2: 60 });
 });
 
 test('a translucent image that is expanded by itself is as translucent as before', () => {
