@@ -20,6 +20,7 @@ export class ComparedWords {
   readonly mayBeUnit: Numbers;
   readonly isJoined: Numbers;
   readonly isInBrackets: Numbers;
+  readonly isLower: Numbers;
   /** Small words but for those that stand in any phrase. */
   readonly isSmall: Numbers;
   readonly isOpening: Numbers;
@@ -63,6 +64,7 @@ export class ComparedWords {
       if (/^[)\]）]$/.test(text)) isOpen = false;
       return isWithin;
     });
+    this.isLower = flags(({ kind }) => kind === 'small');
     this.isSmall = flags(({ kind, text }) => kind === 'small' && !opensPhrase(text) && !joinsPhrase(text));
     this.isOpening = flags(({ text }) => opensPhrase(text));
     this.isJoining = flags(({ text }) => joinsPhrase(text));

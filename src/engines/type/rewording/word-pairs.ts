@@ -1,5 +1,6 @@
 import { ComparedWords, countWords, NUMBER } from './compared-words';
 import type { DesignedWord, LookRules } from './look-rules';
+import { SetOff } from './set-off';
 import type { SharedWords } from './shared-words';
 import type { WrittenWord } from './written-words';
 
@@ -46,14 +47,6 @@ export const WORTH = {
   /** It begins away from a sign, where in the design all do at signs; within a sentence, where whole ones have their looks there. */
   unsigned: -2,
   withinSentence: -8,
-  /** Something is set off, which takes evidence; more where the texts aren't akin, and it begins with another kind of word. */
-  setOff: -1.5,
-  setOffAlone: -2,
-  /** A small word has a look that only names, numbers and the like have, though it stands between other words than these. */
-  setOffSmall: -2,
-  /** What is set off begins with a small word where that of the design doesn't, and not behind the same word; it begins in its middle. */
-  setOffLower: -4,
-  middle: -3,
 };
 
 /** What speaks for a word to stand for one of a design, and against it. */
@@ -75,16 +68,7 @@ export class WordPairs {
   readonly stays: Float64Array;
   /** What speaks for each word of the text to begin a phrase, whatever the design. */
   private readonly beginnings: Float64Array;
-  private readonly plain: number;
-  /** Where what each word of the design is set off with begins. */
-  private readonly starts: Int32Array;
-  private readonly small: number;
-  /** Which looks set something off just once. */
-  private readonly setOffOnce: ReadonlySet<number>;
-  /** Which words of the design have a look that suits small words. */
-  private readonly suitsSmall: Uint8Array;
-  /** Whether both texts say some words, or begin and end with words of the same kinds. */
-  private readonly areAkin: boolean;
+  private readonly setOff: SetOff;
 
   constructor(
     design: readonly DesignedWord[],
@@ -123,19 +107,7 @@ export class WordPairs {
       if (word.kind === 'capital' && before?.kind === 'small' && !isOpening[j - 1]) worth += WORTH.rise;
       return worth;
     });
-    this.plain = rules.plain;
-    this.small = idOf('kind small');
-    this.starts = new Int32Array(design.length);
-    for (let i = 1; i < design.length; i++)
-      this.starts[i] = this.lastLooks[i - 1] === this.looks[i] ? this.starts[i - 1] : i;
-    this.setOffOnce = looksSetOffOnce(design, rules.plain);
-    this.areAkin = this.words.isKept.includes(1) || areFramedAlike(this.design.kind, this.words.kind);
-    const suited = new Set([
-      rules.plain,
-      this.looks[0],
-      ...this.looks.filter((_, i) => this.design.isSmall[i]),
-    ]);
-    this.suitsSmall = Uint8Array.from(this.looks, look => +suited.has(look));
+    this.setOff = new SetOff(design, this.design, this.words, rules.plain);
     const costOf = rules.costsAmong(words);
     const used = new Set(this.looks);
     this.costs = words.map(word => {
@@ -151,11 +123,10 @@ export class WordPairs {
 
   likeness(i: number, j: number): number {
     const { design: a, words: b } = this;
-    let worth = -this.costs[j][this.looks[i]];
+    let worth = this.setOff.toLookLike(i, j) - this.costs[j][this.looks[i]];
     if (a.behind[i] === b.behind[j]) worth += WORTH.between;
     if (a.before[i] === b.before[j]) worth += WORTH.between;
     if (a.isInBrackets[i] !== b.isInBrackets[j]) worth += WORTH.unlike;
-    if (b.isSmall[j] && !this.suitsSmall[i] && !this.isBetweenSame(i, j)) worth += WORTH.setOffSmall;
     if (this.isSame(i, j)) return worth + WORTH.same + this.frame[j] * WORTH.frame;
     if ((this.frame[j] && b.isKept[j]) || (this.designFrame[i] && a.isKept[i])) worth -= WORTH.frame;
     if (b.isKept[j]) worth += WORTH.taken;
@@ -170,8 +141,7 @@ export class WordPairs {
   /** What speaks for another look to begin here. */
   edge(i: number, j: number): number {
     const { design: a, words: b } = this;
-    let worth = this.beginnings[j];
-    if (this.looks[i] !== this.plain) worth += this.doubt(i, j);
+    let worth = this.beginnings[j] + this.setOff.toBegin(i, j);
     if (i && (a.kind[i] === b.kind[j] || a.text[i] === b.text[j])) worth += WORTH.edge;
     if (i && a.kind[i - 1] === b.kind[j - 1]) worth += WORTH.edgeBehind;
     if (i && a.type[i - 1] && a.stem[i - 1] === b.stem[j - 1]) worth += WORTH.known;
@@ -187,18 +157,6 @@ export class WordPairs {
     return worth;
   }
 
-  /** What speaks against something that is set off to begin here. */
-  private doubt(i: number, j: number): number {
-    const { design: a, words: b, small } = this;
-    const start = this.starts[i];
-    let worth = i > start ? WORTH.middle : 0;
-    if (this.setOffOnce.has(this.looks[i])) worth += WORTH.setOff;
-    if (!this.areAkin && a.kind[i] !== b.kind[j]) worth += WORTH.setOffAlone;
-    const isLower = start > 0 && b.kind[j] === small && a.kind[start] !== small;
-    if (isLower && a.stem[start - 1] !== b.stem[j - 1]) worth += WORTH.setOffLower;
-    return worth;
-  }
-
   private worthOfStaying(): Float64Array {
     const { design, looks } = this;
     const stays = new Float64Array(looks.length);
@@ -211,28 +169,10 @@ export class WordPairs {
     return stays;
   }
 
-  private isBetweenSame(i: number, j: number): boolean {
-    const { design: a, words: b } = this;
-    return (
-      a.behind[i] === b.behind[j] && a.before[i] === b.before[j] && Math.max(a.behind[i], a.before[i]) >= 0
-    );
-  }
-
   private isSame(i: number, j: number): boolean {
     const { design: a, words: b } = this;
     return a.text[i] === b.text[j] || (a.lower[i] === b.lower[j] && !a.isCapitals[i] && !b.isCapitals[j]);
   }
-}
-
-const areFramedAlike = (a: ComparedWords['kind'], b: ComparedWords['kind']): boolean =>
-  Math.min(a.length, b.length) > 2 && a[0] === b[0] && a.at(-1) === b.at(-1);
-
-/** Looks that come back in a design, as those of a list do, also go on in longer texts. */
-function looksSetOffOnce(design: readonly DesignedWord[], plain: number): ReadonlySet<number> {
-  const starts = design.flatMap(({ look }, i) =>
-    look !== plain && look !== design[i - 1]?.look ? look : [],
-  );
-  return new Set(starts.filter(look => starts.indexOf(look) === starts.lastIndexOf(look)));
 }
 
 /** What parts a word from the one in front of it. */
