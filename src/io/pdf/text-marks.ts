@@ -7,6 +7,12 @@ export const TEXT_TAG = 'TQtext';
 /** Marks the white on which artwork blends as on the canvas, and which is no part of it. */
 export const PAPER_TAG = 'TQpaper';
 
+/**
+ * Marks the copies in a tile that its neighbours have, too. They only show how far artwork reaches beyond its own tile, which
+ * an entry of this name says there.
+ */
+export const REPEAT_TAG = 'TQrepeat';
+
 /** A colour of such a text: the file shows it, with its inks. */
 export interface ShownColor {
   /** Its place among the colours of the text, in the order in which they are drawn. */

@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { PathNode } from '../../core/document/node';
 import { PATTERN_DEFAULTS, patternPaint } from '../../engines/paint/pattern-definitions';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
+import { importPdfPages } from '../../io/pdf/read/import-pages';
 import { writePdfDocument } from '../../io/pdf/write/write-pdf-document';
 import { installPatternPaints } from './install';
 import { writePatternPdf } from './pattern-pdf';
@@ -39,6 +40,24 @@ async function boxOf(opacity: number): Promise<string | undefined> {
 
 it('no paper shows between the tiles of a pattern, and no darker line where they are translucent', async () => {
   expect([await boxOf(1), await boxOf(0.5)]).toEqual(['-0.5 -0.5 20.5 20.5', '0 0 20 20']);
+});
+
+it('what reaches beyond its tile is there once, however often a file is opened and written', async () => {
+  const line = rectPath('t', -4, 5, 30, 2, { fill: { type: 'solid', color: '#000000' } });
+  const pattern = {
+    ...PATTERN_DEFAULTS,
+    width: 20,
+    height: 20,
+    id: 'p',
+    art: { roots: ['t'], nodes: [line] },
+  };
+  let doc = drawing(rectPath('a', 0, 0, 100, 60, { fill: patternPaint('p') }));
+  doc.nodes.set('root', { ...doc.root, patterns: [pattern] });
+  for (let i = 0; i < 2; i++) {
+    const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 100, h: 60 }], { compress: false });
+    doc = await importPdfPages(bytes);
+    expect(doc.root.patterns).toMatchObject([{ width: 20, height: 20, art: { nodes: { length: 1 } } }]);
+  }
 });
 
 it('a pattern that overprints is written as copies of its tile, since printers knock patterns out', async () => {

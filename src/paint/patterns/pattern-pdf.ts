@@ -4,9 +4,10 @@ import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
-import { tileLattice, tileOffsetsCovering } from '../../engines/paint/tiling';
+import { type TileOffset, tileLattice, tileOffsetsCovering } from '../../engines/paint/tiling';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import type { PdfCopies } from '../../io/export-hooks';
+import { REPEAT_TAG } from '../../io/pdf/text-marks';
 import { matrixOps, matrixText } from '../../io/pdf/write/path-operators';
 import { patternArtBounds, patternArtDocument } from './pattern-art';
 import { blocksCovering, copiesCovering } from './pattern-copies';
@@ -36,18 +37,26 @@ export async function writePatternPdf(
   if (!artwork) return null;
   const { cell } = tileLattice(pattern);
   const shown = isOpaque(pattern) ? inflateRect(cell, OVERLAP) : cell;
-  const copies = tileOffsetsCovering(pattern, shown, art).map(
-    ({ dx, dy }) => `q\n${matrixOps([1, 0, 0, 1, dx, dy])}/Fm1 Do\nQ\n`,
-  );
+  const own: TileOffset[] = [];
+  const copies = tileOffsetsCovering(pattern, shown, art).map(offset => {
+    const { dx, dy } = offset;
+    const copy = `q\n${matrixOps([1, 0, 0, 1, dx, dy])}/Fm1 Do\nQ\n`;
+    if (own.some(each => isWhole((dx - each.dx) / cell.w) && isWhole((dy - each.dy) / cell.h)))
+      return `/${REPEAT_TAG} BMC\n${copy}EMC\n`;
+    own.push(offset);
+    return copy;
+  });
   const [w, h] = [cell.w, cell.h].map(side => painter.f(side));
   const box = [shown.x, shown.y, shown.x + shown.w, shown.y + shown.h].map(side => painter.f(side));
   return painter.w.addStream(
-    `/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [${box.join(' ')}] /XStep ${w} /YStep ${h}` +
+    `/Type /Pattern /${REPEAT_TAG} true /PatternType 1 /PaintType 1 /TilingType 1 /BBox [${box.join(' ')}] /XStep ${w} /YStep ${h}` +
       ` /Matrix [${matrixText(transform ? multiplyMatrix(patternBase, transform) : patternBase)}]` +
       ` /Resources << /XObject << /Fm1 ${artwork} 0 R >> >>`,
     copies.join(''),
   );
 }
+
+const isWhole = (steps: number): boolean => Math.abs(steps - Math.round(steps)) < 1e-6;
 
 /** The copies of a pattern's artwork that cover an area; null where there are more than `most`, or none. */
 export async function writePatternCopies(

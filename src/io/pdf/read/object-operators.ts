@@ -10,7 +10,7 @@ import { isHidden } from './optional-content';
 export const IMAGE_OPERATORS: OperatorTable = {
   Do: (run, [name]) => {
     run.it.flushText();
-    return name instanceof PdfName ? drawObject(run, name) : undefined;
+    return name instanceof PdfName && !run.marks.at(-1)?.isRepeat ? drawObject(run, name) : undefined;
   },
   BI: run => {
     run.it.flushText();

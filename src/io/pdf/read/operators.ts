@@ -31,6 +31,8 @@ export interface MarkedContent {
   text?: NotedText;
   /** Whether it is the paper, and no artwork. */
   isPaper?: boolean;
+  /** Whether it is a copy in a tile that comes of the tile beside it. */
+  isRepeat?: boolean;
 }
 
 /** One content stream while it is carried out. */

@@ -1,7 +1,7 @@
 import type { ColorDocument } from '../../../engines/pdf/objects/color-spaces';
 import { decodeTextString } from '../../../engines/pdf/objects/text-strings';
 import { PdfDict, PdfName, PdfRef, type PdfValue } from '../../../engines/pdf/objects/values';
-import { PAPER_TAG, TEXT_TAG } from '../text-marks';
+import { PAPER_TAG, REPEAT_TAG, TEXT_TAG } from '../text-marks';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { beginNotedText, endNotedText } from './noted-texts';
 import type { MarkedContent, OperatorTable } from './operators';
@@ -73,7 +73,10 @@ export class OptionalContent {
 
 /** Content that belongs to a layer goes there; within forms it can only be hidden. */
 export const MARKED_CONTENT_OPERATORS: OperatorTable = {
-  BMC: ({ marks }, [tag]) => void marks.push({ isPaper: tag instanceof PdfName && tag.name === PAPER_TAG }),
+  BMC({ marks }, [tag]) {
+    const name = tag instanceof PdfName ? tag.name : '';
+    marks.push({ isPaper: name === PAPER_TAG, isRepeat: name === REPEAT_TAG });
+  },
   BDC(run, [tag, list]) {
     const { it, marks, resources, context, gs } = run;
     const mark: MarkedContent = {};

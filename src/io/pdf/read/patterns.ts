@@ -11,6 +11,7 @@ import {
 import { componentsToHex, DEVICE_SPACES } from '../../../engines/pdf/objects/color-spaces';
 import { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import { notedFreeform } from '../noted-freeform';
+import { REPEAT_TAG } from '../text-marks';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { rectangleClip } from './forms';
 import { type PatternColor, PdfGraphicsState } from './graphics-state';
@@ -117,7 +118,7 @@ function* drawTile(
   const { dict } = stream;
   const [xStep, yStep] = ['XStep', 'YStep'].map(key => Math.abs(dict.num(key)));
   const [x0, y0, x1, y1] = dict.numbers('BBox', 4) ?? [0, 0, xStep, yStep];
-  const [left, bottom] = [Math.min(x0, x1), Math.min(y0, y1)];
+  let [left, bottom] = [Math.min(x0, x1), Math.min(y0, y1)];
   const [w, h] = [Math.abs(x1 - x0), Math.abs(y1 - y0)];
   // Where the page lies in the space of the pattern.
   const page = transformRectBounds(it.pageArea('media'), invertMatrix(matrixOfPattern(chosen)));
@@ -125,6 +126,9 @@ function* drawTile(
   const height = shownStep(yStep || h, bottom, h, page.y, page.h);
   if (!(width > 0 && height > 0 && width < LARGEST_TILE && height < LARGEST_TILE)) return null;
 
+  // Tiles of this program lap over each other alike on all sides, and nothing cuts off what reaches into the next ones.
+  const isOwn = dict.get(REPEAT_TAG) === true;
+  if (isOwn) [left, bottom] = [left + (w - width) / 2, bottom + (h - height) / 2];
   const base: Matrix = [1, 0, 0, -1, -left, height + bottom];
   const gs = new PdfGraphicsState(base);
   const uncolored = dict.num('PaintType') === 2;
@@ -133,7 +137,7 @@ function* drawTile(
     gs.fill = gs.stroke = color;
   }
   gs.forceWhite = isWhite;
-  gs.wraps = [rectangleClip([x0, y0, x1, y1], base)];
+  if (!isOwn) gs.wraps = [rectangleClip([x0, y0, x1, y1], base)];
   const resources = ownResources(stream, new PdfDict(it.doc));
   const { layers, nodes } = yield* it.apart('tile', () =>
     it.within(stream, () =>
