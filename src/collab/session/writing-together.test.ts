@@ -242,6 +242,41 @@ it('a story goes on in the next frame, and comes back with the first one, with a
   expect(texts()).toEqual([1, 2].map(() => [undefined, 'Once upon a time there was a king']));
 });
 
+it.each([
+  ['arrives before', 0],
+  ['arrives after', 1],
+])(
+  'what somebody types in a frame %s the undo that takes the story out of it stays in the story',
+  async (_, first) => {
+    const { room, writers, atOnce } = await studio('', 'anna', 'ben');
+    const [anna, ben] = writers;
+    const [layer] = anna.doc.layers;
+    await atOnce(() =>
+      anna.doc.transact('Frames', () => {
+        anna.doc.insert(createText('Once upon', 9, 9, { id: 'a', threadNext: 'b' }), layer.id);
+        anna.doc.insert(createText('', 9, 99, { id: 'b', threadPrev: 'a' }), layer.id);
+      }),
+    );
+    await atOnce(() =>
+      ben.doc.transact('Clear', () => {
+        healThreads(ben.doc, ['a']);
+        ben.doc.remove('a');
+      }),
+    );
+    room.isAway = true;
+    anna.doc.transact('Typing', () => anna.doc.update('b', { text: 'Once upon a time' }));
+    ben.doc.undo();
+    await new Promise(resolve => setTimeout(resolve));
+    room.isAway = false;
+    for (const { session } of [writers[first], ...writers, ...writers]) {
+      await session.flush();
+      await session.sync();
+    }
+    for (const { doc } of writers)
+      expect(['a', 'b'].map(id => (doc.get(id) as TextNode).text)).toEqual(['Once upon a time', '']);
+  },
+);
+
 it('what is replaced in several books at once is replaced in all of them', async () => {
   const { writers, atOnce } = await studio('One note', 'anna', 'ben');
   const [anna, ben] = writers;

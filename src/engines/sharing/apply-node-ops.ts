@@ -66,10 +66,15 @@ class TreeChange {
     const old = this.nodes.get(op.id);
     if (old && 'del' in op && op.story) this.handOn(old, op.story);
     if ('put' in op || 'del' in op) this.setNames(op.id, undefined);
-    if ('put' in op) this.put({ ...op.put, id: op.id }, old);
-    else if (!old) this.writeOn(op);
-    else if (!('del' in op)) this.change(old, op);
-    else if (op.id !== 'root') {
+    if ('put' in op) {
+      this.put({ ...op.put, id: op.id }, old);
+      if (op.story) this.takeBack(op.id, op.story);
+    } else if (!old) this.writeOn(op);
+    else if (!('del' in op)) {
+      const first = this.firstFrame(op);
+      if (first) this.change(first, { id: first.id, text: op.text });
+      this.change(old, first ? { ...op, text: undefined } : op);
+    } else if (op.id !== 'root') {
       this.nodes.delete(op.id);
       this.changed.add(op.id);
       this.closed.set(op.id, old);
@@ -134,6 +139,28 @@ class TreeChange {
     this.setNames(to, this.names.get(from.id));
     const { text: _, runs: __, paras: ___, ...others } = next;
     this.replace(next, { ...others, ...contentOf(from) } as Node);
+  }
+
+  /** Has a first frame that comes back go on with the story, which another one has held. */
+  private takeBack(id: string, holder: string): void {
+    const from = this.nodes.get(holder);
+    if (from?.type !== 'text' || from.threadPrev) return;
+    this.handOn(from, id);
+    this.setNames(holder, undefined);
+    const { runs: _, paras: __, ...others } = from;
+    this.replace(from, { ...others, text: '' } as Node);
+  }
+
+  /** The first frame of a story, where somebody has typed in another one that has held it before. */
+  private firstFrame({ id, set = {}, unset = [], text }: NodeChange): Node | undefined {
+    if (!text || 'threadPrev' in set || unset.includes('threadPrev')) return undefined;
+    const passed = new Set<string>();
+    let frame = this.nodes.get(id);
+    while (frame?.type === 'text' && frame.threadPrev && !passed.has(frame.id)) {
+      passed.add(frame.id);
+      frame = this.nodes.get(frame.threadPrev);
+    }
+    return frame?.type === 'text' && frame.id !== id ? frame : undefined;
   }
 
   /** Has a story whose first frame somebody has deleted keep what others have typed in it by then. */

@@ -40,7 +40,7 @@ function checkNodeOp(op: unknown): void {
   const { put, del, story } = op;
   need(isChange || put !== undefined || del !== undefined, 'Invalid edit.');
   if (del !== undefined) need(del === true && !isChange && put === undefined, 'Invalid removal.');
-  need(story === undefined || isText(story), 'Invalid removal.');
+  need(story === undefined || isText(story), 'Invalid edit.');
   if (put !== undefined) need(!isChange && isNode(put), 'Invalid object.');
   const losesRoot = op.id === 'root' && (!!del || (isRecord(put) && put.type !== 'root'));
   need(!losesRoot, 'The document root cannot be removed.');

@@ -19,14 +19,14 @@ export function diffNodes(
   dataSet?: string,
 ): NodeOp[] {
   const ops: NodeOp[] = [];
-  const handedOn: NodeOp[] = [];
+  const [handedOn, takenBack]: NodeOp[][] = [[], []];
   const refills = isRefilling(before.get('root'), after.get('root'));
   for (const [id, old] of before) {
     const now = after.get(id);
     const isOtherText = refills && isRefilled(now);
     if (old === now && !isOtherText) continue;
-    const story = now ? undefined : nextOfStory(before, after, old);
-    if (story) handedOn.push({ id, del: true, story });
+    const story = now ? !old && nextOfStory(after, before, now) : nextOfStory(before, after, old);
+    if (story) now ? takenBack.push({ id, put: now, story }) : handedOn.push({ id, del: true, story });
     else if (!now) ops.push({ id, del: true });
     else if (!old) ops.push({ id, put: now });
     else {
@@ -38,13 +38,13 @@ export function diffNodes(
       if (Object.keys(change).length > 1) ops.push(change);
     }
   }
-  // The next frames have the stories before the first ones go.
-  return [...ops, ...handedOn];
+  // Those that hold stories are there when these come or go.
+  return [...takenBack, ...ops, ...handedOn];
 }
 
 const nextFrame = (node: Node | undefined) => (node?.type === 'text' ? node.threadNext : undefined);
 
-/** The frame that holds the story of a deleted one now. */
+/** The frame that holds the story of a first one on the side of a change on which this is missing. */
 function nextOfStory(
   before: ReadonlyMap<string, Node | undefined>,
   after: ReadonlyMap<string, Node | undefined>,

@@ -48,6 +48,8 @@ export type NodeOp = NodePut | NodeRemoval | NodeChange;
 export interface NodePut {
   id: string;
   put: Node;
+  /** The frame that has held the story of a text: with it comes what others have typed by then. */
+  story?: string;
 }
 
 export interface NodeRemoval {
