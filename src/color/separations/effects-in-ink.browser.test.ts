@@ -5,6 +5,7 @@ import { drawing, type NestedNodes } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { registerVectorEffect } from '../../core/live/vector-effect';
 import { registerRasterEffect } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
@@ -23,10 +24,12 @@ const FADING: Paint = {
 };
 
 /** How much of cyan, magenta, yellow, black and orange is in the middle of the page, in percent. */
-function inksOf(...nodes: (Node | NestedNodes)[]): number[] {
+const inksOf = (...nodes: (Node | NestedNodes)[]): number[] => inksFor(PRESS, ...nodes);
+
+function inksFor(press: Press, ...nodes: (Node | NestedNodes)[]): number[] {
   const doc = drawing(...nodes);
   doc.transact('Inks', () => doc.updateRoot({ colorMode: 'CMYK', swatches: [INK] }));
-  const plates = [...PROCESS_INKS.map(ink => inkDocument(doc, ink, PRESS)), spotDocument(doc, 'ink')];
+  const plates = [...PROCESS_INKS.map(ink => inkDocument(doc, ink, press)), spotDocument(doc, 'ink')];
   return plates.map(plate => {
     const { data } = canvasPixels(plate as Document);
     return Math.round((255 - data[4 * (50 * SCALE * WIDTH * SCALE + 50 * SCALE)]) / 2.55);
@@ -94,4 +97,16 @@ test('a shadow within a group covers that of the group, also on plates that have
   const shadow = { type: 'dropShadow', x: 40, y: 0, blur: 0, opacity: 1, mode: 'multiply', color: '#000000' };
   const inner = box(0, 20, 30, 60, { fill: ORANGE, effects: [{ ...shadow, color: '#00ffff' }] });
   expect(inksOf(group({ effects: [shadow] }, inner))).toEqual([100, 0, 0, 0, 0]);
+});
+
+test('what is generated within filtered artwork is converted to ink once', () => {
+  registerVectorEffect('same', {
+    ...{ label: 'Same', command: '', defaults: {} },
+    apply: paths => paths.map(path => ({ ...path })),
+  });
+  registerRasterEffect('filtered', () => null);
+  const thrifty: Press = { convert: rgb => [...Array.from(rgb, light => (1 - light) / 2), 0] };
+  const effects = [{ type: 'filtered' }, { type: 'same' }];
+  const cyan: Paint = { type: 'solid', color: '#00ffff' };
+  expect(inksFor(thrifty, group({ effects }, box(20, 20, 60, 60, { fill: cyan })))).toEqual([50, 0, 0, 0, 0]);
 });

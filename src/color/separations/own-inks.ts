@@ -82,13 +82,13 @@ export function plainTile(host: DocumentView, pattern: PatternSwatch): DocumentV
 }
 
 /**
- * Visits all nodes that are shown, in the tiles of patterns, too, and tells of each whether it becomes a part of a
- * picture, and whether it lies in a tile, where ids mean something else. Members of a compound path have paints of their
+ * Visits all nodes that are shown, in the tiles of patterns, too, and tells of each whether it becomes a picture, whether it lies
+ * in a tile, where ids mean something else, and whether it is only a part of a picture. Members of a compound path have paints of their
  * own, which nobody sees.
  */
 export function walkPrinted(
   doc: DocumentView,
-  visit: (node: Node, inPicture: boolean, inTile: boolean) => void,
+  visit: (node: Node, inPicture: boolean, inTile: boolean, isPart: boolean) => void,
   get = (home: DocumentView, id: string) => home.get(id),
 ): void {
   const hasPatterns = patternsOf(doc).length > 0;
@@ -100,10 +100,10 @@ export function walkPrinted(
       const found = get(home, id);
       if (!found || found.hidden) continue;
       const node = id === clipping ? asClipping(found) : found;
-      const isPart = inPicture || becomesPicture(node);
-      visit(node, isPart, home !== doc);
-      if (hasPatterns) for (const paint of paintsOf(node)) enterTile(paint, isPart);
-      enter(home, node, isPart);
+      const isPictured = inPicture || becomesPicture(node);
+      visit(node, isPictured, home !== doc, inPicture);
+      if (hasPatterns) for (const paint of paintsOf(node)) enterTile(paint, isPictured);
+      enter(home, node, isPictured);
     }
   };
   const enterTile = (paint: Paint, inPicture: boolean): void => {
@@ -131,8 +131,8 @@ function asClipping(node: Node): Node {
 export interface OwnInkUse {
   /** Whether anything is printed with some. */
   namesInks: boolean;
-  /** Ids of the nodes whose colours are converted all the same. */
-  inPictures: ReadonlySet<string>;
+  /** Ids of the nodes whose colours are converted all the same, each with whether it is only a part of what is. */
+  inPictures: ReadonlyMap<string, boolean>;
   /** Whether anything is mixed as light, which no single ink can be. */
   hasLight: boolean;
   /** Whether anything is mixed with these inks, which gives other colours in ink than on the canvas. */
@@ -155,7 +155,7 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const inksOf = ownInksIn(doc);
   const apart = new Set(spotInks(doc).map(({ id }) => id));
   const isBlackShadow = blackShadowsIn(doc);
-  const inPictures = new Set<string>();
+  const inPictures = new Map<string, boolean>();
   const get = (home: DocumentView, id: string): Node | undefined => {
     try {
       return home.get(id);
@@ -168,11 +168,11 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   let namesInks = false;
   let hasLight = false;
   let mixes = false;
-  const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
+  const visit = (node: Node, inPicture: boolean, inTile: boolean, isPart: boolean): void => {
     hasLight ||= !inTile && needsPaper(node);
     mixes ||= mixesColors(node);
     if (inPicture) {
-      if (!inTile) inPictures.add(node.id);
+      if (!inTile) inPictures.set(node.id, isPart);
       return;
     }
     // Gray pictures are printed in black; which these are may only be known later.

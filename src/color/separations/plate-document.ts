@@ -176,7 +176,7 @@ function remembered(doc: DocumentView, owner: object, plate: string, look: Plate
 }
 
 class PlateDocument extends DerivedDocument {
-  private readonly inPictures: ReadonlySet<string>;
+  private readonly inPictures: ReadonlyMap<string, boolean>;
   private readonly look: PlateLook;
   private readonly light: MixedLight | null;
   private readonly inInk: ArtworkInInk;
@@ -191,7 +191,7 @@ class PlateDocument extends DerivedDocument {
 
   constructor(
     baked: DocumentView,
-    inPictures: ReadonlySet<string>,
+    inPictures: ReadonlyMap<string, boolean>,
     look: PlateLook,
     { light, inInk }: { light: MixedLight | null; inInk: ArtworkInInk },
   ) {
@@ -226,7 +226,7 @@ class PlateDocument extends DerivedDocument {
     const source = this.base.get(id);
     if (!source) return undefined;
     // Parts of a picture are mixed as colours anyway.
-    const light = this.inPictures.has(source.parent!) ? null : this.light;
+    const light = this.inPictures.get(source.id) ? null : this.light;
     const printed = light ? this.withLight(source, light) : this.printed(source);
     return printed.effects?.some(goesByShape) ? this.byItsWhole(source, printed) : printed;
   }
@@ -248,9 +248,10 @@ class PlateDocument extends DerivedDocument {
 
   private printed(source: Node): Node {
     const { pictured, converted } = this.look;
+    const isPart = this.inPictures.get(source.id);
     let printed: Node;
-    if (!this.inPictures.has(source.id)) printed = this.plain(source, this.base);
-    else printed = this.inPictures.has(source.parent!) ? pictured(source) : converted(source);
+    if (isPart === undefined) printed = this.plain(source, this.base);
+    else printed = isPart ? pictured(source) : converted(source);
     // A shadow without the ink is only seen where it covers others before all of them come onto the page.
     const isBare = printed.effects?.some(leavesInk) && !this.isWithinIsolated(source);
     return this.threaded(isBare ? this.withoutShadows(printed) : printed);

@@ -38,11 +38,12 @@ export async function showInOwnInks(
   { canvas, rect }: Picture,
 ): Promise<boolean> {
   const { doc, pictures } = painter;
-  // A symbol is known by what it shows. What a filter makes of an object may have any ink.
-  const overprintFill =
-    keepsPlates(activeRasterEffects(node) ?? []) && overprints(doc, doc.get(node.id) ?? node);
+  const isFiltered = !keepsPlates(activeRasterEffects(node) ?? []);
   const views = platesWith(painter, node.id);
-  if (!views) return false;
+  // What a filter makes of process inks is converted on their plates, too.
+  if (!views || (isFiltered && !views.spots.size)) return false;
+  // A symbol is known by what it shows.
+  const overprintFill = !isFiltered && overprints(doc, doc.get(node.id) ?? node);
   const shown = pixelsOf(canvas);
   const inks = await inksOf(painter, views, async view => {
     const plate = view.get(node.id)!;
