@@ -126,9 +126,10 @@ describe('typing', () => {
   });
 
   test('goes on in the next frame when somebody else deletes the first ones', async () => {
+    const { parent } = node();
     const frame = (id: string, extra: Partial<TextNode>) => ({
       ...createText('', 50, 100, { id, kind: 'area', width: 90, height: 20, ...extra }),
-      parent: node().parent,
+      parent,
     });
     const { doc } = hand.editor;
     doc.applyRemote(
@@ -148,6 +149,15 @@ describe('typing', () => {
     );
     await userEvent.keyboard('x');
     expect([session.ended, (doc.get('v') as TextNode).text]).toEqual([false, 'axb']);
+    // They are brought back, with the story.
+    doc.applyRemote(
+      new Map([
+        ['t', frame('t', { text: 'axb', threadNext: 'v' })],
+        ['v', frame('v', { threadPrev: 't' })],
+      ]),
+    );
+    await userEvent.keyboard('y');
+    expect([session.ended, (doc.get('t') as TextNode).text]).toEqual([false, 'axyb']);
   });
 
   test('a caret at either end deletes nothing', async () => {

@@ -570,9 +570,9 @@ export class TypeSession {
 
   /** Caret and range stay at their letters when somebody else types before them. */
   private followTypingOfOthers(): void {
-    // A story whose first frames somebody has deleted goes on in the next one.
-    const next = this.node ? null : this.doc.get(this.knownFrames.find(id => this.doc.get(id)) ?? '');
-    if (next?.type === 'text') this.id = storyHead(this.doc, next).id;
+    // A story whose first frames somebody has deleted goes on in the next one, until they are brought back.
+    const frame = this.doc.get(this.knownFrames.find(id => this.doc.get(id)) ?? this.id);
+    if (frame?.type === 'text') this.id = storyHead(this.doc, frame).id;
     const { known: before, node } = this;
     if (!node || !before || node.text === before.text) return;
     const { caret, anchor } = this;
