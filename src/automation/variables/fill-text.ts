@@ -4,8 +4,9 @@ import { fnv1aHex } from '../../base/hash';
 import type { TextNode } from '../../core/document/node';
 import type { TextPaints } from '../../core/document/text-types';
 import type { TextPatch } from '../../engines/type/layout/restyle-text';
+import { DesignPattern } from '../../engines/type/rewording/design-pattern';
 import { opensPhrase } from '../../engines/type/rewording/little-words';
-import { rewordText } from '../../engines/type/rewording/reword-text';
+import { isGuess, rewordText } from '../../engines/type/rewording/reword-text';
 import { wholeWords } from '../../engines/type/rewording/whole-words';
 import { writtenWords } from '../../engines/type/rewording/written-words';
 import { exchangeOfLooks } from './exchanged-looks';
@@ -108,7 +109,7 @@ export function designOf(node: TextNode, others: readonly string[]): Designed {
 /**
  * What the design has become where somebody who restyled a text meant all: where looks were exchanged for new ones, as when surnames
  * become blue, and where a text that is written like the design has other looks as a whole, or again. Null where words have only got
- * each other's looks: that corrects this text.
+ * each other's looks, or had one that the program had guessed: that corrects this text.
  */
 function redesignedBy(
   now: TextNode,
@@ -120,7 +121,9 @@ function redesignedBy(
   const form = formOf(design.text);
   const isLike = formOf(now.text) === form;
   const exchange = exchangeOfLooks(filled, now);
-  const isForAll = exchange.bringsNewTo(design) ? isLike || exchange.isWhole : isLike && exchange.isSwap;
+  const isForAll = exchange.bringsNewTo(design)
+    ? isLike || (exchange.isWhole && !isGuess(new DesignPattern(design), now.text, others))
+    : isLike && exchange.isSwap;
   if (isForAll) {
     const restyled = before.map(each => correctedLooks(exchange.restyled(asCorrected(design, each))));
     if (isLike) return { design: now, corrected: restyled };

@@ -3,17 +3,12 @@ import { mapInSlices } from '../../base/time-slices';
 import type { DocumentView } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
 import { DesignPattern } from '../../engines/type/rewording/design-pattern';
+import { isGuess } from '../../engines/type/rewording/reword-text';
 import type { App } from '../../shell/app/app';
 import { dataSetsNow } from './corrections';
 import { designOf, formOf } from './fill-text';
 import type { DataSet } from './variable-types';
 import { allBindings, textsOfVariable } from './variables';
-
-/**
- * Looks that are worth less than this more than any others are a guess. Of 2,600 data sets of lifelike designs that names four of
- * five in which words look wrong, and one of five in which all is right.
- */
-const SURE = 4;
 
 /** Longer texts would hold up the page. */
 const MOST_LETTERS = 3000;
@@ -51,7 +46,7 @@ export async function guessedDataSets(doc: DocumentView): Promise<string[]> {
   );
   if (!guesses.length) return [];
   const unseen = dataSets.filter(({ id }) => id !== doc.root.dataSet && !seen.get(doc)?.has(id));
-  const names = await mapInSlices(unseen, set => (guesses.some(isGuess => isGuess(set)) ? set.name : []));
+  const names = await mapInSlices(unseen, set => (guesses.some(isGuessed => isGuessed(set)) ? set.name : []));
   return names.flat();
 }
 
@@ -69,6 +64,6 @@ function guessesFor(
   return ({ values }) => {
     const text = String(values[variable] ?? '');
     if (!text || text.length > MOST_LETTERS || known.has(formOf(text))) return false;
-    return pattern.match(text, others).lead() < SURE;
+    return isGuess(pattern, text, others);
   };
 }

@@ -490,6 +490,32 @@ describe('data sets', () => {
     expect(doc.get('label')).toHaveProperty('runs', undefined);
   });
 
+  test('get no look that somebody gave a word which had been set off by a guess', () => {
+    const [bold, italic] = [{ fontWeight: 700 }, { fontStyle: 'italic' }];
+    const looks = (town: string) => [
+      { len: 11 },
+      { len: 5, ...bold },
+      { len: 4 },
+      { len: town.length, ...italic },
+    ];
+    const concert = {
+      ...createText('Concert on 3 May in Berlin', 0, 50, { id: 'line' }),
+      runs: looks('Berlin'),
+    };
+    const doc = drawing(concert as TextNode);
+    edit(doc, () => {
+      bind(doc, 'line', 'text', 'Line');
+      importCsvDataSets(doc, 'Line\nClosed on Mondays\nConcert on 9 May in Bern\n');
+    });
+    show(doc, 0);
+    const runs = [{ len: 10 }, { len: 7, ...bold, ...italic }];
+    edit(doc, () => doc.update('line', { runs } as Partial<TextNode>));
+    show(doc, 1);
+    expect(doc.get('line')).toMatchObject({ runs: looks('Bern') });
+    show(doc, 0);
+    expect(doc.get('line')).toMatchObject({ runs });
+  });
+
   test('lose a look only where that is taken from several that are written like the design', () => {
     const [bold, large] = [{ fontWeight: 700 }, { fontSize: 30 }];
     const looks = (first: number, second: number, own: object = bold) => [
