@@ -9,6 +9,7 @@ import { PdfContentInterpreter } from '../pdf/read/content-interpreter';
 import type { PdfGraphicsState } from '../pdf/read/graphics-state';
 import type { NotedText } from '../pdf/read/noted-texts';
 import type { ContentRun, Work } from '../pdf/read/operators';
+import type { REPEAT_TAG } from '../pdf/text-marks';
 import { type Frame, LoopFrame, ProcedureFrame, StoppedFrame, TextFrame } from './frames';
 import { ANCHOR, PsGraphicsState, PsPath } from './graphics-state';
 import {
@@ -94,7 +95,7 @@ export class PostScriptInterpreter {
   lastFill: LastFill | null = null;
   glyph: DrawnGlyph | null = null;
   /** The marked content around what is drawn; null where the mark says nothing of interest. */
-  readonly marks: (NotedText | null)[] = [];
+  readonly marks: (NotedText | typeof REPEAT_TAG | null)[] = [];
   /** The pages that were shown. Only what the first one paints is kept. */
   pages = 0;
   /** Those before it that show nothing. */

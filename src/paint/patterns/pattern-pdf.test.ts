@@ -2,9 +2,12 @@ import { expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { PathNode } from '../../core/document/node';
 import { PATTERN_DEFAULTS, patternPaint } from '../../engines/paint/pattern-definitions';
+import { textBytes } from '../../engines/pdf/objects/lexer';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { importPdfPages } from '../../io/pdf/read/import-pages';
 import { writePdfDocument } from '../../io/pdf/write/write-pdf-document';
+import { importEps } from '../../io/postscript/import-eps';
+import { pdfToEps } from '../../io/postscript/write/pdf-to-eps';
 import { installPatternPaints } from './install';
 import { writePatternPdf } from './pattern-pdf';
 
@@ -55,8 +58,11 @@ it('what reaches beyond its tile is there once, however often a file is opened a
   doc.nodes.set('root', { ...doc.root, patterns: [pattern] });
   for (let i = 0; i < 2; i++) {
     const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 100, h: 60 }], { compress: false });
+    const { text } = await pdfToEps(bytes);
+    const { patterns } = await importEps(textBytes(text));
     doc = await importPdfPages(bytes);
-    expect(doc.root.patterns).toMatchObject([{ width: 20, height: 20, art: { nodes: { length: 1 } } }]);
+    for (const found of [doc.root.patterns, patterns])
+      expect(found).toMatchObject([{ width: 20, height: 20, art: { nodes: { length: 1 } } }]);
   }
 });
 

@@ -10,6 +10,7 @@ import {
 import { PdfDict, PdfName, PdfStream } from '../../../engines/pdf/objects/values';
 import type { Work } from '../../pdf/read/operators';
 import { preparePattern } from '../../pdf/read/patterns';
+import { REPEAT_TAG } from '../../pdf/text-marks';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn, readMatrix } from '../matrices';
 import { PsArray, PsDict, PsError, PsName, type PsObject, type PsOperators, type Rest } from '../objects';
@@ -86,7 +87,7 @@ function patternValue(ps: PostScriptInterpreter, dict: PsDict): PdfDict | PdfStr
   const isShading = dict.get('PatternType') === 2;
   const keys = isShading
     ? ['PatternType', 'Shading']
-    : ['PatternType', 'PaintType', 'BBox', 'XStep', 'YStep'];
+    : ['PatternType', 'PaintType', 'BBox', 'XStep', 'YStep', REPEAT_TAG];
   for (const key of keys) value.set(key, psToPdfObject(ps, dict.get(key) ?? null));
   return isShading ? value : new PdfStream(value, new Uint8Array());
 }

@@ -1,24 +1,38 @@
 import { byteText } from '../../../engines/pdf/objects/lexer';
 import { beginNotedText, endNotedText } from '../../pdf/read/noted-texts';
-import { TEXT_TAG } from '../../pdf/text-marks';
+import { REPEAT_TAG, TEXT_TAG } from '../../pdf/text-marks';
 import type { PostScriptInterpreter } from '../interpreter';
 import { PsDict, PsMark, PsName, type PsOperators, PsString } from '../objects';
 
-/** Marks content as PDF files do; of all that these marks can say, only what texts were is read. */
+/**
+ * Marks content as PDF files do; of all that these marks can say, only what texts were is read, and which copies in a tile come
+ * of its neighbours: these aren't drawn.
+ */
 function pdfmark(ps: PostScriptInterpreter): void {
   const { os, it, gs, marks } = ps;
   const start = os.findLastIndex(object => object instanceof PsMark);
   const [tag, list] = os.slice(start + 1);
   const kind = os.at(-1);
   ps.execName('cleartomark');
-  if (!(kind instanceof PsName) || ps.isSilent) return;
+  if (!(kind instanceof PsName)) return;
+  if (kind.name === 'EMC' && marks.at(-1) === REPEAT_TAG) {
+    marks.pop();
+    ps.measuring--;
+    return;
+  }
+  if (ps.isSilent) return;
+  if (kind.name === 'BMC' && tag instanceof PsName && tag.name === REPEAT_TAG) {
+    marks.push(REPEAT_TAG);
+    ps.measuring++;
+    return;
+  }
   if (kind.name === 'BDC' || kind.name === 'BMC') {
     const isText = tag instanceof PsName && tag.name === TEXT_TAG && list instanceof PsDict;
     const note = isText ? list.get('Note') : null;
     marks.push(note instanceof PsString ? beginNotedText(it, gs, byteText(note.data())) : null);
   } else if (kind.name === 'EMC') {
     const text = marks.pop();
-    if (text) endNotedText(it, text);
+    if (text && text !== REPEAT_TAG) endNotedText(it, text);
   }
 }
 

@@ -17,7 +17,7 @@ import {
   type PdfValue,
 } from '../../../engines/pdf/objects/values';
 import { matrixOf, num, numbersOf, ownMatrix, ownResources, resource } from '../../pdf/read/operators';
-import { TEXT_TAG } from '../../pdf/text-marks';
+import { REPEAT_TAG, TEXT_TAG } from '../../pdf/text-marks';
 import { colorSpaceToPs, pdfObjectToPs } from './pdf-object-to-ps';
 import { matrixLine, psMatrix, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
 import { type PsFontString, PsFonts } from './write-fonts';
@@ -211,8 +211,12 @@ export class PdfToPostScript {
     }
   }
 
-  /** Hands on what a text was, so that it can be one again; answers whether that is noted. */
+  /** Hands on what a text was, so that it can be one again, and which copies a tile repeats; answers whether that is noted. */
   private beginMarked([tag, list]: readonly PdfValue[]): boolean {
+    if (tag instanceof PdfName && tag.name === REPEAT_TAG) {
+      this.emit(`[/${REPEAT_TAG} /BMC pdfmark`);
+      return true;
+    }
     const note =
       tag instanceof PdfName && tag.name === TEXT_TAG && list instanceof PdfDict && list.get('Note');
     if (typeof note !== 'string' || this.isRepeated) return false;
@@ -327,6 +331,7 @@ export class PdfToPostScript {
     const entry = (key: string) => `/${key} ${pdfObjectToPs(dict.get(key), this.pdf)}`;
     name = this.define(
       `<< /PatternType 1 /PaintType 1 /TilingType 2 ${['BBox', 'XStep', 'YStep'].map(entry).join(' ')}` +
+        `${dict.get(REPEAT_TAG) === true ? ` /${REPEAT_TAG} true` : ''}` +
         ` /PaintProc {pop TQdict begin ${steps.join(' ')} end} >>`,
     );
     this.tiles.set(stream, name);
