@@ -42,10 +42,10 @@ export function rewordText(node: TextNode, text: string, others: readonly string
 }
 
 /**
- * Looks that are worth less than this more than any others are a guess. Of 2,600 data sets of lifelike designs that names four of
- * five in which words look wrong, and one of five in which all is right.
+ * Looks that are worth less than this more than any others are a guess. Of 2,600 data sets of lifelike designs that names two of
+ * three in which words look wrong, and one of seven in which all is right.
  */
-const SURE = 4;
+const SURE = 3;
 
 /** Whether the looks that a design gives another text are a guess. */
 export const isGuess = (pattern: DesignPattern, text: string, others: readonly string[]): boolean =>
