@@ -48,6 +48,10 @@ it('leaves it to a font that nobody has here where its letters stand', () => {
   expect(written('AVAVAVA', { runs }, missing)).toMatch(
     /><tspan x="10" y="50">AV<\/tspan><tspan letter-spacing="-0.84">AVA<\/tspan><tspan x="[\d.]+" y="50">V<\/tspan>/,
   );
+  const bold = [{ len: 4 }, { len: 3, fontWeight: 700 }];
+  expect(written('One two', { runs: bold }, missing)).toMatch(
+    / xml:space="preserve">One <\/tspan><tspan font-[^>]*>two</,
+  );
   expect(
     svgDocument(drawing(createText('AVA', 10, 50, { char: { ...CHAR_DEFAULTS, ...missing } })), { rect }),
   ).not.toContain('textLength');

@@ -158,17 +158,19 @@ class TextMarkup {
     const sharesPaints = written.every(each => each.paints === paints);
     const shared = (runs[0].isColumn ? COLUMN : '') + (sharesFont ? font : '') + (sharesPaints ? paints : '');
     const preserved = preserving(runs.map(({ text }) => text).join(''));
+    const flows = (i: number) => !!runs[i - 1] && !!runs[i] && flowsOn(runs[i - 1], runs[i]);
     const pieces = written.map((each, i) => {
       const { m, shift, rtl } = each.run;
       // Some programs move only the first letter of what runs from right to left, or nothing in a text without pieces.
       const raise = rtl || runs.length === 1 ? 0 : shift;
       const isAtOrigin = space && runs.length === 1;
-      const isPlaced = !isAtOrigin && !(i && flowsOn(runs[i - 1], runs[i]));
+      const isPlaced = !isAtOrigin && !flows(i);
       const line = isPlaced ? ` x="${writer.n(m[4])}" y="${writer.n(m[5] + raise)}"` : '';
       const raised = Math.abs(raise) > 1e-9 ? ` dy="${writer.n(-raise)}"` : '';
       const look = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
-      // Some programs leave out the space at the start of a piece, and set all its words too far to the left.
-      const own = look + (runs.length > 1 && !preserved ? preserving(each.run.text.trimEnd()) : '');
+      // Some programs leave out the space at either end of a piece, and set all words behind it too far to the left.
+      const spaced = flows(i + 1) ? each.run.text : each.run.text.trimEnd();
+      const own = look + (runs.length > 1 && !preserved ? preserving(spaced) : '');
       return { at: line + raised, own, text: words(each.run), isApart: each.run.isApart };
     });
     const open = `${writer.nl(depth)}<text${attributes}`;
