@@ -17,7 +17,7 @@ import type { LineEnds } from '../line-ends';
 import { areaMaskOf } from './area-masks';
 import { isWideLine, lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
-import { dotAt, fittedDashes, isDot } from './dashes';
+import { dotAt, fittedDashes, isDot, seenDashes } from './dashes';
 import type { JoinedTexts } from './join-letters';
 import { wordLines } from './live-text';
 import { uniqueName } from './names';
@@ -240,7 +240,7 @@ class LayerCollector {
       fill: inkOf(node.fill, opacity),
       stroke: strokeWidth > 0 ? inkOf(node.stroke, opacity) : null,
       strokeWidth,
-      dash: node.dash,
+      dash: seenDashes(node),
       dashOffset: node.dashOffset,
       ends: node,
       within,

@@ -1,4 +1,4 @@
-import type { Node } from '../../../core/document/node';
+import type { Node, StyleFields } from '../../../core/document/node';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
 import type { Point, Subpath } from '../../../core/geometry/types';
 import { strokeAnchorsOf } from '../../../engines/paint/arrowheads';
@@ -58,6 +58,14 @@ function dashElements(dash: readonly number[], scale: number): number[] | null {
     else if (i + 1 < pattern.length) elements.push(elements.pop()! + pattern[i + 1] * scale);
   }
   return elements.some(length => length < 0) ? elements : null;
+}
+
+/** The dashes of a line as they are seen: round and square ends reach into the gaps, and may close all of them. */
+export function seenDashes({ dash, strokeCap = 'butt', strokeWidth = 0 }: Partial<StyleFields>) {
+  const gaps = dash?.filter((_, i) => i % 2 || dash.length % 2) ?? [];
+  // Between round ends, notches are left at both edges of the line.
+  const reach = { butt: 0, round: 0.7, square: 1 }[strokeCap] * strokeWidth;
+  return gaps.every(gap => gap < reach) ? undefined : dash;
 }
 
 /** Drawings can't fit dashes to corners: the dashes of such a line; null for any other. */

@@ -451,3 +451,12 @@ test('an outline of several paints is cut once', async () => {
   expect(await colors([band, fill, line], { fills: false })).toEqual([1, 7]);
   expect(await colors([line, fill, band], { fills: false })).toEqual([1]);
 });
+
+test('dashes whose ends meet are a solid line', async () => {
+  const line = { ...LINE, strokeWidth: 4, strokeCap: 'square' as const };
+  const typeOf = async (dash: number[]) => {
+    const { drawing } = await written([createPath(corners([0, 5], [50, 5]), false, { ...line, dash })]);
+    return dxfValue(drawing.entities[0], 6);
+  };
+  expect([await typeOf([6, 3]), await typeOf([6, 3, 0, 5])]).toEqual([undefined, expect.any(String)]);
+});
