@@ -124,6 +124,17 @@ test('opaque artwork, and what nothing lies over, stays whole', async () => {
   expect(inksAt(opaque.entities.slice(0, 1), 40, 25)).toEqual([100, 0]);
 });
 
+test('what is left of an area is one with what covers it in the same colour', async () => {
+  const half = createGroup([], { opacity: 0.5 });
+  const [left, right] = [below, { ...above, id: 'right', fill: RED }];
+  const beside = rectPath('beside', 80, 0, 9, 50, { fill: RED });
+  const { entities } = await written([half, left, right, beside]);
+  expect(entities.map(entity => Math.max(...dxfPoints(entity, 10, 20).map(([x]) => x)))).toEqual([80, 89]);
+  expect((await written([half, left, above, { ...right, anchors: beside.anchors }])).entities).toHaveLength(
+    3,
+  );
+});
+
 test('lines of one object are no darker where they meet, unless these are a few thin ones', async () => {
   const clear = { fill: null, stroke: solid('#ff0000', 0.5), strokeWidth: 10 };
   const cross = createCompound([], clear);

@@ -67,7 +67,7 @@ async function partWhole(
       if (lines) seen.set(part, lines);
     }
     const areas = parts.filter(({ area }) => area);
-    await trimOpaque(areas);
+    await trimOpaque(areas, areas.length < parts.length || isMasked);
     await findSeenAreas([...masks, ...areas], seen);
     return items.flatMap((item, i) => seenItems(item, partsOfItems[i], seen));
   } catch (error) {

@@ -30,7 +30,7 @@ const areAlike = (opacity: number, other: number) => Math.abs(opacity - other) <
 export const hidesAll = ({ area, item }: Part): boolean => !!area && (item.kind !== 'image' || item.isSolid);
 
 /** Of areas that are opaque but for the whole, only the uppermost are seen: that is found much faster than what all others show. */
-export async function trimOpaque(parts: readonly Part[]): Promise<void> {
+export async function trimOpaque(parts: readonly Part[], areOthersBetween: boolean): Promise<void> {
   const opaque = parts.filter(part => {
     const [outermost, ...inner] = part.within;
     const isOpaque = part.opacity === 1 && inner.every(whole => whole.opacity === 1 && !whole.mask);
@@ -38,18 +38,55 @@ export async function trimOpaque(parts: readonly Part[]): Promise<void> {
     const staysSeen = !part.within.some(({ knockout }) => knockout);
     return outermost?.opacity < 1 && hidesAll(part) && isOpaque && staysSeen;
   });
-  const results = await runGeometry(GeomOp.TRIM, areasOf(opaque), [], EXACT);
-  const left = opaque.map((): Subpath[] => []);
-  for (const { owner, subpaths } of results) left[owner].push(...subpaths);
-  for (const [i, part] of opaque.entries()) {
+  await reshape(opaque, GeomOp.TRIM, areasOf(opaque));
+  if (!areOthersBetween && opaque.length === parts.length) await joinCut(opaque);
+}
+
+/** Gives parts the areas that an operation leaves of theirs. */
+async function reshape(parts: readonly Part[], operation: number, shapes: GeomShape[]): Promise<void> {
+  const left = parts.map((): Subpath[] => []);
+  for (const { owner, subpaths } of await runGeometry(operation, shapes, [], EXACT))
+    left[owner].push(...subpaths);
+  for (const [i, part] of parts.entries()) {
     const [before, after] = [part.area!.subpaths, left[i]].map(sizeOf);
-    if (before - after < 0.01 * (1 + 0.001 * before)) continue;
-    Object.assign(part, {
-      area: { subpaths: left[i], filled: true },
-      box: subpathsBounds(left[i]),
-      isCut: true,
-    });
+    if (Math.abs(before - after) < 0.01 * (1 + 0.001 * before)) continue;
+    const area = { subpaths: left[i], filled: true };
+    Object.assign(part, { area, box: subpathsBounds(left[i]), isCut: true });
   }
+}
+
+/** What is left of parts is one with what covers them in the same color: many programs show a hairline where two areas meet. */
+async function joinCut(parts: readonly Part[]): Promise<void> {
+  const neighbours = neighboursOf(parts, mostPairs(parts));
+  const leads = parts.map((_, i) => i);
+  const firstOf = (i: number): number => {
+    while (leads[i] !== i) i = leads[i] = leads[leads[i]];
+    return i;
+  };
+  const together = new Set<number>();
+  for (const [i, part] of parts.entries()) {
+    const color = colorOf(part);
+    if (!part.isCut || !color) continue;
+    for (const above of neighbours[i].above.filter(each => colorOf(parts[each]) === color)) {
+      leads[firstOf(i)] = firstOf(above);
+      together.add(i).add(above);
+    }
+  }
+  const joined = [...together].sort((a, b) => a - b);
+  const shapes = joined.map(i => ({ ...parts[i].area!, key: firstOf(i) }));
+  if (shapes.length)
+    await reshape(
+      joined.map(i => parts[i]),
+      GeomOp.MERGE,
+      shapes,
+    );
+}
+
+/** The color of an area; none of lines, which stay what they are. */
+function colorOf(part: Part): string | undefined {
+  const { item, paint } = part;
+  if (item.kind !== 'shape' || staysLine(part)) return undefined;
+  return (paint === 'stroke' ? item.stroke : item.fill)?.color;
 }
 
 /** Beyond this many pairs of parts that may overlap, there are more areas to tell apart than anybody could see. */
