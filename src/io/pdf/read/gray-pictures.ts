@@ -1,3 +1,4 @@
+import { dataUrlToBytes } from '../../../base/image-bytes';
 import type { Asset } from '../../../core/document/node';
 import { blackForGray } from '../../../engines/color/icc/black-for-gray';
 import { colorConverter } from '../../../engines/paint/color';
@@ -12,11 +13,14 @@ export async function showAsBlackInk(ids: Iterable<string>, assets: Map<string, 
   const looks = looksOfBlack();
   for (const id of ids) {
     const asset = assets.get(id);
-    if (!asset) continue;
-    const image = await createImageBitmap(await (await fetch(asset.data)).blob());
+    const file = asset && dataUrlToBytes(asset.data);
+    // A damaged picture stays as it is.
+    const image = file && (await createImageBitmap(new Blob([file.bytes])).catch(() => null));
+    if (!image) continue;
     const { width, height } = image;
     const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
     context.drawImage(image, 0, 0);
+    image.close();
     const pixels = context.getImageData(0, 0, width, height);
     const { data } = pixels;
     for (let i = 0; i < data.length; i++) if (i % 4 < 3) data[i] = looks[data[i]];
