@@ -291,7 +291,7 @@ test('a mask cuts letters that are written as outlines', async () => {
 
 test('wide lines around letters keep their dashes, however large the text is and what masks it', async () => {
   const dashesOf = async (size: number, scale: number, isMasked: boolean) => {
-    const stroke = { type: 'solid', color: '#000000' } as const;
+    const stroke = { type: 'solid', color: '#ff0000' } as const;
     const look = { stroke, strokeWidth: 6 / scale, dash: [20 / scale, 20 / scale] };
     const char = { ...CHAR_DEFAULTS, fontSize: size };
     const text = createText('I', 0, 0, { char, ...look, opacity: isMasked ? 1 : 0.5 });
