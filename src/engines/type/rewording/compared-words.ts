@@ -25,7 +25,7 @@ export class ComparedWords {
   readonly isSmall: Numbers;
   readonly isOpening: Numbers;
   readonly isJoining: Numbers;
-  /** How much each word belongs to what follows: most in Ida and Luc, less in at noon, and least what only looks like such a word. */
+  /** How much each word belongs to what follows: most in Ida and Luc or d’Anne, less in at noon, and least what only looks like such a word. */
   readonly bonds: Numbers;
   /** How each word begins, by which tablet and tablets are alike. */
   readonly stem: Numbers;
@@ -69,7 +69,7 @@ export class ComparedWords {
     this.isOpening = flags(({ text }) => opensPhrase(text));
     this.isJoining = flags(({ text }) => joinsPhrase(text));
     this.bonds = Uint8Array.from(words, ({ text }, i) => {
-      if (joinsPhrase(text) || isWithinDate(words, i)) return 3;
+      if (joinsPhrase(text) || isWithinDate(words, i) || /\p{L}['’]$/u.test(text)) return 3;
       if (opensPhrase(text)) return /\s/.test(text) ? 0 : 2;
       return +(/^\p{Ll}{1,2}$/u.test(text) && words[i - 1]?.type !== 'number');
     });

@@ -68,6 +68,8 @@ test.each([
   ['9,<99>', '12'],
   ['9,<99> €', '12,<–> €'],
   ['£9<99>', '£14<50>'],
+  ['Short break <£795>, week <£940>', 'Short break <£1,180>, week <£1,690>'],
+  ['Mercredi 14 octobre à <15 h>', 'Samedi 17 octobre à <16 h 30>'],
   ['Total: <CHF 120.50>', 'Total: <€ 99.00>'],
   ['<200 g> flour\n<2> eggs\n<1 dl> milk', '<500 g> potatoes\n<3 tbsp> oil\n<1> onion\n<2 dl> cream'],
   ['Zug<b>\t9', 'Thun<c>\t7'],

@@ -37,8 +37,8 @@ export function wholeWords(
     if (next.type !== 'sign') return last.type === 'word' && next.type === 'word' ? i : i + 1;
     if (next.text === '.' && last.type === 'number' && behind?.type === 'word' && !behind.isJoined)
       return i + 1;
-    const isWithin = INNER.test(next.text) && !isElision(last, next);
-    return isWithin && isBound(i + 2) && behind.type !== 'sign' ? i + 2 : i;
+    if (isElision(last, next)) return i + 1;
+    return INNER.test(next.text) && isBound(i + 2) && behind.type !== 'sign' ? i + 2 : i;
   };
   const whole: WrittenWord[] = [];
   for (let i = 0; i < words.length; i++) {
@@ -67,7 +67,8 @@ export function partedJoints(
   isParted: (before: WrittenWord, after: WrittenWord) => boolean,
 ): string[] {
   return words.flatMap((word, i) => {
-    if (!i || !isParted(words[i - 1], word)) return [];
+    // A sign in front of a space ends what is set off: *£795*, a week.
+    if (!i || !isParted(words[i - 1], word) || (word.type === 'sign' && !words[i + 1]?.isJoined)) return [];
     if (isWrittenOn(words, i)) return jointOf(words[i - 1], word);
     const isWithin = PARTICLE.test(words[i - 1].text) && endOfSurname(words, i - 1) >= i;
     return isWithin ? SURNAME : [];
@@ -81,12 +82,14 @@ const jointOf = (...parts: readonly WrittenWord[]): string =>
     .sort()
     .join(' ');
 
-/** Whether a word belongs to what is in front of it, be it without a space or as in 4 × 100 m. */
+/** Whether a word belongs to what is in front of it, be it without a space or as in 4 × 100 m and 15 h 30. */
 const isWrittenOn = (words: readonly WrittenWord[], i: number): boolean =>
-  !!words[i]?.isJoined || isTimes(words, i) || isTimes(words, i - 1);
+  !!words[i]?.isJoined || isWithinNumber(words, i) || isWithinNumber(words, i - 1);
 
-const isTimes = (words: readonly WrittenWord[], i: number): boolean =>
-  words[i]?.text === '×' && words[i - 1]?.type === 'number' && words[i + 1]?.type === 'number';
+const isWithinNumber = (words: readonly WrittenWord[], i: number): boolean =>
+  words[i - 1]?.type === 'number' &&
+  words[i + 1]?.type === 'number' &&
+  (words[i].text === '×' || (words[i].text === 'h' && /^\p{N}{2}$/u.test(words[i + 1].text)));
 
 /** As in d’Anne. */
 const isElision = (before: WrittenWord, { text }: WrittenWord): boolean =>
