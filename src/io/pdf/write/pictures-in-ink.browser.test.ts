@@ -103,10 +103,12 @@ test('what glows around and within keeps the inks of its paints', async () => {
   expect(await inksOf(PRESS, [0.5], glowing)).toEqual([{ ...NO_INK, Orange: 100 }]);
 });
 
-test('filtered artwork keeps its spot inks, and covers what lies beneath, also where it overprints', async () => {
+test('filtered artwork keeps its spot inks, which overprint, while process inks cover what lies beneath', async () => {
   registerRasterEffect('filtered', () => null);
-  const filtered = box(20, 20, 60, 60, { fill: INK, overprintFill: true, effects: [{ type: 'filtered' }] });
-  expect(await inksOf(PRESS, [0.5], filtered)).toEqual([{ ...NO_INK, Orange: 100 }]);
+  const filtered = { fill: INK, overprintFill: true, effects: [{ type: 'filtered' }] };
+  expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, filtered))).toEqual([{ Orange: 100 }]);
+  const outlined = { ...filtered, stroke: BLACK, strokeWidth: 4, overprintStroke: true };
+  expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, outlined))).toEqual([{ ...NO_INK, Orange: 100 }]);
 });
 
 test('effects within what overprints leave the inks beneath it', async () => {

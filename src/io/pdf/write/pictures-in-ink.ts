@@ -42,8 +42,6 @@ export async function showInOwnInks(
   const views = platesWith(painter, node.id);
   // What a filter makes of process inks is converted on their plates, too.
   if (!views || (isFiltered && !views.spots.size)) return false;
-  // A symbol is known by what it shows.
-  const overprintFill = !isFiltered && overprints(doc, doc.get(node.id) ?? node);
   const shown = pixelsOf(canvas);
   const inks = await inksOf(painter, views, async view => {
     const plate = view.get(node.id)!;
@@ -54,6 +52,9 @@ export async function showInOwnInks(
     fillWithWhite(pixels.data, shown.data);
     return pixels;
   });
+  // A symbol is known by what it shows. What a filter makes of process inks covers all of them.
+  const covers = isFiltered && inks.process.some(amount => amount > 0);
+  const overprintFill = !covers && overprints(doc, doc.get(node.id) ?? node);
   const { opacity = 1, blendMode = 'normal' } = node;
   const show = async (mode: BlendMode, coverOf: (pixel: number) => number) => {
     const mask = pictures.grays(shown, pixel => Math.round(coverOf(pixel) * opacity));
