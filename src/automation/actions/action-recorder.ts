@@ -341,10 +341,13 @@ function joinedPatches(
   return isFiniteNumber(to) && isFiniteNumber(old) ? second.patch : null;
 }
 
-function relativeStep({ matrix, copy, opts, typed }: LastTransform, box: Rect): TransformStep {
+function relativeStep(
+  { matrix, inAll = matrix, copy, opts, typed }: LastTransform,
+  box: Rect,
+): TransformStep {
   return actionStep('transform', {
     label: copy ? 'Transform Copy' : 'Transform',
-    ...relativeTransform(matrix!, box),
+    ...relativeTransform(inAll!, box),
     copy: !!copy,
     opts: opts && isPlainJson(opts) ? { ...opts } : null,
     ...(typed && { typed }),

@@ -159,6 +159,28 @@ test.each<[what: string, edit: () => unknown, expected: number[]]>([
   expect(box('b')).toEqual(expected);
 });
 
+test('a held arrow is played the whole way, also where thousands of objects follow it as a picture', async () => {
+  const { app, editor } = hand;
+  const squares = Array.from({ length: 500 }, (_, i) => rectPath(`r${i}`, i, 0, 8, 8));
+  editor.doc.transact('Squares', () =>
+    editor.doc.insertAll(
+      squares.map(node => ({ node, descendants: [] })),
+      'layer',
+    ),
+  );
+  const arrow = (type: string, repeat: boolean) =>
+    app.canvasHost.dispatchEvent(new KeyboardEvent(type, { key: 'ArrowRight', repeat, bubbles: true }));
+  const steps = await record(
+    squares.map(({ id }) => id),
+    () => arrow('keydown', false),
+    () => [1, 2, 3].map(() => arrow('keydown', true)),
+    () => arrow('keyup', false),
+  );
+  expect(steps).toHaveLength(1);
+  await play(['b']);
+  expect(box('b')).toEqual([204, 100, 80, 80]);
+});
+
 test('colours, words and opacities of panels are steps; what else leaves an undo step is named', async () => {
   const { editor, app } = hand;
   const notify = vi.spyOn(app, 'notify');

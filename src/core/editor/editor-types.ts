@@ -83,6 +83,8 @@ export interface TransformEachParams {
 /** What Transform Again repeats. */
 export interface LastTransform {
   matrix?: Matrix;
+  /** What a key that was held has done at once, where the matrix is one of its steps. */
+  inAll?: Matrix;
   opts?: TransformOptions;
   copy?: boolean;
   /** The middle of what was selected, if the transform went about that: repeated, it does so again. */

@@ -3,6 +3,8 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { IS_MAC } from '../../base/platform';
 import type { PathNode } from '../../core/document/node';
+import { transformAgain } from '../../editing/operations/transform-selection';
+import { transactionsEnded } from '../../engines/geometry/results';
 
 let hand: Hand;
 afterEach(() => hand.close());
@@ -53,6 +55,17 @@ test('what a held arrow moves among thousands of objects is one step, whatever e
   expect([left('r7') - was, editor.dragPreview?.matrix[4]]).toEqual([1, 19]);
   press('keyup', { key: 'ArrowRight' });
   expect([left('r7') - was, editor.dragPreview, steps()]).toEqual([20, null, ['Move']]);
+  transformAgain(editor);
+  expect(left('r7') - was).toBe(21);
+  editor.doc.undo();
+  // What has been on its way is selected once the key is released, and stays where it is.
+  hold(5);
+  const arrived = transactionsEnded(editor.doc).then(() => editor.select(['r3']));
+  await Promise.resolve();
+  press('keyup', { key: 'ArrowRight' });
+  await arrived;
+  expect([left('r7') - was, editor.topSelection()]).toEqual([25, ['r3']]);
+  editor.doc.undo();
   hold(5);
   press('keydown', { key: 'z', ctrlKey: !IS_MAC, metaKey: IS_MAC });
   expect([left('r7') - was, steps()]).toEqual([20, ['Move']]);

@@ -1,5 +1,6 @@
 import { roundTo } from '../../base/numbers';
 import { collectSubtree } from '../../core/bounds/transform-nodes';
+import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { View } from '../../core/editor/view';
@@ -54,7 +55,7 @@ function onScreen({ rotation }: View, [x, y]: [number, number]): [number, number
  * an arrow is held these follow as a picture, as in a drag. Null for a few objects, and for parts of some.
  */
 function holdMove(editor: Editor, key: string, coalesce: string): HeldMove | null {
-  if (movedWhole.get(editor) !== editor.selectionChanges) return null;
+  if (movedWhole.get(editor) !== editor.selectionChanges || editor.doc.tx) return null;
   const top = editor.topSelection();
   const moving = collectSubtree(editor.doc, top);
   const nodes = top.flatMap(id => editor.doc.get(id) ?? []);
@@ -65,7 +66,10 @@ class HeldMove {
   private readonly editor: Editor;
   private readonly moving: ReadonlyMap<string, Node>;
   private readonly coalesce: string;
+  /** As in a drag, nobody else changes the document or what is selected meanwhile. */
+  private readonly tx: Transaction;
   private readonly ended = new AbortController();
+  private step = translateMatrix(0, 0);
   private x = 0;
   private y = 0;
 
@@ -73,6 +77,7 @@ class HeldMove {
     this.editor = editor;
     this.moving = moving;
     this.coalesce = coalesce;
+    this.tx = editor.doc.begin('Move', { coalesce });
     const options = { capture: true, signal: this.ended.signal };
     for (const type of ['keyup', 'pointerdown', 'blur'])
       window.addEventListener(type, () => this.end(), options);
@@ -81,6 +86,7 @@ class HeldMove {
   }
 
   by(dx: number, dy: number): void {
+    this.step = translateMatrix(dx, dy);
     this.x += dx;
     this.y += dy;
     showMovedPicture(this.editor, this.moving, translateMatrix(this.x, this.y));
@@ -89,9 +95,13 @@ class HeldMove {
   private end(): void {
     this.ended.abort();
     held = null;
-    const { editor, moving, coalesce } = this;
+    const { editor, moving, coalesce, step } = this;
     clearMovedPicture(editor, moving);
+    this.tx.commit();
     editor.doc.continueStep(coalesce);
-    moveSelectionBy(editor, this.x, this.y, { coalesce });
+    if (!moveSelectionBy(editor, this.x, this.y, { coalesce })) return;
+    // Transform Again goes on by one step, as it does where each has changed the document.
+    const { lastTransform } = editor;
+    editor.lastTransform = { ...lastTransform, matrix: step, inAll: lastTransform?.matrix };
   }
 }
