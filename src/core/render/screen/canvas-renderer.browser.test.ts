@@ -515,6 +515,22 @@ describe('frames of a slow scene look like full passes', () => {
     canvasRenderHooks.artOptions.splice(0);
   });
 
+  test('a pan right after a change of the view options only draws what comes into sight', () => {
+    const { editor, renderer } = mount(drawing(...squares()));
+    renderer.renderNow();
+    const isSlow = { slowScene: true, lastRenderMs: 100 };
+    Object.assign(renderer, isSlow);
+    editor.setViewOption('grid', true);
+    let now = 0;
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 50));
+    renderer.renderNow();
+    clock.mockRestore();
+    Object.assign(renderer, isSlow);
+    editor.view.set({ panX: editor.view.panX + 5 });
+    editor.viewChanged();
+    expect(renderer.fastMode).toBe(false);
+  });
+
   test('a drag beneath a whole drawing with which artwork on top of it blends is drawn in parts', () => {
     const dots = Array.from({ length: 40 }, (_, i) =>
       rectPath(`dot${i}`, 5 + (i % 10) * 19, 5 + Math.floor(i / 10) * 36, 24, 40, {

@@ -253,7 +253,7 @@ export class CanvasRenderer {
       this.isPatchable ||= !artDirty;
       const start = performance.now();
       this.renderArt();
-      this.pansSlowly = isPanned && performance.now() - start > FRAME_MS;
+      this.pansSlowly = isPanned && !artDirty && performance.now() - start > FRAME_MS;
     }
     if (overlayDirty || this.fastMode) this.renderOverlay();
   }
