@@ -86,6 +86,13 @@ registerLiveKind('spot', {
   },
 });
 
+/** Artwork that lies elsewhere in the document, as that of symbols does. */
+registerLiveKind('sign', {
+  generate: () => ({
+    items: [rectPath(newVirtualId('elsewhere'), 5, 110, 30, 30, { fill: solid('#808080') })],
+  }),
+});
+
 function pixels({ actx, art }: CanvasRenderer): Uint8ClampedArray {
   return actx.getImageData(0, 0, art.width, art.height).data;
 }
@@ -596,6 +603,26 @@ describe('frames of a slow scene look like full passes', () => {
       transaction.cancel();
     }
   });
+});
+
+test('a previewed drag leaves what a layer’s paints make of generated artwork where it is', () => {
+  const group = createGroup([], { id: 'g', live: { kind: 'sign' } });
+  const { editor, renderer } = mount(drawing(group));
+  const { doc } = editor;
+  doc.transact('Layers', () => {
+    doc.update('layer', { appearance: [{ type: 'contents' }, { type: 'fill', fill: solid('#2f9e44') }] });
+    const above = doc.addLayer();
+    for (const square of squares()) doc.insert(square, above.id);
+  });
+  renderer.renderNow();
+  const greenAt = () => pixels(renderer).slice(4 * (200 * 120 + 15), 4 * (200 * 120 + 15) + 3);
+  const before = [...greenAt()];
+  expect(before).toEqual([0x2f, 0x9e, 0x44]);
+  const ids = new Map<string, Node>(['a', 'c'].map(id => [id, doc.get(id)!]));
+  editor.dragPreview = { session: ids, ids, matrix: translateMatrix(20, 0) };
+  renderer.artDirty = true;
+  renderer.renderNow();
+  expect([...greenAt()]).toEqual(before);
 });
 
 test('a previewed drag of nothing but generated artwork shows it move', () => {

@@ -77,8 +77,10 @@ export function splitScene(
   { moving = () => false, bare = false }: SplitOptions = {},
 ): SplitScene {
   const { order, from, to } = stretch;
+  // New artwork is drawn with the stretch, and so is what a layer paints of symbols; where that is empty, it lies below.
+  const elsewhere = Math.min(from, to);
   const leavesBelow: LeafChoice = {
-    leafFilter: id => (placeOf(order, id) ?? from) < from && !moving(id),
+    leafFilter: id => (placeOf(order, id) ?? elsewhere) < from && !moving(id),
     paintRange: { order, from: 0, to: from },
   };
   const leavesAbove: LeafChoice = {
