@@ -55,6 +55,9 @@ it('leaves it to a font that nobody has here where its letters stand', () => {
   expect(
     svgDocument(drawing(createText('AVA', 10, 50, { char: { ...CHAR_DEFAULTS, ...missing } })), { rect }),
   ).not.toContain('textLength');
+  // What is wider stands in an element of its own, and what follows behind it.
+  const wide = [{ len: 2 }, { len: 2, horizontalScale: 150 }, { len: 2 }];
+  expect(written('ABCDEF', { runs: wide }, missing)).toMatch(/<tspan x="[\d.]+" y="50">EF</);
   const para = { ...PARA_DEFAULTS, align: 'center' } as const;
   expect(written('Two\nlines', { para }, missing)).toMatch(
     /text-anchor="middle".*><tspan x="10" y="50">Two<\/tspan><tspan x="10" y="64.4">lines<\/tspan>/,

@@ -220,11 +220,14 @@ class TextMarkup {
 /** Puts together what is turned, scaled and slanted alike. */
 function blocksOf(runs: readonly OutputTextRun[]): Block[] {
   const alike = new Map<string, OutputTextRun[]>();
+  let last: OutputTextRun[] | undefined;
   for (const run of runs) {
     const key = `${run.m.slice(0, 4)} ${run.isColumn}`;
-    const block = alike.get(key);
-    if (block) block.push(run);
-    else alike.set(key, [run]);
+    let block = alike.get(key);
+    if (!block) alike.set(key, (block = []));
+    // Nothing goes on behind a run that stands in another element.
+    block.push(run.goesOn && block !== last ? { ...run, goesOn: false } : run);
+    last = block;
   }
   return Array.from(alike.values(), block => {
     const space = block[0].m;
