@@ -148,6 +148,17 @@ describe('artwork', () => {
     expect(assets.size).toBe(4);
   });
 
+  test('has what tiles repeat once, also where a pattern paints it that repeats something, too', async () => {
+    const repeated = (copy: string) => `[/TQrepeat /BMC pdfmark ${copy} [/EMC pdfmark`;
+    const tile = (side: number, steps: string) =>
+      `<< /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 ${side} ${side}] /XStep ${side} /YStep ${side}
+          /TQrepeat true /PaintProc {pop ${steps}} >> matrix makepattern setpattern`;
+    const dots = `0 0 1 1 rectfill ${repeated('2 0 1 1 rectfill')}`;
+    const square = `${tile(2, dots)} 0 0 6 6 rectfill 0 setgray 0 0 1 6 rectfill`;
+    const { patterns } = await drawn(`${tile(5, `${square} ${repeated(square)}`)} 0 0 50 50 rectfill`);
+    expect(patterns!.map(({ art }) => art.nodes.length)).toEqual([1, 2]);
+  });
+
   test('has the colors of pictures whose channels come row by row from the same file', async () => {
     const picture = async (source: string) => {
       const { assets } = await drawn(`/row 2 string def 2 2 8 [2 0 0 2 0 0] ${source}`);

@@ -15,25 +15,21 @@ function pdfmark(ps: PostScriptInterpreter): void {
   const kind = os.at(-1);
   ps.execName('cleartomark');
   if (!(kind instanceof PsName)) return;
-  if (kind.name === 'EMC' && marks.at(-1) === REPEAT_TAG) {
-    marks.pop();
-    ps.measuring--;
-    return;
+  // Marks are counted where nothing is drawn, too, so that each end finds its own beginning.
+  if (kind.name === 'EMC') {
+    const mark = marks.pop();
+    if (mark === REPEAT_TAG) ps.measuring--;
+    else if (mark) endNotedText(it, mark);
   }
-  if (ps.isSilent) return;
-  if (kind.name === 'BMC' && tag instanceof PsName && tag.name === REPEAT_TAG) {
+  if (kind.name !== 'BDC' && kind.name !== 'BMC') return;
+  if (tag instanceof PsName && tag.name === REPEAT_TAG) {
     marks.push(REPEAT_TAG);
     ps.measuring++;
     return;
   }
-  if (kind.name === 'BDC' || kind.name === 'BMC') {
-    const isText = tag instanceof PsName && tag.name === TEXT_TAG && list instanceof PsDict;
-    const note = isText ? list.get('Note') : null;
-    marks.push(note instanceof PsString ? beginNotedText(it, gs, byteText(note.data())) : null);
-  } else if (kind.name === 'EMC') {
-    const text = marks.pop();
-    if (text && text !== REPEAT_TAG) endNotedText(it, text);
-  }
+  const isText = tag instanceof PsName && tag.name === TEXT_TAG && list instanceof PsDict && !ps.isSilent;
+  const note = isText ? list.get('Note') : null;
+  marks.push(note instanceof PsString ? beginNotedText(it, gs, byteText(note.data())) : null);
 }
 
 export const MARK_OPERATORS: PsOperators = { pdfmark };
