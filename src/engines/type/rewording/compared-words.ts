@@ -15,6 +15,8 @@ export class ComparedWords {
   readonly type: Numbers;
   /** 1 for Latin letters, 2 for others. */
   readonly script: Uint8Array;
+  /** Japanese and Thai sentences don't show where their phrases begin and end. */
+  readonly isFlowing: Numbers;
   readonly isCode: Numbers;
   readonly isCapitals: Numbers;
   readonly mayBeUnit: Numbers;
@@ -50,6 +52,7 @@ export class ComparedWords {
     this.script = Uint8Array.from(words, ({ type, text }) =>
       type !== 'word' ? 0 : /\p{Script=Latin}/u.test(text) ? 1 : 2,
     );
+    this.isFlowing = flags(({ text }) => /[\p{Script=Hiragana}\p{Script=Thai}]/u.test(text));
     this.isCode = flags(({ kind }) => kind === 'code');
     this.isCapitals = flags(({ kind }) => kind === 'capitals');
     this.mayBeUnit = Uint8Array.from(

@@ -63,6 +63,8 @@ test.each([
   ],
   // Sentences
   ['Trazer exames anteriores. <Jejum de 8 horas.>', 'Trazer os óculos.'],
+  ['乾くと<赤い光沢>が出ます。', '細字でも読みやすい色です。'],
+  ['毎日<十時>から営業', '平日<十一時>から営業'],
   // Prices
   ['9,<99>', '1.299,<00>'],
   ['9,<99>', '12'],

@@ -146,7 +146,7 @@ export class WordPairs {
     if (i && a.kind[i - 1] === b.kind[j - 1]) worth += WORTH.edgeBehind;
     if (i && a.type[i - 1] && a.stem[i - 1] === b.stem[j - 1]) worth += WORTH.known;
     // Words without a space between them, as in Chinese, belong together more than a word and a sign.
-    if (b.isJoined[j] && !this.isParted[i]) worth += WORTH.torn * (b.type[j] && b.type[j - 1] ? 3 : 1);
+    if (b.isJoined[j] && !this.mayPart(i, j)) worth += WORTH.torn * (b.type[j] && b.type[j - 1] ? 3 : 1);
     if (b.isJoining[j] && !a.isJoining[i]) worth += WORTH.torn;
     // What the design parts, too, may be parted.
     const before = i && this.lastLooks[i - 1] !== this.looks[i] ? i - 1 : -1;
@@ -155,6 +155,14 @@ export class WordPairs {
     const isUnit = b.type[j - 1] === NUMBER && b.mayBeUnit[j];
     if (isUnit && !(before >= 0 && a.type[before] === NUMBER)) worth += 2 * WORTH.torn;
     return worth;
+  }
+
+  /** Whether the design parts what has no space, too: what flows does so only at the same words. */
+  private mayPart(i: number, j: number): boolean {
+    const { design: a, words: b } = this;
+    if (!this.isParted[i]) return false;
+    const isFlow = b.type[j] && b.type[j - 1] && (b.isFlowing[j] || b.isFlowing[j - 1]);
+    return !isFlow || a.text[i - 1] === b.text[j - 1] || a.text[i] === b.text[j];
   }
 
   private worthOfStaying(): Float64Array {
