@@ -27,6 +27,9 @@ export function makeCompoundPath(editor: Editor): void {
     const members = paths.map(path => path.id);
     const id = gatherInto(editor, createCompound(), top, members);
     doc.update(id, { ...painting, ...inheritedFrom(topmost, []) });
+    // Text flows around all of it: released from that, it would else go on flowing around single paths.
+    if (topmost.textWrap)
+      for (const path of paths) if (path.textWrap) doc.update(path.id, { textWrap: undefined });
     for (const path of paths)
       reshapePath(doc, path, holes.has(path) ? reverseAnchors(path.anchors) : path.anchors);
     editor.select([id]);

@@ -248,6 +248,17 @@ test('the brush and the mask of the topmost path are those of the compound path,
   ).toEqual([undefined, undefined]);
 });
 
+test('text flows around a whole compound path, and no longer around single paths of it', () => {
+  const textWrap = { offset: 6, invert: false };
+  open(rect('a', 0, { textWrap }), rect('b', 50, { textWrap }));
+  editor.select(['a', 'b']);
+  makeCompoundPath(editor);
+  const wraps = () => [...selected(), 'a', 'b'].map(id => doc.get(id)?.textWrap);
+  expect(wraps()).toEqual([textWrap, undefined, undefined]);
+  releaseCompoundPath(editor);
+  expect(wraps()).toEqual([1, 2, 3, 4].map(() => textWrap));
+});
+
 test('locking and hiding spares what holds the selection, and skips layers out of reach', () => {
   open([group('g'), rect('a'), rect('b')], rect('c', 5), rect('d', 500), rect('e', 5, { hidden: true }));
   editor.select(['a']);
