@@ -7,7 +7,7 @@ import { firstNames, namesOf } from '../../core/document/letter-names';
 import { noteWritten } from '../../core/document/letter-places';
 import type { TextNode } from '../../core/document/node';
 import { serializeRoomState } from '../../engines/sharing/room-state';
-import { healThreads } from '../../type/stories/edit-threads';
+import { healThreads, removeThreading } from '../../type/stories/edit-threads';
 import { CollabSession } from './collab-session';
 
 /** Somebody who types in the text of a shared drawing, as the Type tool has it done. */
@@ -276,6 +276,27 @@ it.each([
       expect(['a', 'b'].map(id => (doc.get(id) as TextNode).text)).toEqual(['Once upon a time', '']);
   },
 );
+
+it('a frame that somebody takes out of its thread keeps what he writes in it when the first frame is deleted', async () => {
+  const { writers, atOnce } = await studio('', 'anna', 'ben');
+  const [anna, ben] = writers;
+  await atOnce(() =>
+    anna.doc.transact('Frames', () => {
+      const [layer] = anna.doc.layers;
+      anna.doc.insert(createText('Once upon', 9, 9, { id: 'a', threadNext: 'b' }), layer.id);
+      anna.doc.insert(createText('', 9, 99, { id: 'b', threadPrev: 'a' }), layer.id);
+    }),
+  );
+  await atOnce(() => {
+    anna.doc.transact('Remove Threading', () => removeThreading(anna.doc, ['b']));
+    anna.doc.transact('Typing', () => anna.doc.update('b', { text: 'A page of words' }));
+    ben.doc.transact('Clear', () => {
+      healThreads(ben.doc, ['a']);
+      ben.doc.remove('a');
+    });
+  });
+  for (const { doc } of writers) expect((doc.get('b') as TextNode).text).toContain('A page of words');
+});
 
 it('what is replaced in several books at once is replaced in all of them', async () => {
   const { writers, atOnce } = await studio('One note', 'anna', 'ben');

@@ -64,7 +64,7 @@ class TreeChange {
 
   apply(op: NodeOp): void {
     const old = this.nodes.get(op.id);
-    if (old && 'del' in op && op.story) this.handOn(old, op.story);
+    if (old && 'del' in op && op.story && this.flowsTo(old, op.story)) this.handOn(old, op.story);
     if ('put' in op || 'del' in op) this.setNames(op.id, undefined);
     if ('put' in op) {
       this.put({ ...op.put, id: op.id }, old);
@@ -130,6 +130,18 @@ class TreeChange {
       ...children,
     } as unknown as Node;
     this.replace(old, keepResult(old, now));
+  }
+
+  /** Whether a story still flows from one frame to another: somebody may have parted them, and written in both. */
+  private flowsTo(from: Node, to: string): boolean {
+    const passed = new Set<string>();
+    let frame: Node | undefined = from;
+    while (frame?.type === 'text' && frame.threadNext && frame.threadNext !== to && !passed.has(frame.id)) {
+      passed.add(frame.id);
+      frame = this.nodes.get(frame.threadNext);
+    }
+    // Those between them may be deleted already.
+    return !frame || (frame.type === 'text' && frame.threadNext === to);
   }
 
   /** Has a frame go on with the story of another one that is deleted. */
