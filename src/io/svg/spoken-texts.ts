@@ -10,8 +10,10 @@ import type { Markup } from '../export-hooks';
 export interface SpokenTexts {
   title?: string;
   desc?: string;
-  /** The role of the object, what ARIA says of it, and its classes; of a whole drawing also whose marks its layers have. */
+  /** The role of the object, what ARIA says of it, and its classes. */
   attributes?: Readonly<Record<string, string>>;
+  /** Of a whole drawing: its layers have the marks by which Inkscape knows them. */
+  hasInkscapeLayers?: boolean;
 }
 
 declare module '../../core/document/node' {
@@ -21,15 +23,13 @@ declare module '../../core/document/node' {
   }
 }
 
-const SPOKEN = /^(?:role|aria-[a-z]+|class|xmlns:inkscape)$/;
+const SPOKEN = /^(?:role|aria-[a-z]+|class)$/;
 
-/** Whether a file comes from a program that has marks of its own for layers, and then knows them again. */
-export function hasInkscapeLayers(spoken: unknown): boolean {
-  return isRecord(spoken) && isRecord(spoken.attributes) && 'xmlns:inkscape' in spoken.attributes;
-}
-
-/** Classes by which programs share the looks of objects, such as "st0", "cls-1" and "fil2": attributes say these now. */
-const COUNTED_CLASS = /^(?:[a-z]{1,3}|cls-|.*tq-ff)\d+$/;
+/**
+ * Classes by which programs share the looks of objects, such as "st0", "cls-1" and "Map-st2": attributes say these now, and the
+ * next file may have others of the same names.
+ */
+const COUNTED_CLASS = /^(?:[a-z]{1,3}|(?:.+-)?(?:cls-|st|tq-ff))\d+$/;
 
 /** Ids, which are others in the next file. */
 const REFERENCES =
@@ -87,9 +87,13 @@ export function withSpokenTexts(markup: Markup, spoken: unknown, line: string): 
   });
 }
 
-/** The same attributes with all classes in one of them. */
+/** The same attributes with all classes in one of them. They are taken one by one, since names may end in "class=", too. */
 function withOneClass(attributes: Markup): Markup {
-  const classes = Array.from(attributes.matchAll(/ class="([^"]*)"/g), ([, names]) => names);
-  if (classes.length < 2) return attributes;
-  return `${attributes.replace(/ class="[^"]*"/g, '')} class="${classes.join(' ')}"`;
+  const classes: string[] = [];
+  const others = attributes.replace(/ ([^\s=]+)="([^"]*)"/g, (attribute, name: string, value: string) => {
+    if (name !== 'class') return attribute;
+    classes.push(value);
+    return '';
+  });
+  return classes.length > 1 ? `${others} class="${classes.join(' ')}"` : attributes;
 }

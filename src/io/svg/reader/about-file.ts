@@ -9,12 +9,17 @@ const NAMELESS = /^Artboard \d+$/;
 /** Title and description of a drawing are those of File Info, and so is what its catalogue record says. */
 export function aboutFile(svg: Element): ImportTree['about'] {
   const { title, desc: description, attributes } = spokenIn(svg)?.spoken ?? {};
-  const info = {
-    ...recorded(svg),
-    ...(title && !NAMELESS.test(title) && { title }),
-    ...(description && { description }),
+  const { title: recordedTitle, ...record } = recorded(svg);
+  const name = [title, recordedTitle].find(text => text && !NAMELESS.test(text));
+  const info = { ...(name && { title: name }), ...record, ...(description && { description }) };
+  const spoken = {
+    ...(attributes && { attributes }),
+    ...(svg.hasAttribute('xmlns:inkscape') && { hasInkscapeLayers: true }),
   };
-  return { ...(Object.keys(info).length && { info }), ...(attributes && { spoken: { attributes } }) };
+  return {
+    ...(Object.keys(info).length && { info }),
+    ...(Object.keys(spoken).length && { spoken }),
+  };
 }
 
 /** Who made a drawing, what it is about and who may use it: whoever passes it on is held to keep that. */
@@ -30,7 +35,7 @@ function recorded(svg: Element): FileInfo {
         return (items.length ? items : [element]).map(each => each.textContent.replace(/\s+/g, ' ').trim());
       });
   const [license] = record.getElementsByTagNameNS('*', 'license');
-  const addresses = [...texts('source'), license?.getAttributeNS(RDF, 'resource') ?? ''];
+  const addresses = [license?.getAttributeNS(RDF, 'resource') ?? '', ...texts('source')];
   return fileInfoOf({
     title: texts('title')[0],
     author: texts('creator').join(';'),

@@ -1,4 +1,5 @@
-const INKSCAPE = 'http://www.inkscape.org/namespaces/inkscape';
+/** What the marks belong to by which Inkscape knows layers and their names. */
+export const INKSCAPE = 'http://www.inkscape.org/namespaces/inkscape';
 
 /** Ids that programs make up, which tell people nothing. */
 const GENERATED = /^([a-z]+)[-_]?\d+(?:[-_]+\d+)*_?$/i;

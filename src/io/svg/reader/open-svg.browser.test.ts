@@ -86,7 +86,7 @@ test('whose drawing it is, what it is about and who may use it stays in the file
     <dc:subject><rdf:Bag><rdf:li>port</rdf:li><rdf:li>ships</rdf:li></rdf:Bag></dc:subject>
     <dc:rights><cc:Agent><dc:title>© Ann
       Lee</dc:title></cc:Agent></dc:rights>
-    <cc:license rdf:resource="https://example.org/by/4.0/"/></cc:Work></rdf:RDF></metadata><circle r="3"/>`;
+    <dc:source>https://example.org/harbour.jpg</dc:source><cc:license rdf:resource="https://example.org/by/4.0/"/></cc:Work></rdf:RDF></metadata><circle r="3"/>`;
   const opened = async (text: string, name = 'Map.svg') =>
     (await openSvgFile(app, new TextEncoder().encode(text), name))!;
   const doc = await opened(svg(record));
@@ -97,7 +97,10 @@ test('whose drawing it is, what it is about and who may use it stays in the file
   expect(doc.root.info).toEqual(info);
   const written = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 } });
   expect((await opened(written)).root.info).toEqual(info);
-  // A file that is titled by its own name may get another one.
+  // Nobody has given a file its title that is named by its own name, or by an artboard without one.
+  doc.nodes.set('root', { ...doc.root, info: { author: ['Bob'] } });
+  const untitled = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 }, title: 'Artboard 1' });
+  expect((await opened(untitled)).root.info).toEqual({ author: ['Bob'] });
   expect((await opened(svg('<title>Map</title><circle r="3"/>'))).root.info).toBeUndefined();
 });
 
@@ -111,6 +114,25 @@ test('a sheet of Inkscape keeps its size and its layers, however often it is wri
   };
   const first = await written(sheet);
   expect(first).toContain('data-name="Cut lines" inkscape:groupmode="layer" inkscape:label="Cut lines">');
+  expect(await written(first)).toBe(first);
+  // Others know the marks by their right address alone, and some addresses make a file that nobody can read.
+  const damaged = sheet.replace(
+    'http://www.inkscape.org/namespaces/inkscape',
+    'http://www.w3.org/XML/1998/namespace',
+  );
+  expect(await written(damaged)).toBe(first);
+});
+
+test('classes stay the same, however often a file is written that has classes for its looks', async () => {
+  const text = svg(`<g id="Sea" data-name="Sea"><circle class="buoy" r="3" fill="red"/></g>
+    <g id="Land" data-name="Land"><circle class="tree" r="3" fill="lime"/><circle class="hut" r="3"/></g>`);
+  const written = async (file: string) => {
+    const doc = (await openSvgFile(app, new TextEncoder().encode(file), 'Map.svg'))!;
+    const options = { styling: 'css', objectIds: 'unique', fileName: 'Map' } as const;
+    return app.exporters!.svg!(app.addDocument(doc), options);
+  };
+  const first = await written(text);
+  expect(first).toContain('class="buoy Map-st0"');
   expect(await written(first)).toBe(first);
 });
 

@@ -20,7 +20,7 @@ import {
 } from '../../export-hooks';
 import type { TextOutlines } from '../../text-outlines';
 import { looksMadeUp } from '../reader/element-names';
-import { hasInkscapeLayers, withSpokenTexts } from '../spoken-texts';
+import { withSpokenTexts } from '../spoken-texts';
 import { appearanceAttributes } from './appearance-attributes';
 import { SharedPictures } from './shared-pictures';
 import { compositingAttrs } from './write-compositing';
@@ -81,6 +81,7 @@ export class SvgFileWriter implements SvgWriter {
   /** Shared definitions in the order in which they were first needed. */
   readonly defs: Markup[] = [];
   needsXlink = false;
+  needsInkscape = false;
   readonly pictures = new SharedPictures();
   /** Clip paths, from the outermost on, of groups whose members are clipped one by one. */
   readonly memberClips = new Map<Node, readonly string[]>();
@@ -223,7 +224,8 @@ export class SvgFileWriter implements SvgWriter {
     const isSaid = !isLayer && id === ` id="${name}"` && !looksMadeUp(name);
     if (!this.names || this.minify || !name || isSaid) return id;
     const isSublayer = isLayer && this.doc.get(node.parent ?? '')?.type === 'layer';
-    const isMarked = isLayer && this.isFile && hasInkscapeLayers(this.doc.root.spoken);
+    const isMarked = isLayer && this.isFile && !!this.doc.root.spoken?.hasInkscapeLayers;
+    if (isMarked) this.needsInkscape = true;
     const said = escapeMarkup(name);
     const mark = isMarked ? ` inkscape:groupmode="layer" inkscape:label="${said}"` : '';
     return `${id} data-name="${said}"${isSublayer ? ' data-type="layer"' : ''}${mark}`;
