@@ -438,6 +438,7 @@ test.each([
   ['<image href="data:image/png;base64,AA" onerror="alert(1)"/>', '<image href="data:image/png;base64,AA"/>'],
   ['<use href="#a"/><use href="https://example.org/#a"/>', '<use href="#a"/><use/>'],
   ['<style>body{display:none}</style>', ''],
+  ['<g class="menu p1-tq-ff1"/><g class="io-print-root"/>', '<g class="p1-tq-ff1"/><g class=""/>'],
   [
     '<style>.tq-ff1{font-feature-settings:"liga" 0}</style>',
     '<style>.tq-ff1{font-feature-settings:"liga" 0}</style>',

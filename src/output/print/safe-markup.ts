@@ -7,6 +7,8 @@ const SVG = 'http://www.w3.org/2000/svg';
 const LINKS = new Set(['http:', 'https:', 'mailto:']);
 /** The only rules that the writer makes: they choose features of fonts. */
 const FONT_RULE = /^\s*\.[\w-]+\{font-feature-settings:[^{}@\\]*\}\s*$/;
+/** The classes that these are for. Others are for the pages that a drawing comes from, and have other looks on this one. */
+const FONT_CLASS = /tq-ff\d+$/;
 
 /**
  * Parses SVG into an element that may become part of this page: a document can come from anybody, and whatever it
@@ -20,9 +22,11 @@ export function parseSafely(svg: string): SVGSVGElement {
   for (const element of [root, ...root.querySelectorAll('*')]) {
     const isRule = element.localName !== 'style' || FONT_RULE.test(element.textContent ?? '');
     if (element.namespaceURI !== SVG || ACTIVE.has(element.localName) || !isRule) element.remove();
-    else
+    else {
       for (const attribute of [...element.attributes])
         if (!isSafe(element, attribute)) element.removeAttributeNode(attribute);
+      element.classList.remove(...[...element.classList].filter(name => !FONT_CLASS.test(name)));
+    }
   }
   return document.importNode(root as unknown as SVGSVGElement, true);
 }
