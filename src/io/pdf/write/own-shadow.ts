@@ -33,11 +33,11 @@ export function shadowParts(
   if (!paints.length) return [whole];
   const around: ShadowPart = { inks, mode, place: 'around' };
   if (!inks) return [around];
-  const covered = inks.map((amount, ink) =>
-    paints.every(paint => hasInk(painter, paint, ink)) ? amount : 0,
-  );
+  const isCovered = inks.map((_, ink) => paints.every(paint => hasInk(painter, paint, ink)));
+  const covered = inks.map((amount, ink) => (isCovered[ink] ? amount : 0));
   if (mode !== 'multiply') {
     // Whatever its inks, such a shadow takes away all others.
+    if (isCovered.every(Boolean)) return [whole];
     const beneath: ShadowPart = { inks: covered, mode: 'multiply', place: 'beneath' };
     return covered.some(Boolean) ? [around, beneath] : [around];
   }
