@@ -4,7 +4,7 @@ import { effectiveRuns } from '../layout/styled-ranges';
 import { allergenIn } from './allergens';
 import { lastRepetition, linePlaces, sharesOf } from './line-places';
 import { type DesignedWord, LookRules } from './look-rules';
-import { type SharedWords, sharedWords, wordsOfLabel } from './shared-words';
+import { endOfValue, type SharedWords, sharedWords, wordsOfLabel } from './shared-words';
 import { partedJoints, wholeWords } from './whole-words';
 import { type WordPlaces, wordPlaces } from './word-places';
 import { BREAK, paragraphsOfLines, type WrittenWord, writtenWords } from './written-words';
@@ -40,7 +40,7 @@ export class DesignPattern {
     this.text = node.text;
     const ids = new Map<string, number>();
     const usual = node.char?.tracking ?? 0;
-    /** By looks, how many letters have them; bold and large ones count less, since these are rather set off. */
+    /** By looks, how many letters have them; bold, large, italic and colored ones count less, since these are rather set off. */
     const weights: number[] = [];
     this.looks = effectiveRuns(node).flatMap(({ len, altGlyph, kerning, ...look }) => {
       if (altGlyph || kerning) this.hasOwnLetters = true;
@@ -48,8 +48,9 @@ export class DesignPattern {
       const key = JSON.stringify(Math.abs(tracking - usual) < LEAST_TRACKING ? others : look);
       const id = ids.get(key) ?? ids.size;
       ids.set(key, id);
-      const { fontWeight = 400, fontSize = 12 } = { ...node.char, ...look };
-      weights[id] = (weights[id] ?? 0) + len / (fontWeight ** 2 * fontSize);
+      const { fontWeight = 400, fontSize = 12, fontStyle } = { ...node.char, ...look };
+      const marks = +(fontStyle === 'italic') + +!!look.fill;
+      weights[id] = (weights[id] ?? 0) + len / (fontWeight ** 2 * fontSize * 2 ** marks);
       return new Array<number>(len).fill(id);
     });
     this.plain = weights.indexOf(Math.max(...weights));
@@ -99,7 +100,10 @@ export class DesignPattern {
           found.push(...this.matchWords(like, part, shared, places));
         if (value) match(cell.slice(0, value), words.slice(0, value));
         const isOneWord = value > 0 && value === words.length - 1;
-        match(cell.slice(value, isOneWord ? value + 1 : undefined), words.slice(value));
+        const end = isTold ? words.length : endOfValue(cell, words, this.plain);
+        match(cell.slice(value, isOneWord ? value + 1 : undefined), words.slice(value, end));
+        // What is added looks like the label.
+        if (end < words.length) match(cell.slice(0, 1), words.slice(end));
       }
     this.matchSpaces(text, places);
     return { lines, places, lead: () => Math.min(...found.map(each => each.lead())) };

@@ -115,6 +115,13 @@ test.each([
   ['Dear Ms <Berg>,', 'Dear Dr <van der Lee>,'],
   ['Anna <BERG>', 'Karin <Meier-Huber>'],
   ['Gin <Hendrick’s> 4 cl', 'Rum <Havana Club> 4 cl'],
+  // What is added to a value
+  [
+    'Where she is moored until spring: <Enkhuizen>',
+    'Where she is moored until spring: <Hoorn>, not for sale',
+  ],
+  ['Call for the whole unit: <07:00>', 'Call for the whole unit: <18:30> (night shoot)'],
+  ['All that this guest eats: <vegetarian>', 'All that this guest eats: <vegan, no nuts>'],
   // Phrases of another length
   ['<Fasting> from midnight', '<No coffee> before the test'],
   ['<Reserved> Seestrasse 14', '<Sold> Am Hang 3'],
@@ -217,6 +224,17 @@ it.each([
 ])('a pair that was kerned is kerned in %j only where it stands', (text, runs) => {
   const kerned = [{ len: 1 }, { len: 1, kerning: -90 }, { len: 5 }];
   expect(rewordText({ ...marked('AVOCADO'), runs: kerned }, text).runs).toEqual(runs);
+});
+
+it('what is italic or colored is set off, however long it is', () => {
+  const red = { fill: { type: 'solid', color: '#ff0000' } };
+  for (const look of [{ fontStyle: 'italic' }, red]) {
+    const node = {
+      ...createText('Label: Carlo Schiavi fecit', 0, 0),
+      runs: [{ len: 7 }, { len: 19, ...look }],
+    };
+    expect(rewordText(node as TextNode, 'No label').runs).toBeUndefined();
+  }
 });
 
 it('words of other programs, each with a spacing of its own, have the look of the others', () => {

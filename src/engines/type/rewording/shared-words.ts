@@ -74,3 +74,24 @@ export function wordsOfLabel(
   }
   return label;
 }
+
+/**
+ * Where something is added to what stands behind a label, as in Berth: Hoorn, not for sale, and in a design that sets all behind it off,
+ * without commas and brackets; else the end. What goes on as it began is a list: Contains: milk, soy.
+ */
+export function endOfValue(
+  design: readonly DesignedWord[],
+  words: readonly WrittenWord[],
+  plain: number,
+): number {
+  const start = design.findIndex(({ look }) => look !== plain);
+  const isAlike = design.every(({ text, look }, i) =>
+    i < start ? text === words[i]?.text : look === design[start]?.look && !/^[,、，([（]$/.test(text),
+  );
+  if (start <= 0 || !isAlike) return words.length;
+  const isAdded = ({ text, kind }: WrittenWord, next: WrittenWord | undefined): boolean =>
+    /^[([（]$/.test(text) ||
+    (kind === 'comma' && /^(small|letters)$/.test(next?.kind ?? '') && next?.kind !== words[start].kind);
+  const end = words.findIndex((word, i) => i > start && isAdded(word, words[i + 1]));
+  return end < 0 ? words.length : end;
+}
