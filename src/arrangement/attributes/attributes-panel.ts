@@ -1,3 +1,4 @@
+import { appearanceItemPaint, effectiveAppearance } from '../../core/document/appearance';
 import type { Node } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -106,7 +107,7 @@ export class AttributesPanel extends Panel {
       const ticked = targets.filter(node => node[key]).length;
       box.checked = ticked > 0 && ticked === targets.length;
       box.indeterminate = ticked > 0 && ticked < targets.length;
-      box.disabled = !targets.some(node => node[paint]);
+      box.disabled = ![...targets, ...top].some(node => isPaintedWith(node, paint));
     }
     press(this.center, commonValue(top.map(node => attributeOf(node, 'showCenter'))));
     const paths = selectedPathNodes(editor);
@@ -225,6 +226,14 @@ function toggles(label: string, all: readonly Toggle<unknown>[]): HTMLElement {
     'div.attributes-pair',
     { role: 'group', 'aria-label': label },
     all.map(({ button }) => button),
+  );
+}
+
+/** Whether a node has a fill or a stroke, be it one that was added to it, or to all that its group holds. */
+function isPaintedWith(node: Node, paint: 'fill' | 'stroke'): boolean {
+  return (
+    !!node[paint] ||
+    effectiveAppearance(node).some(item => item.type === paint && appearanceItemPaint(node, item))
   );
 }
 

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp } from '../../../test/fixtures/open-app';
-import { createCompound, createText } from '../../core/document/create-node';
+import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
+import { generateAppearance } from '../../core/live/generate-appearance';
 import { svgDocument } from '../../io/svg/writer/svg-document';
 import type { App } from '../../shell/app/app';
 import { pathDirection } from './attributes';
@@ -81,6 +82,26 @@ it('shows the middle of what is selected, and removes what is the default', () =
   expect([get('a').showCenter, get('b').showCenter]).toEqual([true, true]);
   button("Don't Show Center").click();
   expect(get('a').showCenter).toBeUndefined();
+});
+
+it('lets a line overprint that was added around a group, such as a contour for a plotter', async () => {
+  const box = () => panel().querySelectorAll<HTMLInputElement>('input[type=checkbox]')[1];
+  expect(box().disabled).toBe(true);
+  const stroke = { type: 'solid', color: '#ff00ff' } as const;
+  editor.doc.transact('Contour', () => {
+    const group = createGroup([], {
+      id: 'sticker',
+      appearance: [{ type: 'contents' }, { type: 'stroke', stroke }],
+    });
+    editor.doc.insert(group, 'layer');
+    editor.doc.move('a', 'sticker');
+  });
+  editor.select(['sticker']);
+  await vi.waitFor(() => expect(box().disabled).toBe(false));
+  box().click();
+  const { extra } = generateAppearance(editor.doc, get('sticker'));
+  const drawn = [...extra!.values()].filter(({ type }) => type === 'path');
+  expect(drawn).toMatchObject([{ stroke, overprintStroke: true }]);
 });
 
 it('writes notes, inks and links into SVG files, but no unknown addresses', () => {
