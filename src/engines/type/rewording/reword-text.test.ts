@@ -229,11 +229,9 @@ it.each([
 it('what is italic or colored is set off, however long it is', () => {
   const red = { fill: { type: 'solid', color: '#ff0000' } };
   for (const look of [{ fontStyle: 'italic' }, red]) {
-    const node = {
-      ...createText('Label: Carlo Schiavi fecit', 0, 0),
-      runs: [{ len: 7 }, { len: 19, ...look }],
-    };
-    expect(rewordText(node as TextNode, 'No label').runs).toBeUndefined();
+    const node = { ...createText('Model Alhambra', 0, 0), runs: [{ len: 6 }, { len: 8, ...look }] };
+    const { runs } = rewordText(node as TextNode, 'Model Nina, ten strings');
+    expect(runs).toEqual([{ len: 6 }, { len: 4, ...look }, { len: 13 }]);
   }
 });
 
