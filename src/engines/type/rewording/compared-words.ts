@@ -17,6 +17,7 @@ export class ComparedWords {
   readonly script: Uint8Array;
   /** Japanese and Thai sentences don't show where their phrases begin and end. */
   readonly isFlowing: Numbers;
+  /** As B12, and a capital by itself: either may stand for a number and for a word. */
   readonly isCode: Numbers;
   readonly isCapitals: Numbers;
   readonly mayBeUnit: Numbers;
@@ -53,7 +54,10 @@ export class ComparedWords {
       type !== 'word' ? 0 : /\p{Script=Latin}/u.test(text) ? 1 : 2,
     );
     this.isFlowing = flags(({ text }) => /[\p{Script=Hiragana}\p{Script=Thai}]/u.test(text));
-    this.isCode = flags(({ kind }) => kind === 'code');
+    this.isCode = flags(
+      ({ kind, text, isJoined }) =>
+        kind === 'code' || (kind === 'capitals' && text.length === 1 && !isJoined),
+    );
     this.isCapitals = flags(({ kind }) => kind === 'capitals');
     this.mayBeUnit = Uint8Array.from(
       words,

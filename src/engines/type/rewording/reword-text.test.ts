@@ -96,6 +96,7 @@ test.each([
   // What takes the place of other words, or is written otherwise
   ['Blood group <A+>', 'Blood group <0−>'],
   ['Network: <Guest>', 'Network: <Visitors 2>'],
+  ['Class <142>', 'Section <B>'],
   ['<3B> Cardiology', '<12> Children and young people'],
   ['Version <2.1> of 3 May', 'Version <10.0.3> of 12 June'],
   ['<a)> Read the text.', '<a)> Draw a lake.'],
