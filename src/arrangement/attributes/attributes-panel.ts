@@ -3,6 +3,7 @@ import type { Node } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { commonValue, paintTargets } from '../../editing/operations/apply-paint';
+import { paintedAlike } from '../../editing/operations/paint-style-hooks';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -138,7 +139,8 @@ export class AttributesPanel extends Panel {
       type: 'checkbox',
       onchange: () => {
         const { editor } = this;
-        if (editor) setObjectAttribute(editor.doc, paintTargets(editor), key, box.checked, label);
+        const nodes = editor && paintTargets(editor).flatMap(node => paintedAlike(editor.doc, node));
+        if (nodes) setObjectAttribute(editor.doc, nodes, key, box.checked, label);
         this.update();
       },
     });

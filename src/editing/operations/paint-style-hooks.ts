@@ -44,6 +44,10 @@ export const paintStyleHooks: PaintStyleHooks = {};
 /** Texts whose letters are seen in one paint: the frames of a story answer each other. */
 export const sharedPaints: { sharing?(doc: DocumentView, text: TextNode): readonly TextNode[] } = {};
 
+/** An object with all others whose letters are seen in its paints. */
+export const paintedAlike = (doc: DocumentView, node: Node): readonly Node[] =>
+  node.type === 'text' ? [node, ...(sharedPaints.sharing?.(doc, node) ?? [])] : [node];
+
 /** The paints that are edited where they are seen: one of each object. */
 export interface EditedPaints {
   nodes: readonly Node[];

@@ -3,6 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import { overprintsAlone, type Paint, type SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { paintedAlike } from '../../editing/operations/paint-style-hooks';
 import { hexToRgb, rgbToCmyk } from '../../engines/paint/color';
 import type { PaintKey } from '../../engines/paint/node-paints';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
@@ -32,17 +33,20 @@ const OVERPRINTS = { fill: 'overprintFill', stroke: 'overprintStroke' } as const
 /**
  * The change by which what is black in a node is printed over what lies beneath; null where nothing is, or all of it is
  * already. One coloured word in a black text would mix with what is beneath it: there the black words say so by themselves.
+ * The first of a story's `frames` holds all of its words.
  */
 export function overprintingBlack(
   node: Node,
   key: PaintKey,
   isBlack: (paint: Paint | null | undefined) => boolean,
+  frames: readonly Node[] = [node],
 ): NodePatch | null {
   if (node[OVERPRINTS[key]]) return null;
-  const paints =
-    node.type === 'text'
-      ? styledRanges(node).flatMap(({ start, end, style }) => (start === end ? [] : style[key]))
-      : [node[key]];
+  const paints = frames.flatMap(frame =>
+    frame.type === 'text'
+      ? styledRanges(frame).flatMap(({ start, end, style }) => (start === end ? [] : style[key]))
+      : [frame[key]],
+  );
   if (paints.length && paints.every(isBlack)) return { [OVERPRINTS[key]]: true };
   if (!paints.some(paint => isBlack(paint) && !overprintsAlone(paint))) return null;
   return withPaints(node as TextNode, key, paint => (isBlack(paint) ? { ...paint, overprint: true } : paint));
@@ -73,13 +77,16 @@ export function setBlackOverprint(
   { remove = false, percent = 100, fill = true, stroke = true, withCMY = false }: BlackOverprintOptions = {},
 ): number {
   const patches = new Map<string, NodePatch>();
-  for (const node of selectedColorTargets(editor)) {
-    const isBlack = (paint: Paint | null | undefined) => isOverprintBlack(paint, percent, withCMY);
-    const change = remove ? knockingOutBlack : overprintingBlack;
-    // Both may change the runs of a text.
-    const filled = fill ? change(node, 'fill', isBlack) : null;
-    const stroked = stroke ? change({ ...node, ...filled } as Node, 'stroke', isBlack) : null;
-    if (filled || stroked) patches.set(node.id, { ...filled, ...stroked });
+  const isBlack = (paint: Paint | null | undefined) => isOverprintBlack(paint, percent, withCMY);
+  const change = remove ? knockingOutBlack : overprintingBlack;
+  for (const target of selectedColorTargets(editor)) {
+    const frames = paintedAlike(editor.doc, target);
+    for (const node of frames) {
+      // Both may change the runs of a text.
+      const filled = fill ? change(node, 'fill', isBlack, frames) : null;
+      const stroked = stroke ? change({ ...node, ...filled } as Node, 'stroke', isBlack, frames) : null;
+      if (filled || stroked) patches.set(node.id, { ...filled, ...stroked });
+    }
   }
   const label = remove ? 'Remove Black Overprint' : 'Add Black Overprint';
   editor.doc.transact(label, () => editor.doc.updateAll(patches));

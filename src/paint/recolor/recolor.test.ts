@@ -14,7 +14,7 @@ import {
 import { Preferences } from '../../core/document/preferences';
 import { makeInstance } from '../../core/document/symbol-records';
 import { Editor } from '../../core/editor/editor';
-import { pickedPaints } from '../../editing/operations/paint-style-hooks';
+import { pickedPaints, sharedPaints } from '../../editing/operations/paint-style-hooks';
 import { type MeshNode, makeMeshNode, makeMeshPoint } from '../../engines/mesh/mesh-node';
 import { MESH_PAINTS } from '../../engines/mesh/mesh-paints';
 import { colorConverter, invertColor } from '../../engines/paint/color';
@@ -25,6 +25,7 @@ import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { INSTANCE_PAINTS, withPartColors } from '../../symbols/instance-paints';
 import { createSymbol } from '../../symbols/model/symbol-store';
 import { pickedPartColors } from '../../symbols/parts/instance-parts';
+import { storyFrames } from '../../type/stories/story-frames';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
 import { blendFillColors } from './blend-fill-colors';
 import { convertPaintColorMode, convertSelectionColorMode } from './convert-color-mode';
@@ -331,4 +332,35 @@ it('overprints what is black enough', () => {
   doc.transact('Text', () => doc.update('text', { runs: undefined }));
   expect(setBlackOverprint(editor)).toBe(1);
   expect(doc.get('text')).toMatchObject({ overprintFill: true });
+});
+
+it('overprints a black story in all of its frames, whichever is selected', () => {
+  const frame = (id: string, text: string, links: object) =>
+    createText(text, 0, 0, { id, kind: 'area', fill: solid('#000000'), ...links });
+  doc = drawing(frame('first', 'Black', { threadNext: 'last' }), frame('last', '', { threadPrev: 'first' }));
+  editor = new Editor(doc, new Preferences(null));
+  const unwrap = wrap(
+    sharedPaints,
+    'sharing',
+    () => (doc, text) => storyFrames(doc, text).filter(each => each !== text),
+  );
+  const overprinted = () =>
+    ['first', 'last'].map(id => [!!doc.get(id)!.overprintFill, overprintsAlone(fill(id))]);
+  for (const id of ['first', 'last']) {
+    editor.select([id]);
+    expect([setBlackOverprint(editor), setBlackOverprint(editor)]).toEqual([2, 0]);
+    expect(overprinted()).toEqual([
+      [true, false],
+      [true, false],
+    ]);
+    expect(setBlackOverprint(editor, { remove: true })).toBe(2);
+  }
+  // Of several colours, the words say so by themselves.
+  doc.transact('Red', () => doc.update('first', { runs: [{ len: 2 }, { len: 3, fill: solid('#ff0000') }] }));
+  setBlackOverprint(editor);
+  expect(overprinted()).toEqual([
+    [false, true],
+    [false, true],
+  ]);
+  unwrap();
 });

@@ -71,6 +71,8 @@ export function areaTextFromPath(doc: Document, path: PathNode, like: TextNode):
 }
 
 /** What a new frame takes over from a story. */
-export function lookOf({ char, para, fill, stroke, strokeWidth, vertical }: TextNode): Partial<TextNode> {
-  return { char, para, fill, stroke, strokeWidth, ...(vertical && { vertical }) };
+export function lookOf(story: TextNode): Partial<TextNode> {
+  const { char, para, fill, stroke, strokeWidth, vertical, overprintFill, overprintStroke } = story;
+  const inks = { ...(overprintFill && { overprintFill }), ...(overprintStroke && { overprintStroke }) };
+  return { char, para, fill, stroke, strokeWidth, ...(vertical && { vertical }), ...inks };
 }
