@@ -184,6 +184,7 @@ it.each([
     'Come to my <lake party>',
     ['Come to her <garden tea party>', 'Come to my <circus>', 'Come to my <film night>'],
   ],
+  ['Cotton, <Bern>', ['Cotton, <Chur>', 'Cotton, <Zug>', 'Cotton twill, <Uri>']],
   ['<VIP> Saturday', ['<Artist> all areas', '<Crew> all days', '<Day guest> Sunday', '<Press> Friday']],
 ])('%j looks like what shares its words in the other texts', (design, texts) => {
   const node = marked(design);

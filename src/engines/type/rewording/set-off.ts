@@ -10,6 +10,8 @@ const DOUBT = {
   alone: -2,
   /** It begins with a small word, which in the design it doesn't, and not behind the same word. */
   lower: -4,
+  /** It begins with a comma or the like, which in the design it doesn't. */
+  sign: -3,
   /** A small word has the look of names, numbers and the like, and doesn't stand between the same words as these. */
   small: -2,
 };
@@ -53,6 +55,7 @@ export class SetOff {
     const { design, words, stemsBefore } = this;
     let worth = this.beginnings[i];
     if (!this.areAkin && design.kind[i] !== words.kind[j]) worth += DOUBT.alone;
+    if (!words.type[j] && words.isJoined[j] && design.type[i]) worth += DOUBT.sign;
     if (words.isLower[j] && stemsBefore[i] >= 0 && stemsBefore[i] !== words.stem[j - 1]) worth += DOUBT.lower;
     return worth;
   }

@@ -67,7 +67,7 @@ export function wordsOfLabel(
     const [before, word] = [design[i - 1], words[i - 1]];
     isFrame &&= before.type === 'sign' || shared.isFrame(before);
     // Its last word may be another one: Come to my party, to her party.
-    const isLast = i > 1 && word.type === 'word';
+    const isLast = i > 1 && before.type === 'word' && word.type === 'word';
     const isLabel = before.text === word.text ? isFrame || /^[:：]$/.test(word.text) : isFrame && isLast;
     if (isLabel && before.lastLook !== design[i].look) label = i;
     if (before.text !== word.text) break;
