@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createPath } from '../../../core/document/create-node';
 import { makeAnchor } from '../../../core/geometry/curves';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
-import { fittedDashes } from './dashes';
+import { dashesOf, fittedDashes } from './dashes';
 
 test('dashes around a small circle are all as far apart', () => {
   const line = { stroke: { type: 'solid', color: '#000000' }, dash: [1, 1], dashAlign: 'corners' } as const;
@@ -24,4 +24,15 @@ test('dashes that are fitted to a line end where its arrowhead begins', () => {
   const [first, last] = [dashes[0], dashes.at(-1)!].map(dash => dash.at(-1)!.x - dash[0].x);
   expect(last).toBeCloseTo(first);
   expect(dashes.at(-1)!.at(-1)!.x).toBeLessThan(85);
+});
+
+test('dashes whose square ends meet are no pieces', () => {
+  const stroke = { type: 'solid', color: '#000000' } as const;
+  const look = { fill: null, stroke, dash: [6, 3], strokeCap: 'square' } as const;
+  const piecesOf = (strokeWidth: number, dashAlign?: 'corners') => {
+    const anchors = [makeAnchor(0, 0), makeAnchor(90, 0)];
+    const line = createPath(anchors, false, { ...look, strokeWidth, dashAlign } as never);
+    return dashesOf(line, [{ anchors, closed: false }])?.length;
+  };
+  expect([piecesOf(2), piecesOf(5), piecesOf(5, 'corners')]).toEqual([10, undefined, undefined]);
 });

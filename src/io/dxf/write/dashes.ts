@@ -70,7 +70,7 @@ export function seenDashes({ dash, strokeCap = 'butt', strokeWidth = 0 }: Partia
 
 /** Drawings can't fit dashes to corners: the dashes of such a line; null for any other. */
 export function fittedDashes(node: Node): Point[][] | null {
-  const pattern = cornerAlignedDash(node);
+  const pattern = seenDashes(node) && cornerAlignedDash(node);
   if (!pattern || node.type !== 'path') return null;
   const anchors = strokeAnchorsOf(node)!;
   const points = polylineOf(anchors, node.closed);
@@ -85,7 +85,7 @@ export function fittedDashes(node: Node): Point[][] | null {
 
 /** Each dash of a line, for those that can't stay whole; null for solid ones. */
 export function dashesOf(node: Node, subpaths: readonly Subpath[]): Point[][] | null {
-  const [fitted, pattern] = [fittedDashes(node), dashPatternOf(node)];
+  const [fitted, pattern] = [fittedDashes(node), seenDashes(node) && dashPatternOf(node)];
   if (fitted || !pattern) return fitted;
   const dashes: Point[][] = [];
   for (const { anchors, closed } of subpaths) {
