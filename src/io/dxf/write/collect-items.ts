@@ -251,8 +251,8 @@ class LayerCollector {
     const filled = cut?.united;
     const pieces = area ? [] : (cut?.lines ?? fittedDashes(node));
     const lines = pieces?.filter(piece => !isDot(piece));
-    // Many programs round the ends of lineweights: gaps between the dashes of wide lines would close.
-    const isExact = !!lines && isWideLine(node);
+    // Many programs round the ends of lineweights, which old files lack: gaps between the dashes of wide lines would close.
+    const isExact = !!lines && !this.options.r12 && isWideLine(node);
     if (cut?.lines) {
       const { fill } = cut;
       const dash = cut.isDashed ? undefined : look.dash;

@@ -460,3 +460,11 @@ test('dashes whose ends meet are a solid line', async () => {
   };
   expect([await typeOf([6, 3]), await typeOf([6, 3, 0, 5])]).toEqual([undefined, expect.any(String)]);
 });
+
+test('old files have the widths of no lines but those beyond lineweights, be they cut or not', async () => {
+  const line = createPath(corners([0, 5], [50, 5]), false, { ...LINE, strokeWidth: 2 * MM });
+  const lines = [line.anchors!.map(({ x, y }) => ({ x, y }))];
+  const clipped = new Map([[line.id, { fill: null, lines }]]);
+  const typeOf = async (version: 'R12' | 'R2000') => (await written([line], { version, clipped })).types;
+  expect([await typeOf('R12'), await typeOf('R2000')]).toEqual(['LINE', 'LWPOLYLINE']);
+});
