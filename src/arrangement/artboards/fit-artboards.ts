@@ -1,4 +1,4 @@
-import { geometricBounds, idsBounds } from '../../core/bounds/node-bounds';
+import { geometricBounds, wholeBounds } from '../../core/bounds/node-bounds';
 import { roundedOut } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
@@ -20,7 +20,7 @@ export function fitArtboardToArtwork(doc: Document, index: number): boolean {
 
 /** Gives an artboard the bounds of objects, strokes and effects included. Answers false for what has no area. */
 export function fitArtboardToSelection(doc: Document, index: number, ids: readonly string[]): boolean {
-  const bounds = idsBounds(doc, ids, true);
+  const bounds = wholeBounds(doc, ids);
   if (!bounds?.w || !bounds.h) return false;
   updateArtboard(doc, index, doc.root.units === 'px' ? roundedOut(bounds) : bounds);
   return true;

@@ -78,6 +78,15 @@ export function paintedBounds(doc: DocumentView, ids: Iterable<string>): Rect | 
   );
 }
 
+/** The box of a file or a sheet that shows nodes and nothing around them. */
+export function wholeBounds(doc: DocumentView, ids: Iterable<string>): Rect | null {
+  return nodesBounds(
+    doc,
+    Array.from(ids, id => doc.get(id)),
+    'whole',
+  );
+}
+
 /** The union of the bounds of all given nodes that exist. */
 export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Rect | null {
   return nodesBounds(
@@ -233,7 +242,7 @@ export function liveGroupBeneath(node: Node): Node | null {
   return artworkKindOf(bare) && bare;
 }
 
-function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted'): Rect | null {
+function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'whole' | 'painted'): Rect | null {
   const painted = kind === 'painted';
   const live = node.type === 'image' ? null : artworkKindOf(node);
   if (live) {
@@ -259,7 +268,8 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
       const bounds = sharedBounds(doc, node, 'geometric');
       if (painted && node.type === 'text') return grown(inkBounds(node), effectMargin(node, bounds));
       const outset = node.type === 'text' ? letterOutset(node) : 0;
-      return grown(bounds, outset + effectMargin(node, bounds));
+      const shown = kind === 'whole' && node.type === 'text' ? unionRect(bounds, letterBounds(node)) : bounds;
+      return grown(shown, outset + effectMargin(node, bounds));
     }
     case 'group':
       if (node.clip && node.children.length) {
@@ -294,6 +304,11 @@ function inkBounds(node: TextNode): Rect {
   const engine = now(textEngine);
   const bounds = engine ? inflateRect(engine.textBounds(node), engine.textInkReach(node)) : textFrame(node);
   return transformRectBounds(bounds, node.transform);
+}
+
+function letterBounds(node: TextNode): Rect | null {
+  const box = now(textEngine)?.letterBox(node);
+  return box ? transformRectBounds(box, node.transform) : null;
 }
 
 function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {

@@ -1,5 +1,5 @@
 import { UserError } from '../../base/user-error';
-import { idsBounds } from '../bounds/node-bounds';
+import { wholeBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import { asDrawn } from '../document/edited-in-place';
 import { withoutInnerLayers } from '../document/inner-layers';
@@ -27,7 +27,7 @@ export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect
   if ('rect' in region) rect = region.rect;
   else if ('selection' in region) {
     ids = region.ids ?? editor.topSelection();
-    rect = idsBounds(doc, ids, true);
+    rect = wholeBounds(doc, ids);
     if (!rect) throw new UserError('Select artwork to export.');
   } else {
     const index = 'artboard' in region ? region.artboard : undefined;
@@ -41,7 +41,7 @@ export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect
 /** The box around all that files show of a document; null when that is nothing. */
 export function artworkBounds(doc: DocumentView): Rect | null {
   const drawing = asDrawn(doc);
-  return idsBounds(drawing, shownLayers(drawing), true);
+  return wholeBounds(drawing, shownLayers(drawing));
 }
 
 /** A document without the sublayers that are marked not to be printed. */

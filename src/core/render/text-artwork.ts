@@ -1,5 +1,5 @@
 export { hitTestText } from '../../engines/type/layout/caret';
-export { textInkReach } from '../../engines/type/layout/ink-reach';
+export { letterBox, textInkReach } from '../../engines/type/layout/ink-reach';
 export { layoutText, textBounds } from '../../engines/type/layout/layout';
 export { drawTextNode } from './draw-text';
 export { drawTextOutline } from './text-outline';

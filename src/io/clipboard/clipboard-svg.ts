@@ -1,5 +1,5 @@
 import { timeSlices } from '../../base/time-slices';
-import { idsBounds } from '../../core/bounds/node-bounds';
+import { wholeBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { VirtualDocument } from '../../core/live/virtual-document';
@@ -46,7 +46,7 @@ async function writeItems(full: DocumentView, data: ClipboardData): Promise<stri
   const nodes = items.flatMap(item => item.nodes);
   const view = hasLargePictures(data) ? await withSmallerPictures(full, nodes) : full;
   const ids = items.map(({ root }) => root);
-  const rect = idsBounds(view, ids, true);
+  const rect = wholeBounds(view, ids);
   if (!rect) return null;
   const comment = `${CLIPBOARD_MARKER}${stamp}`;
   const idPrefix = `tq${(stamp % 1_000_000).toString(36)}-`;

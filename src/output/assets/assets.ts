@@ -1,4 +1,4 @@
-import { idsBounds } from '../../core/bounds/node-bounds';
+import { wholeBounds } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Rect } from '../../core/geometry/types';
@@ -52,7 +52,7 @@ export function assetNodeIds(doc: Document, asset: ExportAsset): string[] {
 
 /** The box around an asset; null when all of its artwork is deleted. */
 export function assetBounds(doc: Document, asset: ExportAsset): Rect | null {
-  return idsBounds(doc, assetNodeIds(doc, asset), true);
+  return wholeBounds(doc, assetNodeIds(doc, asset));
 }
 
 /** Adds objects to the assets, together as one or each as one of its own, and answers the new assets. */

@@ -109,7 +109,7 @@ export function boundsOfStandIn(shared: SharedArtwork, kind: BoundsKind): Rect |
 function measure(shared: SharedArtwork, kind: BoundsKind): Rect | null | undefined {
   const { doc, matrix, leaves } = shared;
   const turns = !isUpright(matrix);
-  if (turns && kind === 'visual') return undefined;
+  if (turns && (kind === 'visual' || kind === 'whole')) return undefined;
   if (turns && kind === 'geometric') return turnedOutlineBounds(doc, leaves?.() ?? [], [matrix]);
   const bounds = boundsOfStandIn(shared, kind);
   return bounds && transformRectBounds(bounds, matrix);

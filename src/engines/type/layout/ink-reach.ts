@@ -1,7 +1,28 @@
 import type { TextNode } from '../../../core/document/node';
+import { applyMatrix } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
+import { layoutText } from './layout';
+import { placedGlyphs } from './placed-glyphs';
 import { styledRanges } from './styled-ranges';
+
+/** The box around the letters of a text as they are drawn, in its own space; null for one without any. */
+export function letterBox(node: TextNode): Rect | null {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { ch, style, size, m } of placedGlyphs(layoutText(node))) {
+    const ink = meterOf(style).inkBox(ch);
+    if (!ink?.w || !ink.h) continue;
+    const em = size / 100;
+    for (const x of [ink.x, ink.x + ink.w])
+      for (const y of [ink.y, ink.y + ink.h]) {
+        const corner = applyMatrix(m, x * em, y * em);
+        [left, right] = [Math.min(left, corner.x), Math.max(right, corner.x)];
+        [top, bottom] = [Math.min(top, corner.y), Math.max(bottom, corner.y)];
+      }
+  }
+  return left < right ? { x: left, y: top, w: right - left, h: bottom - top } : null;
+}
 
 /**
  * How far a text may paint beyond the box of its layout, in its own space. Swashes, accents, turned letters and strokes
