@@ -1,7 +1,9 @@
 import { idsBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
 import type { GroupNode, Node, PathNode } from '../../core/document/node';
+import { areSameAnchors, areSameLoops } from '../../core/geometry/curves';
 import type { Anchor, Rect } from '../../core/geometry/types';
+import { isMesh, meshOutline } from '../../engines/mesh/mesh-node';
 import type { ShadingFill } from './wrap-entries';
 
 /** How far coordinates may differ and still be the same, in points. */
@@ -67,6 +69,9 @@ function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNod
       nodes.set(clip.id, { ...clip, ...look });
       return unclipped([clip.id]);
     }
+    // Meshes are written within their own outline.
+    if (isMesh(only) && clip.type === 'path' && areSameLoops(meshOutline(only), clip.anchors, RECT_TOLERANCE))
+      return unclipped(content);
     if (only.type === 'path' && clip.type === 'path' && !saysSomething(group)) {
       const alone = withoutOwnClip(only, clip);
       if (alone) {
@@ -92,18 +97,10 @@ function passOnKnockout(nodes: Map<string, Node>, { knockout, children }: GroupN
 
 /** A path that is clipped by its own outline, as one without a clip: what is left of its stroke lies inside. */
 function withoutOwnClip(path: PathNode, clip: PathNode): PathNode | null {
-  if (!isSameOutline(path.anchors, clip.anchors)) return null;
+  if (!areSameAnchors(path.anchors, clip.anchors, RECT_TOLERANCE)) return null;
   if (!path.stroke) return path;
   if (!path.closed || path.strokeAlign !== 'center') return null;
   return { ...path, strokeAlign: 'inside', strokeWidth: path.strokeWidth / 2 };
-}
-
-function isSameOutline(a: readonly Anchor[], b: readonly Anchor[]): boolean {
-  const keys = ['x', 'y', 'ix', 'iy', 'ox', 'oy'] as const;
-  return (
-    a.length === b.length &&
-    a.every((anchor, i) => keys.every(key => Math.abs(anchor[key] - b[i][key]) <= RECT_TOLERANCE))
-  );
 }
 
 function holds(frame: Rect, box: Rect): boolean {

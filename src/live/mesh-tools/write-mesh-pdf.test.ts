@@ -12,6 +12,7 @@ import { PdfDocument } from '../../engines/pdf/objects/pdf-document';
 import { PdfFile } from '../../engines/pdf/objects/pdf-file';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { PdfRef, PdfStream } from '../../engines/pdf/objects/values';
+import { importPdfPages } from '../../io/pdf/read/import-pages';
 import { meshesFromShading } from '../../io/pdf/read/mesh-shadings';
 import { readPatches } from '../../io/pdf/read/mesh-stream';
 import { PdfColors } from '../../io/pdf/write/pdf-colors';
@@ -129,4 +130,12 @@ test('between its points a mesh has the inks of its mixed colors, and is opened 
   after.forEach((value, i) => {
     expect(value).toBeCloseTo(before[i], 2);
   });
+});
+
+test('a mesh is one object again, and not one that is clipped once more each time', async () => {
+  const { rows, cols, points } = meshFromPath(ellipseAnchors(5, 5, 90, 60), { rows: 2, cols: 2 });
+  const page = { x: 0, y: 0, w: 100, h: 100 };
+  const { bytes } = await writePdfDocument(drawing(makeMeshNode(rows, cols, points)), [page]);
+  const { layers, nodes } = await importPdfPages(bytes);
+  expect(layers[0].children?.map(id => nodes.get(id)!.type)).toEqual(['mesh']);
 });
