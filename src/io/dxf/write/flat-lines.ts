@@ -38,6 +38,20 @@ export function polygonOf(anchors: readonly Anchor[], closed: boolean, mostTurn 
   return points;
 }
 
+/**
+ * A polygon that begins where both edges are long. Some programs take an outline as closed once it is back within a dot of its
+ * first point, and fill what lies between its last steps and the next outline.
+ */
+export function startingApart(polygon: readonly Point[]): Point[] {
+  const lengths = polygon.map(({ x, y }, i) => {
+    const next = polygon[(i + 1) % polygon.length];
+    return Math.hypot(next.x - x, next.y - y);
+  });
+  const shorter = lengths.map((length, i) => Math.min(length, lengths.at(i - 1)!));
+  const start = shorter.indexOf(shorter.reduce((most, each) => Math.max(most, each), 0));
+  return [...polygon.slice(start), ...polygon.slice(0, start)];
+}
+
 /** Where a curve turns round on the spot, it has a corner after all. */
 const MOST_HALVINGS = 16;
 

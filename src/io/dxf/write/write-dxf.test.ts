@@ -468,3 +468,12 @@ test('old files have the widths of no lines but those beyond lineweights, be the
   const typeOf = async (version: 'R12' | 'R2000') => (await written([line], { version, clipped })).types;
   expect([await typeOf('R12'), await typeOf('R2000')]).toEqual(['LINE', 'LWPOLYLINE']);
 });
+
+test('an area is back at its first point by a long edge, so that every program closes it there', async () => {
+  const outline = corners([0, 0], [0.01, 0], [9, 0], [9, 9], [0, 0.01]);
+  const { drawing } = await written([createPath(outline, true, { fill: BLACK, stroke: null })]);
+  const points = dxfPoints(drawing.entities[0], 10, 20).slice(1);
+  const [first, second, last] = [points[0], points[1], points.at(-1)!];
+  const lengths = [second, last].map(([x, y]) => Math.hypot(x - first[0], y - first[1]));
+  expect(Math.min(...lengths)).toBeGreaterThan(8);
+});

@@ -11,7 +11,7 @@ import { LINE_ENDS_APP, type LineEnds, lineEndsText, type RoundWay, roundWayText
 import { WIDEST_DRAFTED } from './areas';
 import { type DxfExportItem, type DxfInk, inkOf } from './collect-items';
 import { LineTypes } from './dashes';
-import { polygonOf } from './flat-lines';
+import { polygonOf, startingApart } from './flat-lines';
 import { DxfLineWriter } from './line-writer';
 import { isBeyondWeights, lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
@@ -212,7 +212,7 @@ export class DxfEntityWriter extends DxfLineWriter {
 
   writeDxfSolidHatch(subpaths: readonly Subpath[], pen: Pen): void {
     const boundaries = subpaths
-      .map(({ anchors }) => polygonOf(anchors, true))
+      .map(({ anchors }) => startingApart(polygonOf(anchors, true)))
       .filter(({ length }) => length > 2);
     if (!boundaries.length) return;
     this.writeEntityHead('HATCH', pen, 'AcDbHatch');
