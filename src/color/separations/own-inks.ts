@@ -82,14 +82,14 @@ export function plainTile(host: DocumentView, pattern: PatternSwatch): DocumentV
 }
 
 /**
- * Visits all nodes that are shown, in the tiles of patterns, too, and tells of each whether it becomes a picture, whether it lies
- * in a tile, where ids mean something else, and whether it is only a part of a picture. Members of a compound path have paints of their
- * own, which nobody sees.
+ * Visits all nodes that are shown, in the tiles of patterns, too, and tells of each whether it becomes a picture, whether it
+ * lies in a tile, where ids mean something else, and whether it is only a part of a picture. Members of a compound path have
+ * paints of their own, which nobody sees.
  */
 export function walkPrinted(
   doc: DocumentView,
   visit: (node: Node, inPicture: boolean, inTile: boolean, isPart: boolean) => void,
-  get = (home: DocumentView, id: string) => home.get(id),
+  { get = (home: DocumentView, id: string) => home.get(id), isPicture = becomesPicture } = {},
 ): void {
   const hasPatterns = patternsOf(doc).length > 0;
   const seen = new Set<string>();
@@ -100,7 +100,7 @@ export function walkPrinted(
       const found = get(home, id);
       if (!found || found.hidden) continue;
       const node = id === clipping ? asClipping(found) : found;
-      const isPictured = inPicture || becomesPicture(node);
+      const isPictured = inPicture || isPicture(node);
       visit(node, isPictured, home !== doc, inPicture);
       if (hasPatterns) for (const paint of paintsOf(node)) enterTile(paint, isPictured);
       enter(home, node, isPictured);
@@ -179,6 +179,6 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     namesInks ||= node.type === 'image' || !!node.effects?.some(isBlackShadow);
     namesInks ||= paintsOf(node).flatMap(colorsOf).some(isNamed);
   };
-  walkPrinted(doc, visit, get);
+  walkPrinted(doc, visit, { get });
   return { namesInks, inPictures, hasLight, mixes };
 }

@@ -1,7 +1,10 @@
 import { paintsOf } from '../../color/plain-paints';
 import { walkPrinted } from '../../color/separations/own-inks';
+import { isSpotIn } from '../../color/separations/plate-paints';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { activeRasterEffects, innerEffects, liesBeneath } from '../../core/render/raster-effects';
 import { colorsOf } from '../../engines/paint/gradient';
 import { bakeDocument } from '../../io/baked-document';
 
@@ -10,22 +13,24 @@ import { bakeDocument } from '../../io/baked-document';
  * effects make of an object have its own.
  */
 export function mixesSpotInks(doc: DocumentView, isInked: boolean): boolean {
-  const spots = new Set(spotInks(doc).map(({ id }) => id));
-  if (!spots.size) return false;
+  if (!spotInks(doc).length) return false;
+  const isSpot = isSpotIn(doc);
   let mixes = false;
+  const visit = (node: Node, inPicture: boolean) => {
+    // Nobody knows any more which of a mesh's colors were such an ink.
+    mixes ||= (node.type as string) === 'mesh';
+    mixes ||= inPicture && !isInked && paintsOf(node).some(paint => colorsOf(paint).some(isSpot));
+  };
   try {
-    walkPrinted(bakeDocument(doc), (node, inPicture) => {
-      // Nobody knows any more which of a mesh's colors were such an ink.
-      mixes ||= (node.type as string) === 'mesh';
-      mixes ||=
-        inPicture &&
-        !isInked &&
-        paintsOf(node).some(paint =>
-          colorsOf(paint).some(({ swatchId }) => !!swatchId && spots.has(swatchId)),
-        );
-    });
+    walkPrinted(bakeDocument(doc), visit, { isPicture });
   } catch {
     // Artwork that can't be made is told of when it is written.
   }
   return mixes;
+}
+
+/** Whether a file without plates shows a picture in the place of an object, and not only of shadows or how it fades. */
+function isPicture(node: Node): boolean {
+  const effects = activeRasterEffects(node) ?? [];
+  return !effects.every(liesBeneath) && !innerEffects(effects);
 }

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createGroup } from '../../core/document/create-node';
+import type { Swatch } from '../../core/document/node';
+import { mixesSpotInks } from './mixed-artwork';
+
+const ORANGE = { type: 'solid', color: '#ff6600' } as const;
+
+test.each([
+  ['blur', true],
+  ['feather', false],
+  ['dropShadow', false],
+])('spot colors under a %s become others in files without plates: %s', (type, isConverted) => {
+  const effects = [{ type, radius: 2 }];
+  const mixes = (outer: object, inner: object, isInked: boolean) => {
+    const box = rectPath('box', 0, 0, 10, 10, { fill: { ...ORANGE, swatchId: 'ink' }, ...inner });
+    const doc = drawing([createGroup([], { id: 'group', ...outer }), box]);
+    const swatches: Swatch[] = [{ id: 'ink', name: 'Orange', spot: true, global: true, paint: ORANGE }];
+    doc.transact('Inks', () => doc.updateRoot({ swatches }));
+    return mixesSpotInks(doc, isInked);
+  };
+  expect([mixes({}, { effects }, false), mixes({ effects }, {}, false)]).toEqual([isConverted, isConverted]);
+  expect(mixes({}, { effects }, true)).toBe(false);
+});
