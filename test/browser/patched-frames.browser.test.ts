@@ -45,9 +45,10 @@ function wrongPixels(renderer: CanvasRenderer, whole: CanvasRenderer): number {
   return count;
 }
 
-test.each(gallery)('edits show on a slow canvas as they are: %s', async (_, nodes) => {
+test.each(gallery)('edits and pans show on a slow canvas as they are: %s', async (_, nodes) => {
   const doc = await galleryDocument(nodes());
-  const [whole, { renderer, unmount }] = [0, 1].map(() => mountCanvas(doc, WIDTH, HEIGHT));
+  const canvases = [0, 1].map(() => mountCanvas(doc, WIDTH, HEIGHT));
+  const [whole, { renderer, unmount }] = canvases;
   Object.defineProperty(renderer, 'slowScene', { get: () => true, set() {} });
   renderer.renderNow();
   const edited: Node[] = [];
@@ -56,6 +57,12 @@ test.each(gallery)('edits show on a slow canvas as they are: %s', async (_, node
   // canvases may show drafts of it that differ.
   const expectSame = () =>
     vi.waitFor(() => expect(wrongPixels(renderer, whole.renderer)).toBeLessThan(10), { timeout: 5000 });
+  await expectSame();
+  for (const { editor } of canvases) {
+    editor.view.set({ panX: -11, panY: 7 });
+    editor.viewChanged();
+  }
+  await expectSame();
   for (const node of edited.slice(0, MOST_NODES)) {
     for (const edit of edits) {
       const { canUndo } = doc;
