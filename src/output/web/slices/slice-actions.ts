@@ -1,5 +1,5 @@
 import { loadOnce } from '../../../base/load-once';
-import { visualBounds } from '../../../core/bounds/node-bounds';
+import { wholeBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, unionRect } from '../../../core/bounds/rects';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
@@ -87,7 +87,7 @@ const userSlicesOn = (doc: Document, artboard: Rect): string[] =>
 /** Makes a slice as large as each selected object is now. */
 export function createSlicesFromSelection(editor: Editor): void {
   const { doc } = editor;
-  const rects = editor.topSelection().flatMap(id => visualBounds(doc, doc.get(id)) ?? []);
+  const rects = editor.topSelection().flatMap(id => wholeBounds(doc, [id]) ?? []);
   if (!rects.length) return;
   showNewSlices(
     editor,

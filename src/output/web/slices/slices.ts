@@ -1,4 +1,4 @@
-import { visualBounds } from '../../../core/bounds/node-bounds';
+import { wholeBounds } from '../../../core/bounds/node-bounds';
 import type { Document } from '../../../core/document/document';
 import type { DocumentView } from '../../../core/document/document-view';
 import { newId } from '../../../core/document/ids';
@@ -120,7 +120,7 @@ export function objectSlicesOf(doc: DocumentView, nodeIds: Iterable<string>): st
 /** Where a slice is; null when its object is gone. */
 export function sliceRect(doc: DocumentView, slice: Slice): Rect | null {
   if (slice.kind === 'user') return { x: slice.x, y: slice.y, w: slice.w, h: slice.h };
-  const bounds = visualBounds(doc, doc.get(slice.node));
+  const bounds = wholeBounds(doc, [slice.node]);
   return bounds && pixelRect(bounds);
 }
 
