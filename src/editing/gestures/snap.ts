@@ -249,6 +249,7 @@ function roundToGrid(editor: Editor, axis: 'x' | 'y', value: number): number {
   return origin + Math.round((value - origin) / step) * step;
 }
 
-function toleranceOf(editor: Editor, { tolPx }: SnapOptions): number {
+/** How near a place has to be to attract, in points of the document. */
+export function toleranceOf(editor: Editor, { tolPx }: SnapOptions = {}): number {
   return (tolPx ?? (editor.prefs.get('snapTolerance') || 5)) * editor.view.unit;
 }
