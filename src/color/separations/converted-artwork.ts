@@ -3,7 +3,7 @@ import { commonRect, transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
-import { cutOut, type RasterEffectContext, registerRasterEffect } from '../../core/render/raster-effects';
+import { layOver, type RasterEffectContext, registerRasterEffect } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 
@@ -77,7 +77,7 @@ registerRasterEffect(
           rest.data[4 * i + 3] = alpha < 255 ? (255 * (covers[i] - alpha)) / (255 - alpha) : 0;
         }
         context.putImageData(rest, seen.x, seen.y);
-        cutOut({ canvas: target!.canvas, context: target! }, { canvas, context }, x, y);
+        layOver(target!, canvas, x, y, 'destination-out');
       }
     }
     context.putImageData(picture, seen.x, seen.y);

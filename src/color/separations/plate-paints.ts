@@ -7,10 +7,12 @@ import {
   type SolidPaint,
 } from '../../core/document/paint-types';
 import { drawNode } from '../../core/render/draw-node';
+import type { LayerPool, OffscreenLayer } from '../../core/render/offscreen-layers';
 import {
   activeRasterEffects,
   KNOCKOUT,
   layOver,
+  type RasterEffectContext,
   registerRasterEffect,
 } from '../../core/render/raster-effects';
 import { rgbToHex } from '../../engines/paint/color';
@@ -99,23 +101,32 @@ export const lightens = ({ type, mode }: Effect): boolean => type === 'innerGlow
 export const knockout = (node: Node): Node =>
   ({ ...node, effects: [{ type: KNOCKOUT }, ...(node.effects ?? [])] }) as Node;
 
-registerRasterEffect(
-  KNOCKOUT,
-  ({ canvas, context }, { color, ink }, scale, pool, { doc, transform, x, y }) => {
-    context.save();
-    context.resetTransform();
-    context.globalAlpha = 1;
-    context.globalCompositeOperation = 'source-atop';
-    context.fillStyle = typeof color === 'string' ? color : WHITE;
-    context.fillRect(0, 0, canvas.width, canvas.height);
-    context.restore();
-    if (!ink) return null;
-    const [a, b, c, d, e, f] = transform;
-    const layer = pool.acquire(canvas.width, canvas.height);
-    layer.context.setTransform(a, b, c, d, e - x, f - y);
-    drawNode(layer.context, doc, ink as Node, { scale, hairline: 1 / scale });
-    layOver(context, layer.canvas, 0, 0, 'source-atop');
-    pool.release(layer);
-    return null;
-  },
-);
+registerRasterEffect(KNOCKOUT, (layer, { color, ink }, scale, pool, place) => {
+  const { canvas, context } = layer;
+  context.save();
+  context.resetTransform();
+  context.globalAlpha = 1;
+  context.globalCompositeOperation = 'source-atop';
+  context.fillStyle = typeof color === 'string' ? color : WHITE;
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.restore();
+  if (!ink) return null;
+  const inked = drawnLike(layer, ink as Node, scale, pool, place);
+  layOver(context, inked.canvas, 0, 0, 'source-atop');
+  pool.release(inked);
+  return null;
+});
+
+/** A node by itself on a new layer, where that of an effect stands. */
+export function drawnLike(
+  { canvas }: OffscreenLayer,
+  node: Node,
+  scale: number,
+  pool: LayerPool,
+  { doc, transform: [a, b, c, d, e, f], x, y }: RasterEffectContext,
+): OffscreenLayer {
+  const layer = pool.acquire(canvas.width, canvas.height);
+  layer.context.setTransform(a, b, c, d, e - x, f - y);
+  drawNode(layer.context, doc, node, { scale, hairline: 1 / scale });
+  return layer;
+}

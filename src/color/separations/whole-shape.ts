@@ -1,5 +1,4 @@
 import type { Effect, Node } from '../../core/document/node';
-import { drawNode } from '../../core/render/draw-node';
 import { strengthen } from '../../core/render/layer-filters';
 import {
   type DrawRest,
@@ -10,7 +9,7 @@ import {
   registerRasterEffect,
 } from '../../core/render/raster-effects';
 import { mixColors } from '../../engines/paint/color';
-import { WHITE } from './plate-paints';
+import { drawnLike, WHITE } from './plate-paints';
 
 /** Whether an effect depends on the outline of all that its object is painted with. */
 export const goesByShape = (effect: Effect): boolean =>
@@ -23,16 +22,10 @@ export function asPartOf(whole: Node, printed: Node): Node {
   const feathers = byShape.filter(({ type }) => type === 'feather');
   const fade = { ...whole, opacity: 1, blendMode: 'normal', effects: [{ type: SOLID }, ...feathers] } as Node;
   const rest = { ...printed, opacity: 1, blendMode: 'normal', effects: others } as Node;
-  const drawRest: DrawRest = ({ canvas }, scale, pool, { doc, transform: [a, b, c, d, e, f], x, y }) => {
-    const draw = (node: Node) => {
-      const layer = pool.acquire(canvas.width, canvas.height);
-      layer.context.setTransform(a, b, c, d, e - x, f - y);
-      drawNode(layer.context, doc, node, { scale, hairline: 1 / scale });
-      return layer;
-    };
-    const layer = draw(rest);
+  const drawRest: DrawRest = (shown, scale, pool, place) => {
+    const layer = drawnLike(shown, rest, scale, pool, place);
     if (!feathers.length) return layer;
-    const shape = draw(fade);
+    const shape = drawnLike(shown, fade, scale, pool, place);
     layOver(layer.context, shape.canvas, 0, 0, 'destination-in');
     pool.release(shape);
     return layer;

@@ -329,7 +329,7 @@ function drawEffectAround(
   if (!liesBeneath(effect)) return;
   const shadow = pool.acquire(layer.canvas.width, layer.canvas.height);
   drawEffectBeneath(shadow.context, layer, effect, scale, pool, onLayer(context));
-  cutOut(shadow, layer);
+  layOver(shadow.context, layer.canvas, 0, 0, 'destination-out');
   target.save();
   if (effect.filters) {
     target.globalAlpha = 1;
@@ -339,11 +339,6 @@ function drawEffectAround(
   target.drawImage(shadow.canvas, context.x, context.y);
   target.restore();
   pool.release(shadow);
-}
-
-/** Leaves of a layer what another one, at the same place, doesn't cover. */
-export function cutOut({ context }: OffscreenLayer, { canvas }: OffscreenLayer, x = 0, y = 0): void {
-  layOver(context, canvas, x, y, 'destination-out');
 }
 
 /** Lays a picture over a surface pixel on pixel, in whatever way that was drawn on last. */
