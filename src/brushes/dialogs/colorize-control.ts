@@ -1,6 +1,7 @@
 import type { Paint } from '../../core/document/paint-types';
 import type { Brush, BrushArt, Colorize, ColorizeMethod } from '../../engines/brushes/brush';
 import { asBrushArt, COLORIZE_METHODS } from '../../engines/brushes/brush-types';
+import { colorsOf } from '../../engines/paint/gradient';
 import { buildElement } from '../../shell/ui/build-element';
 import { selectField } from '../../shell/ui/small-controls';
 import { type BrushControl, controlRow } from './brush-controls';
@@ -65,8 +66,7 @@ export function artOf(brush: Brush): BrushArt[] {
 function artColors(art: readonly BrushArt[]): string[] {
   const counts = new Map<string, number>();
   const add = (paint: Paint | null): void => {
-    const colors = paint?.type === 'solid' ? [paint] : paint && 'stops' in paint ? paint.stops : [];
-    for (const { color } of colors) {
+    for (const { color } of paint ? colorsOf(paint) : []) {
       const key = color.toLowerCase();
       counts.set(key, (counts.get(key) ?? 0) + 1);
     }

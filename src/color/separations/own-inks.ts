@@ -13,8 +13,8 @@ import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
 import { patternArtDocument } from '../../paint/patterns/pattern-art';
 import { mapNodePaints, paintsOf } from '../plain-paints';
-import { overprints } from './plate-paints';
-import { spotCmykDefinitions, spotInks } from './spot-inks';
+import { isSpotIn, overprints } from './plate-paints';
+import { spotCmykDefinitions } from './spot-inks';
 
 /**
  * Finds the process inks that a colour names itself, or that stand in for its spot ink: 0 to 1 in the order of
@@ -153,7 +153,7 @@ function mixesColors(node: Node): boolean {
 /** Looks at all that is shown. Artwork that can't be generated is left to whoever draws it. */
 export function findOwnInks(doc: DocumentView): OwnInkUse {
   const inksOf = ownInksIn(doc);
-  const apart = new Set(spotInks(doc).map(({ id }) => id));
+  const isSpot = isSpotIn(doc);
   const isBlackShadow = blackShadowsIn(doc);
   const inPictures = new Map<string, boolean>();
   const get = (home: DocumentView, id: string): Node | undefined => {
@@ -164,7 +164,7 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     }
   };
   const isNamed = (color: ColorFields): boolean =>
-    !(color.swatchId && apart.has(color.swatchId)) && !!inksOf(color)?.some(amount => amount > 0);
+    !isSpot(color) && !!inksOf(color)?.some(amount => amount > 0);
   let namesInks = false;
   let hasLight = false;
   let mixes = false;

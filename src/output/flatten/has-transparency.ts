@@ -3,7 +3,7 @@ import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { artworkAlike } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
-import { isGradientPaint } from '../../engines/paint/gradient';
+import { colorsOf } from '../../engines/paint/gradient';
 import { hasOwnPicture } from './blend-tree';
 
 /** What becomes of inks that are printed over others: `simulate` shows how they mix, which takes transparency. */
@@ -34,7 +34,5 @@ export function blendsAsWhole(node: Node): boolean {
   return opacity < 1 || blendMode !== 'normal' || hasOwnPicture(node);
 }
 
-export function isTranslucent(paint: Paint | null | undefined): boolean {
-  const colors = isGradientPaint(paint) ? paint.stops : paint?.type === 'solid' ? [paint] : [];
-  return colors.some(({ opacity = 1 }) => opacity < 1);
-}
+export const isTranslucent = (paint: Paint | null | undefined): boolean =>
+  !!paint && colorsOf(paint).some(({ opacity = 1 }) => opacity < 1);

@@ -11,7 +11,7 @@ import {
   liesBeneath,
   ONLY_BENEATH,
 } from '../../../core/render/raster-effects';
-import { isGradientPaint } from '../../../engines/paint/gradient';
+import { colorsOf } from '../../../engines/paint/gradient';
 import { nodePaints } from '../../../engines/paint/node-paints';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -163,8 +163,8 @@ function holdsInk(plate: DocumentView, id: string): boolean {
 }
 
 function isWhite(paint: Paint): boolean {
-  const colors = isGradientPaint(paint) ? paint.stops : paint.type === 'solid' ? [paint] : null;
-  return !!colors?.every(({ color }) => color === '#ffffff');
+  const colors = colorsOf(paint);
+  return colors.length > 0 && colors.every(({ color }) => color === '#ffffff');
 }
 
 /** Makes up with white for what a plate shows less of than there is: it has no ink there. */
