@@ -12,7 +12,8 @@ import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { outlineStyle } from '../../../core/text/outlines-by-paint';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
-import { unbakedLine } from '../../baked-document';
+import { nodePaints, type PaintKey } from '../../../engines/paint/node-paints';
+import { unbaked, unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
 import { areaMaskOf } from './area-masks';
 import { isWideLine, lineOfMask, strokedSubpaths } from './areas';
@@ -202,6 +203,7 @@ class LayerCollector {
   private text(node: TextNode, opacity: number, within: Within): void {
     const { clipped, outlines, warn } = this.options;
     const groups = outlines?.get(node.id);
+    if (losesColors(node)) warn(SOLID_FILLS);
     if (clipped?.get(node.id)?.text && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
       this.liveText(node, opacity, within);
@@ -234,7 +236,7 @@ class LayerCollector {
     const { clipped, warn } = this.options;
     const subpaths = rawSubpaths(this.view, node).filter(({ anchors }) => anchors.length > 1);
     if (!subpaths.length) return;
-    if (node.fill && node.fill.type !== 'solid') warn(SOLID_FILLS);
+    if (losesColors(node)) warn(SOLID_FILLS);
     const strokeWidth = node.strokeWidth ?? 0;
     const look = {
       fill: inkOf(node.fill, opacity),
@@ -273,6 +275,15 @@ class LayerCollector {
     if (isClear && this.options.r12) this.options.warn(OPAQUE);
     this.items.push({ kind: 'shape', layer: this.layer, subpaths, ...look });
   }
+}
+
+/** Whether one color stands for the several of a paint, in the file or in the plain artwork that it is made of. */
+function losesColors(node: Node): boolean {
+  const isMixed = (paint: Paint | null | undefined) => !!paint && paint.type !== 'solid';
+  const source = unbaked(node);
+  if (node.type === 'text') return [node, source].some(each => nodePaints(each).some(isMixed));
+  const isLost = (key: PaintKey) => !!node[key] && (isMixed(node[key]) || isMixed(source[key]));
+  return isLost('fill') || (!!node.strokeWidth && isLost('stroke'));
 }
 
 /** The color that stands for a paint; null where there is none, or it can't be seen. */

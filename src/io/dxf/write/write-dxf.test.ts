@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { plug } from '../../../base/plug';
 import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
 import type { AppearanceItem, Node, PathNode, TextNode } from '../../../core/document/node';
@@ -11,6 +12,7 @@ import { registerLiveKind } from '../../../core/live/live-kinds';
 import { isInside } from '../../../engines/geometry/planar-map/inside';
 import { makeMeshNode, makeMeshPoint } from '../../../engines/mesh/mesh-node';
 import { layoutText } from '../../../engines/type/layout/layout';
+import { exportBakers } from '../../export-hooks';
 import { opacityOf } from '../colors';
 import { convertDxf } from '../convert/convert-dxf';
 import { decodeDxfText } from '../read/decode-text';
@@ -476,4 +478,24 @@ test('an area is back at its first point by a long edge, so that every program c
   const [first, second, last] = [points[0], points[1], points.at(-1)!];
   const lengths = [second, last].map(([x, y]) => Math.hypot(x - first[0], y - first[1]));
   expect(Math.min(...lengths)).toBeGreaterThan(8);
+});
+
+test('whoever exports several colors as one is told, be it of letters, lines or paints that are made plain before', async () => {
+  const stops = [
+    { offset: 0, color: '#ff0000' },
+    { offset: 1, color: '#0000ff' },
+  ];
+  const gradient = { type: 'linear', angle: 0, stops } as const;
+  const band = createPath(box(0, 0, 9, 9), true, { ...LINE, stroke: gradient });
+  const cloud = createPath(box(0, 0, 9, 9), true, { fill: { type: 'freeform' } as never, stroke: null });
+  const words = createText('Glow', 9, 9, { fill: gradient });
+  const isMixed = ({ fill }: Node) => fill?.type === 'freeform';
+  const baker = { key: 'test', test: isMixed, bake: (node: Node) => ({ ...node, fill: BLACK }) as Node };
+  const unplug = plug(exportBakers, baker);
+  for (const node of [band, cloud, words])
+    expect((await written([node])).warnings).toEqual([
+      'Gradient and pattern fills were exported as solid colors.',
+    ]);
+  unplug();
+  expect((await written([createPath(box(0, 0, 9, 9), true, LINE)])).warnings).toEqual([]);
 });
