@@ -6,6 +6,7 @@ import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../core/document/node-default
 import type { Paint } from '../core/document/paint-types';
 import type { Matrix } from '../core/geometry/types';
 import { LINE_BREAK } from '../engines/type/layout/characters';
+import { TextEngineHooks } from '../engines/type/layout/hooks';
 import { layoutText } from '../engines/type/layout/layout';
 import type { TextLine } from '../engines/type/layout/layout-types';
 import { paragraphIndexAt, styleParaRange } from '../engines/type/layout/paragraphs';
@@ -27,10 +28,15 @@ const NOTED = [
 /** These name things of the document that the file doesn't have. */
 const ELSEWHERE = new Set(['swatchId', 'tint', 'charStyle', 'paraStyle']);
 
-/** Gives a threaded frame as a text of its own, which holds what the frame shows. */
-export const threads: { frameAlone: ((frames: readonly TextNode[], index: number) => TextNode) | null } = {
-  frameAlone: null,
-};
+/** What is done to threads, for those who write and read them. */
+export const threads: {
+  /** Gives a threaded frame as a text of its own, which holds what the frame shows. */
+  frameAlone: ((frames: readonly TextNode[], index: number) => TextNode) | null;
+  /** Gives a threaded frame with its share of the story, as it stands there. */
+  frameShare: ((frames: readonly TextNode[], index: number) => TextNode) | null;
+  /** Makes a thread of frames that each have their share. */
+  linkShares: ((shares: readonly TextNode[]) => TextNode[]) | null;
+} = { frameAlone: null, frameShare: null, linkShares: null };
 
 /** Which paints a file can hold. */
 type IsHeld = (paint: AnyPaint) => boolean;
@@ -40,19 +46,37 @@ export function textNote(
   given: TextNode,
   isHeld: IsHeld = isPlainPaint,
 ): (Partial<TextNode> & { text: string }) | null {
-  const { overflow, visibleEnd, wrapDeps, lines, story } = layoutText(given);
+  const { lines, story } = layoutText(given);
   if (story) {
     const alone = threads.frameAlone?.(story.frames, story.index);
     return alone && hasSuchLines(alone, lines) ? textNote(alone, isHeld) : null;
   }
-  if (wrapDeps || !paintsOf(given).every(isHeld)) return null;
-  // A file doesn't tell what isn't seen.
-  let node = overflow ? { ...given, ...replaceText(given, visibleEnd, given.text.length) } : given;
+  if (isWrapped(given) || !paintsOf(given).every(isHeld)) return null;
+  const node = seenText(given);
+  return node && notedFields(node);
+}
+
+/** A text without what isn't seen of it, since a file doesn't tell that; null where it then has other lines. */
+export function seenText(given: TextNode): TextNode | null {
+  const { overflow, visibleEnd, lines } = layoutText(given);
+  if (!overflow) return given;
+  const last = lines.at(-1);
+  const cut = replaceText(given, visibleEnd, given.text.length, last?.hyphen ? '-' : '');
+  let node: TextNode = { ...given, ...cut };
   // What is too long for its path begins where that does.
-  if (overflow && node.kind === 'path') node = { ...node, para: { ...node.para, align: 'left' } };
-  if (overflow && lines.at(-1)?.justified) node = withLastLineFilled(node);
-  if (overflow && !hasSuchLines(node, lines)) node = withLineBreaks(node, lines);
-  if (overflow && !hasSuchLines(node, lines)) return null;
+  if (node.kind === 'path') node = { ...node, para: { ...node.para, align: 'left' } };
+  if (last?.justified) node = withLastLineFilled(node);
+  if (!hasSuchLines(node, lines)) node = withLineBreaks(node, lines);
+  return hasSuchLines(node, lines) ? node : null;
+}
+
+/** Whether objects stand in the way of a text, which flows around them. */
+export function isWrapped(node: TextNode): boolean {
+  return node.kind === 'area' && !!TextEngineHooks.wraps?.(node)?.list.length;
+}
+
+/** The fields of a text without those that are as usual. */
+export function notedFields(node: TextNode): Partial<TextNode> & { text: string } {
   const bare = createText('', 0, 0);
   const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
   return {

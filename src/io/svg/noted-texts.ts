@@ -5,11 +5,12 @@ import type { Matrix } from '../../core/geometry/types';
 import { transformPaint } from '../../engines/paint/transform-paint';
 import { findFontFamily } from '../../engines/type/fonts/catalog';
 import { bidiLevels } from '../../engines/type/layout/bidi-levels';
+import { layoutText } from '../../engines/type/layout/layout';
 import { baselineShiftOf } from '../../engines/type/layout/measure-text';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { Markup } from '../export-hooks';
 import { type AnyPaint, isPlainPaint, noteText, textNote, textOfNote } from '../text-notes';
-import { type OutputTextRun, outputTextRuns } from '../text-runs';
+import { type OutputText, type OutputTextRun, outputTextRuns } from '../text-runs';
 import { lacksBold } from './writer/font-attributes';
 
 /** Each piece is compared with all others; no text that people have set along a line has so many. */
@@ -32,7 +33,9 @@ const SAID = new Set([
  */
 export function textNoteAttribute(node: TextNode, isTextElement: boolean, isAnchored = false): Markup {
   const note = textNote(node, isAnyPaint);
-  if (!note || (isTextElement && isSaid(note, isAnchored) && !looksPlainer(node))) return '';
+  const isKnown =
+    isTextElement && isSaid(note ?? {}, isAnchored) && !looksPlainer(node) && hasEvenLines(node);
+  if (!note || isKnown) return '';
   return ` data-text="${escapeMarkup(noteText(withPaintsMoved(note, invertMatrix(node.transform))))}"`;
 }
 
@@ -43,8 +46,16 @@ function looksPlainer(node: TextNode): boolean {
   return isRaised || ranges.some(({ style }) => lacksBold(style));
 }
 
+/** Whether the lines of a text stand at even distances, and none is empty: others are read as several texts. */
+function hasEvenLines(node: TextNode): boolean {
+  const { text, lines } = layoutText(node);
+  const steps = lines.slice(1).map(({ y }, i) => y - lines[i].y);
+  const isEven = steps.every(step => Math.abs(step - steps[0]) < 0.001);
+  return isEven && (lines.length < 2 || lines.every(({ start, end }) => text.slice(start, end).trim()));
+}
+
 /** In a file the gradients of a text lie in its own space, as its letters do. */
-function withPaintsMoved<T extends Partial<TextNode>>(text: T, matrix: Matrix): T {
+export function withPaintsMoved<T extends Partial<TextNode>>(text: T, matrix: Matrix): T {
   const move = <L extends { fill?: AnyPaint; stroke?: AnyPaint }>(look: L): L => ({
     ...look,
     ...(look.fill && { fill: transformPaint(look.fill, matrix) }),
@@ -74,16 +85,29 @@ export function notedText(note: unknown, letters: readonly Node[], transform: Ma
   const told = texts.length > MOST_PIECES ? null : textOfNote(note, transform, isAnyPaint);
   if (!told) return null;
   let text = withPaintsMoved(told, transform);
-  let { runs, bars } = outputTextRuns(text, PIECES);
+  let output = outputTextRuns(text, PIECES);
   const said = plain(texts.map(each => each.text));
-  const written = plain(runs.map(run => run.text));
+  const written = plain(output.runs.map(run => run.text));
   if (said !== written) {
     const isLine =
       texts.length === 1 && text.kind === 'point' && !text.runs && written === plain([text.text]);
     if (!isLine) return null;
     text = { ...text, text: texts[0].text.replace(DIRECTION_MARKS, '') };
-    ({ runs, bars } = outputTextRuns(text, PIECES));
+    output = outputTextRuns(text, PIECES);
   }
+  const paints = paintsOfLetters(output, letters, transform);
+  if (!paints) return null;
+  const whole = withPatterns(text, paints);
+  return text.runs ? { ...whole, runs: text.runs.map(run => withPatterns(run, paints)) } : whole;
+}
+
+/** The paints of letters by those of the text that shows them; null where they say, stand or look otherwise. */
+function paintsOfLetters(
+  { runs, bars }: OutputText,
+  letters: readonly Node[],
+  transform: Matrix,
+): Map<AnyPaint, AnyPaint> | null {
+  const texts = letters.filter(node => node.type === 'text');
   if (letters.length - texts.length > bars.length) return null;
   const paints = new Map<AnyPaint, AnyPaint>();
   for (const letter of texts) {
@@ -94,8 +118,26 @@ export function notedText(note: unknown, letters: readonly Node[], transform: Ma
     if (!run) return null;
     for (const side of SIDES) paints.set(run.style[side], letter[side]);
   }
-  const whole = withPatterns(text, paints);
-  return text.runs ? { ...whole, runs: text.runs.map(run => withPatterns(run, paints)) } : whole;
+  return paints;
+}
+
+/** Whether a text shows just these letters, each line at its place. */
+export function showsLetters(text: TextNode, letters: readonly Node[]): boolean {
+  const output = outputTextRuns(text, PIECES);
+  const lines = letters.flatMap<Node>(node => (node.type === 'text' ? linesOf(node) : node));
+  const said = lines.flatMap(node => (node.type === 'text' ? node.text : []));
+  const isSame = said.length <= MOST_PIECES && plain(said) === plain(output.runs.map(run => run.text));
+  return isSame && !!paintsOfLetters(output, lines, text.transform);
+}
+
+/** Each line of a text as one of its own. */
+function linesOf(node: TextNode): TextNode[] {
+  const { chars, lines, text } = layoutText(node);
+  if (lines.length < 2) return [node];
+  return lines.map(({ start, end, y }) => {
+    const { fill = null, stroke = null, ...char } = { ...node.char, ...chars.sty[start] };
+    return { ...node, text: text.slice(start, end), y, char, fill, stroke };
+  });
 }
 
 const PIECES = { byWord: true, byColumn: true };

@@ -4,6 +4,7 @@ import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
+import { layoutText } from '../../../engines/type/layout/layout';
 import { type AnyPaint, noteText, textNote } from '../../text-notes';
 import { letterPattern, lettersOf } from '../letter-pattern';
 import { hasLettersFromRight } from '../read/reading-order';
@@ -25,6 +26,7 @@ export function beginText(
   const note = textNote(node, isHeld);
   const stack = node.appearance ?? [];
   if (!note || !stack.every(({ fill, stroke }) => isHeld(fill) && isHeld(stroke))) return '';
+  const { story } = layoutText(node);
   const glyphs = painted
     .filter(({ text }) => text)
     .flatMap(item => {
@@ -32,6 +34,8 @@ export function beginText(
       return glyphs.map(glyph => ({
         ...glyph,
         ...applyMatrix(m, glyph.x, 0),
+        // A frame of a thread is noted with no more than its share of the story.
+        index: glyph.index - (story?.start ?? 0),
         isUnseen: !isShownAsText(item),
       }));
     });
@@ -42,7 +46,7 @@ export function beginText(
   const told: PdfTextNote = {
     ...note,
     // Also plain black, which has its own ink in some files.
-    ...{ fill: node.fill, stroke: node.stroke },
+    ...{ fill: (story?.head ?? node).fill, stroke: (story?.head ?? node).stroke },
     ...{ text: letters.pattern, order: letters.order, colors: order.length },
     middle: middleOf(glyphs.filter(({ text }) => lettersOf(text).length)),
     ...{ transform: node.transform, opacity, blendMode },

@@ -848,6 +848,7 @@ describe('text', () => {
       ['in a frame', { kind: 'area', width: 50, height: 80 }],
       ['in one centered line', { para: { ...PARA_DEFAULTS, align: 'center' } }],
       ['in centered lines', { text: 'Low\ntide', para: { ...PARA_DEFAULTS, align: 'center' } }],
+      ['with an empty line', { text: 'Low\n\nRun' }],
       ['all raised', { runs: [{ len: 8, position: 'super' }] }],
       ['in capitals', { char: { ...CHAR_DEFAULTS, caps: 'all' } }],
       ['with wide letters', { char: { ...CHAR_DEFAULTS, horizontalScale: 140, tracking: 50 } }],
