@@ -108,7 +108,7 @@ export class ImportedArtwork {
   ungrouped(ids: string[]): string[] {
     const only = ids.length === 1 ? this.nodes.get(ids[0])! : null;
     if (only?.type !== 'group' || only.importedSymbol || !isPlain(only)) return ids;
-    if (only.name || only.hidden || only.isolate) return ids;
+    if (only.name || only.hidden || only.isolate || only.spoken || only.url) return ids;
     this.nodes.delete(only.id);
     return only.children;
   }

@@ -210,6 +210,9 @@ test('a switch shows the first of its elements that is meant for this program', 
   expect(shown('<g requiredFeatures="a"/>')).toEqual([[], 0]);
   expect(shown('<g><text>a</text><line/></g>')).toEqual([['text', 'path'], 0]);
   expect(shown('<text requiredExtensions="a">a</text>')).toEqual([['path'], 0]);
+  // A group that says something, or leads somewhere, does more than hold the alternative together.
+  const linked = read('<switch><a href="#hall"><text>a</text><line/></a></switch>');
+  expect([shape(linked), first(linked).url]).toEqual([[['group', 'text', 'path']], '#hall']);
 });
 
 describe('styles', () => {
