@@ -168,6 +168,23 @@ describe('Rasterize', () => {
     expect(editor.doc.undoStack).toHaveLength(1);
   });
 
+  it('has text flow around the picture as around all that it covers', async () => {
+    const textWrap = { offset: 6, invert: false };
+    const wrapOf = async (...nodes: Parameters<typeof drawing>) => {
+      const editor = edit(...nodes);
+      const ids = editor.doc.get('layer')!.children!;
+      const id = await rasterizeNodes(editor, ids, DEFAULT_RASTER_OPTIONS);
+      return editor.doc.get(id!)!.textWrap;
+    };
+    const look = { fill: red, stroke: null };
+    const photo = rectPath('photo', 0, 0, 40, 30, { ...look, textWrap });
+    const beside = rectPath('beside', 50, 0, 40, 30, look);
+    expect(await wrapOf(photo, { ...beside, textWrap })).toEqual(textWrap);
+    expect(await wrapOf(photo, rectPath('caption', 5, 20, 10, 5, look))).toEqual(textWrap);
+    expect(await wrapOf([createGroup([], { id: 'g' }), photo])).toEqual(textWrap);
+    expect(await wrapOf(photo, beside)).toBeUndefined();
+  });
+
   it('keeps a photo a photo, which lies where it did', async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 60 });
     const context = canvas.getContext('2d')!;

@@ -19,7 +19,7 @@ import {
   snapshotRecords,
 } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
-import { keepWraps } from '../../geometry/commands/keep-wraps';
+import { keepWrapsAsOne } from '../../geometry/commands/keep-wraps';
 import type { RasterFormValues } from './raster-options-form';
 import { artworkComplete, createPicture, renderArtwork, replaceArtwork, shownBounds } from './render-artwork';
 import { inWholePixels } from './whole-pixels';
@@ -55,7 +55,7 @@ export async function rasterizeNodes(
     const made = outline
       ? groupItems([{ node: image, descendants: [] }, outline], { ...look, clip: true })
       : { node: { ...image, ...look }, descendants: [] };
-    const id = keepWraps(doc, sorted, () => replaceArtwork(doc, nodes, made));
+    const id = keepWrapsAsOne(doc, sorted, () => replaceArtwork(doc, nodes, made));
     if (!hasGoneOn) editor.select([id]);
     return id;
   });

@@ -8,6 +8,7 @@ import { hasPathEffects } from '../../core/live/path-effects';
 import type { PathItem } from '../../engines/geometry/engine-shapes';
 import { type BuiltItem, nodesFromSubpaths } from '../../engines/geometry/results';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
+import { wrappedNodes } from '../../geometry/commands/keep-wraps';
 import { isThreaded } from '../../type/stories/story-frames';
 import { wrapOutlines } from '../../type/wrap/text-wraps';
 import { hasOwnPicture } from './blend-tree';
@@ -63,17 +64,6 @@ export function textsKept(
   }
   const on = (level: Level) => kept.filter(({ id }) => levels.get(id) === level);
   return { above: on('above'), beneath: on('beneath') };
-}
-
-/** What texts flow around among and below nodes. */
-function wrappedNodes(doc: Document, ids: readonly string[]): Node[] {
-  const found: Node[] = [];
-  for (const id of ids)
-    doc.walk(node => {
-      if (node.textWrap && !node.hidden) found.push(node);
-      return !node.textWrap && !node.hidden;
-    }, id);
-  return found;
 }
 
 /**
