@@ -1,25 +1,52 @@
-import type { Point } from '../../../core/geometry/types';
+import type { Point, Rect } from '../../../core/geometry/types';
+import { BoxGrid } from '../../../engines/geometry/planar-map/box-grid';
 
 /** Where lines run within outlines and where beside them, once both are flattened. */
 
 const EDGE = 1e-9;
 
+/** The edges of polygons, and which of them lie near a place: rough outlines have a hundred thousand. */
+class Edges {
+  readonly ends: readonly (readonly [from: Point, to: Point])[];
+  private readonly grid: BoxGrid;
+
+  constructor(polygons: readonly Point[][]) {
+    this.ends = polygons.flatMap(polygon => polygon.map((to, i) => [polygon.at(i - 1)!, to] as const));
+    this.grid = new BoxGrid(this.ends.map(([from, to]) => boxOf(from, to)));
+  }
+
+  near(area: Rect): ArrayLike<number> {
+    return this.grid.near(area, EDGE);
+  }
+}
+
+const known = new WeakMap<readonly Point[][], Edges>();
+
+function edgesOf(polygons: readonly Point[][]): Edges {
+  let edges = known.get(polygons);
+  if (!edges) known.set(polygons, (edges = new Edges(polygons)));
+  return edges;
+}
+
+const boxOf = (a: Point, b: Point): Rect => ({
+  ...{ x: Math.min(a.x, b.x), y: Math.min(a.y, b.y) },
+  ...{ w: Math.abs(b.x - a.x), h: Math.abs(b.y - a.y) },
+});
+
 /** Where a line crosses the edges of polygons, as parts of its length in ascending order. */
 function segmentCuts(polygons: readonly Point[][], a: Point, b: Point): number[] {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   const cuts: number[] = [];
-  for (const polygon of polygons) {
-    let from = polygon[polygon.length - 1];
-    for (const to of polygon) {
-      const [ex, ey] = [to.x - from.x, to.y - from.y];
-      const cross = dx * ey - dy * ex;
-      if (Math.abs(cross) > 1e-12) {
-        const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
-        const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
-        if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
-      }
-      from = to;
-    }
+  const edges = edgesOf(polygons);
+  const near = edges.near(boxOf(a, b));
+  for (let i = 0; i < near.length; i++) {
+    const [from, to] = edges.ends[near[i]];
+    const [ex, ey] = [to.x - from.x, to.y - from.y];
+    const cross = dx * ey - dy * ex;
+    if (Math.abs(cross) <= 1e-12) continue;
+    const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
+    const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
+    if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
   }
   return cuts.sort((p, q) => p - q);
 }
@@ -61,19 +88,17 @@ export const clipPolylineInside = (points: readonly Point[], polygons: readonly 
     .filter(({ kind }) => kind)
     .map(run => run.points);
 
-/** How often polygons wind around a point. */
+/** How often polygons wind around a point: what they do to its right tells. */
 export function windingsAround(polygons: readonly Point[][], { x, y }: Point): number {
   let winding = 0;
-  for (const polygon of polygons) {
-    let from = polygon[polygon.length - 1];
-    for (const to of polygon) {
-      if (from.y <= y !== to.y <= y) {
-        const side = (to.x - from.x) * (y - from.y) - (x - from.x) * (to.y - from.y);
-        if (to.y > from.y && side > 0) winding++;
-        else if (to.y <= from.y && side < 0) winding--;
-      }
-      from = to;
-    }
+  const edges = edgesOf(polygons);
+  const near = edges.near({ x, y, w: Infinity, h: 0 });
+  for (let i = 0; i < near.length; i++) {
+    const [from, to] = edges.ends[near[i]];
+    if (from.y <= y === to.y <= y) continue;
+    const side = (to.x - from.x) * (y - from.y) - (x - from.x) * (to.y - from.y);
+    if (to.y > from.y && side > 0) winding++;
+    else if (to.y <= from.y && side < 0) winding--;
   }
   return winding;
 }
