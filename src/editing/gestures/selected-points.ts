@@ -1,5 +1,5 @@
 import { idsBounds } from '../../core/bounds/node-bounds';
-import { unionRect } from '../../core/bounds/rects';
+import { frameMatrix, transformRectBounds, unionRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -96,5 +96,18 @@ export function measuresPoints(editor: Editor): boolean {
 /** The frame by which the selection is measured: that of the selected points where these are meant. */
 export function measuredFrame(editor: Editor): Frame | null {
   const bounds = measuresPoints(editor) && selectedPointsBounds(editor);
-  return bounds ? { ...bounds, angle: 0 } : editor.selectionFrame();
+  const frame = bounds ? { ...bounds, angle: 0 } : editor.selectionFrame();
+  return frame && whereSeen(editor, frame);
+}
+
+/**
+ * A box of the selection where people see it: many objects are moved as a picture, and the document follows at the end.
+ * While they are turned it stays as it was, since all of them would have to be measured.
+ */
+export function whereSeen<T extends Rect & Partial<Frame>>(editor: Editor, box: T): T {
+  const { dragPreview } = editor;
+  if (!dragPreview?.ids.has(editor.topSelection()[0])) return box;
+  const matrix = frameMatrix({ angle: -(box.angle ?? 0) }, dragPreview.matrix);
+  const isTurned = Math.hypot(matrix[1], matrix[2]) > 1e-9;
+  return isTurned ? box : { ...box, ...transformRectBounds(box, matrix) };
 }

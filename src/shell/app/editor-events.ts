@@ -19,7 +19,14 @@ export function watchEditor(app: App, editor: Editor): void {
     refresh();
     scheduleSelectionAnnouncement(app, editor);
   });
-  for (const event of ['style', 'artboard', 'active-layer', 'isolation', 'view-options'] as const)
+  for (const event of [
+    'style',
+    'artboard',
+    'active-layer',
+    'isolation',
+    'view-options',
+    'drag-preview',
+  ] as const)
     editor.on(event, refresh);
   editor.on('doc-change', ({ commit }) => {
     refresh();

@@ -51,8 +51,12 @@ test('what a held arrow moves among thousands of objects is one step, whatever e
   };
   const was = left('r7');
   editor.select(squares.map(({ id }) => id));
+  const shownX = () => Number.parseFloat(app.root.querySelector<HTMLInputElement>('[aria-label="X"]')!.value);
+  await expect.poll(shownX).toBeGreaterThan(0);
+  const x = shownX();
   hold(20);
   expect([left('r7') - was, editor.dragPreview?.matrix[4]]).toEqual([1, 19]);
+  await expect.poll(() => shownX() - x).toBe(20);
   press('keyup', { key: 'ArrowRight' });
   expect([left('r7') - was, editor.dragPreview, steps()]).toEqual([20, null, ['Move']]);
   transformAgain(editor);

@@ -5,7 +5,7 @@ import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point, Rect } from '../../core/geometry/types';
-import { measuredFrame, measuresPoints } from '../../editing/gestures/selected-points';
+import { measuredFrame, measuresPoints, whereSeen } from '../../editing/gestures/selected-points';
 import { changeInStep } from '../../editing/operations/held-step';
 import { applySelectionTransform } from '../../editing/operations/transform-selection';
 import type { App } from '../../shell/app/app';
@@ -122,7 +122,8 @@ function heldPoint(frame: Rect): Point {
  * whose corners can be measured there.
  */
 function measure(editor: Editor, frame: Frame): Point {
-  const point = heldPoint((frame.angle && editor.selectionBounds()) || frame);
+  const upright = frame.angle ? editor.selectionBounds() : null;
+  const point = heldPoint(upright ? whereSeen(editor, upright) : frame);
   const origin = rulerOrigin(editor);
   return { x: point.x - origin.x, y: point.y - origin.y };
 }
