@@ -6,13 +6,11 @@ const DOUBT = {
   /** Something that is set off just once begins; it does so in its middle. */
   once: -1.5,
   middle: -3,
-  /** It begins with another kind of word than in the design, and the texts aren't akin. */
-  alone: -2,
   /** It begins with a small word, which in the design it doesn't, and not behind the same word. */
   lower: -4,
   /** It begins with a comma or the like, which in the design it doesn't. */
   sign: -3,
-  /** A small word has the look of names, numbers and the like, and doesn't stand between the same words as these. */
+  /** A small word has the look of names, numbers and the like. */
   small: -2,
 };
 
@@ -27,14 +25,11 @@ export class SetOff {
   private readonly stemsBefore: Int32Array;
   /** Which looks of the design suit small words. */
   private readonly suitsSmall: Uint8Array;
-  /** Whether both texts say some words, or begin and end with words of the same kinds. */
-  private readonly areAkin: boolean;
 
   constructor(designed: readonly DesignedWord[], design: ComparedWords, words: ComparedWords, plain: number) {
     this.design = design;
     this.words = words;
     this.isSetOff = Uint8Array.from(designed, ({ look }) => +(look !== plain));
-    this.areAkin = words.isKept.includes(1) || areFramedAlike(design.kind, words.kind);
     const isOnce = looksSetOffOnce(designed, plain);
     const suited = new Set([plain, designed[0].look]);
     for (const [i, { look }] of designed.entries()) if (design.isSmall[i]) suited.add(look);
@@ -54,7 +49,6 @@ export class SetOff {
     if (!this.isSetOff[i]) return 0;
     const { design, words, stemsBefore } = this;
     let worth = this.beginnings[i];
-    if (!this.areAkin && design.kind[i] !== words.kind[j]) worth += DOUBT.alone;
     if (!words.type[j] && words.isJoined[j] && design.type[i]) worth += DOUBT.sign;
     if (words.isLower[j] && stemsBefore[i] >= 0 && stemsBefore[i] !== words.stem[j - 1]) worth += DOUBT.lower;
     return worth;
@@ -62,15 +56,9 @@ export class SetOff {
 
   /** Against a word to have the look of one of the design. */
   toLookLike(i: number, j: number): number {
-    const { design: a, words: b } = this;
-    if (!b.isSmall[j] || this.suitsSmall[i]) return 0;
-    const isBetweenSame = a.behind[i] === b.behind[j] && a.before[i] === b.before[j];
-    return isBetweenSame && Math.max(a.behind[i], a.before[i]) >= 0 ? 0 : DOUBT.small;
+    return this.words.isSmall[j] && !this.suitsSmall[i] ? DOUBT.small : 0;
   }
 }
-
-const areFramedAlike = (a: ComparedWords['kind'], b: ComparedWords['kind']): boolean =>
-  Math.min(a.length, b.length) > 2 && a[0] === b[0] && a.at(-1) === b.at(-1);
 
 /** Looks that come back in a design, as those of a list do, also go on in longer texts. */
 function looksSetOffOnce(design: readonly DesignedWord[], plain: number): ReadonlySet<number> {
