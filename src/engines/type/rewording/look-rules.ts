@@ -25,7 +25,7 @@ const BREACH = { once: 4.2, often: 15 };
 /** Looks that a design keeps for certain words: allergens, capitals, the indices of formulas. */
 export class LookRules {
   /** Of a look what alone has it, and of a mark the look that it always has. */
-  private readonly kept = new Map<number, { marks: Mark[]; cost: number; isName: boolean }>();
+  private readonly kept = new Map<number, { marks: Mark[]; cost: number }>();
   private readonly owned = new Map<Mark, { look: number; cost: number; example: DesignedWord }>();
 
   readonly plain: number;
@@ -41,8 +41,7 @@ export class LookRules {
       const marks = NAMES.filter(name => (name !== 'allergen' || isList) && bearers.every(MARKS[name]));
       const isSure = bearers.length > 1 || marks.some(name => name !== 'capitals' && name !== 'sign');
       const cost = isSure ? BREACH.often : BREACH.once;
-      const isName = bearers.every(({ text, isAllergen }) => /\p{L}{2}/u.test(text) && !isAllergen);
-      if (marks.length) this.kept.set(look, { marks, cost, isName });
+      if (marks.length) this.kept.set(look, { marks, cost });
       for (const name of marks)
         if (name !== 'sign' && words.every(word => word.look === look || !MARKS[name](word)))
           this.owned.set(name, { look, cost, example: bearers[0] });
@@ -59,15 +58,13 @@ export class LookRules {
   costsAmong(words: readonly WrittenWord[]): (word: WrittenWord, look: number) => number {
     const hasAllergens = words.some(MARKS.allergen);
     const hasCapitals = words.some(MARKS.capitals);
-    // Names may be in capitals in one text and not in another; V for vegan isn't.
-    const canTell = (word: WrittenWord, isName: boolean) => (name: Mark) =>
-      name === 'capitals'
-        ? word.kind !== 'letters' && (hasCapitals || !isName)
-        : name !== 'allergen' || hasAllergens;
+    // Names may be in capitals in one text and not in another; allergens aren't.
+    const canTell = (name: Mark, _: number, marks: readonly Mark[]) =>
+      name === 'capitals' ? hasCapitals || marks.includes('allergen') : name !== 'allergen' || hasAllergens;
     return (word, look) => {
       let cost = 0;
       const kept = this.kept.get(look);
-      const marks = kept?.marks.filter(canTell(word, kept.isName));
+      const marks = kept?.marks.filter(canTell);
       if (marks?.length && !marks.some(name => MARKS[name](word))) cost += kept!.cost;
       for (const [name, own] of this.owned) if (own.look !== look && MARKS[name](word)) cost += own.cost;
       return cost;
