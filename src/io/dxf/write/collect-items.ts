@@ -22,7 +22,7 @@ import { dotAt, fittedDashes, isDot, seenDashes } from './dashes';
 import type { JoinedTexts } from './join-letters';
 import { wordLines } from './live-text';
 import { uniqueName } from './names';
-import { isCutTwice, onlyOutlinesLetters } from './painted-copies';
+import { isCutTwice, isEngravedTwice } from './painted-copies';
 import { type PaintedWhole, wholesAround } from './shares';
 
 export interface DxfExportLayer {
@@ -161,7 +161,8 @@ class LayerCollector {
     if (!opacity) return;
     const isBlended = blendOperation(node.blendMode) !== 'source-over';
     if (activeRasterEffects(node) || isBlended || (isMasked(node) && !mask)) this.options.warn(LEFT_OUT);
-    if (!this.options.fills && isCutTwice(this.view, node, this.options.r12)) return;
+    const isLive = node.type === 'text' && !this.options.outlines?.has(node.id);
+    if (!this.options.fills && !isLive && isCutTwice(this.view, node, this.options.r12)) return;
     if (node.type === 'image') this.image(node, opacity, within);
     else if (node.type === 'text') this.text(node, opacity, within);
     else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity, within);
@@ -223,7 +224,7 @@ class LayerCollector {
   private liveText(node: TextNode, opacity: number, within: Within): void {
     if (node.stroke && node.strokeWidth) this.options.warn(BARE_LETTERS);
     if (within.some(({ mask }) => mask)) this.options.warn(LEFT_OUT);
-    if (onlyOutlinesLetters(this.view, node)) return;
+    if (isEngravedTwice(this.view, node, this.options.fills)) return;
     this.items.push({ kind: 'text', layer: this.layer, within, node, opacity });
     for (const { from, to, width, paint } of wordLines(node)) {
       const stroke = inkOf(paint, opacity);

@@ -12,17 +12,19 @@ function paintedCopies(view: DocumentView, node: Node): Node[] {
 }
 
 /**
- * Whether a text is there only for the lines around letters that another copy of it shows. Texts can't have such lines in
- * drawings: it would be engraved twice.
+ * Whether another copy of a text shows its letters, so that these would be engraved twice: texts have no lines around their letters
+ * in drawings, and in those of lines nothing covers what is below.
  */
-export function onlyOutlinesLetters(view: DocumentView, text: TextNode): boolean {
+export function isEngravedTwice(view: DocumentView, text: TextNode, fills: boolean): boolean {
+  const copies = paintedCopies(view, text);
+  const above = copies.findIndex(({ id }) => id === text.id) + 1;
   const showsLetters = (copy: Node) => copy.type === 'text' && !!copy.fill && copy.text === text.text;
-  return !text.fill && paintedCopies(view, text).some(showsLetters);
+  return (text.fill ? (fills ? [] : copies.slice(above)) : copies).some(showsLetters);
 }
 
 /**
  * Whether another paint of the same object hides this one's outline, in files that hold lines only: nobody would see it, and
- * machines would cut there twice.
+ * machines would cut there twice. Letters count as the outlines that they are written as.
  */
 export function isCutTwice(view: DocumentView, node: Node, r12: boolean): boolean {
   const copies = paintedCopies(view, node);

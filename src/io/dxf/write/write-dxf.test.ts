@@ -499,3 +499,20 @@ test('whoever exports several colors as one is told, be it of letters, lines or 
   unplug();
   expect((await written([createPath(box(0, 0, 9, 9), true, LINE)])).warnings).toEqual([]);
 });
+
+test('letters with several paints are written once, be it as texts in drawings of lines', async () => {
+  const band = { type: 'stroke', stroke: { type: 'solid', color: '#ff0000' }, strokeWidth: 3 } as const;
+  const letters = [
+    { type: 'contents' },
+    { type: 'fill', fill: { type: 'solid', color: '#0000ff' } },
+  ] as const;
+  const text = createText('Words', 0, 50 * MM, { fill: BLACK });
+  const stacks = [
+    [band, letters[0]],
+    [letters[0], band],
+    [band, ...letters],
+  ] as AppearanceItem[][];
+  for (const options of [{ fills: false }, { version: 'R12' }] as const)
+    for (const appearance of stacks)
+      expect((await written([{ ...text, appearance }], options)).types).toBe('TEXT');
+});
