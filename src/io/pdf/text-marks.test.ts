@@ -4,6 +4,7 @@ import { words } from '../../../test/documents/parts';
 import { drawing } from '../../../test/fixtures/drawing';
 import { textNodes } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
+import { TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { lineAnchors } from '../../core/geometry/shapes';
 import { textShapes } from '../../core/text/text-outlines';
 import { textBytes } from '../../engines/pdf/objects/lexer';
@@ -41,6 +42,7 @@ const reopened = async (bytes: Uint8Array<ArrayBuffer>) => [
 const gold = { type: 'solid', color: '#ffaa00' } as const;
 const TEXTS: Record<string, TextNode> = {
   'along a path': words('Waves & Tides', 0, 0, { kind: 'path', pathAnchors: lineAnchors(60, 60, 200, 160) }),
+  'in a centered line': words('High Street', 100, 40, { para: { ...TEXT_PARA_DEFAULTS, align: 'center' } }),
   'in a column': words('Tea 12', 100, 40, { vertical: true }),
   'in a frame': words('Words fill a frame line by line', 60, 20, { kind: 'area', width: 80, height: 190 }),
   'with several strokes': words('Halo', 60, 60, {

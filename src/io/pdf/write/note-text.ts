@@ -77,7 +77,8 @@ function isPlainLine({
   stroke,
 }: TextNode): boolean {
   const isLine = kind === 'point' && !vertical && !/[\n\t]/.test(text) && !hasLettersFromRight(text);
-  const isPlain = isLine && !runs && !appearance && !para.list && fill?.type === 'solid' && !stroke;
+  const isLeft = para.align === 'left' && !para.list;
+  const isPlain = isLine && isLeft && !runs && !appearance && fill?.type === 'solid' && !stroke;
   const keys = Object.keys(char) as (keyof CharAttrs)[];
   return isPlain && keys.every(key => READABLE.has(key) || char[key] === CHAR_DEFAULTS[key]);
 }
