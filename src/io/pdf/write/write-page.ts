@@ -109,11 +109,15 @@ export class PdfPages {
     );
   }
 
-  /** How many points a unit of the page is long: no page may have more units than `MOST_UNITS`. */
+  /**
+   * How many points a unit of the page is long: no page may have more units than `MOST_UNITS`. Some programs take each
+   * for a point. A page that is ten times too small is noticed there before it is printed, one that is a sixth too small
+   * isn't.
+   */
   private unitOf({ w, h }: Pick<Rect, 'w' | 'h'>): number {
     const side = Math.max(w, h);
     if (side <= MOST_UNITS) return 1;
-    if (this.painter.w.version >= '1.6') return Math.ceil((side / MOST_UNITS) * 10) / 10;
+    if (this.painter.w.version >= '1.6') return 10 ** Math.ceil(Math.log10(side / MOST_UNITS));
     this.painter.warnings.add(
       'Pages longer than 200 inches need PDF 1.6 or later. Other programs may cut them off.',
     );

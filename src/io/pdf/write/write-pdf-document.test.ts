@@ -39,6 +39,15 @@ test('an opaque shape is filled and stroked at once, in the colors of the file',
   expect(cmyk.text).toContain('0 1 1 0 k');
 });
 
+test('a banner of 6 m is a tenth of that where a program takes units for points, which nobody overlooks', async () => {
+  const banner = { x: 0, y: 0, w: 17_000, h: 2000 };
+  const { text } = await written([square()], { version: '1.6' }, [banner]);
+  expect(text).toContain('/MediaBox [0 0 1700 200] /UserUnit 10');
+  expect(text).toContain('0.1 0 0 -0.1 0 200 cm');
+  const old = await written([square()], { version: '1.4' }, [banner]);
+  expect(old.warnings).toEqual([expect.stringContaining('need PDF 1.6')]);
+});
+
 test('square dots have some length, without which many programs leave them out', async () => {
   const dots = { stroke: BLACK, strokeWidth: 2, dash: [0, 7] };
   expect((await written([square({ ...dots, strokeCap: 'square' })])).text).toContain('[0.001 6.999] 0 d');
