@@ -1,5 +1,5 @@
 import { clippingPathId } from '../../core/document/clipping-path';
-import { DerivedDocument } from '../../core/document/derived-document';
+import { DerivedDocument, MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord } from '../../core/document/node';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
@@ -185,6 +185,8 @@ class PlateDocument extends DerivedDocument {
   private readonly whole = new WeakMap<Node, Node>();
   private readonly lit = new WeakMap<Node, Node>();
   private readonly frames = new WeakMap<Node, Node>();
+  /** Where frames find their story, as they show it: by itself, or in the colours of a picture. */
+  private readonly stories: Readonly<Record<'plain' | 'pictured', DocumentView>>;
   private readonly bare = new WeakMap<Node, Node>();
   private readonly isolated = new WeakMap<Node, boolean>();
   private readonly glowing = new WeakMap<Node, Node>();
@@ -200,6 +202,10 @@ class PlateDocument extends DerivedDocument {
     this.look = look;
     this.light = light;
     this.inInk = inInk;
+    this.stories = {
+      plain: new MappedDocument(baked, look.plain),
+      pictured: new MappedDocument(baked, look.pictured),
+    };
     const { root } = baked;
     const { patterns = [] } = root;
     // What only gives its shape is painted with the patterns as they are.
@@ -254,7 +260,8 @@ class PlateDocument extends DerivedDocument {
     else printed = isPart ? pictured(source) : converted(source);
     // A shadow without the ink is only seen where it covers others before all of them come onto the page.
     const isBare = printed.effects?.some(leavesInk) && !this.isWithinIsolated(source);
-    return this.threaded(isBare ? this.withoutShadows(printed) : printed);
+    const story = this.stories[isPart === undefined ? 'plain' : 'pictured'];
+    return this.threaded(isBare ? this.withoutShadows(printed) : printed, story);
   }
 
   private isWithinIsolated({ parent }: Node): boolean {
@@ -277,11 +284,18 @@ class PlateDocument extends DerivedDocument {
     return node;
   }
 
-  /** The story of a frame stands in the first one of its thread, whose colours are those of the plate, too. */
-  private threaded(printed: Node): Node {
+  /** The story of a frame stands in the first one of its thread, which may have other effects. */
+  private threaded(printed: Node, threadIn: DocumentView): Node {
     if (!isThreaded(printed)) return printed;
     let node = this.frames.get(printed);
-    if (!node) this.frames.set(printed, (node = { ...printed, threadIn: this }));
+    if (!node) {
+      const effects = printed.effects?.map(effect =>
+        effect.type === KNOCKOUT && effect.ink
+          ? { ...effect, ink: { ...(effect.ink as Node), threadIn } }
+          : effect,
+      );
+      this.frames.set(printed, (node = { ...printed, threadIn, ...(effects && { effects }) }));
+    }
     return node;
   }
 

@@ -5,7 +5,7 @@ import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch, TextNode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
-import { registerRasterEffect } from '../../core/render/raster-effects';
+import { KNOCKOUT, registerRasterEffect } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
@@ -99,16 +99,29 @@ test('black words that overprint by themselves leave what lies beneath, and whit
   expect(stops.map(({ color }) => color)).toEqual(['#ffffff', '#808080']);
 });
 
-test('what goes on in a linked frame is printed with the inks of its story', () => {
-  const frame = (id: string, links: object) => createText('Text', 0, 0, { id, kind: 'area', ...links });
-  const fill = solid('#ff6600', ofInk);
-  const doc = printed(ORANGE, frame('a', { threadNext: 'b', fill }), frame('b', { threadPrev: 'a' }));
-  const ended: (() => void)[] = [];
-  installStoryHook({ editors: [{ doc }], own: (end: () => void) => ended.push(end) } as unknown as App);
-  const shown = (plate: string) => TextEngineHooks.story!(plateOf(doc, plate).get('b') as TextNode)![0].fill;
-  expect(['ink', 'm'].map(plate => (shown(plate) as SolidPaint).color)).toEqual(['#000000', '#ffffff']);
-  for (const end of ended) end();
-});
+test.each(['neither', 'a', 'b'])(
+  'linked frames are printed with the inks of their story; filtered: %s',
+  id => {
+    registerRasterEffect('filter', () => null);
+    const fill = solid('#ff6600', ofInk);
+    const frame = (own: string, links: object) =>
+      createText('Text', 0, 0, {
+        ...{ id: own, kind: 'area', fill, ...links },
+        ...(own === id && { effects: [{ type: 'filter' }] }),
+      });
+    const doc = printed(ORANGE, frame('a', { threadNext: 'b' }), frame('b', { threadPrev: 'a' }));
+    const ended: (() => void)[] = [];
+    installStoryHook({ editors: [{ doc }], own: (end: () => void) => ended.push(end) } as unknown as App);
+    const shown = (plate: string) => {
+      const node = plateOf(doc, plate).get('b')!;
+      // Beside what a filter makes of it, a frame has its own ink.
+      const ink = node.effects?.find(effect => effect.type === KNOCKOUT)?.ink ?? node;
+      return (TextEngineHooks.story!(ink as TextNode)![0].fill as SolidPaint).color;
+    };
+    expect(['ink', 'm'].map(shown)).toEqual(['#000000', '#ffffff']);
+    for (const end of ended) end();
+  },
+);
 
 test('blurred objects are blurred on the plates of their inks, and overprint all others', () => {
   const effects = [{ type: 'blur', radius: 3 }];

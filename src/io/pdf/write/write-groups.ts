@@ -1,7 +1,7 @@
 import { clippingPath, sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect } from '../../../core/bounds/rects';
 import { isPathOrCompound } from '../../../core/document/appearance';
-import { childRecords, type DocumentView } from '../../../core/document/document-view';
+import { childRecords } from '../../../core/document/document-view';
 import type { GroupNode, LayerNode, Node } from '../../../core/document/node';
 import { reverseAnchors, signedArea } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
@@ -68,9 +68,7 @@ export async function writeGroup(
 /** Whether something is clipped by letters of which only the canvas knows the outlines. */
 function clipsByUnknownLetters(painter: PdfFilePainter, clip: Node): boolean {
   if (clip.type === 'group')
-    return childRecords(painter.doc as DocumentView, clip).some(child =>
-      clipsByUnknownLetters(painter, child),
-    );
+    return childRecords(painter.doc, clip).some(child => clipsByUnknownLetters(painter, child));
   if (clip.type !== 'text' || !clip.text.trim()) return false;
   const items = painter.texts?.get(clip.id);
   return !items || items.some(({ shape, text }) => !shape && letterlike(text).length > 0);
@@ -129,7 +127,7 @@ function clipShape(painter: PdfFilePainter, baked: Node): ClipShape {
     return { subpaths: items.flatMap(placedContours), evenOdd: false };
   }
   if (node.type !== 'group') return { subpaths: [], evenOdd: false };
-  const parts = childRecords(painter.doc as DocumentView, node).map(child => clipShape(painter, child));
+  const parts = childRecords(painter.doc, node).map(child => clipShape(painter, child));
   if (parts.length === 1) return parts[0];
   return { subpaths: parts.flatMap(part => alike(part.subpaths)), evenOdd: false };
 }
