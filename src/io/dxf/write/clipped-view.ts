@@ -9,12 +9,12 @@ import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, common, isWideLine, lineAreaOf, lineOfMask, outlinesOf, strokedSubpaths } from './areas';
+import { areaOf, common, lineAreaOf, lineOfMask, outlinesOf, strokedSubpaths } from './areas';
 import { clipPolylineInside } from './cut-lines';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
-import { isDrawnOtherwise } from './wide-lines';
+import { isDrawnOtherwise, isWideLine } from './wide-lines';
 
 const DEEPEST = 64;
 

@@ -16,7 +16,7 @@ import { nodePaints, type PaintKey } from '../../../engines/paint/node-paints';
 import { unbaked, unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
 import { areaMaskOf } from './area-masks';
-import { isWideLine, lineOfMask, strokedSubpaths } from './areas';
+import { lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot, seenDashes } from './dashes';
 import type { JoinedTexts } from './join-letters';
@@ -24,6 +24,7 @@ import { wordLines } from './live-text';
 import { uniqueName } from './names';
 import { isCutTwice, isEngravedTwice } from './painted-copies';
 import { type PaintedWhole, wholesAround } from './shares';
+import { isWideLine } from './wide-lines';
 
 export interface DxfExportLayer {
   name: string;

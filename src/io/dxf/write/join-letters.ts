@@ -3,10 +3,11 @@ import type { Point, Subpath } from '../../../core/geometry/types';
 import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { GeomOp } from '../../../engines/geometry/geometry-codec';
 import type { TextOutlines } from '../../text-outlines';
-import { isWideLine, outlinesOf, strokedArea } from './areas';
+import { outlinesOf, strokedArea } from './areas';
 import { type ClippedNodes, type ClipRegion, cutTo } from './clipped-view';
 import { clipPolylineInside } from './cut-lines';
 import { polylineOf } from './flat-lines';
+import { isWideLine } from './wide-lines';
 
 /** Letters that are painted alike, and what they cover together. */
 export interface JoinedLetters extends TextOutlineGroup {

@@ -9,12 +9,12 @@ import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec
 import { layoutText } from '../../../engines/type/layout/layout';
 import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
 import type { AreaMask } from './area-masks';
-import { isWideLine, outlinesOf, sizeOf, strokedArea } from './areas';
+import { outlinesOf, sizeOf, strokedArea } from './areas';
 import { type DxfExportItem, inkOf, type ShapeItem } from './collect-items';
 import { dashedPieces, MOST_DASHES } from './dashes';
 import { polylineOf } from './flat-lines';
 import type { PaintedPart, PaintedWhole } from './shares';
-import { endsOtherwise } from './wide-lines';
+import { endsOtherwise, isWideLine } from './wide-lines';
 
 /** What is painted in one color, or a picture or text. */
 export interface Part extends PaintedPart {
@@ -34,6 +34,7 @@ export interface Part extends PaintedPart {
   masks?: PaintedWhole;
 }
 
+/** What an item consists of, from the lowest: its fill, where areas are written as such, and its stroke. */
 export function partsOf(item: DxfExportItem, fills: boolean): Part[] {
   const { within } = item;
   const faded = within.reduce((product, { opacity }) => product * opacity, 1);
@@ -132,6 +133,7 @@ export function staysLine({ paint, item, isHeap }: Part): boolean {
 
 const isWide = (item: DxfExportItem): boolean => item.kind === 'shape' && isWideLine(item);
 
+/** Whether the stroke of an item has yet to be cut into its dashes. */
 export const hasDashes = (item: DxfExportItem) => item.kind === 'shape' && !item.lines && !!item.dash?.length;
 
 /** The outlines that a picture shows in. */

@@ -96,6 +96,7 @@ const areasOf = (parts: readonly Part[]) => parts.map(({ area }) => area!);
 
 /** Finds out what is seen of areas that lie over each other. */
 export async function findSeenAreas(parts: readonly Part[], seen: SeenParts): Promise<void> {
+  // Fails before the engine begins on what it would take minutes for.
   neighboursOf(parts, mostPairs(parts));
   const faces = new Map(parts.map(part => [part, [] as { opacity: number; shapes: GeomShape[] }[]]));
   for (const { cover, subpaths } of await runGeometry(GeomOp.DIVIDE, areasOf(parts), [], EXACT)) {

@@ -3,6 +3,25 @@ import type { Point, Subpath } from '../../../core/geometry/types';
 import { polygonOf } from './flat-lines';
 import { isBeyondWeights } from './lineweights';
 
+/** A millimetre in points: lines of technical drawings, which have to stay lines, are hardly ever wider. */
+export const WIDEST_DRAFTED = 72 / 25.4;
+
+/** In points: what lies beside its path would lie on its middle, and how large dots are is left to each program. */
+const WIDEST_ODD = 1;
+
+/** Whether what a line covers counts for more than its middle, where it can't have both. */
+export function isWideLine({ stroke, strokeWidth = 0, strokeAlign = 'center', dash }: LineLook): boolean {
+  const isOdd = strokeAlign !== 'center' || dash?.includes(0);
+  return !!stroke && strokeWidth > (isOdd ? WIDEST_ODD : WIDEST_DRAFTED);
+}
+
+interface LineLook {
+  stroke?: unknown;
+  strokeWidth?: number;
+  strokeAlign?: StyleFields['strokeAlign'];
+  dash?: readonly number[];
+}
+
 /** So sharply, in radians, a wide line may turn along a curve without corners that can be seen. */
 export const GENTLE = Math.PI / 12;
 

@@ -41,17 +41,14 @@ export interface WrittenDxf {
   images: { assetId: string; name: string }[];
 }
 
-/** Whether a file holds areas as such: Release 12 knows their outlines only. */
-export const holdsAreas = ({ version, fills = true }: Pick<DxfWriting, 'version' | 'fills'>) =>
-  fills && version !== 'R12';
-
 /** Writes a part of a document as a drawing. */
 export async function writeDxf(doc: DocumentView, options: DxfWriting): Promise<WrittenDxf> {
   const { version, unit, rect, curves = 'splines', clipped, outlines, ids } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
   const view = options.view ?? dxfView(doc);
   const r12 = version === 'R12';
-  const fills = holdsAreas(options);
+  // Release 12 knows the outlines of areas only.
+  const fills = !r12 && options.fills !== false;
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
   const { layers, items: whole } = collectItems(view, {

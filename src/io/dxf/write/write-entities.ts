@@ -8,14 +8,13 @@ import { colorToInt24, nearestAci, transparencyOf } from '../colors';
 import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
 import { type DxfFont, dxfStyleOf } from '../fonts';
 import { LINE_ENDS_APP, type LineEnds, lineEndsText, type RoundWay, roundWayText } from '../line-ends';
-import { WIDEST_DRAFTED } from './areas';
-import { type DxfExportItem, type DxfInk, inkOf } from './collect-items';
+import { type DxfInk, inkOf, type ShapeItem } from './collect-items';
 import { LineTypes } from './dashes';
 import { polygonOf, startingApart } from './flat-lines';
 import { DxfLineWriter } from './line-writer';
 import { isBeyondWeights, lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
-import { GENTLE, hasSpikes } from './wide-lines';
+import { GENTLE, hasSpikes, WIDEST_DRAFTED } from './wide-lines';
 
 export interface EntityWriting {
   /** The part of the document whose lower left corner is the origin. */
@@ -43,7 +42,6 @@ interface Pen {
 }
 
 type Place = [x: number, y: number];
-type ShapeItem = Extract<DxfExportItem, { kind: 'shape' }>;
 
 /** Writes objects of the drawing. */
 export class DxfEntityWriter extends DxfLineWriter {
