@@ -1,3 +1,4 @@
+import { pointsBounds, rectsIntersect } from '../../../core/bounds/rects';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { BoxGrid } from '../../../engines/geometry/planar-map/box-grid';
 
@@ -8,11 +9,14 @@ const EDGE = 1e-9;
 /** The edges of polygons, and which of them lie near a place: rough outlines have a hundred thousand. */
 class Edges {
   readonly ends: readonly (readonly [from: Point, to: Point])[];
+  /** Around all of them. */
+  readonly box: Rect;
   private readonly grid: BoxGrid;
 
   constructor(polygons: readonly Point[][]) {
     this.ends = polygons.flatMap(polygon => polygon.map((to, i) => [polygon.at(i - 1)!, to] as const));
-    this.grid = new BoxGrid(this.ends.map(([from, to]) => boxOf(from, to)));
+    this.box = pointsBounds(polygons.flat());
+    this.grid = new BoxGrid(this.ends.map(pointsBounds));
   }
 
   near(area: Rect): ArrayLike<number> {
@@ -28,25 +32,23 @@ function edgesOf(polygons: readonly Point[][]): Edges {
   return edges;
 }
 
-const boxOf = (a: Point, b: Point): Rect => ({
-  ...{ x: Math.min(a.x, b.x), y: Math.min(a.y, b.y) },
-  ...{ w: Math.abs(b.x - a.x), h: Math.abs(b.y - a.y) },
-});
-
-/** Where a line crosses the edges of polygons, as parts of its length in ascending order. */
-function segmentCuts(polygons: readonly Point[][], a: Point, b: Point): number[] {
+/** Where a line crosses the edges of areas, as parts of its length in ascending order. */
+function segmentCuts(areas: readonly Edges[], a: Point, b: Point): number[] {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   const cuts: number[] = [];
-  const edges = edgesOf(polygons);
-  const near = edges.near(boxOf(a, b));
-  for (let i = 0; i < near.length; i++) {
-    const [from, to] = edges.ends[near[i]];
-    const [ex, ey] = [to.x - from.x, to.y - from.y];
-    const cross = dx * ey - dy * ex;
-    if (Math.abs(cross) <= 1e-12) continue;
-    const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
-    const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
-    if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
+  const place = pointsBounds([a, b]);
+  for (const edges of areas) {
+    if (!rectsIntersect(edges.box, place)) continue;
+    const near = edges.near(place);
+    for (let i = 0; i < near.length; i++) {
+      const [from, to] = edges.ends[near[i]];
+      const [ex, ey] = [to.x - from.x, to.y - from.y];
+      const cross = dx * ey - dy * ex;
+      if (Math.abs(cross) <= 1e-12) continue;
+      const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
+      const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
+      if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
+    }
   }
   return cuts.sort((p, q) => p - q);
 }
@@ -58,21 +60,22 @@ export interface Run<T> {
 }
 
 /**
- * Cuts a line where it crosses the edges of polygons, and joins neighbours of one kind. `kindOf` is asked for the middle of each
- * piece and the direction in which it runs.
+ * Cuts a line where it crosses the edges of areas, each of which is made of polygons, and joins neighbours of one kind. `kindOf`
+ * is asked for the middle of each piece and the direction in which it runs.
  */
 export function lineRuns<T>(
   points: readonly Point[],
-  polygons: readonly Point[][],
+  areas: readonly (readonly Point[][])[],
   kindOf: (at: Point, direction: Point) => T,
 ): Run<T>[] {
   const runs: Run<T>[] = [];
+  const edges = areas.map(edgesOf);
   for (let i = 1; i < points.length; i++) {
     const [a, b] = [points[i - 1], points[i]];
     const direction = { x: b.x - a.x, y: b.y - a.y };
     const at = (t: number): Point => ({ x: a.x + t * direction.x, y: a.y + t * direction.y });
     let before = 0;
-    for (const cut of [...segmentCuts(polygons, a, b), 1]) {
+    for (const cut of [...segmentCuts(edges, a, b), 1]) {
       const kind = kindOf(at((before + cut) / 2), direction);
       if (runs.at(-1)?.kind !== kind) runs.push({ points: [before ? at(before) : a], kind });
       runs.at(-1)!.points.push(cut === 1 ? b : at(cut));
@@ -84,7 +87,7 @@ export function lineRuns<T>(
 
 /** The parts of a line that lie within polygons. */
 export const clipPolylineInside = (points: readonly Point[], polygons: readonly Point[][]): Point[][] =>
-  lineRuns(points, polygons, at => !!windingsAround(polygons, at))
+  lineRuns(points, [polygons], at => !!windingsAround(polygons, at))
     .filter(({ kind }) => kind)
     .map(run => run.points);
 
@@ -92,6 +95,7 @@ export const clipPolylineInside = (points: readonly Point[], polygons: readonly 
 export function windingsAround(polygons: readonly Point[][], { x, y }: Point): number {
   let winding = 0;
   const edges = edgesOf(polygons);
+  if (!rectsIntersect(edges.box, { x, y, w: 0, h: 0 })) return 0;
   const near = edges.near({ x, y, w: Infinity, h: 0 });
   for (let i = 0; i < near.length; i++) {
     const [from, to] = edges.ends[near[i]];

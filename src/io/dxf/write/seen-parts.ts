@@ -149,19 +149,29 @@ function opacitiesAt(covering: readonly Part[]): [Part, number][] {
 /** How far beside a line an area has to reach to cover it, in points: many lines run along the edges of others. */
 const BESIDE = 0.1;
 
+/** Areas as polygons: each may lie over many lines. */
+const flattened = new WeakMap<GeomShape, Point[][]>();
+
+function polygonsOf(area: GeomShape): Point[][] {
+  let polygons = flattened.get(area);
+  if (!polygons)
+    flattened.set(area, (polygons = area.subpaths.map(({ anchors }) => polylineOf(anchors, true))));
+  return polygons;
+}
+
 /** What is seen of a line beneath areas, which opacity masks may belong to; null where it stays whole. */
 export function seenLines(line: Part, above: readonly Part[]): Seen[] | null {
   const { box, alone, item, within } = line;
   const covers = above
     .filter(part => hidesAll(part) && box && part.box && rectsIntersect(part.box, box))
-    .map(part => ({ part, polygons: part.area!.subpaths.map(({ anchors }) => polylineOf(anchors, true)) }));
+    .map(part => ({ part, polygons: polygonsOf(part.area!) }));
   // The gaps between dashes have to lie where they are in what is covered.
   const areDashes = !!line.area && hasDashes(item);
   if (!covers.length && !areDashes && !within.some(({ mask }) => mask)) return null;
   const seen = new Map<number, Point[][]>();
-  const polygons = covers.flatMap(cover => cover.polygons);
+  const areas = covers.map(({ polygons }) => polygons);
   for (const piece of linesOf(item as ShapeItem)) {
-    const runs = lineRuns(piece, polygons, ({ x, y }, direction) => {
+    const runs = lineRuns(piece, areas, ({ x, y }, direction) => {
       const step = BESIDE / Math.hypot(direction.x, direction.y);
       const sides = [step, -step].map(by => ({ x: x - direction.y * by, y: y + direction.x * by }));
       const covering = covers.filter(cover =>
