@@ -260,8 +260,9 @@ class LayerCollector {
     if (cut?.lines) {
       const { fill } = cut;
       const dash = cut.isDashed ? undefined : look.dash;
-      if (fill?.length || lines?.length)
-        this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, isExact, dash });
+      // Where a mask hides all of the line, the edge of what it leaves is the outline.
+      const inks = { fill: fill?.length ? look.fill : null, stroke: pieces?.length ? look.stroke : null };
+      if (fill?.length || lines?.length) this.add(fill ?? [], { ...look, ...inks, lines, isExact, dash });
     } else if (lines) this.add(subpaths, { ...look, filled, lines, isExact, dash: undefined });
     else if (!look.stroke) this.add(subpaths, { ...look, filled });
     else

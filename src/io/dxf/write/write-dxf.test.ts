@@ -516,3 +516,12 @@ test('letters with several paints are written once, be it as texts in drawings o
     for (const appearance of stacks)
       expect((await written([{ ...text, appearance }], options)).types).toBe('TEXT');
 });
+
+test('what a mask leaves of an area has an outline to cut along, though its line lies beyond', async () => {
+  const shape = createPath(box(0, 0, 50, 50), true, { ...LINE, fill: BLACK });
+  const fill = [{ anchors: box(10, 10, 9, 9), closed: true }];
+  const clipped = new Map([[shape.id, { fill, lines: [] }]]);
+  for (const options of [{ fills: false }, { version: 'R12' }] as const)
+    expect((await written([shape], { ...options, clipped })).types).toMatch(/POLYLINE/);
+  expect((await written([shape], { clipped })).types).toBe('HATCH');
+});
