@@ -213,10 +213,11 @@ class LayerCollector {
     }
     for (const group of groups) {
       const { subpaths, lines, filled, strokeWidth } = group;
-      const { dash, dashOffset } = outlineStyle(node, group);
+      const pen = outlineStyle(node, group);
       const area = this.options.fills ? group.lineArea : undefined;
       const inks = { fill: inkOf(group.fill, opacity), stroke: inkOf(group.stroke, opacity) };
-      const look = { ...inks, strokeWidth, dash, dashOffset, ends: node, within };
+      const dashes = { dash: seenDashes(pen), dashOffset: pen.dashOffset };
+      const look = { ...inks, strokeWidth, ...dashes, ends: node, within };
       if (subpaths.length || lines?.length) this.add(subpaths, { filled, lines: area ? [] : lines, ...look });
       if (area?.length) this.add(area, { fill: look.stroke, stroke: null, strokeWidth: 0, within });
     }

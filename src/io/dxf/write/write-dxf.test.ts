@@ -461,6 +461,10 @@ test('dashes whose ends meet are a solid line', async () => {
     return dxfValue(drawing.entities[0], 6);
   };
   expect([await typeOf([6, 3]), await typeOf([6, 3, 0, 5])]).toEqual([undefined, expect.any(String)]);
+  const text = createText('I', 0, 50 * MM, { ...line, dash: [6, 3] });
+  const letter = { subpaths: [{ anchors: box(0, 0, 9, 9), closed: true }], ...line };
+  const { drawing } = await written([text], { outlines: new Map([[text.id, [letter]]]) });
+  expect(drawing.entities.map(entity => dxfValue(entity, 6))).toEqual([undefined]);
 });
 
 test('old files have the widths of no lines but those beyond lineweights, be they cut or not', async () => {
