@@ -15,7 +15,6 @@ import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { nodePaints, type PaintKey } from '../../../engines/paint/node-paints';
 import { unbaked, unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
-import { areaMaskOf } from './area-masks';
 import { lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import { dotAt, fittedDashes, isDot, seenDashes } from './dashes';
@@ -23,7 +22,8 @@ import type { JoinedTexts } from './join-letters';
 import { wordLines } from './live-text';
 import { uniqueName } from './names';
 import { isCutTwice, isEngravedTwice } from './painted-copies';
-import { type PaintedWhole, wholesAround } from './shares';
+import { areaMaskOf } from './see-through/area-masks';
+import { type PaintedWhole, wholesAround } from './see-through/shares';
 import { isWideLine } from './wide-lines';
 
 export interface DxfExportLayer {

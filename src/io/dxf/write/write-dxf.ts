@@ -9,7 +9,7 @@ import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect
 import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
 import type { JoinedTexts } from './join-letters';
-import { partSeeThrough } from './see-through';
+import { partSeeThrough } from './see-through/part-see-through';
 import { DxfEntityWriter } from './write-entities';
 
 export interface DxfWriting {

@@ -1,12 +1,12 @@
-import type { DocumentView } from '../../../core/document/document-view';
-import type { Node } from '../../../core/document/node';
-import { transformAnchors } from '../../../core/geometry/curves';
-import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Matrix, Subpath } from '../../../core/geometry/types';
-import { isMasked, maskArtOf } from '../../../core/live/mask-art';
-import { hexToRgb } from '../../../engines/paint/color';
-import type { DxfExportItem, ShapeItem, TextItem } from './collect-items';
-import { dxfView } from './dxf-view';
+import type { DocumentView } from '../../../../core/document/document-view';
+import type { Node } from '../../../../core/document/node';
+import { transformAnchors } from '../../../../core/geometry/curves';
+import { matrixScaleFactor, multiplyMatrix } from '../../../../core/geometry/matrix';
+import type { Matrix, Subpath } from '../../../../core/geometry/types';
+import { isMasked, maskArtOf } from '../../../../core/live/mask-art';
+import { hexToRgb } from '../../../../engines/paint/color';
+import type { DxfExportItem, ShapeItem, TextItem } from '../collect-items';
+import { dxfView } from '../dxf-view';
 import type { Part } from './painted-parts';
 
 /** An opacity mask that is made of areas, each of one color: drawings can show what it leaves. */

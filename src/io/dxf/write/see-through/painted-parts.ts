@@ -1,20 +1,20 @@
-import { transformRectBounds } from '../../../core/bounds/rects';
-import type { StyleFields } from '../../../core/document/node';
-import { makeAnchor, subpathLength, subpathsBounds } from '../../../core/geometry/curves';
-import { filledOutline } from '../../../core/geometry/filled-outline';
-import { applyMatrix } from '../../../core/geometry/matrix';
-import type { Point, Rect, Subpath } from '../../../core/geometry/types';
-import { textOutlineItems } from '../../../core/text/text-outlines';
-import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
-import { layoutText } from '../../../engines/type/layout/layout';
-import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
+import { transformRectBounds } from '../../../../core/bounds/rects';
+import type { StyleFields } from '../../../../core/document/node';
+import { makeAnchor, subpathLength, subpathsBounds } from '../../../../core/geometry/curves';
+import { filledOutline } from '../../../../core/geometry/filled-outline';
+import { applyMatrix } from '../../../../core/geometry/matrix';
+import type { Point, Rect, Subpath } from '../../../../core/geometry/types';
+import { textOutlineItems } from '../../../../core/text/text-outlines';
+import { GeomOp, type GeomShape } from '../../../../engines/geometry/geometry-codec';
+import { layoutText } from '../../../../engines/type/layout/layout';
+import { valuesEqual } from '../../../../engines/type/layout/styled-ranges';
+import { outlinesOf, sizeOf, strokedArea } from '../areas';
+import { type DxfExportItem, inkOf, type ShapeItem } from '../collect-items';
+import { dashedPieces, MOST_DASHES } from '../dashes';
+import { polylineOf } from '../flat-lines';
+import { endsOtherwise, isWideLine } from '../wide-lines';
 import type { AreaMask } from './area-masks';
-import { outlinesOf, sizeOf, strokedArea } from './areas';
-import { type DxfExportItem, inkOf, type ShapeItem } from './collect-items';
-import { dashedPieces, MOST_DASHES } from './dashes';
-import { polylineOf } from './flat-lines';
 import type { PaintedPart, PaintedWhole } from './shares';
-import { endsOtherwise, isWideLine } from './wide-lines';
 
 /** What is painted in one color, or a picture or text. */
 export interface Part extends PaintedPart {

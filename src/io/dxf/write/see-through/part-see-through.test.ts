@@ -1,21 +1,21 @@
 import { beforeAll, expect, test } from 'vitest';
-import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
-import { loadEngineFromDisk } from '../../../../test/fixtures/geometry-engine';
+import { drawing, type NestedNodes, rectPath } from '../../../../../test/fixtures/drawing';
+import { loadEngineFromDisk } from '../../../../../test/fixtures/geometry-engine';
 import {
   createCompound,
   createGroup,
   createImage,
   createPath,
   createText,
-} from '../../../core/document/create-node';
-import type { Node } from '../../../core/document/node';
-import { makeAnchor } from '../../../core/geometry/curves';
-import type { Matrix } from '../../../core/geometry/types';
-import { isInside } from '../../../engines/geometry/planar-map/inside';
-import { opacityOf } from '../colors';
-import { parseDxf } from '../read/parse-dxf';
-import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints, hasDxfCode } from '../read/records';
-import { writeDxf } from './write-dxf';
+} from '../../../../core/document/create-node';
+import type { Node } from '../../../../core/document/node';
+import { makeAnchor } from '../../../../core/geometry/curves';
+import type { Matrix } from '../../../../core/geometry/types';
+import { isInside } from '../../../../engines/geometry/planar-map/inside';
+import { opacityOf } from '../../colors';
+import { parseDxf } from '../../read/parse-dxf';
+import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints, hasDxfCode } from '../../read/records';
+import { writeDxf } from '../write-dxf';
 
 beforeAll(loadEngineFromDisk);
 

@@ -1,7 +1,7 @@
-import { UserError } from '../../../base/user-error';
-import { rectsIntersect } from '../../../core/bounds/rects';
-import type { Rect } from '../../../core/geometry/types';
-import { TOO_INTRICATE } from '../../../engines/geometry/geometry-engine';
+import { UserError } from '../../../../base/user-error';
+import { rectsIntersect } from '../../../../core/bounds/rects';
+import type { Rect } from '../../../../core/geometry/types';
+import { TOO_INTRICATE } from '../../../../engines/geometry/geometry-engine';
 
 /** The numbers of what lies so near a part that one may cover the other. */
 export interface Neighbours {

@@ -1,4 +1,4 @@
-import type { Node } from '../../../core/document/node';
+import type { Node } from '../../../../core/document/node';
 import type { AreaMask } from './area-masks';
 
 /** An object, a group or a layer that is painted as a whole, and then faded. */

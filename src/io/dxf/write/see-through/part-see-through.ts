@@ -1,6 +1,6 @@
-import { UserError } from '../../../base/user-error';
-import { type DxfExportItem, LEFT_OUT } from './collect-items';
-import { polylineOf } from './flat-lines';
+import { UserError } from '../../../../base/user-error';
+import { type DxfExportItem, LEFT_OUT } from '../collect-items';
+import { polylineOf } from '../flat-lines';
 import { neighboursOf } from './near-parts';
 import { findArea, maskParts, mayBeHeap, type Part, partsOf, staysLine } from './painted-parts';
 import { findSeenAreas, hidesAll, type SeenParts, seenLines, trimOpaque } from './seen-parts';
