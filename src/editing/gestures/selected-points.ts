@@ -1,10 +1,10 @@
 import { idsBounds } from '../../core/bounds/node-bounds';
-import { frameMatrix, transformRectBounds, unionRect } from '../../core/bounds/rects';
+import { angleThroughMatrix, transformRectBounds, unionRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transformAnchors } from '../../core/geometry/curves';
-import { applyMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, multiplyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Frame, Matrix, Point, Rect } from '../../core/geometry/types';
 import { editablePath } from '../../engines/type/layout/editable-path';
 import { reshapePath } from './reshape-path';
@@ -97,17 +97,15 @@ export function measuresPoints(editor: Editor): boolean {
 export function measuredFrame(editor: Editor): Frame | null {
   const bounds = measuresPoints(editor) && selectedPointsBounds(editor);
   const frame = bounds ? { ...bounds, angle: 0 } : editor.selectionFrame();
-  return frame && whereSeen(editor, frame);
+  const matrix = draggedBy(editor);
+  if (!frame || !matrix) return frame;
+  const angle = angleThroughMatrix(frame.angle, matrix);
+  const inFrame = multiplyMatrix(multiplyMatrix(rotateMatrix(-angle), matrix), rotateMatrix(frame.angle));
+  return { ...transformRectBounds(frame, inFrame), angle };
 }
 
-/**
- * A box of the selection where people see it: many objects are moved as a picture, and the document follows at the end.
- * While they are turned it stays as it was, since all of them would have to be measured.
- */
-export function whereSeen<T extends Rect & Partial<Frame>>(editor: Editor, box: T): T {
+/** Where a drag shows the selection, if it is of so many objects that the document follows at its end. */
+export function draggedBy(editor: Editor): Matrix | null {
   const { dragPreview } = editor;
-  if (!dragPreview?.ids.has(editor.topSelection()[0])) return box;
-  const matrix = frameMatrix({ angle: -(box.angle ?? 0) }, dragPreview.matrix);
-  const isTurned = Math.hypot(matrix[1], matrix[2]) > 1e-9;
-  return isTurned ? box : { ...box, ...transformRectBounds(box, matrix) };
+  return dragPreview?.ids.has(editor.topSelection()[0]) ? dragPreview.matrix : null;
 }

@@ -1,11 +1,11 @@
-import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
+import { frameMatrix, fromFramePoint, transformRectBounds } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { TypedTransform } from '../../core/editor/editor-types';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point, Rect } from '../../core/geometry/types';
-import { measuredFrame, measuresPoints, whereSeen } from '../../editing/gestures/selected-points';
+import { draggedBy, measuredFrame, measuresPoints } from '../../editing/gestures/selected-points';
 import { changeInStep } from '../../editing/operations/held-step';
 import { applySelectionTransform } from '../../editing/operations/transform-selection';
 import type { App } from '../../shell/app/app';
@@ -123,7 +123,7 @@ function heldPoint(frame: Rect): Point {
  */
 function measure(editor: Editor, frame: Frame): Point {
   const upright = frame.angle ? editor.selectionBounds() : null;
-  const point = heldPoint(upright ? whereSeen(editor, upright) : frame);
+  const point = heldPoint(upright ? transformRectBounds(upright, draggedBy(editor)) : frame);
   const origin = rulerOrigin(editor);
   return { x: point.x - origin.x, y: point.y - origin.y };
 }

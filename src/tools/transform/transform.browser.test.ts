@@ -3,7 +3,9 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createGroup } from '../../core/document/create-node';
 import { rotateMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
+import { measuredFrame } from '../../editing/gestures/selected-points';
 import { TransformSession } from '../../editing/gestures/transform-session';
 
 let hand: Hand;
@@ -49,6 +51,25 @@ describe('a transform by hand', () => {
     faded.apply([1, 0, 0, 1, 0, 50]);
     expect([hand.editor.dragPreview, box('m0')]).toEqual([null, [0, 100, 10, 10]]);
     faded.cancel();
+  });
+
+  test('of many objects is measured on its way as at its end', () => {
+    const { editor } = hand;
+    const many = Array.from({ length: 441 }, (_, i) =>
+      rectPath(`m${i}`, (i % 21) * 20, i - (i % 21), 10, 10),
+    );
+    editor.doc.transact('Add', () => many.forEach(node => void editor.doc.insert(node, 'layer')));
+    editor.select(many.map(({ id }) => id));
+    const measured = () => Object.values(measuredFrame(editor)!).map(value => Math.round(value * 1e6) / 1e6);
+    for (const matrix of [[1, 0, 0, 1, 7, 50], [2, 0, 0, -0.5, 9, 0], rotateMatrix(30, 50, 80)] as Matrix[]) {
+      const before = measured();
+      const session = new TransformSession(editor, 'Transform');
+      session.apply(matrix);
+      const shown = measured();
+      session.commit();
+      expect(shown).not.toEqual(before);
+      expect(measured()).toEqual(shown);
+    }
   });
 
   test('never writes what is no number', () => {
