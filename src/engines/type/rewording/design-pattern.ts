@@ -2,9 +2,10 @@ import { commonEnds } from '../../../base/common-ends';
 import type { TextNode } from '../../../core/document/node';
 import { effectiveRuns } from '../layout/styled-ranges';
 import { allergenIn } from './allergens';
+import { partsOfLabelled } from './labels';
 import { lastRepetition, linePlaces, sharesOf } from './line-places';
 import { type DesignedWord, LookRules } from './look-rules';
-import { endOfValue, type SharedWords, sharedWords, wordsOfLabel } from './shared-words';
+import { type SharedWords, sharedWords } from './shared-words';
 import { partedJoints, wholeWords } from './whole-words';
 import { type WordPlaces, wordPlaces } from './word-places';
 import { BREAK, paragraphsOfLines, type WrittenWord, writtenWords } from './written-words';
@@ -95,15 +96,8 @@ export class DesignPattern {
         const cell = line[Math.min(j, line.length - 1)];
         // Allergens and the like say by themselves how they look.
         const isTold = words.some(word => this.rules.exampleOf(word));
-        const value = isTold ? 0 : wordsOfLabel(cell, words, shared);
-        const match = (like: readonly DesignedWord[], part: readonly WrittenWord[]) =>
-          found.push(...this.matchWords(like, part, shared, places));
-        if (value) match(cell.slice(0, value), words.slice(0, value));
-        const isOneWord = value > 0 && value === words.length - 1;
-        const end = isTold ? words.length : endOfValue(cell, words, this.plain);
-        match(cell.slice(value, isOneWord ? value + 1 : undefined), words.slice(value, end));
-        // What is added looks like the label.
-        if (end < words.length) match(cell.slice(0, 1), words.slice(end));
+        const parts = isTold ? [[cell, words] as const] : partsOfLabelled(cell, words, shared, this.plain);
+        for (const [like, part] of parts) found.push(...this.matchWords(like, part, shared, places));
       }
     this.matchSpaces(text, places);
     return { lines, places, lead: () => Math.min(...found.map(each => each.lead())) };

@@ -1,4 +1,3 @@
-import type { DesignedWord } from './look-rules';
 import type { WrittenWord } from './written-words';
 
 /** Of how many texts at least it is known what they share. */
@@ -50,48 +49,4 @@ export class SharedWords {
     const [word] = text.match(WORDS) ?? [];
     return word !== undefined && (this.before.get(word)?.size ?? 0) > 1;
   }
-}
-
-/**
- * How many words two lines begin with that are a label, behind which the design has another look: what most texts say there, or what
- * ends with a colon. What follows them stands for what follows them there, whatever it is.
- */
-export function wordsOfLabel(
-  design: readonly DesignedWord[],
-  words: readonly WrittenWord[],
-  shared: SharedWords,
-): number {
-  let label = 0;
-  let isFrame = true;
-  for (let i = 1; i < Math.min(design.length, words.length); i++) {
-    const [before, word] = [design[i - 1], words[i - 1]];
-    isFrame &&= before.type === 'sign' || shared.isFrame(before);
-    // Its last word may be another one: Come to my party, to her party.
-    const isLast = i > 1 && before.type === 'word' && word.type === 'word';
-    const isLabel = before.text === word.text ? isFrame || /^[:：]$/.test(word.text) : isFrame && isLast;
-    if (isLabel && before.lastLook !== design[i].look) label = i;
-    if (before.text !== word.text) break;
-  }
-  return label;
-}
-
-/**
- * Where something is added to what stands behind a label, as in Berth: Hoorn, not for sale, and in a design that sets all behind it off,
- * without commas and brackets; else the end. What goes on as it began is a list: Contains: milk, soy.
- */
-export function endOfValue(
-  design: readonly DesignedWord[],
-  words: readonly WrittenWord[],
-  plain: number,
-): number {
-  const start = design.findIndex(({ look }) => look !== plain);
-  const isAlike = design.every(({ text, look }, i) =>
-    i < start ? text === words[i]?.text : look === design[start]?.look && !/^[,、，([（]$/.test(text),
-  );
-  if (start <= 0 || !isAlike) return words.length;
-  const isAdded = ({ text, kind }: WrittenWord, next: WrittenWord | undefined): boolean =>
-    /^[([（]$/.test(text) ||
-    (kind === 'comma' && /^(small|letters)$/.test(next?.kind ?? '') && next?.kind !== words[start].kind);
-  const end = words.findIndex((word, i) => i > start && isAdded(word, words[i + 1]));
-  return end < 0 ? words.length : end;
 }
