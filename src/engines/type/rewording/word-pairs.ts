@@ -36,7 +36,7 @@ export const WORTH = {
   edge: 1.9,
   edgeBehind: 0.4,
   /** It begins with a preposition, an article or the like; with a number; behind a word that the design has there, too. */
-  opening: 1,
+  opening: 0.7,
   number: 0.5,
   known: 0.5,
   /** It begins behind what others have other words for, as Reserva behind names of wines; and with a capital behind a small word. */
