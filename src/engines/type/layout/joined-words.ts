@@ -9,17 +9,28 @@ import { horizontalScale } from './measure-text';
  * spaces letters or chooses other glyphs may part them.
  */
 export function measureJoinedWords(chars: CharMetrics): void {
-  const { text, sty, size, levels } = chars;
+  const { text, levels, kern } = chars;
   for (let from = 0, to = 0; from < text.length; from = to) {
     to = from + 1;
     if (isBetweenWords(text[from])) continue;
-    const goesOn = (i: number) =>
-      !isBetweenWords(text[i]) &&
-      sty[i] === sty[from] &&
-      size[i] === size[from] &&
-      levels?.[i] === levels?.[from];
-    while (to < text.length && goesOn(to)) to++;
-    if (isJoinedScript(text.slice(from, to))) measureJoinedWord(chars, from, to);
+    while (to < text.length && !isBetweenWords(text[to]) && levels?.[to] === levels?.[from]) to++;
+    if (!isJoinedScript(text.slice(from, to))) continue;
+    measureStretches(chars, from, to);
+    // Tracking moves words apart and not their letters, whichever colours these have.
+    kern.fill(0, from + 1, to);
+  }
+}
+
+/** Measures a word, which may have letters of several styles. */
+function measureStretches(chars: CharMetrics, start: number, end: number): void {
+  const { text, sty, size } = chars;
+  for (let from = start, to = start; from < end; from = to) {
+    while (to < end && sty[to] === sty[from] && size[to] === size[from]) to++;
+    measureJoinedWord(chars, from, to);
+    if (!sty[from].tracking || isJoinedScript(text.slice(from, to))) continue;
+    // Brackets that have a colour of their own would be spaced out as a string.
+    chars.perGlyph ??= new Uint8Array(text.length);
+    chars.perGlyph.fill(1, from, to);
   }
 }
 
@@ -36,7 +47,6 @@ function measureJoinedWord(chars: CharMetrics, start: number, end: number): void
   widths.forEach((width, k) => {
     const i = start + k;
     chars.gw[i] = chars.adv[i] = ((width * size[i]) / 100) * h;
-    if (k || before) chars.kern[i] = 0;
   });
   perGlyph?.fill(style.rotation ? 1 : 0, start, end);
   ligature?.fill(0, start, end);

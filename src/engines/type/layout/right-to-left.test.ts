@@ -45,6 +45,15 @@ describe('lines with letters from right to left', () => {
     expect([...levels!]).toEqual([0, 0, 0, 1, 1, 1, 1, 1, 1]);
   });
 
+  it('spaced Arabic stands where it did when some of it gets another color', () => {
+    const text = 'مرحبا (بك). 34';
+    const char = { ...CHAR_DEFAULTS, fontSize: 10, tracking: 100 };
+    const fill = { type: 'solid', color: '#cc0000' } as const;
+    const places = (len: number) =>
+      set(text, { char, runs: [{ len }, { len: text.length - len, fill }] }).lines[0].xs.map(round);
+    for (let len = 1; len < text.length; len++) expect(places(len)).toEqual(places(text.length));
+  });
+
   it('a paragraph without any costs nothing, and one beside it keeps its own order', () => {
     expect(set('Zoë — 12 «o» 日本').chars.levels).toBeNull();
     const { lines } = set('של\nab\nab של');
