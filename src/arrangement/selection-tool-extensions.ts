@@ -1,5 +1,5 @@
 import { plug, wrap } from '../base/plug';
-import { overlayPainters } from '../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
 import { eachEditor } from '../shell/app/each-editor';
 import { setAlignKey } from '../tools/commands/align-target';
@@ -36,8 +36,11 @@ export function installSelectionToolExtensions(app: App): void {
     plug(overlayPainters, (context, editor, { selection }) => {
       drawArtboardMarks(context, editor, selection);
       drawSelectedGuide(context, editor, selection);
-      drawKeyObject(context, editor, app);
     }),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => drawKeyObject(context, editor, app)),
+    ),
   );
   app.on('active-editor', () => app.alignKey && setAlignKey(app, null));
   eachEditor(app, editor => {

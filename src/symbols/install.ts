@@ -5,7 +5,7 @@ import { deletionHooks } from '../core/document/deletion-hooks';
 import { editsInPlace } from '../core/document/edited-in-place';
 import { partingHooks } from '../core/document/in-place-of';
 import { isInstance } from '../core/document/symbol-records';
-import { overlayPainters } from '../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../core/render/canvas-hooks';
 import { clipboardHooks } from '../editing/operations/clipboard-hooks';
 import { pickedPaints, takeOverPaintStyle } from '../editing/operations/paint-style-hooks';
 import { explicitPaints, keptPaints } from '../engines/paint/node-paints';
@@ -65,7 +65,10 @@ export function installSymbols(app: App): void {
     }),
     plug(deletionHooks, keepEditedSymbols),
     plug(partingHooks, colorPieces),
-    plug(overlayPainters, (...painting) => symbolArtwork.value?.paintSymbolOverlay(painting[0], painting[1])),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => symbolArtwork.value?.paintSymbolOverlay(context, editor)),
+    ),
     plug(extraSections, {
       id: 'symbol',
       title: 'Symbol',

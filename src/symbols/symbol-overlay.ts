@@ -31,8 +31,7 @@ export function paintSymbolOverlay(context: CanvasRenderingContext2D, editor: Ed
   const hovered = hover && !selection.has(hover) && !leftOut(doc).has(hover) ? doc.get(hover) : undefined;
   if (hovered && prefs.get('alignmentGuideHighlight'))
     outline(context, editor, instancesUnder(doc, hovered), 1.5, MOST_HOVERED_PARTS);
-  // While a drag is only previewed, the document still has everything where it was.
-  const showsSelection = viewOptions.edges && !editor.dragPreview && selection.size < MOST_SELECTED;
+  const showsSelection = viewOptions.edges && selection.size < MOST_SELECTED;
   const selected = showsSelection ? editor.selectedNodes().filter(({ id }) => !doc.isHidden(id)) : [];
   const instances = selected.flatMap(node => instancesUnder(doc, node));
   outline(context, editor, instances, 1, MOST_SELECTED_PARTS);

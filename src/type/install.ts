@@ -2,7 +2,7 @@ import { artworkModule } from '../base/artwork-modules';
 import { loadOnce } from '../base/load-once';
 import { plug } from '../base/plug';
 import type { TextNode } from '../core/document/node';
-import { overlayPainters } from '../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../core/render/canvas-hooks';
 import type { TextOutlineItem, TextShapeItem } from '../core/text/text-outlines';
 import type { App } from '../shell/app/app';
 import { installPaintRouting } from './attributes/paint-routing';
@@ -34,7 +34,12 @@ export function installType(app: App): void {
   });
   installFontManager(app);
   for (const tool of TYPE_TOOLS) app.registerTool(tool);
-  app.own(plug(overlayPainters, (...overlay) => withText.value?.paintTypeOverlay(...overlay)));
+  app.own(
+    plug(
+      overlayPainters,
+      onArtwork((...overlay) => withText.value?.paintTypeOverlay(...overlay)),
+    ),
+  );
   installPaintRouting(app);
   app.newText = async text => {
     const node = (await newType()).newTextNode(app, false, 0, 0, { text });

@@ -1,6 +1,6 @@
 import { plug } from '../../base/plug';
 import { lastingFields } from '../../core/document/in-place-of';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { svgPostProcessors } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
@@ -50,6 +50,6 @@ export function installAttributes(app: App): void {
   app.own(
     ...(['url', 'imageMap', 'notes'] as const).map(name => plug(lastingFields, name)),
     plug(svgPostProcessors, attributesSvgWriter),
-    plug(overlayPainters, showCenterPainter),
+    plug(overlayPainters, onArtwork(showCenterPainter)),
   );
 }

@@ -38,3 +38,10 @@ export const canvasRenderHooks = {
 export type OverlayPainter = (context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors) => void;
 
 export const overlayPainters = new Set<OverlayPainter>();
+
+/** For marks on artwork, such as its handles: there are none while a drag of many objects shows these elsewhere than they are. */
+export const onArtwork =
+  (paint: OverlayPainter): OverlayPainter =>
+  (context, editor, colors) => {
+    if (!editor.dragPreview) paint(context, editor, colors);
+  };

@@ -6,7 +6,7 @@ import type { Node } from '../../core/document/node';
 import { stepEndings } from '../../core/document/step-endings';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
@@ -43,7 +43,10 @@ export function installObjectsOnPath(app: App): void {
     plug(objectKinds, liveObjects(isOnPath, 'objectsOnPath.release')),
     plug(copyHooks, { links: [], detach: () => [], relink: relinkGuide }),
     plug(stepEndings, (...step) => now(artwork)?.bringToPlaces(...step)),
-    plug(overlayPainters, (...painting) => handle.value?.drawOffsetHandle(app, ...painting)),
+    plug(
+      overlayPainters,
+      onArtwork((...painting) => handle.value?.drawOffsetHandle(app, ...painting)),
+    ),
     plug(canvasWidgets, { hit: (editor, event) => handle.value?.offsetHandleAt(app, editor, event) }),
     plug(extraSections, {
       id: 'onPath',

@@ -7,7 +7,7 @@ import { dimensionGeometry, holdsOf } from './held-points';
 
 /** Shows where selected dimensions can be dragged. The points that hold on to something are filled. */
 export function drawDimensionHandles(context: CanvasRenderingContext2D, editor: Editor): void {
-  if (!editor.viewOptions.edges || editor.dragPreview) return;
+  if (!editor.viewOptions.edges) return;
   for (const node of selectedDimensions(editor)) {
     context.save();
     context.strokeStyle = layerColorOf(editor, node.id);

@@ -6,7 +6,7 @@ import { copyHooks } from '../../core/document/copy-subtrees';
 import { stepEndings } from '../../core/document/step-endings';
 import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
 import { keptPaints } from '../../engines/paint/node-paints';
@@ -56,9 +56,12 @@ export function installDimensions(app: App): void {
   app.commands.register(COMMANDS);
   app.own(
     plug(keptPaints, DIMENSION_PAINTS),
-    plug(overlayPainters, (context, editor) => {
-      if (editor.selection.size) now(editing)?.drawDimensionHandles(context, editor);
-    }),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => {
+        if (editor.selection.size) now(editing)?.drawDimensionHandles(context, editor);
+      }),
+    ),
     plug(
       directSelectionPlugins,
       lateHook(() => now(editing)?.directDimensionPoints),

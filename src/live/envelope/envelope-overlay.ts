@@ -18,7 +18,7 @@ import { type EnvelopeMesh, type EnvelopeNode, envelopeOf } from './envelope-rec
 /** Shows the grids of selected envelopes, the one under the pointer, and around which contents are being edited. */
 export function drawEnvelopeOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, selection, hover, viewOptions } = editor;
-  if (!viewOptions.edges || editor.dragPreview) return;
+  if (!viewOptions.edges) return;
   const isDirect = editor
     .toolsInHand()
     .some(({ id, selectionMode }) => selectionMode === 'direct' || id === 'mesh');

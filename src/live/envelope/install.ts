@@ -1,7 +1,7 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { lateHook, plug } from '../../base/plug';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { partMovers } from '../../editing/operations/move-selection';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
@@ -53,9 +53,12 @@ export function installEnvelopes(app: App): void {
     plug(editedPlaces, ENVELOPE_CONTENTS),
     plug(objectKinds, ENVELOPES),
     plug(partMovers, (editor, dx, dy) => editing.value?.envelopes.moveSelected(editor, dx, dy) ?? []),
-    plug(overlayPainters, (context, editor) => {
-      if (editor.selection.size || editor.hover) now(editing)?.drawEnvelopeOverlay(context, editor);
-    }),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => {
+        if (editor.selection.size || editor.hover) now(editing)?.drawEnvelopeOverlay(context, editor);
+      }),
+    ),
     plug(
       directSelectionPlugins,
       lateHook(() => now(editing)?.envelopeDirectSelection),

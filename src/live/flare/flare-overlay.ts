@@ -5,7 +5,7 @@ import { selectedFlares } from './flare-style';
 
 /** Shows the centre of selected flares and where their rings lead. */
 export function drawFlareHandles(context: CanvasRenderingContext2D, editor: Editor): void {
-  if (!editor.viewOptions.edges || editor.dragPreview) return;
+  if (!editor.viewOptions.edges) return;
   for (const flare of selectedFlares(editor)) {
     const handles = flareHandles(flare);
     const center = editor.view.toScreen(handles.center.x, handles.center.y);

@@ -2,7 +2,7 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
 import { keptPaints } from '../../engines/paint/node-paints';
@@ -39,9 +39,12 @@ export function installFlare(app: App): void {
   );
   app.own(
     plug(keptPaints, FLARE_PAINTS),
-    plug(overlayPainters, (context, editor) => {
-      if (editor.selection.size) now(editing)?.drawFlareHandles(context, editor);
-    }),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => {
+        if (editor.selection.size) now(editing)?.drawFlareHandles(context, editor);
+      }),
+    ),
     plug(doubleClickHandlers, ({ target }) => {
       if (!isFlare(target) || app.editor?.doc.isLocked(target.id)) return false;
       void options().then(({ openFlareOptions }) => openFlareOptions(app, target, 'Flare Options'));

@@ -4,7 +4,7 @@ import { plug } from '../../base/plug';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
@@ -49,7 +49,10 @@ export function installInterlace(app: App): void {
   app.own(
     plug(objectKinds, liveObjects(isInterlace, 'interlace.release')),
     plug(copyHooks, { links: [], detach: () => [], relink: relinkZones }),
-    plug(overlayPainters, (...painting) => overlay.value?.drawSelectedZones(...painting)),
+    plug(
+      overlayPainters,
+      onArtwork((...painting) => overlay.value?.drawSelectedZones(...painting)),
+    ),
   );
 }
 

@@ -1,7 +1,7 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { lateHook, plug } from '../../base/plug';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { partMovers } from '../../editing/operations/move-selection';
 import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
@@ -42,9 +42,12 @@ export function installMesh(app: App): void {
   ]);
   app.own(
     plug(clearings, { of: 'points', clear: ({ editor }) => editor && now(editing)?.clearMeshPoints(editor) }),
-    plug(overlayPainters, (context, editor) => {
-      if (editor.selection.size || editor.hover) now(editing)?.drawMeshOverlay(context, editor);
-    }),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => {
+        if (editor.selection.size || editor.hover) now(editing)?.drawMeshOverlay(context, editor);
+      }),
+    ),
     plug(
       directSelectionPlugins,
       lateHook(() => now(editing)?.meshDirectSelection),

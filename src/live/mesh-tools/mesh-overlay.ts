@@ -15,7 +15,7 @@ import { meshes } from './mesh-grids';
 /** Shows the grid and the points of selected meshes, and what the pointer is over. */
 export function drawMeshOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, selection, hover, viewOptions, prefs } = editor;
-  if (!viewOptions.edges || editor.dragPreview) return;
+  if (!viewOptions.edges) return;
   const tools = editor.toolsInHand();
   const isMeshTool = tools.some(({ id }) => id === 'mesh');
   const isDirect = isMeshTool || tools.some(({ selectionMode }) => selectionMode === 'direct');

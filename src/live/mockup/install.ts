@@ -3,7 +3,7 @@ import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
 import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { exportBakers } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
@@ -61,7 +61,10 @@ export function installMockups(app: App): void {
       test: node => !!node.live && !!lightingEffectOf(node),
       bake: (node, view) => ({ ...node, effects: now(editing)?.effectsWithLevel(view, node) }) as Node,
     }),
-    plug(overlayPainters, (...painting) => handles.value?.drawMockupOverlay(app, ...painting)),
+    plug(
+      overlayPainters,
+      onArtwork((...painting) => handles.value?.drawMockupOverlay(app, ...painting)),
+    ),
     plug(canvasWidgets, { hit: (editor, event) => handles.value?.mockupHandleAt(app, editor, event) }),
     plug(doubleClickHandlers, ({ target }) => {
       const { editor } = app;

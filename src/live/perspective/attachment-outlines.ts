@@ -20,7 +20,7 @@ const MOST_MARKS = 4000;
 /** Outlines the selected art in perspective and what the pointer is on, as it is seen. */
 export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, view, selection, hover, viewOptions, prefs } = editor;
-  if (!viewOptions.edges || editor.textEdit || editor.dragPreview) return;
+  if (!viewOptions.edges || editor.textEdit) return;
   const batch = new OverlayBatch();
   const shown = new Set<string>();
   const mode = editor.toolsInHand().some(tool => tool.selectionMode === 'direct') ? 'direct' : 'object';

@@ -5,7 +5,7 @@ import { artboardCompanions, artboardCopies } from '../../core/document/artboard
 import { framedTextLayouts } from '../../core/live/framed-texts';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { seenPoints } from '../../editing/gestures/selected-points';
 import { clipboardHooks } from '../../editing/operations/clipboard-hooks';
@@ -88,11 +88,13 @@ export function installPerspective(app: App): void {
       return seen ?? before?.(doc, id) ?? null;
     }),
     plug(overlayPainters, (context, editor) => {
-      if (overlay.value) {
-        overlay.value.drawPerspectiveGrid(context, editor);
-        overlay.value.drawAttachmentOutlines(context, editor);
-      } else if (perspectiveViewState(editor).visible) overlay().catch(() => {});
+      if (overlay.value) overlay.value.drawPerspectiveGrid(context, editor);
+      else if (perspectiveViewState(editor).visible) overlay().catch(() => {});
     }),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => overlay.value?.drawAttachmentOutlines(context, editor)),
+    ),
   );
 }
 

@@ -2,7 +2,7 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug, wrap } from '../../base/plug';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { furtherPaints, groupPaints, takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
 import { type KeptPaints, keptPaints } from '../../engines/paint/node-paints';
@@ -58,7 +58,10 @@ export function installPaintRegions(app: App): void {
     }),
     plug(objectKinds, liveObjects(isPaintRegions, 'paintRegions.release')),
     plug(keptPaints, REGION_PAINTS),
-    plug(overlayPainters, (...painting) => editing.value?.drawRegionOverlay(...painting)),
+    plug(
+      overlayPainters,
+      onArtwork((...painting) => editing.value?.drawRegionOverlay(...painting)),
+    ),
     plug(extraSections, {
       id: 'paintRegions',
       title: 'Paint Regions',

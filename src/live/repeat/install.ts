@@ -4,7 +4,7 @@ import { plug } from '../../base/plug';
 import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
@@ -42,10 +42,13 @@ export function installRepeat(app: App): void {
   );
   app.own(
     plug(objectKinds, liveObjects(isRepeat, 'repeat.release')),
-    plug(overlayPainters, (...painting) => {
-      if (overlay.value) overlay.value.paintRepeatOverlay(app, ...painting);
-      else if (singleLiveGroup(painting[1], isRepeat)) overlay().catch(() => {});
-    }),
+    plug(
+      overlayPainters,
+      onArtwork((...painting) => {
+        if (overlay.value) overlay.value.paintRepeatOverlay(app, ...painting);
+        else if (singleLiveGroup(painting[1], isRepeat)) overlay().catch(() => {});
+      }),
+    ),
     plug(canvasWidgets, { hit: (editor, event) => overlay.value?.repeatHandleAt(app, editor, event) }),
     plug(extraSections, {
       id: 'repeat',

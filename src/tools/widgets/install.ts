@@ -1,6 +1,6 @@
 import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
-import { overlayPainters } from '../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import { canvasWidgets } from '../selection/canvas-widgets';
 import { directSelectionPlugins } from '../selection/direct-selection-hooks';
@@ -14,7 +14,10 @@ export function installCornerWidgets(app: App): void {
   const handleAt = (event: Parameters<NonNullable<typeof widgets.value>['cornerHandleAt']>[2]) =>
     app.editor && widgets.value?.cornerHandleAt(app, app.editor, event);
   app.own(
-    plug(overlayPainters, (context, editor) => widgets.value?.drawCornerWidgets(app, context, editor)),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => widgets.value?.drawCornerWidgets(app, context, editor)),
+    ),
     plug(canvasWidgets, { hit: (_editor, event) => handleAt(event) }),
     plug(directSelectionPlugins, {
       acceptsAlt: true,
@@ -46,7 +49,10 @@ export function installShapeWidgets(app: App): void {
     () => app.editor?.emit('overlay'),
   );
   app.own(
-    plug(overlayPainters, (context, editor) => widgets.value?.drawShapeWidgets(app, context, editor)),
+    plug(
+      overlayPainters,
+      onArtwork((context, editor) => widgets.value?.drawShapeWidgets(app, context, editor)),
+    ),
     plug(canvasWidgets, { hit: (editor, event) => widgets.value?.shapeHandleAt(app, editor, event) }),
   );
 }

@@ -6,6 +6,8 @@ import { createPath } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { LiveShape, RectShape } from '../../core/geometry/types';
+import { overlayPainters, type ThemeColors } from '../../core/render/canvas-hooks';
+import { clearMovedPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
 import { cornerWidgetTargets } from './corner-targets';
 import { installCornerWidgets, installShapeWidgets } from './install';
 
@@ -47,6 +49,24 @@ describe('corner widgets', () => {
     expect(shape<RectShape>('rect').radii).toEqual([30, 30, 30, 30]);
     expect(cornerWidgetTargets(hand.app)[0].limited).toBe(true);
     expect([hand.steps(), hand.editor.feedback]).toEqual([['Round Corners'], null]);
+  });
+
+  test('none are left behind while a picture shows the rectangle somewhere else', () => {
+    const { editor } = hand;
+    const context = document.createElement('canvas').getContext('2d')!;
+    const arcs = vi.spyOn(context, 'arc');
+    const drawn = () => {
+      arcs.mockClear();
+      for (const paint of overlayPainters) paint(context, editor, {} as ThemeColors);
+      return arcs.mock.calls.length > 0;
+    };
+    editor.select(['rect']);
+    expect(drawn()).toBe(true);
+    const moving = new Map([['rect', node('rect')]]);
+    showMovedPicture(editor, moving, [1, 0, 0, 1, 9, 9]);
+    expect(drawn()).toBe(false);
+    clearMovedPicture(editor, moving);
+    expect(drawn()).toBe(true);
   });
 
   test('Alt-click leads through the corner types', () => {

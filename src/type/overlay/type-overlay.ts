@@ -24,8 +24,7 @@ export const paintTypeOverlay: OverlayPainter = (context, editor) => {
       if (bounds && rectsIntersect(bounds, seen)) drawHiddenCharacters(context, editor, node);
     }
   }
-  // While a drag moves only a picture, the texts themselves still stand where they were.
-  if (!viewOptions.edges || editor.dragPreview) return;
+  if (!viewOptions.edges) return;
   drawWrapOutlines(context, editor);
   drawThreadLinks(context, editor);
   const edited = textEdit && doc.get(textEdit.id);

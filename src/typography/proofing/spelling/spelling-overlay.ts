@@ -23,8 +23,7 @@ const RETRY_MS = 5000;
 
 /** Underlines unknown and repeated words, except the one that is being typed. */
 export const autoSpellOverlay: OverlayPainter = (context, editor) => {
-  // While a drag moves only a picture, the texts themselves still stand where they were.
-  if (!editor.prefs.get('autoSpellCheck') || editor.dragPreview) return;
+  if (!editor.prefs.get('autoSpellCheck')) return;
   context.beginPath();
   let pieces = 0;
   for (const { node, underlines } of underlinedTexts(editor)) {

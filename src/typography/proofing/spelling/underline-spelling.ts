@@ -1,5 +1,5 @@
 import { plug, wrap } from '../../../base/plug';
-import { overlayPainters } from '../../../core/render/canvas-hooks';
+import { onArtwork, overlayPainters } from '../../../core/render/canvas-hooks';
 import type { App } from '../../../shell/app/app';
 import { spellingMenu } from './spelling-menu';
 import { autoSpellOverlay } from './spelling-overlay';
@@ -7,7 +7,7 @@ import { autoSpellOverlay } from './spelling-overlay';
 /** Underlines unknown words on the canvas, and has its menu mend them. */
 export function underlineSpelling(app: App): void {
   app.own(
-    plug(overlayPainters, autoSpellOverlay),
+    plug(overlayPainters, onArtwork(autoSpellOverlay)),
     wrap(app, 'showContextMenu', show => (x, y, first = []) => {
       show(x, y, [...spellingMenu(app, x, y), ...first]);
     }),
