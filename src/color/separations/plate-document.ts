@@ -10,7 +10,7 @@ import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { printsPlainBlack } from '../../engines/paint/named-inks';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
-import { bakeDocument } from '../../io/baked-document';
+import { bakeDocument, unbaked } from '../../io/baked-document';
 import { isIsolated } from '../../io/pdf/write/write-apart';
 import { overprintingArt } from '../../paint/patterns/pattern-copies';
 import { isThreaded } from '../../type/stories/story-frames';
@@ -202,9 +202,10 @@ class PlateDocument extends DerivedDocument {
     this.look = look;
     this.light = light;
     this.inInk = inInk;
+    // A frame with several fills and strokes has become a group of texts.
     this.stories = {
-      plain: new MappedDocument(baked, look.plain),
-      pictured: new MappedDocument(baked, look.pictured),
+      plain: new MappedDocument(baked, frame => look.plain(unbaked(frame))),
+      pictured: new MappedDocument(baked, frame => look.pictured(unbaked(frame))),
     };
     const { root } = baked;
     const { patterns = [] } = root;

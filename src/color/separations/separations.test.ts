@@ -99,29 +99,29 @@ test('black words that overprint by themselves leave what lies beneath, and whit
   expect(stops.map(({ color }) => color)).toEqual(['#ffffff', '#808080']);
 });
 
-test.each(['neither', 'a', 'b'])(
-  'linked frames are printed with the inks of their story; filtered: %s',
-  id => {
-    registerRasterEffect('filter', () => null);
-    const fill = solid('#ff6600', ofInk);
-    const frame = (own: string, links: object) =>
-      createText('Text', 0, 0, {
-        ...{ id: own, kind: 'area', fill, ...links },
-        ...(own === id && { effects: [{ type: 'filter' }] }),
-      });
-    const doc = printed(ORANGE, frame('a', { threadNext: 'b' }), frame('b', { threadPrev: 'a' }));
-    const ended: (() => void)[] = [];
-    installStoryHook({ editors: [{ doc }], own: (end: () => void) => ended.push(end) } as unknown as App);
-    const shown = (plate: string) => {
-      const node = plateOf(doc, plate).get('b')!;
-      // Beside what a filter makes of it, a frame has its own ink.
-      const ink = node.effects?.find(effect => effect.type === KNOCKOUT)?.ink ?? node;
-      return (TextEngineHooks.story!(ink as TextNode)![0].fill as SolidPaint).color;
-    };
-    expect(['ink', 'm'].map(shown)).toEqual(['#000000', '#ffffff']);
-    for (const end of ended) end();
-  },
-);
+test.each(['plain', 'a', 'b', 'stack'])('linked frames are printed with the inks of their story: %s', id => {
+  registerRasterEffect('filter', () => null);
+  const fill = solid('#ff6600', ofInk);
+  const frame = (own: string, links: object) =>
+    createText('Text', 0, 0, {
+      ...{ id: own, kind: 'area', fill, ...links },
+      ...(own === id && { effects: [{ type: 'filter' }] }),
+      ...(id === 'stack' && { appearance: [1, 2].map(() => ({ type: 'fill', fill }) as const) }),
+    });
+  const doc = printed(ORANGE, frame('a', { threadNext: 'b' }), frame('b', { threadPrev: 'a' }));
+  const ended: (() => void)[] = [];
+  installStoryHook({ editors: [{ doc }], own: (end: () => void) => ended.push(end) } as unknown as App);
+  const shown = (plate: string) => {
+    const view = plateOf(doc, plate);
+    const frame = view.get('b')!;
+    const node = frame.type === 'group' ? view.get(frame.children[0])! : frame;
+    // Beside what a filter makes of it, a frame has its own ink.
+    const ink = node.effects?.find(effect => effect.type === KNOCKOUT)?.ink ?? node;
+    return (TextEngineHooks.story!(ink as TextNode)![0].fill as SolidPaint).color;
+  };
+  expect(['ink', 'm'].map(shown)).toEqual(['#000000', '#ffffff']);
+  for (const end of ended) end();
+});
 
 test('blurred objects are blurred on the plates of their inks, and overprint all others', () => {
   const effects = [{ type: 'blur', radius: 3 }];
