@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { shownLayers } from '../../../core/editor/export-region';
-import { flattenSubpath } from '../../../core/geometry/curves';
+import { flattenSubpath, makeAnchor } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
@@ -10,7 +10,7 @@ import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
 import { areaOf, common, lineAreaOf, lineOfMask, outlinesOf, strokedSubpaths } from './areas';
-import { clipPolylineInside } from './cut-lines';
+import { clipPolylineInside, lineRuns, windingsAround } from './cut-lines';
 import { dashesOf } from './dashes';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
@@ -25,6 +25,8 @@ export interface ClippedArtwork {
   lines?: Point[][];
   /** The lines are its dashes. */
   isDashed?: boolean;
+  /** Where masks cut through a fill that has a stroke: drawings of lines have no other edge there. */
+  edges?(): Subpath[];
   /** What lines cover that are too wide to be cut across. */
   lineArea?: Subpath[];
   arrowheads?: Subpath[];
@@ -177,7 +179,29 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
     fill,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
     isDashed: !!dashes,
+    edges: () => edgesWithin(region, shape),
     lineArea: isWideLine(node) ? await cutTo(region, await lineAreaOf(view, node)) : undefined,
     arrowheads: heads.length ? await cutTo(region, heads) : [],
   };
+}
+
+/** How far beside an edge, in points, the area has to go on: along its own outline there is a line already. */
+const BESIDE = 0.02;
+
+/** The parts of a mask's outline that run through an area. */
+function edgesWithin({ shape }: ClipRegion, area: GeomShape): Subpath[] {
+  const polygons = area.subpaths.map(({ anchors }) => flattenSubpath(anchors, true, DXF_TOLERANCE));
+  const isInside = (at: Point) => {
+    const windings = windingsAround(polygons, at);
+    return area.evenodd ? windings % 2 !== 0 : windings !== 0;
+  };
+  const runsThrough = ({ x, y }: Point, direction: Point) => {
+    const step = BESIDE / (Math.hypot(direction.x, direction.y) || 1);
+    const [dx, dy] = [-direction.y * step, direction.x * step];
+    return isInside({ x: x + dx, y: y + dy }) && isInside({ x: x - dx, y: y - dy });
+  };
+  return shape.subpaths
+    .flatMap(({ anchors }) => lineRuns(polylineOf(anchors, true), [polygons], runsThrough))
+    .filter(({ kind }) => kind)
+    .map(({ points }) => ({ anchors: points.map(({ x, y }) => makeAnchor(x, y)), closed: false }));
 }

@@ -264,6 +264,8 @@ class LayerCollector {
       // Where a mask hides all of the line, the edge of what it leaves is the outline.
       const inks = { fill: fill?.length ? look.fill : null, stroke: pieces?.length ? look.stroke : null };
       if (fill?.length || lines?.length) this.add(fill ?? [], { ...look, ...inks, lines, isExact, dash });
+      const edges = !this.options.fills && inks.stroke && inks.fill ? cut.edges?.() : undefined;
+      if (edges?.length) this.add(edges, { ...look, stroke: null, strokeWidth: 0, filled: edges });
     } else if (lines) this.add(subpaths, { ...look, filled, lines, isExact, dash: undefined });
     else if (!look.stroke) this.add(subpaths, { ...look, filled });
     else
