@@ -123,6 +123,7 @@ test.each([
   ],
   ['Call for the whole unit: <07:00>', 'Call for the whole unit: <18:30> (night shoot)'],
   ['All that this guest eats: <vegetarian>', 'All that this guest eats: <vegan, no nuts>'],
+  ['<3> bedrooms, <2> bathrooms, <1> garage', '<1> bedroom, <1> bathroom, allocated parking'],
   // Phrases of another length
   ['<Fasting> from midnight', '<No coffee> before the test'],
   ['<Reserved> Seestrasse 14', '<Sold> Am Hang 3'],

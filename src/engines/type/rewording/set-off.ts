@@ -23,7 +23,7 @@ export class SetOff {
   private readonly beginnings: Float64Array;
   /** By words of the design, the one in front of all that they are set off with, if that doesn't begin with a small one; else -1. */
   private readonly stemsBefore: Int32Array;
-  /** Which looks of the design suit small words. */
+  /** Which looks of the design suit small words: those that such ones have, and that of a word that it begins with. */
   private readonly suitsSmall: Uint8Array;
 
   constructor(designed: readonly DesignedWord[], design: ComparedWords, words: ComparedWords, plain: number) {
@@ -31,7 +31,7 @@ export class SetOff {
     this.words = words;
     this.isSetOff = Uint8Array.from(designed, ({ look }) => +(look !== plain));
     const isOnce = looksSetOffOnce(designed, plain);
-    const suited = new Set([plain, designed[0].look]);
+    const suited = new Set(designed[0].type === 'word' ? [plain, designed[0].look] : [plain]);
     for (const [i, { look }] of designed.entries()) if (design.isSmall[i]) suited.add(look);
     this.suitsSmall = Uint8Array.from(designed, ({ look }) => +suited.has(look));
     this.beginnings = new Float64Array(designed.length);
