@@ -168,7 +168,7 @@ describe('Rasterize', () => {
     expect(editor.doc.undoStack).toHaveLength(1);
   });
 
-  it('has text flow around the picture as around all that it covers', async () => {
+  it('has text flow around the picture where it did around any of what it shows', async () => {
     const textWrap = { offset: 6, invert: false };
     const wrapOf = async (...nodes: Parameters<typeof drawing>) => {
       const editor = edit(...nodes);
@@ -179,10 +179,9 @@ describe('Rasterize', () => {
     const look = { fill: red, stroke: null };
     const photo = rectPath('photo', 0, 0, 40, 30, { ...look, textWrap });
     const beside = rectPath('beside', 50, 0, 40, 30, look);
-    expect(await wrapOf(photo, { ...beside, textWrap })).toEqual(textWrap);
-    expect(await wrapOf(photo, rectPath('caption', 5, 20, 10, 5, look))).toEqual(textWrap);
+    expect(await wrapOf(photo, beside)).toEqual(textWrap);
     expect(await wrapOf([createGroup([], { id: 'g' }), photo])).toEqual(textWrap);
-    expect(await wrapOf(photo, beside)).toBeUndefined();
+    expect(await wrapOf(beside)).toBeUndefined();
   });
 
   it('keeps a photo a photo, which lies where it did', async () => {

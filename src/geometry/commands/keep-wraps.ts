@@ -1,5 +1,4 @@
 import { idsBounds, sharedBounds } from '../../core/bounds/node-bounds';
-import { containsRect, inflateRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
@@ -20,20 +19,15 @@ export function keepWraps<T>(doc: Document, ids: readonly string[], change: () =
 }
 
 /**
- * The same for a change that makes one object of nodes, and answers its id. Text flows around that where it did around all
- * that they cover: around a photo with a caption in it, but not around a ground with a photo on it.
+ * The same for a change that makes one object of nodes, and answers its id. Text that flowed around any of them flows around all
+ * of it, or it would be hidden beneath.
  */
 export function keepWrapsAsOne(doc: Document, ids: readonly string[], change: () => string): string {
-  const wrapped = wrappedNodes(doc, ids);
+  const textWrap = wrappedNodes(doc, ids).at(-1)?.textWrap;
   const box = idsBounds(doc, ids);
-  const covered = idsBounds(
-    doc,
-    wrapped.map(({ id }) => id),
-  );
   const around = ids.flatMap(id => doc.parentOf(id)?.id ?? []);
   const made = keepWraps(doc, around, change);
-  if (!box || !covered || !containsRect(inflateRect(covered, UNSEEN), box)) return made;
-  const textWrap = wrapped.at(-1)!.textWrap!;
+  if (!textWrap || !box) return made;
   doc.update(made, { textWrap });
   flowAsBefore(doc, made, textWrap, box);
   return made;
