@@ -141,7 +141,8 @@ function zoomTo(editor: Editor, text: string): void {
   if (text === 'fit') editor.fitArtboard();
   else if (text === 'all') editor.fitAll();
   else {
-    const value = evaluateExpression(text);
+    // Where a sign too many stands behind a number, the number counts.
+    const value = evaluateExpression(text) || Number.parseFloat(text);
     if (!Number.isFinite(value) || value <= 0) return;
     const { view } = editor;
     view.zoomTo(value / 100);
