@@ -1,6 +1,6 @@
 import { clamp, roundTo } from '../../base/numbers';
 import { declarePreferences } from '../../core/document/preferences';
-import { evaluateExpression } from '../../core/document/units';
+import { typedZoom } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import { ZOOM_STEPS } from '../../core/editor/view';
 import { imageLoadHook } from '../../core/render/decoded-images';
@@ -296,8 +296,8 @@ export class NavigatorPanel extends Panel {
     event.stopPropagation();
     if (event.key === 'Escape') field.blur();
     if (event.key !== 'Enter') return;
-    const percent = evaluateExpression(field.value);
-    if (percent > 0) this.zoomTo(percent / 100);
+    const zoom = typedZoom(field.value);
+    if (zoom > 0) this.zoomTo(zoom);
     if (this.editor) field.value = zoomText(this.editor.view.zoom);
     field.select();
   }

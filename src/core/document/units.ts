@@ -178,3 +178,7 @@ function evaluate(text: string, reading: Reading): number {
   const value = inPoints(sum());
   return next >= tokens.length && Number.isFinite(value) ? value : Number.NaN;
 }
+
+/** A zoom level as people type it. Where a sign too many stands behind the number, as in "150x", the number counts. */
+export const typedZoom = (text: string): number =>
+  (evaluateExpression(text) || Number.parseFloat(text)) / 100;

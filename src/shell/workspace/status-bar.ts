@@ -1,5 +1,5 @@
 import { roundTo, wholeTurn } from '../../base/numbers';
-import { evaluateExpression } from '../../core/document/units';
+import { typedZoom } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
@@ -141,11 +141,9 @@ function zoomTo(editor: Editor, text: string): void {
   if (text === 'fit') editor.fitArtboard();
   else if (text === 'all') editor.fitAll();
   else {
-    // Where a sign too many stands behind a number, the number counts.
-    const value = evaluateExpression(text) || Number.parseFloat(text);
-    if (!Number.isFinite(value) || value <= 0) return;
-    const { view } = editor;
-    view.zoomTo(value / 100);
+    const zoom = typedZoom(text);
+    if (!Number.isFinite(zoom) || zoom <= 0) return;
+    editor.view.zoomTo(zoom);
     editor.viewChanged();
   }
 }
