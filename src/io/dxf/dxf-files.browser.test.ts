@@ -181,12 +181,19 @@ test('a line ends within the arrowhead whose tip is the end of its path', async 
 test('in drawings of lines, the edge of a mask closes the outline of what it cuts, and lies on no other line', async () => {
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const box = { ...rectPath('box', 0, 0, 60, 60), stroke, strokeWidth: 1 };
-  const doc = drawing([createGroup([], { clip: true }), box, rectPath('mask', 20, 0, 80, 60)]);
-  const rect = { x: 0, y: 0, w: 100, h: 100 };
-  const options = { ...(await dxfClippedView(doc)), rect, unit: 'pt', fills: false };
-  const [line, edge, ...others] = parseDxf((await writeDxf(doc, options)).text).entities;
-  expect([line.type, edge.type, others]).toEqual(['LWPOLYLINE', 'LINE', []]);
-  expect([...dxfPoints(edge, 10, 20), ...dxfPoints(edge, 11, 21)].map(([x]) => x)).toEqual([20, 20]);
+  const band = { type: 'stroke', stroke, strokeWidth: 3 } as const;
+  const stack = { ...box, stroke: null, appearance: [{ type: 'fill', base: true }, band] } as ReturnType<
+    typeof rectPath
+  >;
+  for (const shape of [box, stack]) {
+    const doc = drawing([createGroup([], { clip: true }), shape, rectPath('mask', 20, 0, 80, 60)]);
+    const rect = { x: 0, y: 0, w: 100, h: 100 };
+    const options = { ...(await dxfClippedView(doc)), rect, unit: 'pt', fills: false };
+    const { entities } = parseDxf((await writeDxf(doc, options)).text);
+    expect(entities.map(({ type }) => type).sort()).toEqual(['LINE', 'LWPOLYLINE']);
+    const edge = entities.find(({ type }) => type === 'LINE')!;
+    expect([...dxfPoints(edge, 10, 20), ...dxfPoints(edge, 11, 21)].map(([x]) => x)).toEqual([20, 20]);
+  }
 });
 
 test('a mask cuts wide lines at its edge, and leaves dashes where they are', async () => {

@@ -25,7 +25,7 @@ export interface ClippedArtwork {
   lines?: Point[][];
   /** The lines are its dashes. */
   isDashed?: boolean;
-  /** Where masks cut through a fill that has a stroke: drawings of lines have no other edge there. */
+  /** Where masks cut through a fill: beside a stroke, drawings of lines have no other edge there. */
   edges?(): Subpath[];
   /** What lines cover that are too wide to be cut across. */
   lineArea?: Subpath[];
@@ -170,7 +170,8 @@ export const cutTo = ({ shape }: ClipRegion, subpaths: Subpath[]) =>
 async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
   const shape = areaOf(view, node);
   const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : null;
-  if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [] };
+  const edges = () => edgesWithin(region, shape);
+  if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [], edges };
   const subpaths = strokedSubpaths(view, node);
   const dashes = dashesOf(node, subpaths);
   const whole = dashes ?? subpaths.map(({ anchors, closed }) => polylineOf(anchors, closed));
@@ -179,7 +180,7 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
     fill,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
     isDashed: !!dashes,
-    edges: () => edgesWithin(region, shape),
+    edges,
     lineArea: isWideLine(node) ? await cutTo(region, await lineAreaOf(view, node)) : undefined,
     arrowheads: heads.length ? await cutTo(region, heads) : [],
   };

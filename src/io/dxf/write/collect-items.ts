@@ -21,7 +21,7 @@ import { dotAt, fittedDashes, isDot, seenDashes } from './dashes';
 import type { JoinedTexts } from './join-letters';
 import { wordLines } from './live-text';
 import { uniqueName } from './names';
-import { isCutTwice, isEngravedTwice } from './painted-copies';
+import { isCutTwice, isEngravedTwice, isSeenFill } from './painted-copies';
 import { areaMaskOf } from './see-through/area-masks';
 import { type PaintedWhole, wholesAround } from './see-through/shares';
 import { isWideLine } from './wide-lines';
@@ -163,7 +163,10 @@ class LayerCollector {
     const isBlended = blendOperation(node.blendMode) !== 'source-over';
     if (activeRasterEffects(node) || isBlended || (isMasked(node) && !mask)) this.options.warn(LEFT_OUT);
     const isLive = node.type === 'text' && !this.options.outlines?.has(node.id);
-    if (!this.options.fills && !isLive && isCutTwice(this.view, node, this.options.r12)) return;
+    if (!this.options.fills && !isLive && isCutTwice(this.view, node, this.options.r12)) {
+      if (isSeenFill(this.view, node)) this.maskEdges(node, opacity, within);
+      return;
+    }
     if (node.type === 'image') this.image(node, opacity, within);
     else if (node.type === 'text') this.text(node, opacity, within);
     else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity, within);
@@ -264,8 +267,7 @@ class LayerCollector {
       // Where a mask hides all of the line, the edge of what it leaves is the outline.
       const inks = { fill: fill?.length ? look.fill : null, stroke: pieces?.length ? look.stroke : null };
       if (fill?.length || lines?.length) this.add(fill ?? [], { ...look, ...inks, lines, isExact, dash });
-      const edges = !this.options.fills && inks.stroke && inks.fill ? cut.edges?.() : undefined;
-      if (edges?.length) this.add(edges, { ...look, stroke: null, strokeWidth: 0, filled: edges });
+      if (!this.options.fills && inks.stroke && inks.fill) this.maskEdges(node, opacity, within);
     } else if (lines) this.add(subpaths, { ...look, filled, lines, isExact, dash: undefined });
     else if (!look.stroke) this.add(subpaths, { ...look, filled });
     else
@@ -274,6 +276,13 @@ class LayerCollector {
     for (const [at] of dots ?? []) this.add([dotAt(at, strokeWidth)], solid);
     const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
     for (const covered of [area, arrowheads]) if (look.stroke && covered?.length) this.add(covered, solid);
+  }
+
+  /** Closes the outline of an area along the masks that cut it. */
+  private maskEdges(node: Node, opacity: number, within: Within): void {
+    const edges = this.options.clipped?.get(node.id)?.edges?.();
+    const fill = inkOf(node.fill, opacity);
+    if (edges?.length && fill) this.add(edges, { fill, stroke: null, strokeWidth: 0, filled: edges, within });
   }
 
   private add(subpaths: Subpath[], look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>): void {

@@ -42,6 +42,13 @@ export function isCutTwice(view: DocumentView, node: Node, r12: boolean): boolea
   });
 }
 
+/** Whether this is the fill that is seen of an object, and no stroke. */
+export function isSeenFill(view: DocumentView, node: Node): boolean {
+  const copies = paintedCopies(view, node);
+  const above = copies.slice(copies.findIndex(({ id }) => id === node.id) + 1);
+  return !!node.fill && !node.stroke && !above.some(({ fill }) => fill);
+}
+
 /** What a copy consists of: effects can make a group of it, whose parts are painted alike. */
 function partsOf(view: DocumentView, copy: Node): Node[] {
   return copy.type === 'group' ? copy.children.flatMap(id => partsOf(view, view.get(id)!)) : [copy];
