@@ -15,7 +15,9 @@ import { isInside } from '../../../../engines/geometry/planar-map/inside';
 import { opacityOf } from '../../colors';
 import { parseDxf } from '../../read/parse-dxf';
 import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints, hasDxfCode } from '../../read/records';
+import type { ShapeItem } from '../collect-items';
 import { writeDxf } from '../write-dxf';
+import { partSeeThrough } from './part-see-through';
 
 beforeAll(loadEngineFromDisk);
 
@@ -222,4 +224,12 @@ test('a notice names what still shows through', async () => {
   expect([intricate.warnings, intricate.entities.length]).toEqual([notice, 230]);
   const { warnings, entityCount } = await photo('jpeg');
   expect([warnings, entityCount]).toEqual([[], 1]);
+});
+
+test('a layer may hold any number of objects', async () => {
+  const layer = { name: 'Plan', color: '#000000', locked: false };
+  const look = { fill: null, stroke: null, strokeWidth: 0 };
+  const item: ShapeItem = { kind: 'shape', layer, within: [{ opacity: 0.5 }], subpaths: [], ...look };
+  const items = new Array<ShapeItem>(200_000).fill(item);
+  expect(await partSeeThrough(items, { fills: true, warn() {} })).toHaveLength(items.length);
 });

@@ -26,17 +26,17 @@ export async function partSeeThrough(
   items: readonly DxfExportItem[],
   parting: Parting,
 ): Promise<DxfExportItem[]> {
-  const parted: DxfExportItem[] = [];
+  const parted: (readonly DxfExportItem[])[] = [];
   for (let from = 0; from < items.length; ) {
     const whole = items[from].within.at(0);
     let to = from + 1;
     while (whole && to < items.length && items[to].within[0] === whole) to++;
     const own = items.slice(from, to);
     const isParted = whole || (parting.fills && partsOf(items[from], true).some(mayBeHeap));
-    parted.push(...(isParted ? await partWhole(own, parting) : own));
+    parted.push(isParted ? await partWhole(own, parting) : own);
     from = to;
   }
-  return parted;
+  return parted.flat();
 }
 
 async function partWhole(

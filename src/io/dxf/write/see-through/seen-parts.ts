@@ -183,7 +183,11 @@ export function seenLines(line: Part, above: readonly Part[]): Seen[] | null {
       const [[, opacity]] = opacitiesAt([line, ...covering.map(({ part }) => part)]);
       return areAlike(opacity, alone) ? alone : opacity;
     });
-    for (const { points, kind } of runs) seen.set(kind, [...(seen.get(kind) ?? []), points]);
+    for (const { points, kind } of runs) {
+      const alike = seen.get(kind);
+      if (alike) alike.push(points);
+      else seen.set(kind, [points]);
+    }
   }
   if (seen.size === 1 && seen.has(alone) && !areDashes) return null;
   return [...seen]
