@@ -51,7 +51,6 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
   const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
   if (message) app.notify(message, { polite: true });
-  await tellGuessedLooks(app, editor.doc);
   const faults: HTMLElement[] = [];
   const tell = (sentence: string, sets: readonly string[]) =>
     faults.push(
@@ -74,6 +73,8 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
       body: buildElement('div.variables-faults', faults),
       buttons: [{ label: 'OK', primary: true }],
     });
+  // Last, since it takes seconds for thousands of data sets, and what is wrong with the files matters more.
+  await tellGuessedLooks(app, editor.doc);
 }
 
 interface Failure {

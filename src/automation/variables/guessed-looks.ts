@@ -26,7 +26,8 @@ export function rememberSeen(doc: DocumentView, dataSet: string): void {
 /** Asks people to look at the data sets in which other words may be set off than they mean, if there are any. */
 export async function tellGuessedLooks(app: App, doc: DocumentView): Promise<void> {
   const names = await guessedDataSets(doc);
-  if (!names.length) return;
+  // Thousands of them take seconds, in which the document may have been closed.
+  if (!names.length || !app.editors.some(editor => editor.doc === doc)) return;
   const further = names.length - MOST_NAMES;
   const listed = further > 1 ? [...names.slice(0, MOST_NAMES), counted(further, 'other')] : names;
   const first = listed.slice(0, -1).join(', ');
