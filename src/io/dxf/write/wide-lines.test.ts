@@ -27,16 +27,17 @@ test('wide lines are areas where other programs would draw them otherwise', () =
   ]).toEqual([true, true, true, true, true, true]);
 });
 
-test('lines of files without areas have no spikes', async () => {
-  const needle = [makeAnchor(0, 0), makeAnchor(90, 0), makeAnchor(0, 5)];
-  const line = createPath(needle, false, {
-    fill: null,
-    stroke: { type: 'solid', color: '#ff0000' },
-    strokeWidth: 20,
-  });
-  const widthIn = async (fills: boolean) => {
-    const { text } = await writeDxf(drawing(line), { rect: { x: 0, y: 0, w: 99, h: 99 }, unit: 'pt', fills });
-    return dxfNumber(parseDxf(text).entities[0], 43);
+test('lines of files without areas have no tips that the canvas cuts, and stay as wide as they are', async () => {
+  const needle = [makeAnchor(0, 0), makeAnchor(90, 0), makeAnchor(0, 40)];
+  const rect = { x: 0, y: 0, w: 99, h: 99 };
+  const cornersOf = async (pen: Partial<StyleFields>) => {
+    const stroke = { type: 'solid', color: '#ff0000' } as const;
+    const line = createPath(needle, false, { fill: null, stroke, strokeWidth: 20, ...pen });
+    const { text } = await writeDxf(drawing(line), { rect, unit: 'pt', fills: false });
+    const [entity] = parseDxf(text).entities;
+    return [dxfNumber(entity, 43), dxfNumber(entity, 90)];
   };
-  expect([await widthIn(false), await widthIn(true)]).toEqual([0, 20]);
+  expect(await cornersOf({})).toEqual([20, 3]);
+  expect(await cornersOf({ strokeJoin: 'round' })).toEqual([20, 6]);
+  expect(await cornersOf({ miterLimit: 2 })).toEqual([20, 6]);
 });

@@ -1,5 +1,6 @@
 import type { StyleFields } from '../../../core/document/node';
 import type { Point, Subpath } from '../../../core/geometry/types';
+import type { LineEnds } from '../line-ends';
 import { polygonOf } from './flat-lines';
 import { isBeyondWeights } from './lineweights';
 
@@ -44,29 +45,53 @@ export function isDrawnOtherwise(pen: Partial<StyleFields>, subpaths: readonly S
  * however long these get.
  */
 export function endsOtherwise(pen: Partial<StyleFields>, subpaths: readonly Subpath[]): boolean {
-  const { strokeCap = 'butt', strokeJoin = 'miter', miterLimit = 10, dash = [] } = pen;
+  const { strokeCap = 'butt', dash = [] } = pen;
   if (strokeCap !== 'butt' && (dash.length || subpaths.some(({ closed }) => !closed))) return true;
-  const isCut = (tip: number) => strokeJoin !== 'miter' || tip > miterLimit;
   return subpaths.some(({ anchors, closed }) =>
-    tipsOf(polygonOf(anchors, closed, GENTLE), closed).some(tip => isCut(tip) && tip > 1 + TIP),
+    turnsOf(polygonOf(anchors, closed, GENTLE), closed).some(
+      turn => isCut(turn, pen) && tipOf(turn) > 1 + TIP,
+    ),
   );
 }
 
-/** Beyond so many halves of a line's width, hardly any line has tips on the canvas. */
-const LONGEST_TIP = 10;
+/** In halves of a line's width: whoever sees no area in the file hardly sees shorter tips, and corners stay single points. */
+const LONG_TIP = 2;
 
-/** Whether a wide polyline would cover its surroundings with spikes. */
-export const hasSpikes = (points: readonly Point[], closed: boolean): boolean =>
-  tipsOf(points, closed).some(tip => tip > LONGEST_TIP);
+/** So sharply, in radians, a wide line turns where a tip was cut, and so far, in points, it goes between two such turns. */
+const [CUT_TURN, CUT_STEP] = [Math.PI / 4, 0.01];
 
-/** How far the corners of a line reach out, in halves of its width. */
-function tipsOf(points: readonly Point[], closed: boolean): number[] {
+/** The points of a wide polyline that covers its surroundings with no tips which the canvas cuts: it turns there in small steps. */
+export function withoutTips(points: readonly Point[], closed: boolean, pen: Partial<LineEnds> = {}): Point[] {
+  const turns = turnsOf(points, closed);
+  return points.flatMap((corner, i) => {
+    const turn = turns[i];
+    if (!isCut(turn, pen) || tipOf(turn) <= LONG_TIP) return [corner];
+    const from = points.at(i - 1)!;
+    const start = Math.atan2(corner.y - from.y, corner.x - from.x);
+    const count = Math.ceil(Math.abs(turn) / CUT_TURN);
+    const steps = [corner];
+    for (let step = 1; step < count; step++) {
+      const { x, y } = steps.at(-1)!;
+      const angle = start + (step * turn) / count;
+      steps.push({ x: x + CUT_STEP * Math.cos(angle), y: y + CUT_STEP * Math.sin(angle) });
+    }
+    return steps;
+  });
+}
+
+const isCut = (turn: number, { strokeJoin = 'miter', miterLimit = 10 }: Partial<LineEnds>): boolean =>
+  strokeJoin !== 'miter' || tipOf(turn) > miterLimit;
+
+/** How far a corner of a line reaches out, in halves of its width. */
+const tipOf = (turn: number): number => 1 / Math.max(1e-9, Math.cos(turn / 2));
+
+/** How far a line turns at each point, in radians. */
+function turnsOf(points: readonly Point[], closed: boolean): number[] {
   const { length } = points;
-  return points.flatMap((at, i) => {
-    if (!closed && (!i || i === length - 1)) return [];
+  return points.map((at, i) => {
+    if (!closed && (!i || i === length - 1)) return 0;
     const [from, to] = [points[(i + length - 1) % length], points[(i + 1) % length]];
     const [ax, ay, bx, by] = [at.x - from.x, at.y - from.y, to.x - at.x, to.y - at.y];
-    const turn = Math.atan2(ax * by - ay * bx, ax * bx + ay * by);
-    return 1 / Math.max(1e-9, Math.cos(turn / 2));
+    return Math.atan2(ax * by - ay * bx, ax * bx + ay * by);
   });
 }

@@ -14,7 +14,7 @@ import { polygonOf, startingApart } from './flat-lines';
 import { DxfLineWriter } from './line-writer';
 import { isBeyondWeights, lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
-import { GENTLE, hasSpikes, WIDEST_DRAFTED } from './wide-lines';
+import { GENTLE, WIDEST_DRAFTED, withoutTips } from './wide-lines';
 
 export interface EntityWriting {
   /** The part of the document whose lower left corner is the origin. */
@@ -124,12 +124,11 @@ export class DxfEntityWriter extends DxfLineWriter {
     else this.writeSpline(anchors, closed, pen);
   }
 
-  private writePoints(points: readonly Point[], closed: boolean, given: Pen): void {
+  private writePoints(line: readonly Point[], closed: boolean, pen: Pen): void {
     // Nothing is left of a curve smaller than what can be cut.
-    if (points.length < 2) return;
-    // Files of areas have such lines as areas. In others, they are as wide as lineweights go.
-    const isPlain = !this.writing.fills && !!given.width && hasSpikes(points, closed);
-    const pen = isPlain ? { ...given, width: 0 } : given;
+    if (line.length < 2) return;
+    // Files of areas have lines with other tips as areas.
+    const points = pen.width && !this.writing.fills ? withoutTips(line, closed, pen.ends) : line;
     if (points.length > 2 || closed || pen.width) {
       this.writeDxfPolyline(
         points.map(point => this.at(point)),
