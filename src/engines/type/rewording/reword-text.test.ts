@@ -252,3 +252,14 @@ it('long paragraphs look like their design to the end', () => {
   const expected = 'Zucker, Kakao, <MILCH>, Salz. '.repeat(160);
   expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
 });
+
+it('a heading keeps its look also where it names what is set off elsewhere', () => {
+  const [large, bold] = [{ fontSize: 30 }, { fontWeight: 700 }];
+  const runs = [{ len: 13, ...large }, { len: 21 }, { len: 4, ...bold }, { len: 8 }, { len: 4, ...bold }];
+  const node = {
+    ...createText('Plain cookies\nIngredients: sugar, eggs, salt, milk', 0, 0),
+    runs,
+  } as TextNode;
+  const filled = { ...node, ...rewordText(node, 'Milk chocolate\nIngredients: sugar, milk, cocoa') };
+  expect(effectiveRuns(filled)[0]).toEqual({ len: 14, ...large });
+});
