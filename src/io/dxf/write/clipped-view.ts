@@ -34,8 +34,8 @@ export interface ClippedArtwork {
   united?: Subpath[];
   /** Of a picture: the outlines that it shows in. */
   image?: Point[][];
-  /** Of a text: where it shows. It stays whole, unless it is written as outlines. */
-  text?: ClipRegion;
+  /** Where a path or a text shows. Texts stay whole, unless they are written as outlines. */
+  mask?: ClipRegion;
 }
 
 /** By the ids of what masks cut, and of the groups whose masks could. */
@@ -67,16 +67,17 @@ async function clipInside(
 ): Promise<void> {
   if (!node || node.hidden || depth > DEEPEST) return;
   if (node.type === 'path' || node.type === 'compound') {
-    if (region && !liesWithin(view, node, region)) clipped.set(node.id, await clipPath(view, node, region));
+    if (region && !liesWithin(view, node, region))
+      clipped.set(node.id, { ...(await clipPath(view, node, region)), mask: region });
     else {
       const united = mayOverlap(node) ? await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]) : undefined;
       const lineArea = isWideLine(node) ? await unusualLineArea(view, node, region) : undefined;
-      if (united || lineArea) clipped.set(node.id, { united, lineArea });
+      if (united || lineArea) clipped.set(node.id, { united, lineArea, mask: region ?? undefined });
     }
     return;
   }
   if (region && node.type === 'image') clipped.set(node.id, { image: region.polygons });
-  if (region && node.type === 'text') clipped.set(node.id, { text: region });
+  if (region && node.type === 'text') clipped.set(node.id, { mask: region });
   let [inner, children] = [region, node.children ?? []];
   if (node.type === 'group' && node.clip && children.length) {
     const clipping = view.get(children.at(-1)!);
@@ -161,6 +162,30 @@ function staysWhole(line: readonly Point[], { polygons }: ClipRegion): boolean {
   const runs = clipPolylineInside(line, polygons);
   // Where a line is cut, its part ends in a point of its own.
   return runs.length === 1 && runs[0][0] === line[0] && runs[0].at(-1) === line.at(-1);
+}
+
+/** So far, in points, a wide line reaches out of its mask before anybody sees it. */
+const SEEN = 0.5;
+
+/** Whether a line that was cut along its middle reaches out of its mask on either side. */
+export function reachesOut(line: readonly Point[], width: number, region: ClipRegion): boolean {
+  const lengths = line.slice(1).map(({ x, y }, i) => Math.hypot(x - line[i].x, y - line[i].y));
+  const total = lengths.reduce((sum, length) => sum + length, 0);
+  let before = 0;
+  return lengths.some((length, i) => {
+    // Right at its ends, it touches the edge of the mask.
+    const [start, end] = [Math.max(0, SEEN - before), Math.min(length, total - SEEN - before)];
+    before += length;
+    if (end <= start) return false;
+    const [from, to] = [line[i], line[i + 1]];
+    const [dx, dy] = [(to.x - from.x) / length, (to.y - from.y) / length];
+    return [width / 2 - SEEN, SEEN - width / 2].some(aside => {
+      const beside = [start, end].map(along => {
+        return { x: from.x + dx * along - dy * aside, y: from.y + dy * along + dx * aside };
+      });
+      return !staysWhole(beside, region);
+    });
+  });
 }
 
 /** What a region leaves of an area. */

@@ -16,15 +16,16 @@ import { nodePaints, type PaintKey } from '../../../engines/paint/node-paints';
 import { unbaked, unbakedLine } from '../../baked-document';
 import type { LineEnds } from '../line-ends';
 import { lineOfMask, strokedSubpaths } from './areas';
-import type { ClippedNodes } from './clipped-view';
+import { type ClippedNodes, type ClipRegion, reachesOut } from './clipped-view';
 import { dotAt, fittedDashes, isDot, seenDashes } from './dashes';
+import { polylineOf } from './flat-lines';
 import type { JoinedTexts } from './join-letters';
 import { wordLines } from './live-text';
 import { uniqueName } from './names';
-import { isCutTwice, isEngravedTwice, isSeenFill } from './painted-copies';
+import { isCutTwice, isEngravedTwice, isSeenFill, liesOverWideLine } from './painted-copies';
 import { areaMaskOf } from './see-through/area-masks';
 import { type PaintedWhole, wholesAround } from './see-through/shares';
-import { isWideLine } from './wide-lines';
+import { isShownWide, isWideLine } from './wide-lines';
 
 export interface DxfExportLayer {
   name: string;
@@ -109,6 +110,8 @@ const BARE_LETTERS =
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
 export const LEFT_OUT =
   'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
+export const WIDE_LINES =
+  'Without solid hatches, wide lines can cover fills, reach out of masks and look darker where they cross.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
@@ -163,9 +166,12 @@ class LayerCollector {
     const isBlended = blendOperation(node.blendMode) !== 'source-over';
     if (activeRasterEffects(node) || isBlended || (isMasked(node) && !mask)) this.options.warn(LEFT_OUT);
     const isLive = node.type === 'text' && !this.options.outlines?.has(node.id);
-    if (!this.options.fills && !isLive && isCutTwice(this.view, node, this.options.r12)) {
-      if (isSeenFill(this.view, node)) this.maskEdges(node, opacity, within);
-      return;
+    if (!this.options.fills && !isLive) {
+      if (liesOverWideLine(this.view, node, this.options.r12)) this.options.warn(WIDE_LINES);
+      if (isCutTwice(this.view, node, this.options.r12)) {
+        if (isSeenFill(this.view, node)) this.maskEdges(node, opacity, within);
+        return;
+      }
     }
     if (node.type === 'image') this.image(node, opacity, within);
     else if (node.type === 'text') this.text(node, opacity, within);
@@ -209,7 +215,8 @@ class LayerCollector {
     const { clipped, outlines, warn } = this.options;
     const groups = outlines?.get(node.id);
     if (losesColors(node)) warn(SOLID_FILLS);
-    if (clipped?.get(node.id)?.text && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
+    const mask = clipped?.get(node.id)?.mask;
+    if (mask && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
       this.liveText(node, opacity, within);
       return;
@@ -221,7 +228,8 @@ class LayerCollector {
       const inks = { fill: inkOf(group.fill, opacity), stroke: inkOf(group.stroke, opacity) };
       const dashes = { dash: seenDashes(pen), dashOffset: pen.dashOffset };
       const look = { ...inks, strokeWidth, ...dashes, ends: node, within };
-      if (subpaths.length || lines?.length) this.add(subpaths, { filled, lines: area ? [] : lines, ...look });
+      if (subpaths.length || lines?.length)
+        this.add(subpaths, { filled, lines: area ? [] : lines, ...look }, mask);
       if (area?.length) this.add(area, { fill: look.stroke, stroke: null, strokeWidth: 0, within });
     }
   }
@@ -266,12 +274,17 @@ class LayerCollector {
       const dash = cut.isDashed ? undefined : look.dash;
       // Where a mask hides all of the line, the edge of what it leaves is the outline.
       const inks = { fill: fill?.length ? look.fill : null, stroke: pieces?.length ? look.stroke : null };
-      if (fill?.length || lines?.length) this.add(fill ?? [], { ...look, ...inks, lines, isExact, dash });
+      if (fill?.length || lines?.length)
+        this.add(fill ?? [], { ...look, ...inks, lines, isExact, dash }, cut.mask);
       if (!this.options.fills && inks.stroke && inks.fill) this.maskEdges(node, opacity, within);
-    } else if (lines) this.add(subpaths, { ...look, filled, lines, isExact, dash: undefined });
+    } else if (lines) this.add(subpaths, { ...look, filled, lines, isExact, dash: undefined }, cut?.mask);
     else if (!look.stroke) this.add(subpaths, { ...look, filled });
     else
-      this.add(strokedSubpaths(this.view, node), { ...look, filled: filled ?? subpaths.map(filledOutline) });
+      this.add(
+        strokedSubpaths(this.view, node),
+        { ...look, filled: filled ?? subpaths.map(filledOutline) },
+        cut?.mask,
+      );
     const dots = look.stroke && node.strokeCap === 'round' ? pieces?.filter(isDot) : null;
     for (const [at] of dots ?? []) this.add([dotAt(at, strokeWidth)], solid);
     const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
@@ -285,9 +298,18 @@ class LayerCollector {
     if (edges?.length && fill) this.add(edges, { fill, stroke: null, strokeWidth: 0, filled: edges, within });
   }
 
-  private add(subpaths: Subpath[], look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>): void {
+  private add(
+    subpaths: Subpath[],
+    look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>,
+    mask?: ClipRegion,
+  ): void {
+    const { fills, r12, warn } = this.options;
+    if (mask && !fills && isShownWide(look, r12)) {
+      const lines = look.lines ?? subpaths.map(({ anchors, closed }) => polylineOf(anchors, closed));
+      if (lines.some(line => reachesOut(line, look.strokeWidth, mask))) warn(WIDE_LINES);
+    }
     const isClear = [look.fill, look.stroke].some(ink => ink && ink.opacity < 1);
-    if (isClear && this.options.r12) this.options.warn(OPAQUE);
+    if (isClear && r12) warn(OPAQUE);
     this.items.push({ kind: 'shape', layer: this.layer, subpaths, ...look });
   }
 }

@@ -34,7 +34,7 @@ export async function joinLetters(
     const text = view.get(id);
     // Letters of opacity masks only say what is seen of others.
     if (text?.type !== 'text') continue;
-    const region = clipped?.get(id)?.text;
+    const region = clipped?.get(id)?.mask;
     const letters = groups.map(async (group): Promise<JoinedLetters> => {
       const { subpaths, stretch } = group;
       const pen = outlineStyle(text, group);

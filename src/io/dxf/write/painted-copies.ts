@@ -3,6 +3,7 @@ import type { Node, TextNode } from '../../../core/document/node';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
 import { isBeyondWeights } from './lineweights';
+import { isShownWide } from './wide-lines';
 
 /** The copies of which each shows one paint of an object, from the lowest; none where a node is no such copy. */
 function paintedCopies(view: DocumentView, node: Node): Node[] {
@@ -39,6 +40,17 @@ export function isCutTwice(view: DocumentView, node: Node, r12: boolean): boolea
     if (i === place || !own || !part || part.dash?.length) return false;
     const hides = i > place ? widthOf(part) >= widthOf(own) : !own.stroke && !!part.stroke;
     return hides && hasSameOutline(view, copy, node);
+  });
+}
+
+/** Whether a fill lies over a wide line along the same outline, which nothing covers in files that hold lines only. */
+export function liesOverWideLine(view: DocumentView, node: Node, r12: boolean): boolean {
+  const copies = paintedCopies(view, node);
+  const place = copies.findIndex(({ id }) => id === node.id);
+  if (place < 0 || !partsOf(view, node).some(({ fill }) => fill)) return false;
+  return copies.slice(0, place).some(copy => {
+    const isWide = partsOf(view, copy).some(part => isShownWide(part, r12));
+    return isWide && hasSameOutline(view, copy, node) && !isCutTwice(view, copy, r12);
   });
 }
 

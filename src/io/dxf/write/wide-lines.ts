@@ -16,6 +16,10 @@ export function isWideLine({ stroke, strokeWidth = 0, strokeAlign = 'center', da
   return !!stroke && strokeWidth > (isOdd ? WIDEST_ODD : WIDEST_DRAFTED);
 }
 
+/** Whether a line is as wide in files without areas, too: those of Release 12 know no lineweights. */
+export const isShownWide = ({ stroke, strokeWidth = 0 }: LineLook, r12: boolean): boolean =>
+  isWideLine({ stroke, strokeWidth }) && (!r12 || isBeyondWeights(strokeWidth));
+
 interface LineLook {
   stroke?: unknown;
   strokeWidth?: number;

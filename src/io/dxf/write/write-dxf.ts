@@ -5,10 +5,11 @@ import { colorToInt24, nearestAci } from '../colors';
 import { LINE_ENDS_APP } from '../line-ends';
 import { dxfUnit } from '../units';
 import type { ClippedNodes } from './clipped-view';
-import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
+import { collectItems, type DxfExportItem, type DxfExportLayer, WIDE_LINES } from './collect-items';
 import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
 import type { JoinedTexts } from './join-letters';
+import { wideLinesCross } from './see-through/crossing-lines';
 import { partSeeThrough } from './see-through/part-see-through';
 import { DxfEntityWriter } from './write-entities';
 
@@ -60,6 +61,7 @@ export async function writeDxf(doc: DocumentView, options: DxfWriting): Promise<
     fills,
     warn,
   });
+  if (!fills && !r12 && (await wideLinesCross(whole))) warn(WIDE_LINES);
   // Release 12 files hold no transparency.
   const items = r12 ? whole : await partSeeThrough(whole, { fills, warn });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });

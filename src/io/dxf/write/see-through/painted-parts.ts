@@ -149,7 +149,7 @@ const straight = (points: readonly Point[], closed: boolean): Subpath => {
 };
 
 /** Where the stroke of an item runs. */
-const lineOf = ({ lines, subpaths }: ShapeItem): Subpath[] =>
+export const lineOf = ({ lines, subpaths }: ShapeItem): Subpath[] =>
   lines?.map(line => straight(line, false)) ?? subpaths;
 
 function penOf(item: ShapeItem): Partial<StyleFields> {
