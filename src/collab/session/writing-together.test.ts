@@ -212,19 +212,21 @@ it('what is typed in a whole book stays there', async () => {
   expect([...texts()].map(text => text.slice(0, 20))).toEqual(['Once! upon? a time. ']);
 });
 
+/** A story in two linked frames, of which the first one shows all so far. */
+const addFrames = (doc: Document) =>
+  doc.transact('Frames', () => {
+    const [layer] = doc.layers;
+    doc.insert(createText('Once upon', 9, 9, { id: 'a', threadNext: 'b' }), layer.id);
+    doc.insert(createText('', 9, 99, { id: 'b', threadPrev: 'a' }), layer.id);
+  });
+
 it('a story goes on in the next frame, and comes back with the first one, with all that was typed meanwhile', async () => {
   const { writers, atOnce } = await studio('', 'anna', 'ben');
   const [anna, ben] = writers;
   const texts = () => writers.map(({ doc }) => ['a', 'b'].map(id => (doc.get(id) as TextNode)?.text));
   const type = (doc: Document, id: string, from: string, to: string) =>
     doc.transact('Typing', () => doc.update(id, { text: (doc.get(id) as TextNode).text.replace(from, to) }));
-  await atOnce(() =>
-    anna.doc.transact('Frames', () => {
-      const [layer] = anna.doc.layers;
-      anna.doc.insert(createText('Once upon', 9, 9, { id: 'a', threadNext: 'b' }), layer.id);
-      anna.doc.insert(createText('', 9, 99, { id: 'b', threadPrev: 'a' }), layer.id);
-    }),
-  );
+  await atOnce(() => addFrames(anna.doc));
   // Anna's letters reach the room before Ben's deletion, and he hasn't seen them.
   await atOnce(() => {
     type(anna.doc, 'a', 'upon', 'upon a time');
@@ -250,13 +252,7 @@ it.each([
   async (_, first) => {
     const { room, writers, atOnce } = await studio('', 'anna', 'ben');
     const [anna, ben] = writers;
-    const [layer] = anna.doc.layers;
-    await atOnce(() =>
-      anna.doc.transact('Frames', () => {
-        anna.doc.insert(createText('Once upon', 9, 9, { id: 'a', threadNext: 'b' }), layer.id);
-        anna.doc.insert(createText('', 9, 99, { id: 'b', threadPrev: 'a' }), layer.id);
-      }),
-    );
+    await atOnce(() => addFrames(anna.doc));
     await atOnce(() =>
       ben.doc.transact('Clear', () => {
         healThreads(ben.doc, ['a']);
@@ -280,13 +276,7 @@ it.each([
 it('a frame that somebody takes out of its thread keeps what he writes in it when the first frame is deleted', async () => {
   const { writers, atOnce } = await studio('', 'anna', 'ben');
   const [anna, ben] = writers;
-  await atOnce(() =>
-    anna.doc.transact('Frames', () => {
-      const [layer] = anna.doc.layers;
-      anna.doc.insert(createText('Once upon', 9, 9, { id: 'a', threadNext: 'b' }), layer.id);
-      anna.doc.insert(createText('', 9, 99, { id: 'b', threadPrev: 'a' }), layer.id);
-    }),
-  );
+  await atOnce(() => addFrames(anna.doc));
   await atOnce(() => {
     anna.doc.transact('Remove Threading', () => removeThreading(anna.doc, ['b']));
     anna.doc.transact('Typing', () => anna.doc.update('b', { text: 'A page of words' }));
