@@ -117,7 +117,9 @@ function storiesOf(nodes: ReadonlyMap<string, Node>, flowing: readonly FlowingTe
   const known = new Map<string, FlowingText[]>();
   for (const frame of flowing.filter(({ note }) => isRecord(note))) {
     const { story } = noteOf(frame);
-    known.set(story, [...(known.get(story) ?? []), frame]);
+    const others = known.get(story);
+    if (others) others.push(frame);
+    else known.set(story, [frame]);
   }
   return [...known.values()].flatMap(found => {
     const frames = found.toSorted((a, b) => noteOf(a).index - noteOf(b).index);
