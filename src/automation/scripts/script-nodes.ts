@@ -6,7 +6,7 @@ import type { Node, NodePatch } from '../../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { Rect } from '../../core/geometry/types';
 import { cleanText } from '../../engines/type/layout/characters';
-import { rewordText } from '../../engines/type/rewording/reword-text';
+import { rewordText } from '../../engines/type/layout/reword-text';
 import { soundAnchors } from '../../files/format/check-path';
 import { checkRecord } from '../../files/format/check-records';
 import { isRecord, type Raw } from '../../files/format/check-values';

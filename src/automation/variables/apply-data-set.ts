@@ -15,11 +15,10 @@ import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { boundBesideDrawing, fillBesideDrawing } from './beside-the-drawing';
 import { dataSetsNow, filledBy } from './corrections';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
-import { filledText } from './fill-text';
-import { rememberSeen } from './guessed-looks';
+import { filledText, rememberLooks } from './fill-text';
 import { shownPicture, stillShows } from './shown-values';
 import type { DataSet, ShownPicture, Variable, VariableType, VariableValue } from './variable-types';
-import { allBindings, docDataSets, docVariables, textsOfVariable, variableBindings } from './variables';
+import { allBindings, docDataSets, docVariables, variableBindings } from './variables';
 
 /** The pictures that a data set may need, by their paths, and how they take the place of others. */
 export interface DataSetPictures {
@@ -27,19 +26,17 @@ export interface DataSetPictures {
   placement: LinkPlacement;
 }
 
-interface ShowingMeans extends DataSetPictures, Pick<DataSet, 'decimal'> {
+interface ShowingMeans extends DataSetPictures, Pick<DataSet, 'id' | 'decimal'> {
   /** What the data set keeps in place of the file that is its value. */
   kept?: ShownPicture;
-  /** What data sets have the variable say. */
-  texts: readonly string[];
 }
 
 /** How an object shows the value of a variable. What shows it already isn't touched. */
 const SHOW: Readonly<
   Record<VariableType, (doc: Document, node: Node, value: VariableValue, means: ShowingMeans) => void>
 > = {
-  text(doc, node, value, { texts }) {
-    const patch = node.type === 'text' && filledText(node, String(value), texts);
+  text(doc, node, value, { id }) {
+    const patch = node.type === 'text' && filledText(node, String(value), id);
     if (patch) doc.update(node.id, patch);
   },
   visibility(doc, node, value) {
@@ -102,12 +99,13 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
 /** Has all objects show what a data set says, inside a transaction. Images whose pictures aren't given stay as they are. */
 export function showValues(
   doc: Document,
-  { values, decimal, pictures: kept }: DataSet,
+  { id: dataSet, values, decimal, pictures: kept }: DataSet,
   pictures: DataSetPictures = { loaded: new Map(), placement: 'fit' },
 ): void {
+  rememberLooks(doc);
   const variables = docVariables(doc).filter(({ id }) => Object.hasOwn(values, id));
   const show = (piece: Document, node: Node, { id, type }: Variable) => {
-    const means = { ...pictures, decimal, kept: kept?.[id], texts: textsOfVariable(docDataSets(doc), id) };
+    const means = { ...pictures, id: dataSet, decimal, kept: kept?.[id] };
     SHOW[type](piece, piece.get(node.id)!, values[id], means);
   };
   const bindings = allBindings(doc);
@@ -187,7 +185,6 @@ export async function showDataSet(
   await transactionsEnded(doc);
   if (app.editor !== editor || !isWanted()) return false;
   const pictures = { loaded, placement: chosenPlacement(app) };
-  rememberSeen(doc, id);
   return doc.transact('Apply Data Set', () => applyDataSet(doc, id, pictures));
 }
 

@@ -1,8 +1,9 @@
 import { isFiniteNumber } from '../../base/numbers';
+import { contentOf } from '../../core/document/text-content';
 import { checkNode } from '../../files/format/check-nodes';
 import { isFlag, isRecord, isText, type Raw, soundList } from '../../files/format/check-values';
 import type { DecimalSign } from '../../live/graph/read-numbers';
-import { TEXT_LOOKS, VARIABLE_TYPE_LABELS, type VariableType } from './variable-types';
+import { VARIABLE_TYPE_LABELS, type VariableType } from './variable-types';
 
 export const isVariableType = (value: unknown): value is VariableType =>
   isText(value) && Object.hasOwn(VARIABLE_TYPE_LABELS, value);
@@ -57,16 +58,15 @@ export const soundBlanks = (value: unknown) => (soundList(value, isText) === val
 export function withSoundDesign(node: Raw): Raw {
   const { design, ...shown } = node;
   if (design === undefined) return node;
-  // `byWords` is what a trace is now, in drawings of the first of January 2027.
-  const { filled, shown: trace, corrected = [], byWords: _, ...looks } = isRecord(design) ? design : {};
-  const isFilled = isText(filled) && (trace === undefined || isText(trace));
-  const isSound = (each: unknown) => {
-    if (!isRecord(each) || !Object.keys(each).every(name => TEXT_LOOKS.includes(name as never))) return false;
-    const designed = { ...shown, ...each };
+  const { runs: _, paras: __, ...others } = shown;
+  const isSound = (looks: unknown) => {
+    if (!isRecord(looks) || !isText(looks.text)) return false;
+    const designed: Raw = { ...others, ...contentOf(looks) };
     return checkNode(designed) === (designed as unknown);
   };
-  const areSound = Array.isArray(corrected) && corrected.every(each => isSound(each) && isText(each.text));
-  return isFilled && isSound(looks) && areSound ? node : shown;
+  const own = isRecord(design) && design.own;
+  const areSound = !own || (isRecord(own) && Object.values(own).every(isSound));
+  return isSound(design) && areSound ? node : shown;
 }
 
 export const soundDataSet = (value: unknown) => (isText(value) ? value : undefined);

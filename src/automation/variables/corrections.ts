@@ -3,7 +3,6 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
 import type { Node, RootRecord } from '../../core/document/node';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
-import { mergeCorrections } from './merge-corrections';
 import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
 import type {
   Binding,
@@ -120,12 +119,7 @@ function withValue(set: DataSet, variable: Variable, filled: readonly Binding[])
   const edited = filled.filter(each => !isSame(type, was, shownValue(variable, each)));
   if (!edited.length) return set;
   const decimal = type === 'graph' ? shownDecimal(edited) : {};
-  const [first, ...others] = edited.map(each => shownValue(variable, each));
-  const value =
-    others.length && typeof first === 'string'
-      ? mergeCorrections(String(was), [first, ...others].map(String))
-      : first;
-  return { ...set, ...decimal, values: { ...set.values, [id]: value } };
+  return { ...set, ...decimal, values: { ...set.values, [id]: shownValue(variable, edited[0]) } };
 }
 
 /** Another file is a value like any other. A picture that no file holds as it is here is kept as such. */

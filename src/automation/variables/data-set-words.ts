@@ -1,12 +1,9 @@
 import type { Document } from '../../core/document/document';
-import type { TextNode } from '../../core/document/node';
-import { rewordText } from '../../engines/type/rewording/reword-text';
 import { isGraph } from '../../live/graph/graph-record';
 import { rewordGraph } from '../../live/graph/graph-words';
 import { documentWords } from '../../typography/proofing/texts/document-texts';
 import type { KeptPlace, KeptWords } from '../../typography/proofing/texts/kept-words';
 import { parseTsv, tableToTsv } from './data-tables';
-import { asCorrected } from './fill-text';
 import type { DataSet } from './variable-types';
 import { allBindings, docDataSets, docVariables } from './variables';
 
@@ -15,24 +12,15 @@ export const DATA_SET_WORDS: KeptWords = {
   rewrite(doc, rewrite) {
     const places = placesOfWords(doc);
     const before = docDataSets(doc);
-    const changes = new Map<string, Map<string, string>>();
     const dataSets = before.map(set => {
       const values = Object.entries(set.values).map(([id, value]) => {
         const place = places.get(id)?.(set);
-        if (!place || typeof value !== 'string') return [id, value];
-        const now = reworded(value, place, set, rewrite);
-        if (now !== value) changes.set(id, (changes.get(id) ?? new Map()).set(value, now));
-        return [id, now];
+        return [id, place && typeof value === 'string' ? reworded(value, place, set, rewrite) : value];
       });
       const isSame = values.every(([id, value]) => set.values[id as string] === value);
       return isSame ? set : { ...set, values: Object.fromEntries(values) };
     });
     if (dataSets.some((set, i) => set !== before[i])) doc.updateRoot({ dataSets });
-    for (const [id, words] of changes)
-      for (const { node } of allBindings(doc).get(id) ?? []) {
-        const design = node.type === 'text' && withCorrected(node, words);
-        if (design) doc.update(node.id, { design });
-      }
   },
 };
 
@@ -61,20 +49,6 @@ function placesOfWords(doc: Document): Map<string, (set: DataSet) => Place> {
         return [id, set => ({ isTable, texts, isShown: set.id === dataSet && isRead })];
       }),
   );
-}
-
-/** The looks that were corrected by hand stay with their texts when these say something else. */
-function withCorrected(node: TextNode, words: ReadonlyMap<string, string>): TextNode['design'] {
-  const { design } = node;
-  if (!design?.corrected?.some(({ text }) => words.has(text))) return undefined;
-  const corrected = design.corrected.map(looks => {
-    const text = words.get(looks.text);
-    if (text === undefined) return looks;
-    const before = asCorrected({ ...node, ...design }, looks);
-    const { runs, paras } = { ...looks, ...rewordText(before, text) };
-    return { text, runs, paras };
-  });
-  return { ...design, corrected };
 }
 
 function reworded(

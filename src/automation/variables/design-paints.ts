@@ -1,4 +1,5 @@
 import type { Node, TextNode } from '../../core/document/node';
+import { contentOf } from '../../core/document/text-content';
 import { changeNodePaints, type KeptPaints, nodePaints } from '../../engines/paint/node-paints';
 
 /** The colors of a text's design follow their swatches, too, while the words of a data set don't show them. */
@@ -9,18 +10,18 @@ export const DESIGN_PAINTS: KeptPaints = {
     const patches = designed.map(each => changeNodePaints([each], change).get(node.id));
     if (!patches.some(Boolean)) return null;
     const { design } = node as TextNode;
-    const corrected = design!.corrected?.map((looks, i) => {
-      const { runs = looks.runs } = (patches[i + 1] ?? {}) as Partial<TextNode>;
-      return { ...looks, runs };
-    });
-    return { design: { ...design, ...patches[0], ...(corrected && { corrected }) } } as Partial<TextNode>;
+    const own = Object.entries(design!.own ?? {}).map(([id, looks], i) => [
+      id,
+      { ...looks, ...patches[i + 1] },
+    ]);
+    return { design: { ...design, ...patches[0], own: Object.fromEntries(own) } } as Partial<TextNode>;
   },
 };
 
-/** Nothing but what the design says, and each text whose looks were corrected: all else belongs to the text as it is shown. */
+/** Nothing but the design and the looks of single data sets: all else belongs to the text as it is shown. */
 function asDesigned(node: Node): Node[] {
   if (node.type !== 'text' || !node.design) return [];
-  const { corrected = [], ...design } = node.design;
-  const own = { id: node.id, type: 'text' };
-  return [design, ...corrected].map(looks => ({ ...looks, ...own }) as Partial<TextNode> as Node);
+  const { id, type, design } = node;
+  const looks = [design, ...Object.values(design.own ?? {})];
+  return looks.map(each => ({ ...contentOf(each), id, type }) as Partial<TextNode> as Node);
 }

@@ -22,7 +22,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
-import { tellGuessedLooks } from './guessed-looks';
 import { docDataSets } from './variables';
 
 /** What the root says of the data set that is shown, besides the artwork itself. */
@@ -73,8 +72,6 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
       body: buildElement('div.variables-faults', faults),
       buttons: [{ label: 'OK', primary: true }],
     });
-  // Last, since it takes seconds for thousands of data sets, and what is wrong with the files matters more.
-  await tellGuessedLooks(app, editor.doc);
 }
 
 interface Failure {

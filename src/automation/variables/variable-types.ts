@@ -1,5 +1,5 @@
 import type { Node } from '../../core/document/node';
-import type { TextNodeFields, TextPaints } from '../../core/document/text-types';
+import type { TextContent } from '../../core/document/text-content';
 import type { DecimalSign } from '../../live/graph/read-numbers';
 
 /** What a variable can be, with its name for people. */
@@ -45,11 +45,6 @@ export interface ShownPicture {
 
 export type Bindings = { readonly [slot in VariableType]?: string };
 
-/** The words of a text and all that can differ between its letters. */
-export const TEXT_LOOKS = ['text', 'char', 'runs', 'paras', 'fill', 'stroke', 'strokeWidth'] as const;
-
-export type TextDesign = Pick<TextNodeFields & TextPaints, (typeof TEXT_LOOKS)[number]>;
-
 declare module '../../core/document/node' {
   interface RootRecord {
     variables?: readonly Variable[];
@@ -74,17 +69,12 @@ declare module '../../core/document/node' {
   }
 }
 
-export type CorrectedLooks = Pick<TextDesign, 'text' | 'runs' | 'paras'>;
-
 declare module '../../core/document/text-types' {
   interface TextNodeFields {
-    /** How a text with several looks was designed, and the words that a data set has filled it with: the next ones go by it. */
-    design?: TextDesign & {
-      filled: string;
-      /** The texts that somebody has given other looks than the design would: they keep them, and those that are written alike follow. */
-      corrected?: readonly CorrectedLooks[];
-      /** A trace of the looks that it got then. Versions until December 2026 don't leave one: see `filledBefore`. */
-      shown?: string;
+    /** How a text was designed that data sets fill: all of these go by it. */
+    design?: TextContent & {
+      /** The looks of data sets, by their ids, in which somebody has styled it by itself. */
+      own?: Readonly<Record<string, TextContent>>;
     };
   }
 }

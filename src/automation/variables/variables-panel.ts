@@ -13,7 +13,6 @@ import { WordList } from '../../typography/proofing/word-list';
 import { showDataSet } from './apply-data-set';
 import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { exportEachDataSet } from './export-data-sets';
-import { tellGuessedLooks } from './guessed-looks';
 import { exportDataSets, importDataSets, loadLibrary, saveLibrary } from './variable-files';
 import {
   type Binding,
@@ -361,7 +360,6 @@ export class VariablesPanel extends Panel {
     const kept = before ? ` ${before} from before ${before === 1 ? 'is' : 'are'} still there.` : '';
     // Of a corrected table, the files of the old one would be printed, too: nothing else shows that.
     app.notify(`Imported ${counted(count, 'data set')}.${kept}`, { polite: !before });
-    await tellGuessedLooks(app, editor!.doc);
   }
 
   override menu(): MenuSpec[] {

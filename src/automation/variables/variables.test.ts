@@ -11,7 +11,6 @@ import { stepEndings } from '../../core/document/step-endings';
 import { changeNodePaints, keptPaints, nodePaints } from '../../engines/paint/node-paints';
 import { patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
 import { replaceText } from '../../engines/type/layout/restyle-text';
-import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { checkRecord } from '../../files/format/check-records';
 import { decodeTableText } from '../../live/graph/delimited-text';
 import { graphLayout } from '../../live/graph/graph-layout';
@@ -19,18 +18,14 @@ import type { GraphNode } from '../../live/graph/graph-record';
 import { createGraph, legendKeys } from '../../live/graph/legend-keys';
 import { PATTERN_TILES } from '../../paint/patterns/install';
 import { registerRecordChecks } from '../../record-checks';
-import type { App } from '../../shell/app/app';
 import { healThreads, linkStory } from '../../type/stories/edit-threads';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
 import { rememberFilled, showFormerBlanks } from './corrections';
-import { DATA_SET_WORDS } from './data-set-words';
 import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { parseCsv, parseVisibilityValue } from './data-tables';
 import { DESIGN_PAINTS } from './design-paints';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
-import { filledText } from './fill-text';
 import { followStories } from './follow-stories';
-import { guessedDataSets, rememberSeen, tellGuessedLooks } from './guessed-looks';
 import { shareCorrections } from './share-corrections';
 import { VARIABLE_KIND } from './variable-kind';
 import type { VariableType } from './variable-types';
@@ -364,35 +359,14 @@ describe('data sets', () => {
     show(doc, 2);
     show(doc, 3);
     expect(shown()).toMatchObject({ text: '24,90', runs: cents(3), char: { fontWeight: 700 } });
-    show(doc, 1);
-    // Words that were restyled by hand are a design of their own.
-    const runs = [{ len: 1, fontSize: 60 }, { len: 3 }];
-    edit(doc, () => doc.update('price', { text: '5,00', runs } as Partial<TextNode>));
-    show(doc, 0);
-    expect(shown()).toMatchObject({ text: '1,29', runs });
-    // Typing other words, or none, restyles nothing.
-    for (const text of ['', '1,39']) {
-      edit(doc, () => doc.update('price', { text, runs: undefined } as Partial<TextNode>));
-      show(doc, 3);
-      expect(shown().runs).toEqual([{ len: 2, fontSize: 60 }, { len: 3 }]);
-      show(doc, 0);
-    }
-    edit(doc, () => doc.update('price', { runs: undefined } as Partial<TextNode>));
-    show(doc, 3);
-    expect(shown().runs).toBeUndefined();
-    // Nor does a text that was something else before its variable was deleted.
-    edit(doc, () => {
-      doc.update('price', { runs } as Partial<TextNode>);
-      importCsvDataSets(doc, 'Price\n1\n');
-    });
-    show(doc, 4);
+    // A text that was something else before its variable was deleted is a design of its own.
     edit(doc, () => {
       deleteVariables(doc, [shown().bindings!.text!]);
       doc.update('price', { text: 'Sale', runs: undefined } as Partial<TextNode>);
       bind(doc, 'price', 'text', 'Label');
       importCsvDataSets(doc, 'Label\nSummer sale\n');
     });
-    show(doc, 5);
+    show(doc, 4);
     expect(shown()).toMatchObject({ text: 'Summer sale', runs: undefined });
   });
 
@@ -412,183 +386,52 @@ describe('data sets', () => {
     expect(doc.get('pair')).toMatchObject({ text: 'Ida', runs: [{ len: 3, ...bold }] });
   });
 
-  test.each([
-    ['Please call ', '0790 321', ['Sue on 0790 111', '0790 654', '0163 456']],
-    ['Size ', 'M', ['one size', 'S', 'XL']],
-  ])(
-    'know by the other data sets that %j is a label, and all behind it is its value',
-    (label, value, values) => {
-      const runsOf = ({ length }: string) => [{ len: label.length }, { len: length, fontWeight: 700 }];
-      const doc = drawing({
-        ...createText(label + value, 0, 50, { id: 'text' }),
-        runs: runsOf(value),
-      } as TextNode);
-      edit(doc, () => {
-        bind(doc, 'text', 'text', 'Text');
-        importCsvDataSets(doc, ['Text', ...values.map(each => label + each)].join('\n'));
-      });
-      for (const i of [0, 2, 1, 0]) {
+  test('all look as somebody has styled the first one, but for those that were styled by themselves', () => {
+    const [bold, red, blue] = [
+      { fontWeight: 700 },
+      ...['#ff0000', '#0000ff'].map(color => ({ fill: { type: 'solid', color } })),
+    ];
+    const named = (first: string, last: string, look: object) => ({
+      text: `${first} ${last}`,
+      runs: [{ len: first.length + 1 }, { len: last.length, ...look }],
+    });
+    const design = { ...createText('', 0, 50, { id: 'name' }), ...named('Anna', 'Berg', bold) };
+    let doc = drawing(design as TextNode);
+    const name = () => doc.get('name') as TextNode;
+    const change = (patch: object) => edit(doc, () => doc.update('name', patch));
+    const looks = () =>
+      [0, 1, 2].map(i => {
         show(doc, i);
-        expect(doc.get('text')).toMatchObject({ text: label + values[i], runs: runsOf(values[i]) });
-      }
-    },
-  );
-
-  test('keep the looks that somebody gives one name, which are no new design', () => {
-    const bold = { fontWeight: 700 };
-    const surname = (first: string, last: string) => [{ len: first.length }, { len: last.length, ...bold }];
-    const design = { ...createText('Anna Berg', 0, 50, { id: 'name' }), runs: surname('Anna ', 'Berg') };
-    const doc = drawing(design as TextNode);
-    const restyle = (runs: object[]) => edit(doc, () => doc.update('name', { runs } as Partial<TextNode>));
+        return { text: name().text, runs: name().runs };
+      });
     edit(doc, () => {
       bind(doc, 'name', 'text', 'Name');
-      importCsvDataSets(doc, 'Name\nJosé Luis García Moreno\nBen Ott\nMaría Luz Pérez Soto\n');
+      captureDataSet(doc);
+      importCsvDataSets(doc, 'Name\nBen Ott\nIda Lee\n');
     });
-    show(doc, 0);
-    restyle(surname('José Luis ', 'García Moreno'));
     show(doc, 1);
-    expect(doc.get('name')).toMatchObject({ runs: surname('Ben ', 'Ott') });
-    show(doc, 2);
-    expect(doc.get('name')).toMatchObject({ runs: surname('María Luz ', 'Pérez Soto') });
-    const saved = JSON.parse(JSON.stringify(doc.get('name')));
-    registerRecordChecks();
-    expect(checkRecord('name', saved)).toBe(saved);
-    edit(doc, () => DATA_SET_WORDS.rewrite(doc, words => words.replace('José', 'Juan Jo')));
-    show(doc, 0);
-    expect(doc.get('name')).toMatchObject({ runs: surname('Juan Jo Luis ', 'García Moreno') });
-    // On a name that is written like the design it is one, by which corrected ones go, too.
+    change({ runs: named('Ben', 'Ott', red).runs });
+    const [first, second, third] = [
+      named('Anna', 'Berg', bold),
+      named('Ben', 'Ott', red),
+      named('Ida', 'Lee', bold),
+    ];
+    expect(looks()).toEqual([first, second, third]);
     show(doc, 1);
-    restyle([{ len: 4, ...bold }, { len: 3 }]);
-    show(doc, 0);
-    expect(doc.get('name')).toMatchObject({ runs: [{ len: 13, ...bold }, { len: 13 }] });
-  });
-
-  test('keep their looks when words of one text are made plain, and get new ones that its looks are given', () => {
-    const [red, blue] = ['#ff0000', '#0000ff'].map(color => ({ fill: { type: 'solid', color } }));
-    const label = {
-      ...createText('Caution: hot surface', 0, 50, { id: 'label' }),
-      runs: [{ len: 8, ...red }],
-    };
-    let doc = drawing(label as TextNode);
-    const restyle = (runs?: object[]) => edit(doc, () => doc.update('label', { runs } as Partial<TextNode>));
-    edit(doc, () => {
-      bind(doc, 'label', 'text', 'Label');
-      importCsvDataSets(doc, 'Label\nMind the step\nDanger: high voltage\nStop: staff only please\n');
-    });
-    show(doc, 0);
-    expect(doc.get('label')).toHaveProperty('runs', [{ len: 4, ...red }, { len: 9 }]);
-    restyle();
-    show(doc, 1);
-    expect(doc.get('label')).toMatchObject({ runs: [{ len: 7, ...red }, { len: 13 }] });
+    change(replaceText(name(), 0, 3, 'Benno'));
     doc = Document.fromJSON(JSON.parse(JSON.stringify(doc.toJSON())));
+    expect(looks()).toEqual([first, named('Benno', 'Ott', red), third]);
     show(doc, 0);
-    expect(doc.get('label')).toHaveProperty('runs', undefined);
-    show(doc, 2);
-    restyle([{ len: 5, ...blue }, { len: 18 }]);
-    show(doc, 1);
-    expect(doc.get('label')).toMatchObject({ runs: [{ len: 7, ...blue }, { len: 13 }] });
-    show(doc, 0);
-    expect(doc.get('label')).toHaveProperty('runs', undefined);
-  });
-
-  test('get no look that somebody gave a word which had been set off by a guess', () => {
-    const [bold, italic] = [{ fontWeight: 700 }, { fontStyle: 'italic' }];
-    const looks = (town: string) => [
-      { len: 11 },
-      { len: 5, ...bold },
-      { len: 4 },
-      { len: town.length, ...italic },
-    ];
-    const concert = {
-      ...createText('Concert on 3 May in Berlin', 0, 50, { id: 'line' }),
-      runs: looks('Berlin'),
-    };
-    const doc = drawing(concert as TextNode);
-    edit(doc, () => {
-      bind(doc, 'line', 'text', 'Line');
-      importCsvDataSets(doc, 'Line\nClosed on Mondays\nConcert on 9 May in Bern\n');
-    });
-    show(doc, 0);
-    const runs = [{ len: 10 }, { len: 7, ...bold, ...italic }];
-    edit(doc, () => doc.update('line', { runs } as Partial<TextNode>));
-    show(doc, 1);
-    expect(doc.get('line')).toMatchObject({ runs: looks('Bern') });
-    show(doc, 0);
-    expect(doc.get('line')).toMatchObject({ runs });
-  });
-
-  test('lose a look only where that is taken from several that are written like the design', () => {
-    const [bold, large] = [{ fontWeight: 700 }, { fontSize: 30 }];
-    const looks = (first: number, second: number, own: object = bold) => [
-      { len: first, ...large },
-      { len: second, ...own },
-    ];
-    const ward = { ...createText('Ward 7\nCardiology', 0, 50, { id: 'ward' }), runs: looks(7, 10) };
-    const doc = drawing(ward as TextNode);
-    edit(doc, () => {
-      bind(doc, 'ward', 'text', 'Ward');
-      importCsvDataSets(
-        doc,
-        'Ward\n"Ward 8\nClosed"\n"Ward 9\nMaternity"\n"Ward 3\nSurgery"\n"Ward 5\nChildren"\n',
-      );
-    });
-    const plain = (runs: object[]) => edit(doc, () => doc.update('ward', { runs } as Partial<TextNode>));
-    show(doc, 0);
-    plain(looks(7, 6, {}));
-    show(doc, 1);
-    expect(doc.get('ward')).toMatchObject({ runs: looks(7, 9) });
-    show(doc, 0);
-    expect(doc.get('ward')).toMatchObject({ runs: looks(7, 6, {}) });
-    show(doc, 2);
-    plain(looks(7, 7, {}));
+    change({ runs: named('Anna', 'Berg', blue).runs });
+    expect(looks()).toEqual([
+      ...[named('Anna', 'Berg', blue), named('Benno', 'Ott', red), named('Ida', 'Lee', blue)],
+    ]);
+    // What was typed over one of them is captured as it looks.
+    change({ text: 'Jo Ek', runs: undefined });
+    edit(doc, () => captureDataSet(doc));
+    expect(looks()[2]).toEqual(named('Ida', 'Lee', blue));
     show(doc, 3);
-    expect(doc.get('ward')).toMatchObject({ runs: looks(7, 8, {}) });
-  });
-
-  test('are named where the program can only guess which words stand out, until somebody has seen or corrected them', async () => {
-    const red = { fill: { type: 'solid', color: '#ff0000' } };
-    const label = {
-      ...createText('Caution: hot surface', 0, 50, { id: 'label' }),
-      runs: [{ len: 8, ...red }],
-    };
-    const doc = drawing(label as TextNode);
-    edit(doc, () => {
-      bind(doc, 'label', 'text', 'Label');
-      const texts = ['Danger: high voltage', 'Mind the step', 'Stop: staff only', 'Mind the dog', 'Pull'];
-      importCsvDataSets(doc, `Label\n${texts.join('\n')}\n`);
-    });
-    expect(await guessedDataSets(doc)).toEqual(['Data Set 2', 'Data Set 4', 'Data Set 5']);
-    const editors = [{ doc }];
-    const told: string[] = [];
-    const app = { editors, notify: (message: string) => told.push(message) } as unknown as App;
-    await tellGuessedLooks(app, doc);
-    const telling = tellGuessedLooks(app, doc);
-    // The document is closed meanwhile.
-    editors.pop();
-    await telling;
-    expect(told).toEqual(['Check which words stand out in Data Set 2, Data Set 4 and Data Set 5.']);
-    rememberSeen(doc, docDataSets(doc)[4].id);
-    show(doc, 1);
-    edit(doc, () => doc.update('label', { runs: undefined } as Partial<TextNode>));
-    show(doc, 0);
-    expect(await guessedDataSets(doc)).toEqual([]);
-  });
-
-  test('go by the design of texts that the program has filled otherwise before', () => {
-    const bold = { fontWeight: 700 };
-    const runs = [{ len: 4, ...bold }, { len: 8 }, { len: 3, ...bold }, { len: 7 }];
-    const { text, char } = createText('Anna, Guide\nBen, Press', 0, 0);
-    // All of it has become bold in the data set that the file shows.
-    const saved = {
-      ...createText('Li Wong, Archive', 0, 0),
-      runs: [{ len: 16, ...bold }],
-      design: { text, char, runs, filled: 'Li Wong, Archive' },
-    } as TextNode;
-    expect(filledText(saved, 'Ida, Desk')?.runs).toEqual([{ len: 3, ...bold }, { len: 6 }]);
-    // Whatever a later version makes of the design, nobody has restyled what this one shows.
-    const filled = { ...saved, ...filledText(saved, 'Li Wong, Archive, Bern') } as TextNode;
-    const elsewhere = { ...filled, design: { ...filled.design!, runs: [{ len: 4 }, { len: 18, ...bold }] } };
-    expect(filledText(elsewhere, 'Ida, Desk')?.runs).toEqual([{ len: 3 }, { len: 6, ...bold }]);
+    expect([name().text, name().runs]).toEqual(['Jo Ek', undefined]);
   });
 
   test('give letters the colors that their swatches have by then', () => {
@@ -610,40 +453,6 @@ describe('data sets', () => {
     show(doc, 1);
     expect(doc.get('price')).toMatchObject({ runs: [{ len: 3 }, { len: 2, fill: blue }] });
     unplug();
-  });
-
-  test('emphasize the same in each language, however many have been shown', () => {
-    const texts = [
-      'Contains: water, SULPHITES. May contain traces of CELERY.',
-      'Enthält: Wasser, SULFITE. Kann Spuren von SELLERIE enthalten.',
-      'Contient : eau, SULFITES. Peut contenir des traces de CÉLERI.',
-      'Съдържа: вода, СУЛФИТИ. Може да съдържа следи от ЦЕЛИНА.',
-      'Περιέχει: νερό, ΘΕΙΩΔΗ. Ίχνη ΣΕΛΙΝΟΥ.',
-    ];
-    const runs = texts[0].split(/(\p{Lu}{2,})/u).map((part, i) => ({
-      len: part.length,
-      ...(i % 2 && { fontWeight: 700 }),
-    }));
-    const doc = drawing({ ...createText(texts[0], 0, 50, { id: 'list' }), runs } as TextNode);
-    edit(doc, () => {
-      bind(doc, 'list', 'text', 'List');
-      importCsvDataSets(doc, `List\n${texts.map(text => `"${text}"`).join('\n')}\n`);
-    });
-    for (const index of [1, 2, 3, 4, 0]) {
-      show(doc, index);
-      const list = doc.get('list') as TextNode;
-      const bold = styledRanges(list).filter(({ style }) => style.fontWeight === 700);
-      const emphasized = bold.map(({ start, end }) => list.text.slice(start, end));
-      expect(emphasized).toEqual(texts[index].match(/\p{Lu}{2,}/gu));
-    }
-  });
-
-  test('give each cell of a table its own look, whichever others are empty', () => {
-    const bold = { len: 1, fontWeight: 700 };
-    const runs = [{ len: 4 }, bold, { len: 7 }, bold];
-    const table = { ...createText('\t\t1\t2\n3\t4\t5\t6', 0, 0), runs } as TextNode;
-    const filled = filledText(table, '1\t2\t3\t4\n5\t6\t7\t8');
-    expect(filled?.runs).toEqual([{ len: 6 }, bold, { len: 7 }, bold]);
   });
 
   test('give graphs their numbers with the keys of their series', () => {
@@ -692,37 +501,6 @@ describe('data sets', () => {
     expect(doc.get('name')).toMatchObject({ text: 'Eve' });
   });
 
-  test('keep what was corrected in several copies, line by line, also once they were updated or captured', () => {
-    const doc = drawing(createText('', 0, 0, { id: 'front' }), createText('', 0, 9, { id: 'back' }));
-    const correct = (id: string, text: string) =>
-      edit(doc, () => doc.update(id, { text } as Partial<TextNode>));
-    const texts = () => ['front', 'back'].map(id => (doc.get(id) as TextNode).text);
-    edit(doc, () => {
-      for (const id of ['front', 'back']) bind(doc, id, 'text', 'Menu');
-      importCsvDataSets(doc, 'Menu\n"Soup 9.50\nTrout 34.–\nCake 8.–"\nClosed\n');
-    });
-    show(doc, 0);
-    correct('front', 'Soup 9.80\nTrout 34.–\nCake 8.–\nTea 4.–');
-    correct('back', 'Soup 9.90\nTrout 36.50\nCake 8.–\nTea 4.–');
-    show(doc, 1);
-    show(doc, 0);
-    const menu = 'Soup 9.80\nTrout 36.50\nCake 8.–\nTea 4.–';
-    expect(texts()).toEqual([menu, menu]);
-    for (const [keep, id] of [
-      [() => updateDataSet(doc, doc.root.dataSet!), 'front'],
-      [() => updateDataSet(doc, doc.root.dataSet!), 'back'],
-      [() => captureDataSet(doc), 'front'],
-    ] as const) {
-      const corrected = `${texts()[0]}\nWine 7.–`;
-      correct(id, corrected);
-      edit(doc, keep);
-      const current = docDataSets(doc).findIndex(set => set.id === doc.root.dataSet);
-      show(doc, 1);
-      show(doc, current);
-      expect(texts()).toEqual([corrected, corrected]);
-    }
-  });
-
   test('show what was corrected on one side of a card on the other one, too, in its own look', () => {
     const unplug = plug(stepEndings, shareCorrections);
     const back = { ...createText('9.99', 0, 9, { id: 'back' }), runs: [{ len: 2 }, { len: 2, fontSize: 6 }] };
@@ -739,34 +517,13 @@ describe('data sets', () => {
     expect(doc.get('back')).toMatchObject({ text: '12.50' });
     edit(doc, () => doc.update('back', { text: '13' } as Partial<TextNode>));
     expect(doc.get('front')).toMatchObject({ text: '13' });
-    edit(doc, () => {
-      const art = { root: 'back', nodes: [doc.get('back')!] };
-      doc.remove('back');
-      doc.update('front', { opacityMask: { art, transform: [1, 0, 0, 1, 0, 0] } } as Partial<TextNode>);
-    });
-    correct({ text: '15' });
-    expect(doc.get('front')!.opacityMask!.art.nodes).toMatchObject([{ text: '15' }]);
-    unplug();
-  });
-
-  test('show the other side of a corrected card as it was when they come back', () => {
-    const unplug = plug(stepEndings, shareCorrections);
-    const bold = { fontWeight: 700 };
-    const runs = [{ len: 12 }, { len: 8, ...bold }];
-    const back = { ...createText('Please call 0790 321', 0, 9, { id: 'back' }), runs };
-    const doc = drawing(createText('Please call 0790 321', 0, 0, { id: 'front' }), back as TextNode);
-    edit(doc, () => {
-      for (const id of ['front', 'back']) bind(doc, id, 'text', 'Phone');
-      importCsvDataSets(doc, 'Phone\nAsk Ben\nAsk Ida\nPlease call 0163 1\nPlease call 0163 2\n');
-    });
-    show(doc, 0);
-    // Only now do most of them begin with the same words, behind which all is bold.
-    edit(doc, () => doc.update('front', { text: 'Please call Sue on 0790 1' } as Partial<TextNode>));
-    const called = { text: 'Please call Sue on 0790 1', runs: [{ len: 12 }, { len: 13, ...bold }] };
-    expect(doc.get('back')).toMatchObject(called);
-    show(doc, 1);
-    show(doc, 0);
-    expect(doc.get('back')).toMatchObject(called);
+    for (const keep of [() => updateDataSet(doc, doc.root.dataSet!), () => captureDataSet(doc)]) {
+      correct({ text: `${(doc.get('front') as TextNode).text}.–` });
+      edit(doc, keep);
+      const current = docDataSets(doc).findIndex(set => set.id === doc.root.dataSet);
+      for (const index of [1, current]) show(doc, index);
+    }
+    expect(['front', 'back'].map(id => doc.get(id))).toMatchObject([{ text: '13.–.–' }, { text: '13.–.–' }]);
     unplug();
   });
 
@@ -787,29 +544,6 @@ describe('data sets', () => {
     show(doc, 3);
     expect(rows(doc)[2]).toMatchObject({ Name: 'Eva', Role: 'Guide' });
     unplug();
-  });
-
-  test.each([
-    ['Ca2+', [2, 1, 1], 'Mg2+', [2, 1, 1]],
-    ['Ca2+', [2, 1, 1], 'Ca2+ channel', [2, 1, 9]],
-    ['Ca2+ falls in cells', [2, 2, 15], 'Mg2+ rises slowly in cells', [2, 2, 22]],
-    ['Tribolium castaneum (Herbst)', [19, 9], 'Sitophilus granarius (Linnaeus)', [20, 11]],
-    ['Anna Berg\nGuide', [10, 5], 'Li Ben Wong\nHead of Archive', [12, 15]],
-    ['Tribolium castaneum (Herbst)', [19, 9], 'Canis lupus familiaris (Linnaeus, 1758)', [22, 17]],
-    ['Anna Berg: oil on canvas', [10, 14], 'Li Ben Wong: bronze', [12, 7]],
-    ['Anna Berg\tGuide, Bern', [10, 11], 'Li Ben Wong\tArchive\nIda\tDesk', [12, 8, 4, 4]],
-    ['Anna, Guide\nBen, Press\nIda, Desk', [5, 7, 4, 7, 4, 5], 'Li Wong, Archive', [8, 8]],
-  ])('fill %j in its own look', (old, lengths, text, expected) => {
-    const runs = (lens: readonly number[]) =>
-      lens.map((len, i) => (i % 2 ? { len, fontStyle: 'italic' } : { len }));
-    const node = { ...createText(old, 0, 0, { id: 'name' }), runs: runs(lengths) } as TextNode;
-    const doc = drawing(node);
-    edit(doc, () => {
-      bind(doc, 'name', 'text', 'Name');
-      importCsvDataSets(doc, `Name\n"${text}"\n`);
-    });
-    show(doc, 0);
-    expect(doc.get('name')).toMatchObject({ text, runs: runs(expected) });
   });
 
   test('read the numbers of graphs as the table has them', () => {

@@ -32,20 +32,6 @@ export function allBindings(doc: DocumentView): ReadonlyMap<string, readonly Bin
 export const variableBindings = (doc: DocumentView, id: string): readonly Binding[] =>
   allBindings(doc).get(id) ?? [];
 
-/** So many texts of a table say what all have in common. */
-const MOST_TEXTS = 100;
-
-const texts = new WeakMap<readonly DataSet[], Map<string, readonly string[]>>();
-
-/** What data sets have a variable say; the same list as long as these are the same. */
-export function textsOfVariable(dataSets: readonly DataSet[], id: string): readonly string[] {
-  const known = texts.get(dataSets) ?? new Map<string, readonly string[]>();
-  texts.set(dataSets, known);
-  const found = known.get(id) ?? dataSets.slice(0, MOST_TEXTS).map(({ values }) => String(values[id] ?? ''));
-  known.set(id, found);
-  return found;
-}
-
 /** The names in any script that tables have as headings, without what would need quotes anywhere. */
 export function sanitizeVariableName(text: string | null | undefined): string {
   const name = (text ?? '')

@@ -1,0 +1,69 @@
+import { expect, it, test } from 'vitest';
+import { createText } from '../../../core/document/create-node';
+import type { TextNode } from '../../../core/document/node';
+import { rewordText } from './reword-text';
+import { effectiveRuns } from './styled-ranges';
+
+/** What stands between `<` and `>` is bold. */
+function marked(words: string): TextNode {
+  const parts = words.split(/[<>]/);
+  const runs = parts.map(({ length: len }, i) => (i % 2 ? { len, fontWeight: 700 } : { len }));
+  return { ...createText(parts.join(''), 0, 0), runs: parts.length > 1 ? runs : undefined };
+}
+
+function marksOf(node: TextNode): string {
+  let at = 0;
+  const parts = effectiveRuns(node).map(({ len, fontWeight }) => {
+    const part = node.text.slice(at, (at += len));
+    return fontWeight ? `<${part}>` : part;
+  });
+  return parts.join('');
+}
+
+test.each([
+  // Words that stay, and others in their places
+  ['Dear <Anna>, welcome to Bern!', 'Dear <Li Ben>, welcome to Zug!'],
+  ['The course <Maps> on 12 June', 'The course <Rivers and Lakes> on 3 July'],
+  ['<Anna Berg>, Guide', '<Jo Ott>, Head of Archive'],
+  ['Na<+> enters the cell', 'K<+> leaves the cell slowly'],
+  ['<田中>様、ようこそ', '<佐藤>様、ようこそ'],
+  // Letters and digits in theirs
+  ['<O>nce upon a time', '<T>here was a king'],
+  ['9,<99> €', '1.299,<00> €'],
+  ['£9<99>', '£14<50>'],
+  ['9,<99>', '12'],
+  // Lines from the nearer end, and cells
+  ['<Anna Berg>\nMuseum\nLake Road 5\n<3000 Bern>', '<Li Wong>\nRiver Road 7\n<8000 Zürich>'],
+  ['Item\t5\nItem\t6\n<Total\t11>', 'Item\t5\nOther\t6\nThing\t7\n<Total\t18>'],
+  [
+    '1\t<Anna Berg>\tGreens\n2\t<Ida Lee>\tLabour',
+    '1\t<Eve>\tNone\n2\t<Jo van Ek>\tFree List\n3\t<Li>\tGreens',
+  ],
+  ['<Anna>\tGuide\t<Bern>', '<Ben>\t\t<Zug>'],
+])('%j looks like %j', (design, expected) => {
+  // Many addresses are one paragraph.
+  for (const lineEnd of ['\n', '\u2028']) {
+    const [node, now] = [design, expected].map(words => words.replaceAll('\n', lineEnd));
+    const filled = { ...marked(node), ...rewordText(marked(node), marked(now).text) };
+    expect(marksOf(filled)).toBe(now);
+  }
+});
+
+it('paragraphs look like those in their places', () => {
+  const paras = [{ align: 'center' }, null, { align: 'right' }];
+  const node = { ...createText('Team\nAnna\nBern', 0, 0), paras } as TextNode;
+  expect(rewordText(node, 'Team\nBen\nIda\nZug').paras).toEqual([paras[0], null, null, paras[2]]);
+});
+
+it('a glyph that was chosen for a letter goes to no other one, and none is parted', () => {
+  const runs = [{ len: 1, altGlyph: 'A.swash', fontSize: 60 }, { len: 3 }];
+  const node = { ...createText('Anna', 0, 0), runs } as unknown as TextNode;
+  expect(rewordText(node, 'Ada').runs).toEqual([runs[0], { len: 2 }]);
+  expect(rewordText(node, '👩🏽‍🌾').runs).toEqual([{ len: 7, fontSize: 60 }]);
+});
+
+it('long paragraphs look like their design to the end', () => {
+  const node = marked('sugar, <MILK>, salt. '.repeat(400));
+  const expected = 'Zucker, <MILCH>, Salz. '.repeat(400);
+  expect(marksOf({ ...node, ...rewordText(node, marked(expected).text) })).toBe(expected);
+});
