@@ -3,7 +3,7 @@ import type { TextNode } from '../../core/document/node';
 import { contentOf } from '../../core/document/text-content';
 import { changesText } from '../../engines/type/layout/restyle-text';
 import { rewordText } from '../../engines/type/layout/reword-text';
-import { allBindings, docDataSets } from './variables';
+import { allBindings } from './variables';
 
 type FilledText = Pick<TextNode, 'text' | 'runs' | 'paras' | 'design'>;
 
@@ -19,21 +19,14 @@ export function filledText(node: TextNode, text: string, dataSet: string): Fille
   return changesText(node, filled) ? filled : null;
 }
 
-/**
- * Remembers how somebody has styled texts in the data set that is shown. In the first one that is the design of all others; in one
- * of these it is theirs alone.
- */
+/** Remembers for the data set that is shown how texts look by now, where their design doesn't say so. */
 export function rememberLooks(doc: Document): void {
-  const { dataSet = '' } = doc.root;
-  const isDesign = !dataSet || dataSet === docDataSets(doc)[0]?.id;
+  const { dataSet } = doc.root;
+  if (!dataSet) return;
   for (const { node, slot } of [...allBindings(doc).values()].flat()) {
     if (slot !== 'text' || node.type !== 'text' || !node.design) continue;
     if (!filledText(node, node.text, dataSet)) continue;
-    const { [dataSet]: _, ...own } = node.design.own ?? {};
-    const looks = contentOf(node);
-    const design = isDesign
-      ? { ...looks, own }
-      : { ...contentOf(node.design), own: { ...own, [dataSet]: looks } };
-    doc.update(node.id, { design });
+    const own = { ...node.design.own, [dataSet]: contentOf(node) };
+    doc.update(node.id, { design: { ...node.design, own } });
   }
 }

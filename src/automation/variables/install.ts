@@ -14,7 +14,8 @@ import { DATA_SET_WORDS } from './data-set-words';
 import { DESIGN_PAINTS } from './design-paints';
 import { changeInOtherDataSet } from './filled-changes';
 import { followStories } from './follow-stories';
-import { shareCorrections } from './share-corrections';
+import { followTextEdits } from './follow-text-edits';
+
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
@@ -31,7 +32,7 @@ export function installVariables(app: App): void {
     plug(stepEndings, followStories),
     plug(stepEndings, rememberFilled),
     plug(stepEndings, showFormerBlanks),
-    plug(stepEndings, shareCorrections),
+    plug(stepEndings, followTextEdits),
   );
   app.registerPanel(
     lazyPanel(

@@ -26,7 +26,8 @@ import { parseCsv, parseVisibilityValue } from './data-tables';
 import { DESIGN_PAINTS } from './design-paints';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 import { followStories } from './follow-stories';
-import { shareCorrections } from './share-corrections';
+import { followTextEdits } from './follow-text-edits';
+
 import { VARIABLE_KIND } from './variable-kind';
 import type { VariableType } from './variable-types';
 import {
@@ -352,6 +353,12 @@ describe('data sets', () => {
     const saved = JSON.parse(JSON.stringify(shown()));
     registerRecordChecks();
     expect(checkRecord('price', saved)).toBe(saved);
+    // Files from before the first of January 2027 say more.
+    const older = {
+      ...saved,
+      design: { ...saved.design, char: saved.char, filled: '', shown: '', corrected: [] },
+    };
+    expect(checkRecord('price', older)).toBe(older);
     expect(checkRecord('price', { ...saved, design: { text: 5 } })).not.toHaveProperty('design');
 
     // What the whole text is given meanwhile holds for the next words.
@@ -387,6 +394,7 @@ describe('data sets', () => {
   });
 
   test('all look as somebody has styled the first one, but for those that were styled by themselves', () => {
+    const unplug = plug(stepEndings, followTextEdits);
     const [bold, red, blue] = [
       { fontWeight: 700 },
       ...['#ff0000', '#0000ff'].map(color => ({ fill: { type: 'solid', color } })),
@@ -432,6 +440,7 @@ describe('data sets', () => {
     expect(looks()[2]).toEqual(named('Ida', 'Lee', blue));
     show(doc, 3);
     expect([name().text, name().runs]).toEqual(['Jo Ek', undefined]);
+    unplug();
   });
 
   test('give letters the colors that their swatches have by then', () => {
@@ -502,7 +511,7 @@ describe('data sets', () => {
   });
 
   test('show what was corrected on one side of a card on the other one, too, in its own look', () => {
-    const unplug = plug(stepEndings, shareCorrections);
+    const unplug = plug(stepEndings, followTextEdits);
     const back = { ...createText('9.99', 0, 9, { id: 'back' }), runs: [{ len: 2 }, { len: 2, fontSize: 6 }] };
     const doc = drawing(createText('9.99', 0, 0, { id: 'front' }), back as TextNode);
     const correct = (patch: Partial<TextNode>) => edit(doc, () => doc.update('front', patch));

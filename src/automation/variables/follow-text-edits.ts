@@ -1,0 +1,44 @@
+import { isEqual } from '../../base/equal';
+import type { Document } from '../../core/document/document';
+import type { NodeStates } from '../../core/document/history';
+import type { Node, RootRecord, TextNode } from '../../core/document/node';
+import { contentOf } from '../../core/document/text-content';
+import { filledText } from './fill-text';
+import { docDataSets } from './variables';
+
+/** What somebody changes by hand in texts that data sets fill has others follow. */
+export function followTextEdits(doc: Document, before: NodeStates): void {
+  const old = before.get('root') as RootRecord | undefined;
+  if (old && old.dataSet !== doc.root.dataSet) return;
+  for (const [id, was] of before) {
+    const now = doc.get(id);
+    if (was?.type !== 'text' || now?.type !== 'text') continue;
+    if (was.text !== now.text) shareWords(doc, was, now);
+    else if (was.design && was.design === now.design && !isEqual(contentOf(was), contentOf(now)))
+      redesign(doc, now);
+  }
+}
+
+/** The looks that a text is given in the first data set, or before any, are its design in all that don't have their own. */
+function redesign(doc: Document, node: TextNode): void {
+  const { dataSet = '' } = doc.root;
+  if (dataSet && dataSet !== docDataSets(doc)[0]?.id) return;
+  const { [dataSet]: _, ...own } = node.design?.own ?? {};
+  doc.update(node.id, { design: { ...contentOf(node), own } });
+}
+
+/**
+ * What is corrected in one text is so in all that show the same value of a data set, as the price on the back of a card, each in its
+ * own look. Those that already say something else keep it.
+ */
+function shareWords(doc: Document, was: TextNode, now: TextNode): void {
+  const { filled = {}, dataSet } = doc.root;
+  const variable = filled[now.id]?.text;
+  if (!variable || !dataSet) return;
+  for (const [id, { text }] of Object.entries(filled)) {
+    const node: Node | undefined = text === variable ? doc.get(id) : undefined;
+    if (node?.type !== 'text' || node.text !== was.text || node.bindings?.text !== variable) continue;
+    const patch = filledText(node, now.text, dataSet);
+    if (patch) doc.update(id, patch);
+  }
+}
