@@ -32,14 +32,14 @@ test.each([
   ['9,<99> €', '1.299,<00> €'],
   ['£9<99>', '£14<50>'],
   ['9,<99>', '12'],
-  // Lines from the nearer end, and cells
+  // Lines from the nearer end, and columns
   ['<Anna Berg>\nMuseum\nLake Road 5\n<3000 Bern>', '<Li Wong>\nRiver Road 7\n<8000 Zürich>'],
   ['Item\t5\nItem\t6\n<Total\t11>', 'Item\t5\nOther\t6\nThing\t7\n<Total\t18>'],
   [
     '1\t<Anna Berg>\tGreens\n2\t<Ida Lee>\tLabour',
     '1\t<Eve>\tNone\n2\t<Jo van Ek>\tFree List\n3\t<Li>\tGreens',
   ],
-  ['<Anna>\tGuide\t<Bern>', '<Ben>\t\t<Zug>'],
+  ['1\t2\t3\t4\t5\t6\t<7>\n8\t9\t10\t11\t12\t13\t<14>', '\t\t1\t2\t3\t4\t<5>\n6\t7\t8\t9\t10\t11\t<12>'],
 ])('%j looks like %j', (design, expected) => {
   // Many addresses are one paragraph.
   for (const lineEnd of ['\n', '\u2028']) {

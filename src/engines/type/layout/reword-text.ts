@@ -6,22 +6,27 @@ import { normalizeParas, paragraphIndexAt } from './paragraphs';
 import { normalizeRuns, replaceText, type TextPatch } from './restyle-text';
 import { effectiveRuns } from './styled-ranges';
 
-/** A line or a word, and where it begins. */
+/** A line, a cell between tabs or a word, and where it begins. */
 interface Piece {
   start: number;
   text: string;
 }
 
 /**
- * The patch that has a text say something else in its own look: a line looks like the one in whose place it stands, and in it a
- * word that stays like itself, and any other like the one in whose place it stands, letter by letter.
+ * The patch that has a text say something else in its own look: a line or cell looks like the one in whose place it stands, and in
+ * it a word that stays like itself, and any other like the one in whose place it stands, letter by letter.
  */
 export function rewordText(node: TextNode, text: string): TextPatch {
   const { text: old, runs, paras } = node;
   if (!old || !text || !(runs || paras)) return replaceText(node, 0, old.length, text);
-  const [before, now] = [old, text].map(linesOf);
+  const [before, now] = [old, text].map(each => partsOf(each, /[\n\u2028]/));
   const likes = now.map((_, i) => before[placeOf(i, now.length, before.length)]);
-  const places = likes.flatMap((like, i) => placesFor(now[i].text, like));
+  const places = likes.flatMap((like, i) => {
+    const cells = partsOf(like.text, /\t/);
+    return partsOf(now[i].text, /\t/).flatMap((cell, column) =>
+      placesFor(cell.text, cells[column] ?? cells.at(-1)).map(place => like.start + place),
+    );
+  });
   const paragraphs = likes.filter((_, i) => !i || text[now[i].start - 1] === '\n');
   const ownParas = paras && paragraphs.map(({ start }) => paras[paragraphIndexAt(old, start)] ?? null);
   return {
@@ -37,24 +42,24 @@ function placeOf(index: number, count: number, oldCount: number): number {
   return index < count / 2 ? Math.min(index, middle) : Math.max(index - count + oldCount, middle);
 }
 
-function linesOf(text: string): Piece[] {
+function partsOf(whole: string, border: RegExp): Piece[] {
   let next = 0;
-  return text.split(/[\n\u2028]/).map(line => {
+  return whole.split(border).map(text => {
     const start = next;
-    next += line.length + 1;
-    return { start, text: line };
+    next += text.length + 1;
+    return { start, text };
   });
 }
 
 const WORD_NUMBER_OR_SIGN = /[\p{L}\p{M}]+|\p{N}+|[^\p{L}\p{M}\p{N} ]/gu;
 
-const wordsOf = (line: string): Piece[] =>
-  Array.from(line.matchAll(WORD_NUMBER_OR_SIGN), ({ 0: text, index }) => ({ start: index, text }));
+const wordsOf = (cell: string): Piece[] =>
+  Array.from(cell.matchAll(WORD_NUMBER_OR_SIGN), ({ 0: text, index }) => ({ start: index, text }));
 
-/** The places of the old letters that those of a line look like, and of the one that its end looks like. */
-function placesFor(line: string, old: Piece): number[] {
+/** The places of the old letters that those of a cell look like, and of the one that its end looks like. */
+function placesFor(cell: string, old: Piece): number[] {
   const places: number[] = [];
-  const words = wordsOf(line);
+  const words = wordsOf(cell);
   for (const [i, like] of likesOf(words, wordsOf(old.text)).entries()) {
     const { start, text } = words[i];
     // Spaces look like those before the old word, or go on between words that stand for a single one.
@@ -62,7 +67,7 @@ function placesFor(line: string, old: Piece): number[] {
     while (places.length < start) places.push(space);
     for (let k = 0; k < text.length; k++) places.push(like.start + letterOf(text, k, like.text.length));
   }
-  while (places.length < line.length) places.push(places.at(-1) ?? 0);
+  while (places.length < cell.length) places.push(places.at(-1) ?? 0);
   return [...places, old.text.length].map(place => old.start + place);
 }
 
@@ -72,7 +77,7 @@ const letterOf = (word: string, index: number, oldLength: number): number =>
     ? Math.max(0, index - word.length + oldLength)
     : placeOf(index, word.length, oldLength);
 
-/** The old words that those of a line look like. Words that are only added go on like the one before them. */
+/** The old words that those of a cell look like. Words that are only added go on like the one before them. */
 function likesOf(words: readonly Piece[], old: readonly Piece[]): Piece[] {
   const [before, now] = [old, words].map(each => each.map(({ text }) => text));
   const edits = old.length ? listDifference(before, now) : null;
