@@ -13,7 +13,8 @@ type FilledText = Pick<TextNode, 'text' | 'runs' | 'paras' | 'design'>;
  */
 export function filledText(node: TextNode, text: string, dataSet: string): FilledText | null {
   const design: NonNullable<TextNode['design']> = node.design ?? contentOf(node);
-  const { text: old, runs, paras } = design.own?.[dataSet] ?? design;
+  const own = design.own ?? {};
+  const { text: old, runs, paras } = Object.hasOwn(own, dataSet) ? own[dataSet] : design;
   const looks = text ? rewordText({ ...node, text: old, runs, paras }, text) : {};
   const filled = { text, runs: looks.runs, paras: looks.paras, design };
   return changesText(node, filled) ? filled : null;
