@@ -24,10 +24,14 @@ test.each([
   // Words that stay, and others in their places
   ['Dear <Anna>, welcome to Bern!', 'Dear <Li Ben>, welcome to Zug!'],
   ['The course <Maps> on 12 June', 'The course <Rivers and Lakes> on 3 July'],
-  ['<Anna Berg>, Guide', '<Jo Ott>, Head of Archive'],
+  ['<Anna Berg>, Guide', '<Karl-Heinz Ott>, Head of Archive'],
+  // Words, and numbers
+  ['Soup <9.50>', 'Pumpkin soup with ginger <10.50>'],
+  ['<Merlot> 2019, Bern', '<Pinot Noir> 2021, Zug'],
+  ['<8 pm> Concert', '<11 am> Talk'],
   ['Na<+> enters the cell', 'K<+> leaves the cell slowly'],
   ['<田中>様、ようこそ', '<佐藤>様、ようこそ'],
-  // Letters and digits in theirs
+  // Letters and digits
   ['<O>nce upon a time', '<T>here was a king'],
   ['9,<99> €', '1.299,<00> €'],
   ['£9<99>', '£14<50>'],

@@ -6,15 +6,15 @@ import { normalizeParas, paragraphIndexAt } from './paragraphs';
 import { normalizeRuns, replaceText, type TextPatch } from './restyle-text';
 import { effectiveRuns } from './styled-ranges';
 
-/** A line, a cell between tabs or a word, and where it begins. */
+/** A part of a text, and where it begins. */
 interface Piece {
   start: number;
   text: string;
 }
 
 /**
- * The patch that has a text say something else in its own look: a line or cell looks like the one in whose place it stands, and in
- * it a word that stays like itself, and any other like the one in whose place it stands, letter by letter.
+ * The patch that has a text say something else in its own look. Each line and cell looks like the one in whose place it stands, and
+ * in it words like words, and numbers like numbers: those that stay like themselves, others like those in whose place they stand.
  */
 export function rewordText(node: TextNode, text: string): TextPatch {
   const { text: old, runs, paras } = node;
@@ -51,17 +51,19 @@ function partsOf(whole: string, border: RegExp): Piece[] {
   });
 }
 
-const WORD_NUMBER_OR_SIGN = /[\p{L}\p{M}]+|\p{N}+|[^\p{L}\p{M}\p{N} ]/gu;
+/** Words in a row, numbers and signs. */
+const PHRASE = /\p{L}[\p{L}\p{M}'’-]*(?: +\p{L}[\p{L}\p{M}'’-]*)*|\p{N}+|[^\p{L}\p{N} ]/gu;
+const WORD = /[^ ]+/g;
 
-const wordsOf = (cell: string): Piece[] =>
-  Array.from(cell.matchAll(WORD_NUMBER_OR_SIGN), ({ 0: text, index }) => ({ start: index, text }));
+/** Words stand for words, numbers for numbers, and signs for the same ones. */
+const kindOf = (phrase: string): string =>
+  /^\p{L}/u.test(phrase) ? 'words' : /^\p{N}/u.test(phrase) ? 'number' : phrase;
 
 /** The places of the old letters that those of a cell look like, and of the one that its end looks like. */
 function placesFor(cell: string, old: Piece): number[] {
   const places: number[] = [];
-  const words = wordsOf(cell);
-  for (const [i, like] of likesOf(words, wordsOf(old.text)).entries()) {
-    const { start, text } = words[i];
+  const phrases = pairsOf({ start: 0, text: cell }, { start: 0, text: old.text }, PHRASE, kindOf);
+  for (const [{ start, text }, like] of phrases.flatMap(([phrase, each]) => pairsOf(phrase, each, WORD))) {
     // Spaces look like those before the old word, or go on between words that stand for a single one.
     const space = Math.max(places.at(-1) ?? 0, like.start - 1);
     while (places.length < start) places.push(space);
@@ -77,29 +79,34 @@ const letterOf = (word: string, index: number, oldLength: number): number =>
     ? Math.max(0, index - word.length + oldLength)
     : placeOf(index, word.length, oldLength);
 
-/** The old words that those of a cell look like. Words that are only added go on like the one before them. */
-function likesOf(words: readonly Piece[], old: readonly Piece[]): Piece[] {
-  const [before, now] = [old, words].map(each => each.map(({ text }) => text));
-  const edits = old.length ? listDifference(before, now) : null;
-  if (!edits) return words.map((_, i) => old[placeOf(i, words.length, old.length)] ?? { start: 0, text: '' });
+/**
+ * The pieces of a text with the old ones that they look like: those that are the same, else those in whose place they stand. What
+ * is only added goes on like the one before it.
+ */
+function pairsOf(now: Piece, old: Piece, pattern: RegExp, keyOf = (text: string) => text): [Piece, Piece][] {
+  const [pieces, oldPieces] = [now, old].map(({ start, text }) =>
+    Array.from(text.matchAll(pattern), (match): Piece => ({ start: start + match.index, text: match[0] })),
+  );
+  const [keys, oldKeys] = [pieces, oldPieces].map(each => each.map(({ text }) => keyOf(text)));
   const likes: Piece[] = [];
   let [from, to, count] = [0, 0, 0];
   const takePlaces = () => {
     for (let i = 0; i < count; i++)
-      likes.push(old[from < to ? from + placeOf(i, count, to - from) : Math.max(0, from - 1)]);
+      likes.push(oldPieces[from < to ? from + placeOf(i, count, to - from) : Math.max(0, from - 1)]);
     count = 0;
   };
-  for (const [type] of edits) {
+  for (const [type] of listDifference(oldKeys, keys) ?? []) {
     if (type === 'del') to++;
     else if (type === 'ins') count++;
     else {
       takePlaces();
-      likes.push(old[to]);
+      likes.push(oldPieces[to]);
       from = ++to;
     }
   }
   takePlaces();
-  return likes;
+  const likeOf = (i: number) => likes[i] ?? oldPieces[placeOf(i, pieces.length, oldPieces.length)];
+  return pieces.map((piece, i) => [piece, likeOf(i) ?? { start: old.start, text: '' }]);
 }
 
 function runsFrom(node: TextNode, places: readonly number[], text: string): TextRun[] {
