@@ -377,6 +377,24 @@ describe('data sets', () => {
     expect(shown()).toMatchObject({ text: 'Summer sale', runs: undefined });
   });
 
+  test('look as they did when they were captured, also when another language was typed over all of a text', () => {
+    const runs = [{ len: 5, fontWeight: 700 }, { len: 7 }];
+    const doc = drawing({ ...createText('Heute Ruhe\nund', 0, 50, { id: 'advice' }), runs } as TextNode);
+    const advice = () => doc.get('advice') as TextNode;
+    edit(doc, () => {
+      bind(doc, 'advice', 'text', 'Advice');
+      captureDataSet(doc);
+    });
+    const german = advice();
+    edit(doc, () => doc.update('advice', replaceText(advice(), 0, 14, 'Today rest')));
+    const english = advice();
+    edit(doc, () => captureDataSet(doc));
+    for (const [i, { text, runs }] of [german, english].entries()) {
+      show(doc, i);
+      expect([advice().text, advice().runs]).toEqual([text, runs]);
+    }
+  });
+
   test('leave the looks of the others as they are when words are corrected by hand', () => {
     const bold = { fontWeight: 700 };
     const runs = [{ len: 4, ...bold }, { len: 7 }, { len: 3, ...bold }];
