@@ -69,7 +69,7 @@ export class WebSockets {
   }
 }
 
-export function refuseLine(line: Duplex, error: unknown): void {
+function refuseLine(line: Duplex, error: unknown): void {
   const { status } = asHostError(error);
   line.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\n\r\n`);
 }

@@ -1,17 +1,14 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
 import { checkBatch } from '../../src/engines/sharing/check-batch';
-import type { ChangeBatch } from '../../src/engines/sharing/records';
 import { namedAssets } from './named-assets';
 import { checkOutcome, RoomDrawing } from './room-drawing';
 import { RoomRecords } from './room-records';
-
 import { RoomStore } from './room-store';
-import { splitStore } from './split-store';
 
 test('a drawing takes the pictures that a file may show, however many it showed before', () => {
   const { nodes, layers } = Document.create();
@@ -31,44 +28,28 @@ test('a drawing takes the pictures that a file may show, however many it showed 
   checkOutcome(state, { id: 'x', nodes: [{ id: 'a', set: { opacity: 0.5 } }] });
 });
 
-test('pictures that are placed and deleted again and again don’t fill the disk; who brings one back carries it', async () => {
+test('whoever comes gets no pictures that were deleted, until a change brings them back', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
   const store = new RoomStore(folder);
-  const room = new RoomRecords(store, 'r');
+  const room = new RoomRecords(store);
   const { nodes, layers } = Document.create();
+  const photo = { data: 'data:,x' };
   room.transaction(() => {
-    room.checkpoint = { seq: 0, nodes: [...nodes], comments: null };
+    room.addAssets([['photo', photo]]);
+    room.checkpoint = { seq: 0, nodes: [...nodes], comments: null, names: [] };
   });
-  const drawing = new RoomDrawing(room, 9000);
-  const keep = (batch: Omit<ChangeBatch, 'id'>) => {
-    const seq = room.head + 1;
-    const assets = { ...batch.assets, ...drawing.broughtBack({ id: '', ...batch }) };
-    const kept = { id: `b${seq}`, ...batch, assets };
-    const by = { uuid: 'u', username: 'u' };
-    room.transaction(() => room.append({ seq, by, session: null, time: Date.now(), batch: kept }));
-    drawing.dropOldPictures();
-  };
-  const picture = (n: number) => ({ [`a${n}`]: { data: `data:,${'x'.repeat(790)}` } });
-  const place = (n: number) => ({
-    id: `i${n}`,
-    put: createImage(`a${n}`, 9, 9, undefined, { id: `i${n}`, parent: layers[0].id }),
-  });
-  keep({ assets: picture(0), nodes: [place(0)] });
-  for (let n = 1; n < 40; n++) {
-    keep({ assets: picture(n), nodes: [place(n)] });
-    keep({ nodes: [{ id: `i${n}`, del: true }] });
-  }
-  expect(room.assetsWeight).toBeLessThan(10_000);
-  expect([room.asset('a0'), room.asset('a39')]).not.toContain(undefined);
-  expect(room.asset('a1')).toBeUndefined();
-  expect([...room.changes(1, room.head)]).toHaveLength(79);
-
-  const anew = new RoomDrawing(room);
-  for (const known of [drawing, anew])
-    expect(() => known.broughtBack({ id: '', nodes: [place(1)] })).toThrow('deleted long ago');
-  expect(anew.broughtBack({ id: '', nodes: [place(39)] })).toEqual(picture(39));
-  keep({ nodes: [place(1)], assets: picture(1) });
-  expect([...new RoomDrawing(room).loadForNewcomer().state.assets.keys()].sort()).toEqual(['a0', 'a1']);
+  const drawing = new RoomDrawing(room);
+  expect(drawing.loadForNewcomer().state.assets.size).toBe(0);
+  const put = createImage('photo', 9, 9, undefined, { id: 'i', parent: layers[0].id });
+  const batch = { id: 'b', nodes: [{ id: 'i', put }] };
+  const assets = drawing.broughtBack(batch);
+  expect(assets).toEqual({ photo });
+  const by = { uuid: 'u', username: 'u' };
+  room.transaction(() =>
+    room.append({ seq: 1, by, session: null, time: Date.now(), batch: { ...batch, assets } }),
+  );
+  for (const known of [drawing, new RoomDrawing(room)])
+    expect([...known.loadForNewcomer().state.assets]).toEqual([['photo', photo]]);
   await store.close();
   await rm(folder, { recursive: true });
 });
@@ -76,7 +57,7 @@ test('pictures that are placed and deleted again and again don’t fill the disk
 test('changes that weigh much go, the oldest first, and only what is left counts', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
   const store = new RoomStore(folder);
-  const room = new RoomRecords(store, 'r');
+  const room = new RoomRecords(store);
   const by = { uuid: 'u', username: 'u' };
   const change = (seq: number) => {
     const batch = { id: `b${seq}`, nodes: [{ id: 'a', set: { name: 'x'.repeat(1000) } }] };
@@ -91,7 +72,7 @@ test('changes that weigh much go, the oldest first, and only what is left counts
   expect(left()).toEqual([9, 10]);
   expect(() =>
     room.transaction(() => {
-      room.dropAsset('a');
+      room.addAssets([['a', { data: 'data:,x' }]]);
       throw new Error('No.');
     }),
   ).toThrow('No.');
@@ -108,38 +89,4 @@ test('what a guest makes up holds up nobody else', () => {
   expect(performance.now() - begun).toBeLessThan(2000);
   const set = Object.fromEntries(many.map(name => [`k${name}`, 1]));
   expect(() => checkBatch({ id: 'x', nodes: [{ id: 'a', set }] })).toThrow('Invalid change.');
-});
-
-test('rooms that earlier versions kept in one store get stores of their own', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
-  const all = new RoomStore(folder);
-  const guest = { room: 'b', uuid: 'u' };
-  all.transaction(() => {
-    for (const room of ['a', 'b'])
-      for (const kind of ['meta', 'seq']) all.put([room, kind], `${kind} of ${room}`);
-    all.put(['', 'guest', 'x'], guest);
-  });
-  await all.close();
-  // Somebody ended the host while it did this before.
-  const half = new RoomStore(join(folder, 'a'));
-  half.transaction(() => half.put(['a', 'half'], 1));
-  await half.close();
-  await splitStore(folder);
-  await splitStore(folder);
-  const [a, b] = ['a', 'b'].map(room => new RoomStore(join(folder, room)));
-  expect([a, b].map(store => store.keys([''], ['z']))).toEqual([
-    [
-      ['a', 'meta'],
-      ['a', 'seq'],
-    ],
-    [
-      ['', 'guest', 'x'],
-      ['b', 'meta'],
-      ['b', 'seq'],
-    ],
-  ]);
-  expect([a.get(['a', 'seq']), b.get(['', 'guest', 'x'])]).toEqual(['seq of a', guest]);
-  expect((await readdir(folder)).sort()).toEqual(['a', 'b']);
-  for (const store of [a, b]) await store.close();
-  await rm(folder, { recursive: true });
 });

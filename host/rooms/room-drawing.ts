@@ -1,6 +1,6 @@
 import type { Asset, Node } from '../../src/core/document/node';
 import { SYMBOLS_NODE_ID } from '../../src/core/document/symbol-records';
-import { NEEDS_PICTURES, RESET_GAP } from '../../src/engines/sharing/api';
+import { RESET_GAP } from '../../src/engines/sharing/api';
 import { applyNodeOps } from '../../src/engines/sharing/apply-node-ops';
 import { CollabError } from '../../src/engines/sharing/collab-error';
 import { OverlayMap } from '../../src/engines/sharing/overlay-map';
@@ -33,17 +33,11 @@ const MAX_DEPTH = 1000;
 /** Characters of pictures that a room keeps in memory beside those that its drawing shows. */
 const MOST_UNSEEN = 32_000_000;
 
-/** What all pictures of a room may take on the disk; its drawing shows a third of that at most. */
-const MOST_STORED = 3 * MAX_DECODED_BYTES;
-
-/** Pictures that went for good and are still known by their ids. */
-const MOST_GONE = 10_000;
-
 interface KeptDrawing {
   seq: number;
   /** Its pictures are those that the drawing shows, and some that it showed not long ago. */
   state: LiveRoomState;
-  /** All others that were ever shared in the room, the oldest first: not everybody has them, and some went for good. */
+  /** All others that were ever shared in the room: not everybody has them. */
   hidden: Set<string>;
   /** What the changes since the last checkpoint took, in milliseconds. */
   effort: number;
@@ -52,14 +46,12 @@ interface KeptDrawing {
 /** The drawing of a room as it is after the newest change. */
 export class RoomDrawing {
   private readonly room: RoomRecords;
-  private readonly mostStored: number;
   private kept: KeptDrawing | null = null;
   private text: { seq: number; text: string } | null = null;
   private textTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(room: RoomRecords, mostStored = MOST_STORED) {
+  constructor(room: RoomRecords) {
     this.room = room;
-    this.mostStored = mostStored;
   }
 
   /** Brings it up to what is stored, whoever stored it. */
@@ -103,39 +95,9 @@ export class RoomDrawing {
     return text;
   }
 
-  /**
-   * The pictures that a change brings back, as undoing a deletion does, and that not everybody has. Those that went for good
-   * it has to carry: whoever brings them back has them.
-   */
-  broughtBack({ nodes = [], assets = {} }: ChangeBatch): Record<string, Asset> {
-    const { hidden } = this.load();
-    const back = Array.from(namedAssets(nodes, hidden), (id): [string, Asset | undefined] => [
-      id,
-      this.room.asset(id) ?? (Object.hasOwn(assets, id) ? assets[id] : undefined),
-    ]);
-    if (back.some(([, asset]) => !asset))
-      throw new CollabError('A picture in this change was deleted long ago.', NEEDS_PICTURES);
-    return Object.fromEntries(back) as Record<string, Asset>;
-  }
-
-  /** Pictures that nothing shows don't fill the disk: beyond a limit the oldest go for good. */
-  dropOldPictures(): void {
-    const { room } = this;
-    if (room.assetsWeight <= this.mostStored) return;
-    const kept = this.load();
-    hideUnseen(kept);
-    tidyUp(room, () => {
-      const gone: string[] = [];
-      for (const id of kept.hidden) {
-        if (room.assetsWeight <= (this.mostStored * 2) / 3) break;
-        room.dropAsset(id);
-        gone.push(id);
-      }
-      for (const id of gone.slice(0, -MOST_GONE)) {
-        room.forgetAsset(id);
-        kept.hidden.delete(id);
-      }
-    });
+  /** The pictures that a change brings back, as undoing a deletion does, and that not everybody has. */
+  broughtBack({ nodes = [] }: ChangeBatch): Record<string, Asset> {
+    return this.room.assets(namedAssets(nodes, this.load().hidden));
   }
 
   /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
@@ -145,37 +107,30 @@ export class RoomDrawing {
     const isDue =
       !(room.head % CHECKPOINT_EVERY) || kept.effort > MOST_EFFORT || room.logWeight > MOST_LOGGED;
     if (!isDue) return;
-    const { seq, state, hidden } = kept;
+    const { seq, state } = kept;
     kept.effort = 0;
-    tidyUp(room, () => {
-      const { nodes, comments, names } = state;
-      room.checkpoint = { seq, nodes: [...nodes], comments, names: [...names], hidden: [...hidden] };
-      room.forgetBefore(seq - RESET_GAP, MOST_LOGGED / 2);
-    });
-  }
-}
-
-/** The changes are all there, whatever comes of this; the next one only takes longer. */
-function tidyUp(room: RoomRecords, run: () => void): void {
-  try {
-    room.transaction(run);
-  } catch (error) {
-    console.error(error);
+    try {
+      room.transaction(() => {
+        const { nodes, comments, names } = state;
+        room.checkpoint = { seq, nodes: [...nodes], comments, names: [...names] };
+        room.forgetBefore(seq - RESET_GAP, MOST_LOGGED / 2);
+      });
+    } catch (error) {
+      // The changes are all there, whatever comes of this; the next one only takes longer.
+      console.error(error);
+    }
   }
 }
 
 function fromCheckpoint(room: RoomRecords): KeptDrawing {
-  const { seq, nodes, comments, names = [], hidden = [] } = room.checkpoint!;
+  const { seq, nodes, comments, names } = room.checkpoint!;
   const state = { nodes: new Map(nodes), assets: new Map<string, Asset>(), comments, names: new Map(names) };
-  const known = new Set(room.assetIds());
-  return { seq, state, hidden: new Set([...hidden.filter(id => known.has(id)), ...known]), effort: 0 };
+  return { seq, state, hidden: new Set(room.assetIds()), effort: 0 };
 }
 
 /** A drawing that comes from the disk takes only those pictures along that it shows. */
 function takeShown(room: RoomRecords, { state: { nodes, assets }, hidden }: KeptDrawing): void {
-  for (const id of namedAssets(nodes.values(), hidden)) {
-    const asset = room.asset(id);
-    if (!asset) continue;
+  for (const [id, asset] of Object.entries(room.assets(namedAssets(nodes.values(), hidden)))) {
     assets.set(id, asset);
     hidden.delete(id);
   }

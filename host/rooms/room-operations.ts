@@ -7,10 +7,8 @@ import { HostError } from '../host-error';
 import { WrittenJson } from '../json-answers';
 import { hashOf, type People, type Person } from '../people';
 import type { Routes } from '../routes';
-import { refuseLine } from '../web-sockets';
 import { OpenRooms } from './open-rooms';
 import { RequestBodies, type Sender } from './request-bodies';
-import { splitStore } from './split-store';
 
 const UPDATED = 'Tessary was updated. Reload the page to go on with the others.';
 const NO_ID = new HostError(400, 'refused', 'Invalid document id.');
@@ -32,20 +30,9 @@ export async function addRoomOperations(
   };
   const folder = join(people.folder, 'rooms');
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  // Waits for the first who asks: until the host runs, a second one may be about to start on the folder.
-  let splitting: Promise<void> | null = null;
-  const split = () => {
-    splitting ??= splitStore(folder).catch(error => {
-      // Somebody may make room on the disk.
-      splitting = null;
-      throw error;
-    });
-    return splitting;
-  };
   // Nobody has processes start for drawings that they make up.
-  const needRoom = async (id: string, isNew = false) => {
+  const needRoom = (id: string, isNew = false) => {
     if (!ROOM_ID_PATTERN.test(id)) throw NO_ID;
-    await split();
     if (!isNew && !existsSync(join(folder, id))) throw GONE;
   };
   const open = new OpenRooms(folder, people);
@@ -60,7 +47,7 @@ export async function addRoomOperations(
     const guestIn = async (beginning: Buffer) => {
       const { room, isCreate } = subjectOf(beginning);
       if (isCreate) throw NOT_THEIRS;
-      await needRoom(room);
+      needRoom(room);
       const { guests } = await open.keeperOf(room, uuid);
       sender = guests[browser] ?? 'stranger';
       return sender;
@@ -68,7 +55,7 @@ export async function addRoomOperations(
     return bodies.read(request, person ? 'person' : guestIn, async rest => {
       const { value: body = Buffer.alloc(0) } = await rest.next();
       const { room, isCreate, change } = subjectOf(body);
-      await needRoom(room, isCreate);
+      needRoom(room, isCreate);
       const question = { room, person: nameOf(person), token, sender, body };
       return new WrittenJson(await open.answer(question, { uuid, change, rest }));
     });
@@ -77,10 +64,8 @@ export async function addRoomOperations(
     needCurrent(query.get('page'));
     const [room, session] = ['room', 'session'].map(name => query.get(name) ?? '');
     const line = { room, session, person: nameOf(person), token, headers, head };
-    needRoom(room).then(
-      () => open.connect(line, person?.uuid ?? hashOf(token), socket),
-      error => refuseLine(socket, error),
-    );
+    needRoom(room);
+    void open.connect(line, person?.uuid ?? hashOf(token), socket);
   });
   // Their pages come back as soon as the host does.
   if (readdirSync(folder).length) open.prepare();

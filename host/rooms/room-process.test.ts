@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { request as httpRequest, type Server } from 'node:http';
 import { type AddressInfo, connect, createServer } from 'node:net';
@@ -62,7 +61,7 @@ it('a process that can’t be started refuses, and holds up nobody who comes lat
 it('a process that ends in the middle of a change takes nothing along, and nothing is refused that is kept', async () => {
   const { layer } = await share('poster');
   const store = new RoomStore(join(folder, 'files/.host/rooms/poster'));
-  const room = new RoomRecords(store, 'poster');
+  const room = new RoomRecords(store);
   const pause = () => new Promise(resolve => setTimeout(resolve));
   for (let seq = 1; seq <= 7; seq++) {
     const nodes = Array.from({ length: 5000 }, (_, n) => {
@@ -126,23 +125,6 @@ it('whoever is refused at once is heard out, as browsers need it', async () => {
     request.end(body.slice(2_000_000));
   });
   expect(status).toBe(404);
-});
-
-it('leaves the store of an earlier version alone until it runs, since a second start may be refused', async () => {
-  const files = join(folder, 'earlier');
-  const rooms = join(files, '.host', 'rooms');
-  const store = new RoomStore(rooms);
-  const owner = { uuid: 'ann', username: 'ann' };
-  store.transaction(() => store.put(['old', 'meta'], { owner, name: 'Old', created: 1, closed: 2 }));
-  await store.close();
-  const host = await startHost({ page: folder, folder: files, username: 'ann', port: 0 });
-  expect(existsSync(join(rooms, 'old'))).toBe(false);
-  const entered = await enterHost(host.address);
-  const headers = { 'X-Tessary-Token': entered.token };
-  const body = JSON.stringify({ op: 'join', room: 'old' });
-  const response = await fetch(`${entered.address}api`, { method: 'POST', headers, body });
-  expect([response.status, existsSync(join(rooms, 'data.mdb'))]).toEqual([410, false]);
-  host.server.close();
 });
 
 it('leaves others as many drawings to open as somebody has opened', async () => {

@@ -50,10 +50,8 @@ interface Checkpoint {
   seq: number;
   nodes: [id: string, node: Node][];
   comments: DocumentComments | null;
-  /** Of letters that people have typed since the drawing is shared; earlier versions kept none. */
-  names?: [id: string, names: LetterNames][];
-  /** The pictures that nothing showed any more, the oldest first; earlier versions kept no order. */
-  hidden?: string[];
+  /** Of letters that people have typed since the drawing is shared. */
+  names: [id: string, names: LetterNames][];
 }
 
 type StoredBatch = Omit<ChangeBatch, 'assets'> & { assets?: string[] };
@@ -62,14 +60,12 @@ const DAY = 86_400_000;
 /** How long a change is known by its id, so that sending it again changes nothing. */
 const REMEMBERED_DAYS = 7;
 
-/** All that is kept of one room. Changes are made in a transaction. */
+/** All that is kept of one room, which has a store of its own. Changes are made in a transaction. */
 export class RoomRecords {
   private readonly store: RoomStore;
-  readonly id: string;
 
-  constructor(store: RoomStore, id: string) {
+  constructor(store: RoomStore) {
     this.store = store;
-    this.id = id;
   }
 
   /** All of it happens, or nothing. */
@@ -99,8 +95,8 @@ export class RoomRecords {
 
   /** Forgets a guest, who may come again as another one. */
   removeGuest({ uuid, browser }: MemberRecord): void {
-    this.store.remove([this.id, 'member', uuid]);
-    if (browser) this.store.remove(guestKey(browser));
+    this.store.remove(['member', uuid]);
+    if (browser) this.store.remove(['guest', browser]);
   }
 
   /** An invitation of somebody by their name, in whichever case. */
@@ -117,7 +113,7 @@ export class RoomRecords {
   }
 
   removeNamed(name: string): void {
-    this.store.remove([this.id, 'named', nameKey(name)]);
+    this.store.remove(['named', nameKey(name)]);
   }
 
   /** Invitations by the hashes of their tokens; one that has expired is none. */
@@ -139,12 +135,18 @@ export class RoomRecords {
   }
 
   removeInvite(hash: string): void {
-    this.store.remove([this.id, 'invite', hash]);
+    this.store.remove(['invite', hash]);
   }
 
   /** Has the browser of a guest known as theirs. */
   putGuest({ uuid, browser }: MemberRecord & { browser: string }): void {
-    this.store.put(guestKey(browser), { room: this.id, uuid } satisfies KnownGuest);
+    this.put(uuid, 'guest', browser);
+  }
+
+  /** Whose browser shows the secret of this hash. */
+  guest(browser: string): MemberRecord | undefined {
+    const uuid = this.get<string>('guest', browser);
+    return uuid === undefined ? undefined : this.member(uuid);
   }
 
   /** The number of the newest change. */
@@ -158,7 +160,7 @@ export class RoomRecords {
       const value = this.get<RoomRecord>('log', seq);
       if (!value) continue;
       const { assets, ...batch } = value.batch as StoredBatch;
-      yield { ...value, batch: assets ? { ...batch, assets: this.namedAssets(assets) } : batch };
+      yield { ...value, batch: assets ? { ...batch, assets: this.assets(assets) } : batch };
     }
   }
 
@@ -178,19 +180,18 @@ export class RoomRecords {
     const stored: StoredBatch = assets ? { ...batch, assets: Object.keys(assets) } : batch;
     const weight = this.logWeight;
     this.put({ ...record, batch: stored }, 'log', record.seq);
-    this.put(weight + this.store.sizeOf([this.id, 'log', record.seq]), 'log weight');
+    this.put(weight + this.store.sizeOf(['log', record.seq]), 'log weight');
     this.put(record.seq, 'done', dayOf(record.time), record.batch.id);
     this.put(record.seq, 'seq');
   }
 
   /** What all changes that are still there take on the disk, without their pictures. */
   get logWeight(): number {
-    const weight = () => this.logged().reduce((sum, key) => sum + this.store.sizeOf(key), 0);
-    return this.get<number>('log weight') ?? weight();
+    return this.get<number>('log weight') ?? 0;
   }
 
   private logged(): RoomKey[] {
-    return this.store.keys([this.id, 'log', 0], [this.id, 'log', Number.MAX_SAFE_INTEGER]);
+    return this.store.keys(['log', 0], ['log', Number.MAX_SAFE_INTEGER]);
   }
 
   get checkpoint(): Checkpoint | undefined {
@@ -213,93 +214,49 @@ export class RoomRecords {
       this.store.remove(key);
     }
     this.put(weight, 'log weight');
-    this.store.removeRange([this.id, 'done', 0], [this.id, 'done', dayOf(Date.now()) - REMEMBERED_DAYS]);
+    this.store.removeRange(['done', 0], ['done', dayOf(Date.now()) - REMEMBERED_DAYS]);
   }
 
-  /**
-   * All that were ever shared in the room, also those that went for good: whoever undoes a deletion brings back what it
-   * showed.
-   */
+  /** All that were ever shared in the room: whoever undoes a deletion brings back what it showed. */
   assetIds(): string[] {
-    return this.store
-      .keys([this.id, 'asset', ''], [this.id, 'asset', LAST_TEXT])
-      .map(key => String(key.at(-1)));
-  }
-
-  /** Nothing for one that went for good. */
-  asset(id: string): Asset | undefined {
-    return this.get<Asset | null>('asset', id) ?? undefined;
+    return this.store.keys(['asset', ''], ['asset', LAST_TEXT]).map(key => String(key.at(-1)));
   }
 
   /** What all of them take on the disk. */
   get assetsWeight(): number {
-    return this.get<number>('weight') ?? this.assetIds().reduce((sum, id) => sum + this.weightOf(id), 0);
+    return this.get<number>('weight') ?? 0;
   }
 
   /** One that is there already is never replaced. */
   addAssets(assets: Iterable<[string, Asset]>): void {
     let weight = this.assetsWeight;
     for (const [id, asset] of assets) {
-      if (this.asset(id)) continue;
+      if (this.store.sizeOf(['asset', id])) continue;
       this.put(asset, 'asset', id);
-      weight += this.weightOf(id);
+      // Many small ones take space, too.
+      weight += this.store.sizeOf(['asset', id]) + 200;
     }
     this.put(weight, 'weight');
   }
 
-  /** Has a picture go for good. Its id stays known, so that a change that brings it back is asked for it. */
-  dropAsset(id: string): void {
-    this.put(this.assetsWeight - this.weightOf(id), 'weight');
-    this.put(null, 'asset', id);
-  }
-
-  /** Forgets that there was a picture, which has gone before. */
-  forgetAsset(id: string): void {
-    this.store.remove([this.id, 'asset', id]);
-  }
-
-  /** Many small ones take space, too; those that went for good hardly any. */
-  private weightOf(id: string): number {
-    const size = this.store.sizeOf([this.id, 'asset', id]);
-    return size > 'null'.length ? size + 200 : 0;
-  }
-
-  private namedAssets(ids: string[]): Record<string, Asset> {
-    return Object.fromEntries(
-      ids.flatMap(id => {
-        const asset = this.asset(id);
-        return asset ? [[id, asset]] : [];
-      }),
-    );
+  assets(ids: Iterable<string>): Record<string, Asset> {
+    return Object.fromEntries(Array.from(ids, id => [id, this.get<Asset>('asset', id)!]));
   }
 
   private get<T>(...key: (string | number)[]): T | undefined {
-    return this.store.get<T>([this.id, ...key]);
+    return this.store.get<T>(key);
   }
 
   private put(value: unknown, ...key: (string | number)[]): void {
-    this.store.put([this.id, ...key], value);
+    this.store.put(key, value);
   }
 
   /** Everything of one kind, with the last part of its key. */
   private all<T>(kind: string) {
-    const found = this.store.range<T>([this.id, kind, ''], [this.id, kind, LAST_TEXT]);
+    const found = this.store.range<T>([kind, ''], [kind, LAST_TEXT]);
     return found.map(({ key, value }) => ({ key: key.at(-1)!, value }));
   }
 }
-
-/** Whose browser shows the secret of this hash, and in which room. */
-export function knownGuest(store: RoomStore, hash: string): KnownGuest | undefined {
-  return store.get(guestKey(hash));
-}
-
-interface KnownGuest {
-  room: string;
-  uuid: string;
-}
-
-/** No room has an empty id. */
-const guestKey = (browser: string) => ['', 'guest', browser];
 
 /** Stands behind all names and ids. */
 const LAST_TEXT = '\u{10ffff}';

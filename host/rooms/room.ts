@@ -12,6 +12,7 @@ import { CollabError } from '../../src/engines/sharing/collab-error';
 import { type CollabUser, ROOM_ID_PATTERN, type RoomRecord } from '../../src/engines/sharing/records';
 import { canCommentRole, canEditRole, type Role } from '../../src/engines/sharing/roles';
 import { validateData } from '../../src/files/format/validate-data';
+import { MAX_DECODED_BYTES } from '../../src/files/format/write-document';
 import { registerRecordChecks } from '../../src/record-checks';
 import { HostError } from '../host-error';
 import { type Acquaintance, hashOf } from '../people';
@@ -19,7 +20,7 @@ import type { Guests, RoomCall, RoomQuestion } from './process-messages';
 import { parsedRequest } from './request-bodies';
 import { RoomAccess } from './room-access';
 import { assetsSize, checkOutcome, RoomDrawing } from './room-drawing';
-import { type ActiveMember, isActive, knownGuest, RoomRecords } from './room-records';
+import { type ActiveMember, isActive, RoomRecords } from './room-records';
 import { RoomSessions } from './room-sessions';
 import type { RoomStore } from './room-store';
 
@@ -30,12 +31,18 @@ const STOPPED = 'The owner stopped sharing this document.';
 const MAX_TOLD = 60_000;
 
 /**
+ * What the pictures of a room, deleted ones among them, may take on the disk before guests can add no more. Its drawing shows a
+ * third of that at most.
+ */
+const MOST_STORED_FOR_GUESTS = 3 * MAX_DECODED_BYTES;
+
+/**
  * A drawing that people of this host share: says who may do what in it, and numbers what they change. Every operation runs
  * in one go, so that none comes between another one's look at the room and its change.
  */
 export class Room {
+  private readonly id: string;
   private readonly records: RoomRecords;
-  private readonly store: RoomStore;
   private readonly drawing: RoomDrawing;
   private readonly sessions = new RoomSessions();
   private readonly access: RoomAccess;
@@ -43,8 +50,8 @@ export class Room {
 
   constructor(id: string, people: readonly Acquaintance[], store: RoomStore) {
     registerRecordChecks();
-    this.store = store;
-    this.records = new RoomRecords(store, id);
+    this.id = id;
+    this.records = new RoomRecords(store);
     this.drawing = new RoomDrawing(this.records);
     this.access = new RoomAccess(this.records, people, this.sessions);
   }
@@ -75,7 +82,7 @@ export class Room {
   answer({ person, token, sender, body }: RoomQuestion): string {
     return refusing(() => {
       const request = parsedRequest(body, sender);
-      if (request.room !== this.records.id) throw new CollabError('Invalid document id.', 400);
+      if (request.room !== this.id) throw new CollabError('Invalid document id.', 400);
       if (request.op === 'join') return this.join(request, person, token);
       return JSON.stringify(this.run(request, person, token));
     });
@@ -131,8 +138,7 @@ export class Room {
   /** Who asks: somebody whom the host knows, or a guest whom this room knows. */
   private callerOf(person: RoomCall['person'], token: string): CollabUser | null {
     if (person) return { uuid: person.uuid, username: person.name };
-    const guest = knownGuest(this.store, hashOf(token));
-    const member = guest?.room === this.records.id && this.records.member(guest.uuid);
+    const member = this.records.guest(hashOf(token));
     return member ? { uuid: member.uuid, username: member.username, guest: true } : null;
   }
 
@@ -156,15 +162,16 @@ export class Room {
     const created = Date.now();
     records.transaction(() => {
       records.addAssets(assets);
-      records.checkpoint = { seq: 0, nodes: [...nodes], comments };
+      records.checkpoint = { seq: 0, nodes: [...nodes], comments, names: [] };
       records.putMember({ ...owner, role: 'owner', joined: created });
       records.meta = { owner, name: String(name || 'Untitled').slice(0, 200), created };
     });
-    return { room: records.id };
+    return { room: this.id };
   }
 
   private join(request: CollabRequest<'join'>, person: RoomCall['person'], token: string): string {
-    const { id, meta } = this.records;
+    const { id } = this;
+    const { meta } = this.records;
     if (!meta) throw new CollabError(GONE, 404);
     if (meta.closed) throw new CollabError(STOPPED, 410);
     const caller = this.callerOf(person, token);
@@ -215,7 +222,8 @@ export class Room {
       throw new CollabError('You can comment on this document but not edit it.', 403);
     const known = this.records.numberOf(batch.id);
     if (known !== undefined) return { seq: known, duplicate: true };
-    if (guest && isMemoryShort())
+    const isFull = () => !!batch.assets && this.records.assetsWeight > MOST_STORED_FOR_GUESTS;
+    if (guest && (isFull() || isMemoryShort()))
       throw new CollabError('This document has become too large for changes of guests.', 413);
     const by = { uuid, username, ...(guest && { guest }) };
     const from = typeof session === 'string' ? session.slice(0, 100) : null;
@@ -225,7 +233,6 @@ export class Room {
     const isSmall = JSON.stringify(record).length <= MAX_TOLD;
     this.sessions.tell({ kind: 'committed', seq, ...(isSmall && { record }) });
     this.drawing.keepCheckpoint();
-    if (batch.assets) this.drawing.dropOldPictures();
     return { seq };
   }
 

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { SharedRoom } from '../../../test/fixtures/shared-room';
 import { plug } from '../../base/plug';
-import { createImage, createPath } from '../../core/document/create-node';
+import { createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import { noteWritten } from '../../core/document/letter-places';
 import type { Node, NodePatch } from '../../core/document/node';
@@ -13,7 +13,7 @@ import {
   newThreadOps,
   resolveThreadOps,
 } from '../../engines/sharing/comment-operations';
-import type { ChangeBatch, CommentOp, DocumentComments } from '../../engines/sharing/records';
+import type { CommentOp, DocumentComments } from '../../engines/sharing/records';
 import { type LiveRoomState, serializeRoomState } from '../../engines/sharing/room-state';
 import { CollabSession } from './collab-session';
 import type { CoveredWork } from './covered-work';
@@ -222,32 +222,6 @@ it('offers what the room refuses, and shows no picture that others can’t see',
   expect([doc.has('p'), copy.has('p')]).toEqual([false, false]);
   expect(kept.map(each => [each.has('p'), each.assets.has('photo')])).toEqual([[true, true]]);
   expect(room.shown.assets).toEqual({});
-});
-
-it('sends a picture once more that the room no longer keeps when its deletion is undone', async () => {
-  const { room, anna, doc, layer } = await sharedDrawing();
-  doc.assets.set('photo', { data: 'data:,x' });
-  doc.transact('Place', () => doc.insert(createImage('photo', 9, 9, undefined, { id: 'i' }), layer));
-  doc.transact('Delete', () => doc.remove('i'));
-  await settled();
-  const { answer } = room;
-  const refused = vi.fn();
-  room.answer = (user, request) => {
-    const { nodes, assets } = (request.batch ?? {}) as ChangeBatch;
-    if (nodes && !assets) {
-      refused();
-      throw new CollabError('A picture in this change was deleted long ago.', 409);
-    }
-    return answer.call(room, user, request);
-  };
-  doc.undo();
-  await settled();
-  expect(refused).toHaveBeenCalledOnce();
-  expect([anna.pending, room.shown.nodes.i?.type]).toEqual([[], 'image']);
-  // What has no pictures is refused as ever.
-  draw(doc, 'late');
-  await settled();
-  expect([refused.mock.calls.length, doc.get('late')]).toEqual([2, undefined]);
 });
 
 it('keeps what is drawn in a page that has to be reloaded for an update', async () => {

@@ -5,7 +5,7 @@ import type { TransactionRecord } from '../../core/document/document-tree';
 import { Typist } from '../../core/document/letter-names';
 import type { Node } from '../../core/document/node';
 import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
-import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE, type RoomMessage } from '../../engines/sharing/api';
+import { type JoinAnswer, OLD_PAGE, type RoomMessage } from '../../engines/sharing/api';
 import { CollabError } from '../../engines/sharing/collab-error';
 import { applyCommentOps, diffComments } from '../../engines/sharing/comment-operations';
 import type {
@@ -25,7 +25,7 @@ import { PendingChange, randomId } from './pending-change';
 import { RoomConnection } from './room-connection';
 import type { SessionEvents, SessionStatus } from './session-events';
 import { SharedCopy, settledNodes } from './shared-copy';
-import { addPictures, assetsNamedIn, bringPictures } from './shared-pictures';
+import { addPictures, assetsNamedIn } from './shared-pictures';
 import type { CollabTransport } from './transport';
 
 /** Edits that follow each other within this time travel together. */
@@ -391,8 +391,6 @@ export class CollabSession extends Emitter<SessionEvents> {
       this.end('closed', error.message);
       return false;
     }
-    if (status === NEEDS_PICTURES && this.doc && bringPictures(this.copy!, change, this.doc.assets))
-      return true;
     if (REJECTING_STATUSES.has(status)) {
       this.refuse(change, error);
       return true;

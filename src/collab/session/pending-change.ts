@@ -22,8 +22,6 @@ export class PendingChange {
   /** The number that the room gave it. */
   seq: number | null = null;
   readonly assets = new Map<string, Asset>();
-  /** Whether all pictures travel that it names, also those that the room should have. */
-  hasAllPictures = false;
   readonly comments: CommentOp[] = [];
   /** How the nodes were before its first edit of them, and are after the last. */
   private readonly before: NodeStates = new Map();

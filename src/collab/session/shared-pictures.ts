@@ -26,27 +26,8 @@ export function addPictures(
   const missing = new Map<string, Asset>();
   for (const [id, asset] of assets)
     if (!copy.base.assets.has(id) && !copy.pending.some(each => each.assets.has(id))) missing.set(id, asset);
-  if (missing.size) sendAlong(copy, change, assetsNamedIn(change.nodes, missing));
-}
-
-/**
- * The same for a change that the room refused for want of its pictures, which it no longer keeps. Answers whether there is
- * anything new to be sent.
- */
-export function bringPictures(
-  copy: SharedCopy,
-  change: PendingChange,
-  assets: ReadonlyMap<string, Asset>,
-): boolean {
-  if (change.hasAllPictures) return false;
-  change.hasAllPictures = true;
-  const named = assetsNamedIn(change.nodes, assets);
-  sendAlong(copy, change, named);
-  return named.length > 0;
-}
-
-function sendAlong(copy: SharedCopy, change: PendingChange, assets: readonly [string, Asset][]): void {
-  for (const [id, asset] of assets) {
+  if (!missing.size) return;
+  for (const [id, asset] of assetsNamedIn(change.nodes, missing)) {
     if (asset.data.length > HEAVY_PICTURE)
       copy.pending.splice(copy.pending.indexOf(change), 0, pictureAlone(id, asset));
     else change.assets.set(id, asset);

@@ -17,8 +17,6 @@ export const MAX_SYNC_CHARACTERS = 16_000_000;
 export const MAX_SYNC_RECORDS = 200;
 /** Whoever is further behind joins again. */
 export const RESET_GAP = 1000;
-/** The status of a `commit` that names pictures which were deleted long ago: it has to carry them. */
-export const NEEDS_PICTURES = 409;
 /** The status of all answers to a page that was open before the host was updated. Its work waits until it is reloaded. */
 export const OLD_PAGE = 426;
 /** People in a room at once, beyond whom it takes no further guests. */
