@@ -4,13 +4,11 @@ import { applyEntryEdits, diffEntries } from './list-edits';
 import { mergeText } from './merge-text';
 import type { Node, NodePatch } from './node';
 import { fieldsOf, patchFields } from './record-fields';
-import { applyEffectEdits, applySettings, diffEffects, diffSettings } from './settings-edits';
 import { TEXT_CONTENT } from './text-content';
 
 /**
  * Does to a record what somebody else's change from `old` to `now` did to the named fields. Of lists of the root, such as
- * the swatches, of settings and effects and of what is written in texts only the difference is taken over: the rest of the
- * record's own stays.
+ * the swatches, and of what is written in texts only the difference is taken over: the rest of the record's own stays.
  */
 export function carryChange<T extends NodePatch>(
   record: T,
@@ -27,14 +25,6 @@ export function carryChange<T extends NodePatch>(
         own[name] !== before[name] && name !== 'children' && diffEntries(before[name], after[name]);
       if (edits) carried[name] = applyEntryEdits(own[name], edits);
     }
-  for (const name of names) {
-    if (own[name] === before[name]) continue;
-    const edit = diffSettings(name, before[name], after[name]);
-    if (edit) carried[name] = applySettings(own[name], edit);
-    if (name === 'effects')
-      carried[name] = applyEffectEdits(own[name], diffEffects(before[name], after[name]));
-    if (carried[name] === undefined && !(name in own)) delete carried[name];
-  }
   if (old.type === 'text' && now.type === 'text' && names.some(isWritten) && own.text !== undefined)
     return carryWords(carried as T, record, old, now, { isOtherText });
   setNames(carried as T, ownNamesOf(record));

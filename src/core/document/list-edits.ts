@@ -8,14 +8,11 @@ import { patchFields } from './record-fields';
  */
 export type KidEdit = ['-', id: string] | ['+', id: string, before: string | null, after: string | null];
 
-/**
- * The same for a list of records; one that is there already is only moved by `+`. Of what `=` holds it takes the named fields,
- * or all, as earlier versions sent it.
- */
+/** The same for a list of records; one that is there already is only moved by `+`. Of what `=` holds it takes the named fields. */
 export type EntryEdit =
   | ['-', key: string]
   | ['+', entry: ListEntry, before: string | null, after: string | null]
-  | ['=', entry: ListEntry, names?: readonly string[]];
+  | ['=', entry: ListEntry, names: readonly string[]];
 
 /** Such as a swatch or an artboard. What has no id, such as a guide, is named by all that it says. */
 export type ListEntry = Readonly<Record<string, unknown>> & { readonly id?: string };
@@ -125,7 +122,7 @@ export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): Lis
     const present = entries.get(key);
     if (kind === '+') order.push(['+', key, edit[2], edit[3]]);
     if (kind === '+' && !present) entries.set(key, entry);
-    if (kind === '=' && present) entries.set(key, edit[2] ? patchFields(present, edit[2], entry) : entry);
+    if (kind === '=' && present) entries.set(key, patchFields(present, edit[2], entry));
   }
   return applyKidsOps(present, order).map(key => entries.get(key)!);
 }

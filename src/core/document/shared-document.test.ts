@@ -191,25 +191,6 @@ describe('undo in a shared document', () => {
     expect(theirs.get('t')).toMatchObject({ text: `${book}end!` });
   });
 
-  it('takes back only its own settings of a live object, and none once that is expanded', () => {
-    const { mine, theirs } = sharedDocument();
-    const set = (doc: Document, patch: object) =>
-      doc.transact('Set', () => doc.update('a', { live: { ...doc.get('a')!.live!, ...patch } }));
-    const shadow = { type: 'dropShadow', x: 1 };
-    set(mine, { kind: 'repeat', count: 3, span: 360 });
-    set(mine, { count: 5 });
-    mine.transact('Shadow', () => mine.update('a', { effects: [shadow] }));
-    set(theirs, { span: 90 });
-    theirs.transact('Blur', () => theirs.update('a', { effects: [shadow, { type: 'blur' }] }));
-    mine.undo();
-    mine.undo();
-    expect(theirs.get('a')).toMatchObject({ live: { count: 3, span: 90 }, effects: [{ type: 'blur' }] });
-    mine.redo();
-    theirs.transact('Expand', () => theirs.update('a', { live: undefined }));
-    mine.undo();
-    expect([mine.get('a')!.live, theirs.get('a')!.live]).toEqual([undefined, undefined]);
-  });
-
   it('leaves the tree sound and both documents alike, whatever the two do', () => {
     const kinds = ['insert', 'group', 'wrap', 'remove', 'move', 'reverse', 'undo', 'undo', 'redo'] as const;
     const steps = fc.array(

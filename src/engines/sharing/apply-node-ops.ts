@@ -4,7 +4,6 @@ import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
 import { mergeText } from '../../core/document/merge-text';
 import type { Node, RootRecord } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
-import { applyEffectEdits, applySettings } from '../../core/document/settings-edits';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { contentOf, type TextContent } from '../../core/document/text-content';
 import { keepResult } from './live-results';
@@ -104,20 +103,10 @@ class TreeChange {
     this.replace(old, node);
   }
 
-  private change(old: Node, { id, set, unset = [], kids, lists = {}, within = {}, text }: NodeChange): void {
+  private change(old: Node, { id, set, unset = [], kids, lists = {}, text }: NodeChange): void {
     const node: Record<string, unknown> = { ...fieldsOf(old), ...set, id };
     for (const name of unset) if (name !== 'id') delete node[name];
-    const edited: [string, unknown][] = [
-      ...Object.entries(lists).map(([name, edits]): [string, unknown] => [
-        name,
-        name === 'effects' ? applyEffectEdits(node.effects, edits) : applyEntryEdits(node[name], edits),
-      ]),
-      ...Object.entries(within).map(([name, edit]): [string, unknown] => [
-        name,
-        applySettings(node[name], edit),
-      ]),
-    ];
-    for (const [name, value] of edited) if (value === undefined) delete node[name];
+    const edited = Object.entries(lists).map(([name, edits]) => [name, applyEntryEdits(node[name], edits)]);
     if (set?.text !== undefined) this.setNames(id, undefined);
     const written = text && node.type === 'text' && !this.correct(old, text) && this.write(text, old);
     if (written) for (const name of ['runs', 'paras']) delete node[name];
@@ -125,7 +114,7 @@ class TreeChange {
     for (const [, child] of kids ?? []) this.moved.add(child);
     const now = {
       ...node,
-      ...Object.fromEntries(edited.filter(([, value]) => value !== undefined)),
+      ...Object.fromEntries(edited),
       ...(written || {}),
       ...children,
     } as unknown as Node;

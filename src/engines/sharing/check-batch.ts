@@ -1,7 +1,6 @@
 import { isRecord } from '../../base/is-record';
 import { MOST_RUNS } from '../../core/document/letter-names';
 import type { EntryEdit } from '../../core/document/list-edits';
-import { SETTINGS_DEPTH } from '../../core/document/settings-edits';
 import { CollabError } from './collab-error';
 import { BATCH_ID_PATTERN, type ChangeBatch } from './records';
 
@@ -32,7 +31,7 @@ export function checkBatch(batch: unknown): asserts batch is ChangeBatch {
   need(Array.isArray(comments), 'Invalid comment.');
 }
 
-const CHANGES = ['set', 'unset', 'kids', 'lists', 'within', 'text'];
+const CHANGES = ['set', 'unset', 'kids', 'lists', 'text'];
 
 function checkNodeOp(op: unknown): void {
   need(isRecord(op) && isId(op.id), 'Invalid object id.');
@@ -44,12 +43,12 @@ function checkNodeOp(op: unknown): void {
   if (put !== undefined) need(!isChange && isNode(put), 'Invalid object.');
   const losesRoot = op.id === 'root' && (!!del || (isRecord(put) && put.type !== 'root'));
   need(!losesRoot, 'The document root cannot be removed.');
-  const { set = {}, unset = [], kids = [], lists = {}, within = {}, text } = op;
+  const { set = {}, unset = [], kids = [], lists = {}, text } = op;
   need(isRecord(set) && !Object.hasOwn(set, 'children') && isTexts(unset), 'Invalid change.');
-  for (const fields of [put, set, unset, lists, within])
+  for (const fields of [put, set, unset, lists])
     need(Object.keys(fields ?? {}).length <= MAX_FIELDS, 'Invalid change.');
   need(isEdits(kids, isText), 'Invalid change.');
-  need(areListEdits(lists) && areSettingsEdits(within), 'Invalid change.');
+  need(areListEdits(lists), 'Invalid change.');
   if (text !== undefined)
     need(isRecord(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
   if (isRecord(text)) {
@@ -73,28 +72,12 @@ function areDistinct(edits: readonly EntryEdit[]): boolean {
   return new Set(changed).size === changed.length;
 }
 
-function areSettingsEdits(edits: unknown, depth = SETTINGS_DEPTH): boolean {
-  const isSound = (edit: unknown) => {
-    if (!isRecord(edit)) return false;
-    const { kind, set = {}, unset = [], lists = {}, points = {}, within = {} } = edit;
-    return (
-      (kind === undefined || isText(kind)) &&
-      isRecord(set) &&
-      isTexts(unset) &&
-      areListEdits(lists) &&
-      areListEdits(points) &&
-      areSettingsEdits(within, depth - 1)
-    );
-  };
-  return isRecord(edits) && (depth > 0 || !Object.keys(edits).length) && Object.values(edits).every(isSound);
-}
-
 /** Edits of a list, whose entries are put in as `isEntry` says, and taken out by their ids. */
 function isEdits(value: unknown, isEntry: (entry: unknown) => boolean): boolean {
   const isNeighbour = (id: unknown) => id === undefined || id === null || isText(id);
   const isEdit = ([sign, entry, before, after]: unknown[]) => {
     if (sign === '-') return isText(entry);
-    if (sign === '=') return isRecord(entry) && (before === undefined || isTexts(before));
+    if (sign === '=') return isRecord(entry) && isTexts(before);
     return sign === '+' && isEntry(entry) && isNeighbour(before) && isNeighbour(after);
   };
   return Array.isArray(value) && value.every(edit => Array.isArray(edit) && isEdit(edit));

@@ -3,7 +3,6 @@ import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/l
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
-import { diffEffects, diffSettings, type SettingsEdit } from '../../core/document/settings-edits';
 import { contentOf, TEXT_CONTENT } from '../../core/document/text-content';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
@@ -75,23 +74,14 @@ function diffRecord(
   const set: [name: string, value: unknown][] = [];
   const unset: string[] = [];
   const lists: [name: string, edits: EntryEdit[]][] = [];
-  const within: [name: string, edit: SettingsEdit][] = [];
   const isText = old.type === 'text' && now.type === 'text';
   const own = new Set<string>(['id', 'children', ...(isText ? TEXT_CONTENT : [])]);
-  const effects = before.effects === after.effects ? [] : diffEffects(before.effects, after.effects);
-  // A list that goes as a whole, as with a look that was expanded, or comes empty is a field like any other.
-  if (after.effects && effects.length) {
-    lists.push(['effects', effects]);
-    own.add('effects');
-  }
   for (const name in after) {
     const value = after[name];
     // A field without a value is an absent one: it wouldn't travel.
     if (own.has(name) || value === undefined || deepEqual(before[name], value)) continue;
     const edits = id === 'root' ? diffEntries(before[name], value) : null;
-    const settings = diffSettings(name, before[name], value);
     if (edits) lists.push([name, edits]);
-    else if (settings) within.push([name, settings]);
     else set.push([name, value]);
   }
   for (const name in before)
@@ -109,7 +99,6 @@ function diffRecord(
     ...(set.length && { set: Object.fromEntries(set) }),
     ...(unset.length && { unset }),
     ...(lists.length && { lists: Object.fromEntries(lists) }),
-    ...(within.length && { within: Object.fromEntries(within) }),
     ...(isWritten &&
       !isOtherText && {
         text: {

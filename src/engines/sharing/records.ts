@@ -1,7 +1,6 @@
 import type { LetterNames, NamedContent } from '../../core/document/letter-names';
 import type { EntryEdit, KidEdit } from '../../core/document/list-edits';
 import type { Asset, Node } from '../../core/document/node';
-import type { SettingsEdit } from '../../core/document/settings-edits';
 import type { Role } from './roles';
 
 /*
@@ -66,10 +65,8 @@ export interface NodeChange {
   /** Fields that the record no longer has. */
   unset?: string[];
   kids?: KidEdit[];
-  /** Edits of effects, and of the root's lists, such as the swatches, by field: two people may add to one at once. */
+  /** Edits of the root's lists, such as the swatches, by field: two people may add to one at once. */
   lists?: Record<string, EntryEdit[]>;
-  /** Changes of settings by field: two people may set different ones of one live object. Earlier versions set them as a whole. */
-  within?: Record<string, SettingsEdit>;
   /** Typing in a text: the difference is made to the text that the room then has. */
   text?: TextEdit;
 }

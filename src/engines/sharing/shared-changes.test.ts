@@ -22,30 +22,9 @@ function twoCopies() {
     for (const id of ['a', 'b']) mine.insert(createPath([], true, {}, { id }), 'L');
     mine.update('b', { ...LIVE, effects: [SHADOW, { type: 'blur', radius: 1 }] });
     mine.insert({ id: 't', type: 'text', name: '', text: 'one three' } as unknown as Node, 'L');
-    paintAreas(mine, {
-      fill: null,
-      pts: [
-        [1, 1],
-        [5, 5],
-        [9, 9],
-      ],
-    });
   });
   const theirs = Document.fromJSON(JSON.parse(JSON.stringify(mine.toJSON())));
   return { mine, theirs };
-}
-
-const [RED, BLUE] = ['#ff0000', '#0000ff'].map(color => ({ type: 'solid', color }));
-
-const paintAreas = (doc: Document, ...faces: { fill: unknown; pts: number[][] }[]) =>
-  doc.update('a', { live: { kind: 'paintRegions', faces, edges: [] } } as unknown as NodePatch);
-
-function areasOf(doc: Document): object {
-  const { faces } = doc.get('a')!.live as unknown as { faces: { fill: unknown; pts: number[][] }[] };
-  const points = faces.flatMap(({ fill, pts }) => pts.map(point => [String(point), fill]));
-  // None is listed twice.
-  expect(new Set(points.map(([point]) => point)).size).toBe(points.length);
-  return Object.fromEntries(points);
 }
 
 /** What an edit sends; it goes as text, as on the way to others. */
@@ -108,88 +87,6 @@ describe('shared changes', () => {
       doc => expect(doc.root.swatches[4]).toMatchObject({ name: 'Sky', paint: { color: '#123456' } }),
     ],
     [
-      'keep what two set of one live object',
-      doc => doc.update('b', { live: { ...LIVE.live!, options: { lineWidth: 1, shadow: true } } }),
-      doc =>
-        doc.update('b', { live: { kind: 'graph', data: [['2']], options: { lineWidth: 3, shadow: false } } }),
-      doc =>
-        expect(doc.get('b')!.live).toEqual({
-          ...{ kind: 'graph', data: [['2']], options: { lineWidth: 3, shadow: true } },
-        }),
-    ],
-    [
-      'keep the columns and the inset that two give a frame without either',
-      doc => doc.update('t', { areaOptions: { columns: 2 } } as NodePatch),
-      doc => doc.update('t', { areaOptions: { inset: 6 } } as NodePatch),
-      doc => expect(doc.get('t')).toMatchObject({ areaOptions: { columns: 2, inset: 6 } }),
-    ],
-    [
-      'keep the areas of one group that two paint at once',
-      doc =>
-        paintAreas(
-          doc,
-          { fill: RED, pts: [[1, 1]] },
-          {
-            fill: null,
-            pts: [
-              [5, 5],
-              [9, 9],
-            ],
-          },
-        ),
-      doc =>
-        paintAreas(
-          doc,
-          {
-            fill: null,
-            pts: [
-              [1, 1],
-              [9, 9],
-            ],
-          },
-          { fill: BLUE, pts: [[5, 5]] },
-        ),
-      doc => expect(areasOf(doc)).toEqual({ '1,1': RED, '5,5': BLUE, '9,9': null }),
-    ],
-    [
-      'list the areas of a group once that two move at once',
-      doc =>
-        paintAreas(doc, {
-          fill: null,
-          pts: [
-            [2, 1],
-            [6, 5],
-            [10, 9],
-          ],
-        }),
-      doc =>
-        paintAreas(doc, {
-          fill: null,
-          pts: [
-            [1, 3],
-            [5, 7],
-            [9, 11],
-          ],
-        }),
-      doc => expect(areasOf(doc)).toEqual({ '1,3': null, '5,7': null, '9,11': null }),
-    ],
-    [
-      'set nothing of a live object that somebody has expanded',
-      doc => doc.update('b', { live: undefined, opacity: 0.5 }),
-      doc => doc.update('b', { live: { ...LIVE.live!, data: [['2']] }, name: 'Sales' }),
-      doc => {
-        expect(doc.get('b')).toMatchObject({ name: 'Sales', opacity: 0.5 });
-        expect(doc.get('b')).not.toHaveProperty('live');
-      },
-    ],
-    [
-      'keep what two do to the effects of one object',
-      doc => doc.update('b', { effects: [{ ...SHADOW, x: 5 }] }),
-      doc =>
-        doc.update('b', { effects: [{ ...SHADOW, y: 7 }, { type: 'blur', radius: 2 }, { type: 'glow' }] }),
-      doc => expect(doc.get('b')!.effects).toEqual([{ ...SHADOW, x: 5, y: 7 }, { type: 'glow' }]),
-    ],
-    [
       'keep the words and formats of two who type in one text',
       doc => doc.update('t', { text: 'zero one three' }),
       doc =>
@@ -216,24 +113,21 @@ describe('shared changes', () => {
       doc => expect(doc.get('t')).toMatchObject({ text: 'here une three' }),
     ],
     [
-      'keep the looks and capitals that two give the same word, and the whole text',
+      'keep the looks and capitals that two give the same word',
       doc =>
         doc.update('t', {
           text: 'ONE THREE',
           runs: [{ len: 3, fontWeight: 700 }, { len: 6 }],
-          char: { fontSize: 20 },
         } as NodePatch),
       doc =>
         doc.update('t', {
           text: 'one two three',
           runs: [{ len: 3, fontStyle: 'italic' }, { len: 10 }],
-          char: { tracking: 50 },
         } as NodePatch),
       doc =>
         expect(doc.get('t')).toMatchObject({
           text: 'ONE two THREE',
           runs: [{ len: 3, fontWeight: 700, fontStyle: 'italic' }, { len: 10 }],
-          char: { fontSize: 20, tracking: 50 },
         }),
     ],
     [
