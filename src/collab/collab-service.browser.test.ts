@@ -101,59 +101,6 @@ it('keeps what was drawn offline when its tab is closed, and sends it at the nex
   expect(await app.collab!.outbox.abandoned('anna')).toEqual([]);
 });
 
-it('has whoever worked offline see what others did to the same objects instead, in one step', async () => {
-  const { session: ben, doc } = await enterAsBen();
-  const name = (each: Document, id: string, text: string) =>
-    each.transact('Rename', () => each.update(id, { name: text }));
-  const [gone, ...ids] = ['Gone', 'One', 'Two'].map(text =>
-    doc.transact('Draw', () => doc.addLayer(text).id),
-  );
-  await ben.flush();
-  const editor = await app.collab!.open(PLACE);
-  const session = app.collab!.sessionOf(editor)!;
-  const names = () => ids.map(id => editor.doc.get(id)!.name);
-  room.isAway = true;
-  for (const text of ['first', 'second']) for (const id of ids) name(editor.doc, id, text);
-  editor.doc.transact('Delete', () => editor.doc.remove(gone));
-  await session.flush();
-  room.isAway = false;
-  for (const id of [gone, ...ids]) name(doc, id, 'his');
-  await ben.flush();
-  await session.flush();
-  await session.sync();
-  expect(names()).toEqual(['second', 'second']);
-  await expect.element(page.getByText('others also changed 2 objects')).toBeVisible();
-  await expect.element(page.getByText('others changed an object that you have deleted')).toBeVisible();
-  name(editor.doc, ids[1], 'later');
-  await page.getByRole('button', { name: 'Use Theirs' }).click();
-  expect(names()).toEqual(['his', 'later']);
-  editor.doc.undo();
-  expect(names()).toEqual(['second', 'later']);
-  for (const _ of ['rename', 'delete']) editor.doc.undo();
-  expect(editor.doc.get(gone)!.name).toBe('his');
-});
-
-it('tells what others did to the same objects also when the work is sent from the start screen', async () => {
-  const { session: ben, doc } = await enterAsBen();
-  const id = doc.transact('Draw', () => doc.addLayer('One').id);
-  const rename = (each: Document, name: string) => each.transact('Rename', () => each.update(id, { name }));
-  await ben.flush();
-  const editor = await app.collab!.open(PLACE);
-  room.isAway = true;
-  rename(editor.doc, 'mine');
-  await app.collab!.sessionOf(editor)!.flush();
-  await app.collab!.outbox.write(app.collab!.sessionOf(editor)!);
-  await app.closeDocument(editor, { force: true });
-  room.isAway = false;
-  rename(doc, 'his');
-  await ben.flush();
-  await app.collab!.sendUnsent();
-  expect(room.shown.nodes[id].name).toBe('mine');
-  await expect.element(page.getByText('also changed an object in "Poster"')).toBeVisible();
-  await page.getByRole('button', { name: 'Use Theirs' }).click();
-  await vi.waitFor(() => expect(app.editor?.doc.get(id)?.name).toBe('his'));
-});
-
 it('opens as a copy what was drawn offline by somebody who has no access any more', async () => {
   const editor = await app.collab!.open(PLACE);
   room.isAway = true;

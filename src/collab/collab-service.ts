@@ -24,7 +24,6 @@ import { Outbox, type OutboxEntry } from './session/outbox';
 import { randomId } from './session/pending-change';
 import type { SessionEvents } from './session/session-events';
 import type { CollabTransport } from './session/transport';
-import { tellCovered } from './use-theirs';
 
 export interface CollabServiceEvents {
   /** Sharing, status or role of a tab has changed. */
@@ -272,13 +271,8 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       const session = this.newSession(entry.room, user, [entry], { timers: false });
       session.on('locked', state => keepOwnCopy(this.app, state, entry.name));
       session.on('rejected', refusal => tellRejected(this.app, refusal, entry.name));
-      const open = async () => (await this.open({ server: location.origin, room: entry.room })).doc;
-      session.on('covered', covered =>
-        tellCovered(this.app, session.doc!, covered, { name: entry.name, open }),
-      );
       try {
-        // It is shown nowhere, but tells what lies beneath the work that is sent.
-        session.bind(documentOfRoom(await session.join()));
+        await session.join();
         await session.flush();
       } catch (error) {
         if (CLOSED_DOOR.has((error as CollabError).status)) keepUnsent(this.app, this.outbox, [entry]);
@@ -298,13 +292,12 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     { timers = true } = {},
   ): CollabSession {
     const unsent = left.flatMap(({ changes }) => changes);
-    const lastKnown = latestOf(left)?.state;
     const isBusy = () => {
       const { typeSession } = this.app;
       return !!typeSession?.composing && typeSession.doc === session.doc;
     };
     const session: CollabSession = new CollabSession({
-      ...{ transport: this.transport!, room, user, unsent, lastKnown, timers, isBusy },
+      ...{ transport: this.transport!, room, user, unsent, timers, isBusy },
     });
     return session;
   }
@@ -389,7 +382,6 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     });
     session.on('rejected', refusal => tellRejected(this.app, refusal, session.name));
     session.on('locked', state => keepOwnCopy(this.app, state, session.name));
-    session.on('covered', covered => tellCovered(this.app, doc, covered));
     session.on('ended', ending => this.sessionEnded(binding, ending));
     session.on('remote-comments', news => this.emit('remote-comments', { editor: binding.editor, ...news }));
     session.bind(doc);

@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { SharedRoom } from '../../../test/fixtures/shared-room';
 import { plug } from '../../base/plug';
 import { createPath } from '../../core/document/create-node';
@@ -16,8 +16,6 @@ import {
 import type { CommentOp, DocumentComments } from '../../engines/sharing/records';
 import { type LiveRoomState, serializeRoomState } from '../../engines/sharing/room-state';
 import { CollabSession } from './collab-session';
-import type { CoveredWork } from './covered-work';
-import { PendingChange } from './pending-change';
 
 const settled = () => new Promise(resolve => setTimeout(resolve));
 
@@ -304,139 +302,4 @@ it('shares comments, which others hear of', async () => {
   await anna.sync();
   expect(heard).toEqual(['ben']);
   expect([doc.comments, copy.dirty]).toEqual([copy.comments, false]);
-});
-
-describe('where two have changed one object', () => {
-  const placeOf = (each: Document) => {
-    const { x, y } = each.get('t') as { x?: number; y?: number };
-    return [x, y];
-  };
-  const move = (each: Document, patch: object) =>
-    each.transact('Move', () => each.update('t', patch as NodePatch));
-
-  /** Anna works on while Ben has no line and moves the text twice. */
-  async function benWasAway() {
-    const drawing = await sharedDrawing();
-    const { room, doc, copy, ben } = drawing;
-    move(doc, { x: 1, y: 1 });
-    await settled();
-    await ben.sync();
-    room.isAway = true;
-    move(copy, { x: 2 });
-    move(copy, { x: 3 });
-    await settled();
-    room.isAway = false;
-    for (const x of [50, 100]) move(doc, { x, y: x });
-    await settled();
-    const told = vi.fn<(covered: CoveredWork) => void>();
-    const theirs = () => told.mock.calls.map(([covered]) => [...covered.get('t')!]);
-    return { ...drawing, told, theirs };
-  }
-
-  /** Ben's page comes back with what it had sent without an answer. */
-  async function reload(
-    room: SharedRoom,
-    ben: CollabSession,
-    told: (covered: CoveredWork) => void,
-  ): Promise<Document> {
-    const again = new CollabSession({
-      ...{ transport: room.transportOf('ben'), room: 'r', user: ben.user, timers: false },
-      unsent: ben.pending.map(change => new PendingChange(change.toBatch())),
-      lastKnown: serializeRoomState(ben.copy!.base),
-    });
-    again.on('covered', told);
-    const doc = documentOf(await again.join());
-    again.bind(doc);
-    await settled();
-    return doc;
-  }
-
-  const X_OF_ANNA = [[['x', { was: 1, theirs: 100 }]]];
-
-  it.each(['moved', 'deleted'])(
-    'Undo of who had it in hand leads to what the other did, once it was %s',
-    async how => {
-      const { doc, copy, anna, ben } = await sharedDrawing();
-      move(doc, { x: 1 });
-      await settled();
-      await ben.sync();
-      move(copy, { x: 2 });
-      await settled();
-      await anna.sync();
-      const drag = copy.begin('Move');
-      if (how === 'moved') copy.update('t', { x: 5 } as NodePatch);
-      else copy.remove('t');
-      move(doc, { x: 100 });
-      await settled();
-      await ben.sync();
-      drag.commit();
-      await settled();
-      await anna.sync();
-      expect(doc.has('t') && placeOf(doc)[0]).toBe(how === 'moved' && 5);
-      // What Ben did before is undone no more than any other move that somebody went on from.
-      for (const _ of [1, 2]) {
-        copy.undo();
-        await settled();
-        await anna.sync();
-        expect([doc, copy].map(each => placeOf(each)[0])).toEqual([100, 100]);
-      }
-      copy.redo();
-      copy.redo();
-      expect(copy.has('t') && placeOf(copy)[0]).toBe(how === 'moved' && 5);
-    },
-  );
-
-  it('who had no line hears what is covered, and undoes step by step down to that', async () => {
-    const { doc, copy, anna, ben, told, theirs } = await benWasAway();
-    ben.on('covered', told);
-    await ben.flush();
-    await settled();
-    await anna.sync();
-    expect([doc, copy].map(placeOf)).toEqual([
-      [3, 100],
-      [3, 100],
-    ]);
-    expect(theirs()).toEqual(X_OF_ANNA);
-    const places = [1, 2].map(() => copy.undo() && placeOf(copy)[0]);
-    expect(places).toEqual([2, 100]);
-    // From then on both have a line.
-    move(copy, { x: 7 });
-    move(doc, { x: 8 });
-    await settled();
-    await ben.sync();
-    expect(told).toHaveBeenCalledOnce();
-  });
-
-  it('also when the page was reloaded meanwhile', async () => {
-    const { room, ben, told, theirs } = await benWasAway();
-    await reload(room, ben, told);
-    expect(theirs()).toEqual(X_OF_ANNA);
-  });
-
-  it('but not of what was one’s own, and had arrived before the page was reloaded', async () => {
-    const { room, copy, ben } = await sharedDrawing();
-    room.isAway = true;
-    move(copy, { x: 2 });
-    await settled();
-    room.answer('ben', { op: 'commit', batch: ben.pending[0]!.toBatch() });
-    move(copy, { x: 3 });
-    room.isAway = false;
-    const told = vi.fn();
-    expect(placeOf(await reload(room, ben, told))[0]).toBe(3);
-    expect(told).not.toHaveBeenCalled();
-  });
-
-  it('also after so many changes that the room is entered anew', async () => {
-    const { room, ben, told, theirs } = await benWasAway();
-    ben.on('covered', told);
-    const { answer } = room;
-    room.answer = (user, request) => {
-      const { head, ...rest } = answer.call(room, user, request) as { head: number };
-      const isBehind = request.op === 'sync' && Number(request.since) < head;
-      return { head, ...rest, ...(isBehind && { records: [], reset: true }) };
-    };
-    await ben.sync();
-    await settled();
-    expect(theirs()).toEqual(X_OF_ANNA);
-  });
 });

@@ -14,11 +14,9 @@ import type {
   DocumentComments,
   PresenceState,
   RoomRecord,
-  RoomState,
 } from '../../engines/sharing/records';
 import { canCommentRole, canEditRole, type Role } from '../../engines/sharing/roles';
 import { type LiveRoomState, parseRoomState, serializeRoomState } from '../../engines/sharing/room-state';
-import { CoveredWhileAway } from './covered-work';
 import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';
@@ -50,8 +48,6 @@ export interface SessionOptions {
   isBusy?: () => boolean;
   /** What an earlier session of the user didn't get confirmed. */
   unsent?: readonly PendingChange[];
-  /** The room as that session last knew it. */
-  lastKnown?: RoomState | null;
 }
 
 /**
@@ -79,12 +75,10 @@ export class CollabSession extends Emitter<SessionEvents> {
   private readonly timers: boolean;
   private readonly isBusy: () => boolean;
   private unsent: readonly PendingChange[];
-  private lastKnown: RoomState | null;
   private readonly typist = new Typist();
   /** What `create` has sent. */
   private created: { nodes: ReadonlyMap<string, Node>; comments: DocumentComments | null } | null = null;
   private backOff = 0;
-  private readonly covered = new CoveredWhileAway();
   private flushing: Promise<void> | null = null;
   private syncing: Promise<void> | null = null;
   private syncAgain = false;
@@ -94,15 +88,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   private syncTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly undos: (() => void)[] = [];
 
-  constructor({
-    transport,
-    room,
-    user,
-    timers = true,
-    isBusy = () => false,
-    unsent = [],
-    lastKnown = null,
-  }: SessionOptions) {
+  constructor({ transport, room, user, timers = true, isBusy = () => false, unsent = [] }: SessionOptions) {
     super();
     this.isBusy = isBusy;
     this.transport = transport;
@@ -110,7 +96,6 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.user = user;
     this.timers = timers;
     this.unsent = unsent;
-    this.lastKnown = lastKnown;
   }
 
   get canEdit(): boolean {
@@ -234,7 +219,6 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (this.syncing) this.syncAgain = true;
     this.syncing ??= this.runSync().finally(() => {
       this.syncing = null;
-      this.tellCovered();
     });
     return this.syncing;
   }
@@ -258,7 +242,6 @@ export class CollabSession extends Emitter<SessionEvents> {
 
   setStatus(status: SessionStatus): void {
     if (status === this.status) return;
-    if (status === 'offline') this.covered.isAway = true;
     this.status = status;
     this.emit('status', status);
   }
@@ -286,11 +269,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const pending = [...(this.copy?.pending ?? []), ...this.unsent];
     this.unsent = [];
     const isOpen = (change: PendingChange) => change.seq === null || change.seq > seq;
-    const earlier = this.copy?.base ?? (this.lastKnown && parseRoomState(this.lastKnown));
     this.copy = new SharedCopy(parseRoomState(state), seq, pending.filter(isOpen));
-    if (earlier && pending.length) this.copy.noteEarlier(earlier.nodes);
-    if (this.lastKnown) this.covered.isAway = true;
-    this.lastKnown = null;
     Object.assign(this, { review, owner, user, name });
     this.setRole(role);
     this.setStatus('live');
@@ -488,17 +467,9 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (!copy || !doc || this.isClosed) return;
     this.isDeferred = !!doc.tx || this.isBusy();
     if (this.isDeferred) return;
-    if (copy.isDirty) this.covered.add(copy.show(doc));
+    if (copy.isDirty) copy.show(doc);
     if (!this.pending.length && doc.dirty) doc.markConfirmed();
     this.emit('pending', this.pending.length);
-    this.tellCovered();
-  }
-
-  /** Whoever has a line sees what others do and works over it knowingly; everybody else hears of it once all is known. */
-  private tellCovered(): void {
-    if (this.syncing || this.isDeferred || this.status !== 'live' || !this.doc) return;
-    const covered = this.covered.takeAtReturn();
-    if (covered.size) this.emit('covered', covered);
   }
 
   private end(kind: 'closed' | 'removed', message: string): void {

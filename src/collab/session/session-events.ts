@@ -1,7 +1,6 @@
 import type { CollabUser, CommentOp } from '../../engines/sharing/records';
 import type { Role } from '../../engines/sharing/roles';
 import type { LiveRoomState } from '../../engines/sharing/room-state';
-import type { CoveredWork } from './covered-work';
 
 export type SessionStatus = 'connecting' | 'live' | 'offline' | 'ended';
 
@@ -17,8 +16,6 @@ export interface SessionEvents {
   rejected: { error: Error; state: LiveRoomState | null };
   /** The room takes no more edits of this user. The document as it is with those that it didn't take, before they are undone. */
   locked: LiveRoomState;
-  /** What others did while there was no line, and can't be seen because of what was done here. */
-  covered: CoveredWork;
   ended: { kind: 'closed' | 'removed'; message: string };
   /** The page has to be reloaded, as the message says. */
   outdated: string;

@@ -3,14 +3,12 @@ import type { Document } from '../../core/document/document';
 import type { NodeStates } from '../../core/document/history';
 import { setNames } from '../../core/document/letter-names';
 import type { Node } from '../../core/document/node';
-import { fieldsOf } from '../../core/document/record-fields';
 import { applyNodeOps } from '../../engines/sharing/apply-node-ops';
 import { applyCommentOps } from '../../engines/sharing/comment-operations';
 import { reuseEqualFields } from '../../engines/sharing/diff-nodes';
 import { OverlayMap } from '../../engines/sharing/overlay-map';
 import type { RoomRecord } from '../../engines/sharing/records';
 import { applyBatchToState, type LiveRoomState } from '../../engines/sharing/room-state';
-import { type CoveredWork, WorkBeneath } from './covered-work';
 import type { PendingChange } from './pending-change';
 
 /**
@@ -30,7 +28,6 @@ export class SharedCopy {
   private isChanged = false;
   /** What the pending changes have altered in what the document shows, also beyond the nodes that they name. */
   private altered: ReadonlySet<string> = new Set();
-  private readonly beneath = new WorkBeneath();
 
   constructor(base: LiveRoomState, seq: number, pending: PendingChange[] = []) {
     this.base = base;
@@ -58,30 +55,11 @@ export class SharedCopy {
     this.commentsDirty = true;
   }
 
-  /** To be told how the room was when the pending changes were made, if it isn't known what happened since. */
-  noteEarlier(nodes: ReadonlyMap<string, Node>): void {
-    const earlier = new Map<string, Node | undefined>();
-    for (const op of this.pending.flatMap(change => change.nodes)) {
-      const now = fieldsOf(this.base.nodes.get(op.id));
-      const old = earlier.get(op.id) ?? nodes.get(op.id);
-      // The room may have got it although no answer came.
-      const isThere = ([name, value]: [string, unknown]) => deepEqual(value, now[name]);
-      const arrived = Object.entries(('set' in op && op.set) || {}).filter(isThere);
-      earlier.set(op.id, old && ({ ...old, ...Object.fromEntries(arrived) } as Node));
-    }
-    for (const [id, old] of earlier) this.beneath.noteTheirs(old, this.base.nodes.get(id));
-    this.isChanged = true;
-  }
-
   /** Takes the next change of the room; answers whether it was the next one. */
   take({ seq, batch }: Pick<RoomRecord, 'seq' | 'batch'>): boolean {
     if (seq !== this.seq + 1) return false;
     this.seq = seq;
-    const own = this.pending.find(({ id }) => id === batch.id);
-    const before = own ? [] : (batch.nodes ?? []).map(({ id }) => this.base.nodes.get(id));
     this.noteEdit(applyBatchToState(this.base, batch));
-    for (const old of before) if (old) this.beneath.noteTheirs(old, this.base.nodes.get(old.id));
-    if (own) this.beneath.noteMine(own.nodes);
     if (batch.comments) this.commentsDirty = true;
     // What was to come next anyway changes nothing on top.
     if (this.pending[0]?.id !== batch.id) this.isChanged = true;
@@ -142,15 +120,9 @@ export class SharedCopy {
     for (const [id, node] of doc.nodes) if (node.type === 'text') setNames(node, names.get(id));
   }
 
-  /**
-   * Brings the document up to date, which must have no open transaction. Answers what others did that can't be seen because
-   * of one's own work; Undo leads to that.
-   */
-  show(doc: Document): CoveredWork {
+  /** Brings the document up to date, which must have no open transaction. */
+  show(doc: Document): void {
     const { nodes, comments, names, beneath } = this.target();
-    for (const change of this.pending) this.beneath.noteMine(change.nodes);
-    const covered = this.beneath.takeCovered(nodes);
-    for (const [id, fields] of covered) doc.rebaseBeneath(id, fields);
     const changes: NodeStates = new Map();
     for (const id of new Set([...this.dirty, ...this.altered, ...nodes.own.keys()])) {
       const [shown, wanted] = [doc.get(id), nodes.get(id)];
@@ -169,7 +141,6 @@ export class SharedCopy {
     const hasNews = this.commentsDirty && !deepEqual(comments, doc.comments);
     this.commentsDirty = false;
     if (hasNews) doc.setComments(comments, { remote: true });
-    return covered;
   }
 }
 

@@ -7,7 +7,6 @@ import {
   amendSteps,
   COALESCE_MS,
   type DocumentSnapshot,
-  type FieldsBeneath,
   HISTORY_LIMIT,
   HISTORY_WEIGHT,
   type HistoryEntry,
@@ -15,7 +14,6 @@ import {
   keepWords,
   LEAST_STEPS,
   type NodeStates,
-  rebaseBeneath,
   rebaseHistoryEntry,
   recordOf,
   type SelectionBridge,
@@ -333,12 +331,6 @@ export class DocumentHistory extends DocumentTree {
     for (const mark of this.marks()) mark.revision = mark.revision === this.revision - 1 ? this.revision : -1;
     this.emit('change', { ids, structural: true, commit: true, remote: true });
     return ids;
-  }
-
-  /** Has Undo lead to what collaborators did to fields of a node that show one's own later value. */
-  rebaseBeneath(id: string, fields: FieldsBeneath): void {
-    this.finishSteps();
-    rebaseBeneath(this.undoStack, this.redoStack, id, fields);
   }
 
   /**

@@ -1,9 +1,7 @@
-import { deepEqual } from '../../base/equal';
 import { carryChange, carryWords, isWritten } from './carry-change';
 import { completed, isPartial } from './finished-step';
 import { applyRuns, type ListChange, listChange } from './list-change';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
-import { unpackAnchors } from './packed-anchors';
 import { changedFieldNames, fieldsOf, patchFields } from './record-fields';
 import { changeElsewhere, isRefilled, isRefilling } from './refilled-texts';
 import { TEXT_CONTENT } from './text-content';
@@ -200,37 +198,6 @@ export function sidesBeyondRefilling(
   follow(undoStack, 'before');
   follow(redoStack, 'after');
   return beyond;
-}
-
-/** What collaborators made of fields of a node that show one's own later value, and how they were before. */
-export type FieldsBeneath = ReadonlyMap<string, { was: unknown; theirs: unknown }>;
-
-/**
- * Has undo and redo lead to what collaborators did beneath one's own work: from the nearest state on that shows a field as it
- * was before that, all have their value. Both stacks end with the step that lies next to the present.
- */
-export function rebaseBeneath(
-  undoStack: readonly HistoryEntry[],
-  redoStack: readonly HistoryEntry[],
-  id: string,
-  fields: FieldsBeneath,
-): void {
-  const theirs = Object.fromEntries(Array.from(fields, ([name, field]) => [name, field.theirs]));
-  const follow = (steps: readonly HistoryEntry[], sides: readonly StepSide[]) => {
-    const reached = new Set<string>();
-    for (const step of steps.toReversed())
-      for (const side of sides) {
-        const kept = step[side].get(id);
-        if (!kept) continue;
-        const names = [...fields.keys()].filter(name => isKept(step, id, name));
-        for (const name of names)
-          if (deepEqual(unpackAnchors(fieldsOf(kept)[name]), fields.get(name)!.was)) reached.add(name);
-        const beneath = names.filter(name => reached.has(name));
-        if (beneath.length) step[side].set(id, patchFields(kept, beneath, theirs));
-      }
-  };
-  follow(undoStack, ['after', 'before']);
-  follow(redoStack, ['before', 'after']);
 }
 
 /**
