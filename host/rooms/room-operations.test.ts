@@ -134,7 +134,7 @@ describe('a room', () => {
       { id: 'words', put: createText('one', 0, 0, { id: 'words', parent: layerId }) },
     ];
     const names: LetterNames = [...firstNames('one'), ['ann', 7, 4]];
-    const typed = { was: { text: 'one' }, now: { text: 'one two', names } };
+    const typed = { was: { text: 'one', names: firstNames('one') }, now: { text: 'one two', names } };
     await ann.ask('commit', room, batch({ nodes, assets: { img: picture } }));
     await ann.ask('commit', room, batch({ nodes: [{ id: 'words', text: typed }] }));
     for (let n = 3; n <= 203; n++)

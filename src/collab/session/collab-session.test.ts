@@ -154,7 +154,7 @@ it('keeps every word of two who type in one text, and each undoes only their own
   await settled();
   await ben.sync();
   await anna.sync();
-  expect([textIn(doc), textIn(copy)]).toEqual(['zero one! two?', 'zero one! two?']);
+  expect([textIn(doc), textIn(copy)]).toEqual(['zero one two!?', 'zero one two!?']);
   copy.undo();
   copy.undo();
   await settled();

@@ -141,10 +141,10 @@ it('takes back what one has typed oneself, though others have written the same w
   expect(texts()).toEqual(new Set(['to be or to be or not to be']));
 });
 
-it('of a long text only a part travels, and all looks stay at their letters', async () => {
+it('all looks of a long text stay at their letters', async () => {
   const line = 'The quick brown fox jumps over the lazy dog.';
   const text = Array.from({ length: 201 }, () => line).join('\n');
-  const { room, writers, atOnce, texts } = await studio(text, 'anna', 'ben', 'cleo');
+  const { writers, atOnce, texts } = await studio(text, 'anna', 'ben', 'cleo');
   const [anna, ben, cleo] = writers;
   const half = text.length / 2;
   anna.caret = half;
@@ -171,7 +171,6 @@ it('of a long text only a part travels, and all looks stay at their letters', as
     expect(node.runs).toEqual([{ len: half - 1 }, bold(1), { len: 7 }, bold(1), { len: half + 4 }]);
     expect(node.paras?.map(para => para?.align)).toEqual([...Array(201).fill(undefined), 'center']);
   }
-  for (const { batch } of room.log) expect(JSON.stringify(batch).length).toBeLessThan(1.5 * text.length);
 });
 
 it('on a slow line, all that is typed while one change is on its way travels as the next one', async () => {

@@ -1,5 +1,4 @@
-import { namedContentOf, namesOf, ownNamesOf, placesByName, setNames } from './letter-names';
-import { isAnotherText } from './letter-places';
+import { haveLettersInCommon, type NamedContent, namedContentOf, ownNamesOf, setNames } from './letter-names';
 import { applyEntryEdits, diffEntries } from './list-edits';
 import { mergeText } from './merge-text';
 import type { Node, NodePatch } from './node';
@@ -34,7 +33,10 @@ export function carryChange<T extends NodePatch>(
 /** Whether a field is what is written in a text, or the formats that lie on it. */
 export const isWritten = (name: string): boolean => (TEXT_CONTENT as readonly string[]).includes(name);
 
-/** Gives a record the words of another one of that text, with what others did to these from `old` to `now`. */
+/**
+ * Gives a record the words of another one of that text, with what others did to these from `old` to `now`. Where no letters are
+ * left that both have, the text stays as the others have written it.
+ */
 export function carryWords<T extends NodePatch>(
   record: T,
   words: NodePatch,
@@ -42,21 +44,15 @@ export function carryWords<T extends NodePatch>(
   now: NodePatch,
   { isOtherText = false } = {},
 ): T {
-  const [own, before] = [fieldsOf(words), fieldsOf(old)];
-  const isSame = TEXT_CONTENT.every(name => own[name] === before[name]);
-  // Letters of the old words would be lost among those of the new ones.
-  const content =
-    isSame || isOtherText || saysSomethingElse(old, now)
-      ? namedContentOf(now)
-      : mergeText(namedContentOf(old), namedContentOf(now), namedContentOf(words), { keepsBoth: false });
+  const [own, was, is] = [words, old, now].map(namedContentOf);
+  const isMerged = !isOtherText && [own, is].every(each => isVersionOf(was, each));
+  const content = isMerged ? mergeText(was, is, own, { keepsBoth: false }) : is;
   // A step that keeps only some fields has to go on keeping these.
   const carried = { ...record, ...Object.fromEntries(TEXT_CONTENT.map(name => [name, content[name]])) };
   setNames(carried, content.names);
   return carried;
 }
 
-/** Words tell it only where no letter has kept its name: Japanese has no spaces between them. */
-function saysSomethingElse(old: NodePatch, now: NodePatch): boolean {
-  const places = placesByName(namesOf(old), namesOf(now)).subarray(0, -1);
-  return !places.some(place => place >= 0) && isAnotherText(old.text ?? '', now.text ?? '');
-}
+/** Whether a text has come of another one, in which there may have been nothing yet. */
+const isVersionOf = (was: NamedContent, is: NamedContent): boolean =>
+  !was.text || !is.text || haveLettersInCommon(was.names, is.names);

@@ -1,5 +1,5 @@
 import { type LetterNames, namesOf, placesByName } from './letter-names';
-import { placesByWords } from './letter-places';
+import { placesAfterEdit } from './letter-places';
 import type { NodePatch } from './node';
 
 /**
@@ -11,7 +11,7 @@ export function followCaret(was: NodePatch, is: NodePatch, caret: number, edge?:
   const [old, now] = [namesOf(was), namesOf(is)];
   const named = placesByName(old, now);
   const isNamed = named.subarray(0, -1).some(place => place >= 0);
-  const places = isNamed ? named : placesByWords(was.text ?? '', is.text ?? '');
+  const places = isNamed ? named : placesAfterEdit(was, is);
   const behind = (index: number) => (index < 0 ? 0 : places[index] + 1 || null);
   const before = (index: number) => (places[index] >= 0 ? places[index] : null);
   for (let far = 0; ; far++) {

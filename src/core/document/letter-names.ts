@@ -19,7 +19,7 @@ export const MOST_RUNS = 10_000;
 
 /** What is written in a text that people share. */
 export interface NamedContent extends TextContent {
-  names?: LetterNames;
+  names: LetterNames;
 }
 
 /** The names in texts that this page shows, by their records; none for those that have their first ones. */
@@ -57,7 +57,7 @@ export class Typist {
   nameLetters(old: NodePatch, now: NodePatch): void {
     const names = namesOf(old);
     const again = known.get(now);
-    if (again && areOfOneText(names, again)) return;
+    if (again && haveLettersInCommon(names, again)) return;
     if (old.text === now.text) setNames(now, known.get(old));
     else setNames(now, this.namesAfter(names, placesAfterEdit(old, now), now.text?.length ?? 0));
   }
@@ -97,23 +97,6 @@ export class NameList {
 export const lengthOf = (names: LetterNames): number => names.reduce((sum, [, , count]) => sum + count, 0);
 
 /**
- * Whether two texts have come of one by writing. A text that somebody has replaced as a whole has other first names, and letters in it
- * that look the same can't be found by name.
- */
-export function areOfOneText(a: LetterNames | undefined, b: LetterNames | undefined): boolean {
-  if (!a || !b) return false;
-  const origins = new Set(b.flatMap(([writer]) => (writer.startsWith(FIRST) ? writer : [])));
-  return (
-    !a.length ||
-    !origins.size ||
-    a.some(([writer]) => origins.has(writer)) ||
-    placesByName(a, b)
-      .subarray(0, -1)
-      .some(place => place >= 0)
-  );
-}
-
-/**
  * Where each letter, and the end, of a text stand in another version of it; -1 for what is gone. Letters never change places: who
  * moves words types them anew.
  */
@@ -140,6 +123,12 @@ export function placesByName(was: LetterNames, is: LetterNames): Int32Array {
   places[length] = lengthOf(is);
   return places;
 }
+
+/** Whether any letter of a text is left in another version of it. */
+export const haveLettersInCommon = (was: LetterNames, is: LetterNames): boolean =>
+  placesByName(was, is)
+    .subarray(0, -1)
+    .some(place => place >= 0);
 
 /** Tells whether a letter is among some. */
 export function finderOf(names: LetterNames): (letter: { writer: string; number: number }) => boolean {

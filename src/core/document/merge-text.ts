@@ -1,31 +1,24 @@
 import { changedMembers } from '../../base/changed-members';
 import { deepEqual } from '../../base/equal';
-import { areOfOneText, finderOf, type NamedContent, NameList, placesByName } from './letter-names';
-import { placesByWords } from './letter-places';
-import type { TextContent } from './text-content';
+import { finderOf, type NamedContent, NameList, placesByName } from './letter-names';
 import { partOf, sharedEnds, withPart } from './text-parts';
 import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
 
 /**
  * Does to the present text what led from `was` to `now`. Where two people have typed in one text, both find all their
- * words; each letter has what both gave it, of one attribute the last. Letters are known by their names, where these are
- * of one origin, else by the words in which they stand, and the outcome has no names. Where it isn't to take long, all
- * between the first and the last difference then counts as written anew. With `keepsBoth: false`, whatever both have replaced
- * leaves the text as it is now.
+ * words; each letter, which is known by its name, has what both gave it, of one attribute the last. With `keepsBoth: false`,
+ * whatever both have replaced leaves the text as it is now.
  */
 export function mergeText(
   was: NamedContent,
   now: NamedContent,
   present: NamedContent,
-  { byWords = true, keepsBoth = true } = {},
+  { keepsBoth = true } = {},
 ): NamedContent {
   if (deepEqual(was, present)) return now;
   if (deepEqual(was, now)) return present;
-  const isNamed = !!now.names && areOfOneText(was.names, present.names);
-  const options = { isNamed, byWords, keepsBoth };
-  if (!isNamed) return mergeParts([was, now, present].map(withoutNames), options);
   // Of a long story hardly anything has changed: all that lies beyond letters that are still there stays.
-  const places = placesByName(was.names!, present.names!);
+  const places = placesByName(was.names, present.names);
   const [start, end] = sharedEnds(was, now);
   let from = start - 1;
   while (from >= 0 && places[from] < 0) from--;
@@ -37,21 +30,14 @@ export function mergeText(
     partOf(now, Math.max(0, from), to + now.text.length - was.text.length),
     partOf(present, first, last),
   ];
-  return withPart(present, first, last, mergeParts(parts, options));
+  return withPart(present, first, last, mergeParts(parts, keepsBoth));
 }
 
-const withoutNames = ({ names: _, ...content }: NamedContent): NamedContent => content;
-
-function mergeParts(
-  [was, now, present]: NamedContent[],
-  { isNamed, byWords, keepsBoth }: { isNamed: boolean; byWords: boolean; keepsBoth: boolean },
-): NamedContent {
-  const [myPlaces, theirPlaces] = [now, present].map(({ text, names }) =>
-    isNamed ? placesByName(was.names!, names!) : placesByWords(was.text, text, byWords),
-  );
+function mergeParts([was, now, present]: NamedContent[], keepsBoth: boolean): NamedContent {
+  const [myPlaces, theirPlaces] = [now, present].map(({ names }) => placesByName(was.names, names));
   const [old, mine, theirs] = [was, now, present].map(lettersOf);
   // What Undo has brought back may stand elsewhere among letters that others have typed there, or be there already.
-  const [isOld, isKept, isThere] = [was, now, present].map(({ names = [] }) => finderOf(names));
+  const [isOld, isKept, isThere] = [was, now, present].map(({ names }) => finderOf(names));
   const typed = writtenBehind(mine, myPlaces, letter => isOld(letter) || isThere(letter));
   const typedByOthers = writtenBehind(theirs, theirPlaces, letter => isOld(letter) && !isKept(letter));
   if (!keepsBoth && replaceTheSame([typed, myPlaces], [typedByOthers, theirPlaces])) return now;
@@ -69,7 +55,7 @@ function mergeParts(
     if (here >= 0) merged.push(bothFormats(letter, mine[here], theirs[there]));
     else if (isKept(letter)) merged.push(theirs[there]);
   }
-  return contentOfLetters(merged, isNamed);
+  return contentOfLetters(merged);
 }
 
 /** Whether two have written something else in the place of the same letters. */
@@ -95,12 +81,12 @@ interface Letter {
   char: string;
   look: RunOverrides;
   para: Partial<ParaAttrs>;
-  /** Its name, if it has one. */
+  /** Its name. */
   writer: string;
   number: number;
 }
 
-function lettersOf({ text, runs = [], paras = [], names = [] }: NamedContent): Letter[] {
+function lettersOf({ text, runs = [], paras = [], names }: NamedContent): Letter[] {
   const looks: RunOverrides[] = [];
   for (const { len, ...look } of runs)
     for (let i = 0; i < len && looks.length < text.length; i++) looks.push(look);
@@ -144,9 +130,8 @@ function writtenBehind(
 }
 
 /**
- * Whether what somebody types stands before what others have typed behind the same letter. Who goes on behind a letter of his own stays
- * there, so that nobody's words are mixed. All others stand behind the words that they find, but who ends a word, or a line, does
- * so before the next one begins.
+ * Whether what somebody types stands before what others have typed behind the same letter. Who goes on behind a letter of his own
+ * stays there, so that nobody's words are mixed; everybody else stands behind the words that they find.
  */
 function comesFirst(
   typed: readonly Letter[],
@@ -156,20 +141,11 @@ function comesFirst(
   if (!typed.length || !byOthers.length) return true;
   const [{ writer, number }, other] = [typed[0], byOthers[0]];
   // Undo brings back letters to where somebody has typed on behind them.
-  if (writer && other.writer === writer) return number < other.number;
-  const [mine, theirs] = [typed, byOthers].map(letters => breakBetween(left, letters[0]));
-  if (writer && left?.writer === writer) return mine < 2 || theirs === 2;
-  if (other.writer && left?.writer === other.writer) return mine < 2 && theirs === 2;
+  if (other.writer === writer) return number < other.number;
+  if (left?.writer === writer) return true;
   // What takes the place of letters stands behind what is written before them.
-  if (isNextGone[0] !== isNextGone[1]) return isNextGone[1];
-  return mine === theirs ? !writer : mine < theirs;
+  return left?.writer !== other.writer && isNextGone[1] && !isNextGone[0];
 }
-
-/** 0 within a word and what is set to it, 1 within a line, 2 where a new one begins. */
-const breakBetween = (left: Letter | undefined, right: Letter): number =>
-  right.char === '\n' ? 2 : !left || SPACE.test(left.char + right.char) ? 1 : 0;
-
-const SPACE = /\s/;
 
 const textOf = (letters: readonly Letter[]): string => letters.map(({ char }) => char).join('');
 
@@ -192,7 +168,7 @@ function withChanges<T extends object>(old: T, now: T, present: T): T {
   return Object.fromEntries(both.filter(([, value]) => value !== undefined)) as T;
 }
 
-function contentOfLetters(letters: readonly Letter[], isNamed: boolean): NamedContent {
+function contentOfLetters(letters: readonly Letter[]): NamedContent {
   const runs: TextRun[] = [];
   const names = new NameList();
   let last: RunOverrides | null = null;
@@ -201,15 +177,15 @@ function contentOfLetters(letters: readonly Letter[], isNamed: boolean): NamedCo
     if (last && (last === look || deepEqual(last, look))) runs[runs.length - 1].len++;
     else runs.push({ ...look, len: 1 });
     last = look;
-    if (isNamed) names.add(writer, number, 1);
+    names.add(writer, number, 1);
   }
   const paras = letters
     .filter(({ char }) => !char || char === '\n')
     .map(({ para }) => (Object.keys(para).length ? para : null));
-  const content: TextContent = {
+  return {
     text: letters.map(({ char }) => char).join(''),
     ...(runs.some(run => Object.keys(run).length > 1) && { runs }),
     ...(paras.some(para => para) && { paras }),
+    names: names.runs,
   };
-  return isNamed ? { ...content, names: names.runs } : content;
 }

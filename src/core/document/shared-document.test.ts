@@ -3,6 +3,8 @@ import { describe, expect, it } from 'vitest';
 import { plug } from '../../base/plug';
 import { createGroup, createPath, createText } from './create-node';
 import { Document } from './document';
+import { Typist } from './letter-names';
+import { noteWritten } from './letter-places';
 import type { Node, TextNode } from './node';
 import { refilledTexts, refillings } from './refilled-texts';
 
@@ -19,12 +21,17 @@ function sharedDocument({ further = 0 } = {}) {
   mine.clearHistory();
   const theirs = Document.fromJSON(mine.toJSON());
   let isReceiving = false;
+  const typist = new Typist();
   for (const [from, to] of [
     [mine, theirs],
     [theirs, mine],
   ])
-    from.on('transaction', ({ after }) => {
+    from.on('transaction', ({ before, after }) => {
       if (isReceiving) return;
+      for (const [id, old] of before) {
+        const now = after.get(id);
+        if (old?.type === 'text' && now?.type === 'text') typist.nameLetters(old, now);
+      }
       isReceiving = true;
       to.applyRemote(after);
       isReceiving = false;
@@ -77,11 +84,14 @@ describe('undo in a shared document', () => {
 
   it('takes back letters of a word in which somebody else has typed, too', () => {
     const { mine, theirs, layer } = sharedDocument();
-    const write = (doc: Document, text: string) =>
-      doc.transact('Write', () => doc.update('role', { text } as Partial<TextNode>));
+    const type = (doc: Document, text: string, start: number, end = start) =>
+      doc.transact('Write', () => {
+        const old = doc.get('role')!;
+        noteWritten(old, doc.update('role', { text } as Partial<TextNode>)!, { start, end });
+      });
     mine.transact('Write', () => mine.insert(createText('Press', 0, 0, { id: 'role' }), layer));
-    write(mine, 'Pressure');
-    write(theirs, 'Depressure');
+    type(mine, 'Pressure', 5);
+    type(theirs, 'Depressure', 0, 1);
     mine.undo();
     expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual(['Depress', 'Depress']);
   });

@@ -11,10 +11,8 @@ export function sharedEnds(a: NamedContent, b: NamedContent): [start: number, en
     end,
     sharedLength(looksOf(a).toReversed(), looksOf(b).toReversed(), lengthOfLook, isSameLook),
   ];
-  if (a.names && b.names) {
-    before.push(sharedLength(a.names, b.names, lengthOfRun, startsAlike));
-    after.push(sharedLength(a.names.toReversed(), b.names.toReversed(), lengthOfRun, endsAlike));
-  }
+  before.push(sharedLength(a.names, b.names, lengthOfRun, startsAlike));
+  after.push(sharedLength(a.names.toReversed(), b.names.toReversed(), lengthOfRun, endsAlike));
   if (a.paras || b.paras) {
     const [paras, others] = [a, b].map(parasOf);
     const one = () => 1;
@@ -85,7 +83,7 @@ export function partOf({ text, runs, paras, names }: NamedContent, start: number
     text: part,
     ...(runs && { runs: cut(runs, start, end, lengthOfLook, look) }),
     ...(paras && { paras: paras.slice(line, line + linesIn(part)) }),
-    ...(names && { names: cut(names, start, end, lengthOfRun, name) }),
+    names: cut(names, start, end, lengthOfRun, name),
   };
 }
 
@@ -127,11 +125,11 @@ export function withPart(
     else if (run.len) runs.push(run);
   }
   const names = new NameList();
-  for (const each of parts) for (const run of each.names ?? []) names.add(...run);
+  for (const each of parts) for (const run of each.names) names.add(...run);
   return {
     text: parts.map(({ text }) => text).join(''),
     ...(runs.some(run => Object.keys(run).length > 1) && { runs }),
     ...(paras.some(para => para) && { paras }),
-    ...(part.names && { names: names.runs }),
+    names: names.runs,
   };
 }

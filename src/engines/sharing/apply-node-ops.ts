@@ -1,5 +1,6 @@
+import { deepEqual } from '../../base/equal';
 import { ensureLayer } from '../../core/document/ensure-layer';
-import { type LetterNames, MOST_RUNS, type NamedContent } from '../../core/document/letter-names';
+import { firstNames, type LetterNames, MOST_RUNS, type NamedContent } from '../../core/document/letter-names';
 import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
 import { mergeText } from '../../core/document/merge-text';
 import type { Node, RootRecord } from '../../core/document/node';
@@ -9,7 +10,6 @@ import { contentOf, type TextContent } from '../../core/document/text-content';
 import { keepResult } from './live-results';
 import type { NodeStore, Store } from './overlay-map';
 import type { NodeChange, NodeOp, TextEdit } from './records';
-import { applyTextEdit, isSameText } from './text-edits';
 
 /**
  * Makes a change to nodes that others may have changed since it was thought of, in place. Whatever comes of it is a sound
@@ -52,8 +52,7 @@ class TreeChange {
   private readonly sound = new Set<string>();
   private readonly circling = new Set<string>();
   private home: string | null | undefined;
-  /** How many texts had been changed by others, too, and the letters of all their versions. */
-  private merged = 0;
+  /** The letters of all versions of texts that others had changed, too. */
   private letters = 0;
 
   constructor(nodes: NodeStore, names: Store<LetterNames>) {
@@ -183,23 +182,17 @@ class TreeChange {
   }
 
   private write(edit: TextEdit, node: Node): TextContent {
-    const { id } = node;
-    const { names, ...written } = this.edited(edit, { ...contentOf(node), names: this.names.get(id) });
-    this.setNames(id, names);
+    const content = contentOf(node);
+    const present = { ...content, names: this.names.get(node.id) ?? firstNames(content.text) };
+    const { names, ...written } = this.edited(edit, present);
+    this.setNames(node.id, names);
     return written;
   }
 
-  private edited(edit: TextEdit, present: NamedContent): NamedContent {
-    const { was, now, skipped } = edit;
-    if (!skipped && was.text === present.text && isSameText(edit, present)) return now;
-    const before = this.letters;
+  private edited({ was, now }: TextEdit, present: NamedContent): NamedContent {
+    if (deepEqual(was, present) || this.letters > MOST_LETTERS) return now;
     for (const { text } of [was, now, present]) this.letters += text.length;
-    // The one text in which somebody types, and of which only a part has come, may have any length.
-    const isTooMuch = (skipped ? before : this.letters) > MOST_LETTERS;
-    const byWords = this.merged++ < MOST_BY_WORDS;
-    return applyTextEdit(edit, present, (was, now, part) =>
-      isTooMuch ? now : mergeText(was, now, part, { byWords }),
-    );
+    return mergeText(was, now, present);
   }
 
   private setNames(id: string, names: LetterNames | undefined): void {
@@ -353,11 +346,7 @@ class TreeChange {
   }
 }
 
-/** Two people may write in some texts at once. Thousands in one change would hold up everybody else. */
-const MOST_BY_WORDS = 20;
-/**
- * Beyond these, which take a second, whoever wrote last is right: no two people write in several books at once.
- */
+/** Beyond these, which take a second, whoever wrote last is right: no two people write in several books at once. */
 const MOST_LETTERS = 600_000;
 
 /** Of so many, each is looked for in a list by itself, which is faster than to know all that is in it. */

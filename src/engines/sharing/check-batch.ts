@@ -52,9 +52,8 @@ function checkNodeOp(op: unknown): void {
   if (text !== undefined)
     need(isRecord(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
   if (isRecord(text)) {
-    const { dataSet, next, skipped = [0, 0] } = text;
+    const { dataSet, next } = text;
     for (const id of [dataSet, next]) need(id === undefined || isText(id), 'Invalid change.');
-    need(Array.isArray(skipped) && skipped.length === 2 && skipped.every(isCount), 'Invalid change.');
   }
 }
 
@@ -86,8 +85,7 @@ function isEdits(value: unknown, isEntry: (entry: unknown) => boolean): boolean 
 function isTextContent(value: unknown): boolean {
   if (!isRecord(value)) return false;
   const { text, runs = [], paras = [], names } = value;
-  if (!isText(text) || !Array.isArray(runs) || !Array.isArray(paras)) return false;
-  return names === undefined || areNames(names, text.length);
+  return isText(text) && Array.isArray(runs) && Array.isArray(paras) && areNames(names, text.length);
 }
 
 /** Names for as many letters as there are. */

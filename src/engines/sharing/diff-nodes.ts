@@ -1,4 +1,5 @@
 import { deepEqual } from '../../base/equal';
+import { namedContentOf } from '../../core/document/letter-names';
 import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/list-edits';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
@@ -6,7 +7,6 @@ import { isRefilled, isRefilling } from '../../core/document/refilled-texts';
 import { contentOf, TEXT_CONTENT } from '../../core/document/text-content';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
-import { writtenEdit } from './text-edits';
 
 /**
  * What leads from the records before a change to those after it; an id without a record is a node that isn't there. `dataSet` is
@@ -29,11 +29,7 @@ export function diffNodes(
     else if (!now) ops.push({ id, del: true });
     else if (!old) ops.push({ id, put: now });
     else {
-      const change = diffRecord(id, old, now, {
-        isOtherText,
-        isTyped: before.size <= FEW,
-        ...(isRefilled(now) && { dataSet }),
-      });
+      const change = diffRecord(id, old, now, { isOtherText, ...(isRefilled(now) && { dataSet }) });
       if (Object.keys(change).length > 1) ops.push(change);
     }
   }
@@ -57,9 +53,6 @@ function nextOfStory(
     : undefined;
 }
 
-/** Of so many nodes, parts of texts travel: whoever types changes one, with its frames. */
-const FEW = 5;
-
 /**
  * Another text takes the place of the one before: two of them at once would leave the letters of both. One that happens to say
  * the same is told, too, since somebody else may give it other words at the same time.
@@ -68,7 +61,7 @@ function diffRecord(
   id: string,
   old: Node,
   now: Node,
-  { isOtherText, isTyped, dataSet }: { isOtherText: boolean; isTyped: boolean; dataSet?: string },
+  { isOtherText, dataSet }: { isOtherText: boolean; dataSet?: string },
 ): NodeChange {
   const [before, after] = [withoutResult(old, now), withoutResult(now, old)];
   const set: [name: string, value: unknown][] = [];
@@ -102,7 +95,8 @@ function diffRecord(
     ...(isWritten &&
       !isOtherText && {
         text: {
-          ...writtenEdit(old, now, { isWhole: !isTyped || !!dataSet }),
+          was: namedContentOf(old),
+          now: namedContentOf(now),
           ...(dataSet && { dataSet }),
           ...(now.threadNext && { next: now.threadNext }),
         },

@@ -71,12 +71,9 @@ export interface NodeChange {
   text?: TextEdit;
 }
 
-/** `now` has names for its letters, unless it comes from an earlier version; `was` has them where these aren't the first ones. */
 export interface TextEdit {
   was: NamedContent;
   now: NamedContent;
-  /** How many letters of a long text don't travel, which the edit has left alone: before and behind the others. */
-  skipped?: [before: number, behind: number];
   /** The data set that was shown by then, where it had filled the text: what was typed is a correction of that one. */
   dataSet?: string;
   /** The next frame of the story, in which that goes on when somebody deletes this one. */
