@@ -18,8 +18,8 @@ const [, , folder] = process.argv;
 const host = process.ppid;
 const people: Acquaintance[] = [];
 const sockets = new WebSockets();
-/** How long requests begin whose rest is still to come. */
-const beginnings = new Map<number, Buffer[]>();
+/** How a long request begins whose rest is still to come. */
+let beginning: Buffer[] = [];
 let room: Room;
 let guests: Guests;
 let heard = Number.POSITIVE_INFINITY;
@@ -38,14 +38,10 @@ process.on('message', (message: ToRoom, line?: Socket) => {
       room = new Room(message.open, people, store);
       tellGuests();
     });
-  } else if ('piece' in message) {
-    const pieces = beginnings.get(message.of) ?? [];
-    beginnings.set(message.of, pieces);
-    pieces.push(message.piece);
-  } else if ('forget' in message) beginnings.delete(message.forget);
+  } else if ('piece' in message) beginning.push(message.piece);
   else if ('ask' in message) {
-    const body = Buffer.concat([...(beginnings.get(message.of) ?? []), message.ask.body]);
-    beginnings.delete(message.of);
+    const body = Buffer.concat([...beginning, message.ask.body]);
+    beginning = [];
     answer(() => room.answer({ ...message.ask, body }));
   } else if ('find' in message) answer(() => room.find(message.find));
   else if ('disconnect' in message) sockets.disconnect(message.disconnect);
@@ -57,7 +53,7 @@ process.on('message', (message: ToRoom, line?: Socket) => {
   }
 });
 setInterval(() => {
-  if (Date.now() - heard > PATIENCE && !beginnings.size && room.isLeft) tell({ isLeft: true });
+  if (Date.now() - heard > PATIENCE && room.isLeft) tell({ isLeft: true });
 }, PATIENCE / 2);
 
 function answer(run: () => string): void {

@@ -51,7 +51,6 @@ export class OpenRooms {
   private readonly resting = new Map<string, number>();
   /** Whoever sends much at once leaves time for the others, and guests leave it for the people of the host. */
   private readonly turns = new Turns();
-  private requests = 0;
   private openings = 0;
   private isClosed = false;
   private readonly watching = setInterval(() => this.watch(), WATCH).unref();
@@ -71,28 +70,24 @@ export class OpenRooms {
   }
 
   /**
-   * Has a request answered whose end is still under way. What is long goes to the process as it comes; the end of it, or all
-   * of what is short, waits here for its turn. Only one request is answered at a time, so that it is known over which of
-   * them a process ends. `change` is what the request would have kept.
+   * Has a request answered, only one at a time, so that it is known over which of them a process ends. `beginning` is what
+   * stands before the last piece of a long one, `change` what it would have kept.
    */
-  async answer(
+  answer(
     question: RoomQuestion,
-    { uuid, change, rest }: { uuid: string; change?: string; rest: AsyncIterable<Buffer> },
+    { uuid, change, beginning }: { uuid: string; change?: string; beginning: readonly Buffer[] },
   ): Promise<Buffer[]> {
     const { room, person } = question;
     const own = `${uuid} in ${room}`;
     const guests = `guests in ${room}`;
-    const of = ++this.requests;
-    let ahead: RoomProcess | undefined;
-    let { body } = question;
     const run = () =>
       this.turns.take(room, async () => {
         const keeper = await this.keeperOf(room, uuid);
-        if (ahead && ahead !== keeper) throw INTERRUPTED;
         const from = person ? own : guests;
         this.needRest(from);
+        for (const piece of beginning) await keeper.tell({ piece });
         try {
-          return await keeper.ask({ ask: { ...question, body }, of }, person ? LONGEST : LONGEST_OF_GUESTS);
+          return await keeper.ask({ ask: question }, person ? LONGEST : LONGEST_OF_GUESTS);
         } catch (error) {
           if (error === TOO_MUCH || error === RESTS) this.resting.set(from, Date.now() + PAUSE);
           if (error !== TOO_MUCH || !change) throw error;
@@ -103,17 +98,7 @@ export class OpenRooms {
           return found;
         }
       });
-    try {
-      for await (const piece of rest) {
-        ahead ??= await this.keeperOf(room, uuid);
-        await ahead.tell({ piece: body, of });
-        body = piece;
-      }
-      return await this.turns.take(own, person ? run : () => this.turns.take(guests, run));
-    } catch (error) {
-      void ahead?.tell({ forget: of });
-      throw error;
-    }
+    return this.turns.take(own, person ? run : () => this.turns.take(guests, run));
   }
 
   /** Hands a web socket over for good. */

@@ -9,7 +9,7 @@ export interface RoomCall {
   token: string;
 }
 
-/** `body` is the end of the request, or all of a short one. */
+/** `body` is the last piece of the request, or all of a short one. */
 export type RoomQuestion = RoomCall & { sender: Sender; body: Buffer };
 
 /** A web socket that is about to open, as far as the page's request says. */
@@ -18,12 +18,8 @@ export type RoomLine = RoomCall & { session: string; headers: IncomingHttpHeader
 /** What the host tells the process of a drawing. Whom it knows comes along whenever that has changed. */
 export type ToRoom = { people?: readonly Acquaintance[] } & (
   | /** The first word: which drawing it keeps from now on. */ { open: string }
-  | /** A piece of a long request, which bears a number until the rest of it is there. */ {
-      piece: Buffer;
-      of: number;
-    }
-  | { ask: RoomQuestion; of: number }
-  | /** The rest of that request won't come. */ { forget: number }
+  | /** A piece of a long request, of which the next one is about to come. */ { piece: Buffer }
+  | { ask: RoomQuestion }
   | /** Asks for the number of a change that may have been kept. */ { find: string }
   | { connect: RoomLine }
   | { disconnect: string }

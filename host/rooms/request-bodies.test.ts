@@ -6,22 +6,13 @@ import { Turns } from './turns';
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
 
-type Pieces = AsyncGenerator<Buffer, void>;
-
-const bytesOf = async (pieces: Pieces) => {
-  let bytes = 0;
-  for await (const piece of pieces) bytes += piece.length;
-  return bytes;
-};
+const bytesOf = async (pieces: Buffer[]) => Buffer.concat(pieces).length;
 
 it('what guests have under way at once has one limit, which nobody else feels', async () => {
   const bodies = new RequestBodies(2000);
   let end = () => {};
   const isOver = new Promise<void>(resolve => (end = resolve));
-  const first = bodies.read(Readable.from([Buffer.alloc(1500)]), 'editor', async pieces => {
-    await bytesOf(pieces);
-    await isOver;
-  });
+  const first = bodies.read(Readable.from([Buffer.alloc(1500)]), 'editor', () => isOver);
   const send = () => bodies.read(Readable.from([Buffer.alloc(1500)]), 'commenter', bytesOf);
   await expect(send()).rejects.toMatchObject({ status: 503 });
   expect(await bodies.read(Readable.from([Buffer.alloc(9000)]), 'person', bytesOf)).toBe(9000);
@@ -35,30 +26,11 @@ it('what guests have under way at once has one limit, which nobody else feels', 
 
 it('large requests that never end leave room for the strokes of others', async () => {
   const bodies = new RequestBodies(400_000);
-  const send = (size: number, handOn: (pieces: Pieces) => Promise<unknown> = bytesOf) =>
-    bodies.read(Readable.from([Buffer.alloc(size)]), 'editor', handOn);
-  for (const _ of 'ab')
-    void send(190_000, async pieces => {
-      await bytesOf(pieces);
-      await new Promise(() => {});
-    });
+  const send = (size: number, answer: (pieces: Buffer[]) => Promise<unknown> = bytesOf) =>
+    bodies.read(Readable.from([Buffer.alloc(size)]), 'editor', answer);
+  for (const _ of 'ab') void send(190_000, () => new Promise(() => {}));
   await expect(send(150_000)).rejects.toMatchObject({ status: 503 });
   expect(await send(50_000)).toBe(50_000);
-});
-
-it('a long request is handed on as it comes, in pieces of a fair size', async () => {
-  let sent = 0;
-  async function* chunks() {
-    for (; sent < 50; sent++) yield Buffer.alloc(50_000);
-  }
-  const sizes: number[] = [];
-  await new RequestBodies().read(Readable.from(chunks()), 'person', async pieces => {
-    for await (const piece of pieces) {
-      if (!sizes.length) expect(sent).toBeLessThan(50);
-      sizes.push(piece.length);
-    }
-  });
-  expect(sizes).toEqual([1_000_000, 1_000_000, 500_000]);
 });
 
 it('a request that trickles ends, and one on a weak line arrives', async () => {

@@ -54,13 +54,13 @@ export class RequestBodies {
   }
 
   /**
-   * Reads a request and hands it on as it comes, in pieces; the last one may be empty. Until that is over, what a guest has
-   * sent counts as under way. Where only its beginning can tell who has sent it, `sender` looks at that.
+   * Reads a request and has it answered, in pieces of a fair size. Until that is over, what a guest has sent counts as under way.
+   * Where only its beginning can tell who has sent it, `sender` looks at that.
    */
   async read<T>(
     request: Readable,
     sender: Sender | ((beginning: Buffer) => Promise<Sender>),
-    handOn: (pieces: AsyncGenerator<Buffer, void>) => Promise<T>,
+    answer: (pieces: Buffer[]) => Promise<T>,
   ): Promise<T> {
     let weight = 0;
     const note = (bytes: number) => {
@@ -68,27 +68,26 @@ export class RequestBodies {
       this.underWay += bytes;
       if (this.underWay > this.mostUnderWay * (weight > SHORT ? 1 : 1.5)) throw BUSY;
     };
-    const pieces = piecesOf(request, sender, sender === 'person' ? () => {} : note);
     try {
-      return await handOn(pieces);
+      return await answer(await piecesOf(request, sender, sender === 'person' ? () => {} : note));
     } finally {
-      // Whoever was refused before the end is still heard out.
-      void pieces.return();
       this.underWay -= weight;
     }
   }
 }
 
-async function* piecesOf(
+async function piecesOf(
   request: Readable,
   given: Sender | ((beginning: Buffer) => Promise<Sender>),
   note: (bytes: number) => void,
-): AsyncGenerator<Buffer, void> {
+): Promise<Buffer[]> {
   const begun = Date.now();
   let sender = typeof given === 'string' ? given : null;
   const knownBy = async (beginning: Buffer) => (typeof given === 'string' ? given : given(beginning));
+  const pieces: Buffer[] = [];
   let chunks: Buffer[] = [];
-  let [size, handedOn] = [0, 0];
+  let [size, gathered] = [0, 0];
+  // Whoever is refused before the end is still heard out.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     note(chunk.length + CHUNK);
     size += chunk.length;
@@ -97,14 +96,14 @@ async function* piecesOf(
     sender ??= await knownBy(Buffer.concat(chunks));
     if (size > MOST_BYTES[sender]) throw sender === 'person' || sender === 'editor' ? TOO_LARGE : NO_EDITOR;
     if (sender !== 'person' && Date.now() - begun > LEAST_TIME + size / BYTES_PER_MS) throw TOO_SLOW;
-    if (size - handedOn < PIECE) continue;
-    yield Buffer.concat(chunks);
+    if (size - gathered < PIECE) continue;
+    pieces.push(Buffer.concat(chunks));
     chunks = [];
-    handedOn = size;
+    gathered = size;
   }
   const last = Buffer.concat(chunks);
   if (!sender) await knownBy(last);
-  yield last;
+  return [...pieces, last];
 }
 
 /** What a page asks for, as far as it can be told without knowing the operation. */

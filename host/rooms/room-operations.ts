@@ -52,12 +52,12 @@ export async function addRoomOperations(
       sender = guests[browser] ?? 'stranger';
       return sender;
     };
-    return bodies.read(request, person ? 'person' : guestIn, async rest => {
-      const { value: body = Buffer.alloc(0) } = await rest.next();
-      const { room, isCreate, change } = subjectOf(body);
+    return bodies.read(request, person ? 'person' : guestIn, async pieces => {
+      const { room, isCreate, change } = subjectOf(pieces[0]);
       needRoom(room, isCreate);
-      const question = { room, person: nameOf(person), token, sender, body };
-      return new WrittenJson(await open.answer(question, { uuid, change, rest }));
+      const beginning = pieces.slice(0, -1);
+      const question = { room, person: nameOf(person), token, sender, body: pieces.at(-1)! };
+      return new WrittenJson(await open.answer(question, { uuid, change, beginning }));
     });
   });
   routes.passOn('/api/room', ({ person, token, query, request: { headers } }, socket, head) => {

@@ -103,9 +103,9 @@ it('whoever asks for more time or memory than there is has the process ended', a
   const body = Buffer.from(JSON.stringify({ op: 'sync', room: 'r', list: Array(3_000_000).fill({}) }));
   const question = { room: 'r', person: null, token: '', sender: 'person', body } as const;
   const start = () => new RoomProcess(join(folder, 'rooms'), people, 2000);
-  await expect(start().ask({ ask: question, of: 1 }, 20)).rejects.toBe(TOO_MUCH);
+  await expect(start().ask({ ask: question }, 20)).rejects.toBe(TOO_MUCH);
   const keeper = start();
-  const answer = keeper.ask({ ask: question, of: 1 }, 60_000);
+  const answer = keeper.ask({ ask: question }, 60_000);
   // That is what node does without memory, after it has told of it at length.
   // biome-ignore lint/complexity/useLiteralKeys: that is how a private member is reached
   keeper['child'].kill('SIGABRT');
@@ -115,7 +115,7 @@ it('whoever asks for more time or memory than there is has the process ended', a
 it('whoever is refused at once is heard out, as browsers need it', async () => {
   const { port, host } = new URL(address);
   const body = JSON.stringify({ op: 'sync', room: 'none', more: 'x'.repeat(30_000_000) });
-  const headers = { host, 'X-Tessary-Token': token, 'Content-Length': body.length };
+  const headers = { host, 'Content-Length': body.length };
   const status = await new Promise(resolve => {
     const request = httpRequest({ port, method: 'POST', path: '/api', headers }, answer => {
       request.on('finish', () => resolve(answer.statusCode));
