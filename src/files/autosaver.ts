@@ -12,7 +12,6 @@ import { serializeDocument } from './format/write-document';
 import { lastingBackends } from './lasting-backends';
 import { announceSession, liveSessions } from './live-pages';
 import { askWhatToRecover } from './recovery-dialog';
-import { drawRecoveryCopies } from './recovery-pictures';
 import { type RecoveryEntry, RecoveryStore, type StoredRecoveryEntry } from './recovery-store';
 import { forgetSettled, isSettled, noteSettled } from './settled-copies';
 import { fileHandleStore } from './store/file-handles';
@@ -189,13 +188,8 @@ export class Autosaver {
     entries: readonly StoredRecoveryEntry[],
   ): Promise<Editor[]> {
     if (!entries.length) return [];
-    const { prefs } = this.app;
-    const answer = await askWhatToRecover(
-      entries,
-      show => void drawRecoveryCopies(prefs, store, entries, show),
-    );
+    const answer = await askWhatToRecover(entries);
     if (!answer) return [];
-    prefs.set('drawsRecoveryCopies', false);
     const restored: Editor[] = [];
     const failed: string[] = [];
     const now = new Map((await store.list()).map(({ id, saved }) => [id, saved]));

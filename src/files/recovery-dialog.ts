@@ -1,18 +1,14 @@
 import { buildElement } from '../shell/ui/build-element';
 import { confirmDialog, showDialog } from '../shell/ui/dialogs';
-import { icon } from '../shell/ui/icons';
 import type { RecoveryEntry } from './recovery-store';
 import { relativeTime } from './relative-time';
 import './recovery-dialog.css';
 
 /**
  * Asks which copies to restore. Answers the ids of those, none of them for "Discard"; null when everything is to
- * stay as it is. `draw` is called once the dialog shows, and hands over the pictures as they are ready.
+ * stay as it is.
  */
-export async function askWhatToRecover(
-  entries: readonly RecoveryEntry[],
-  draw: (show: (id: string, picture: string) => void) => void,
-): Promise<Set<string> | null> {
+export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promise<Set<string> | null> {
   const rows = new Map(entries.map(entry => [entry.id, rowOf(entry)]));
   const body = buildElement(
     'div',
@@ -41,8 +37,6 @@ export async function askWhatToRecover(
       { label: 'Not Now' },
       { label: 'Recover', primary: true, validate: () => mayDiscard(others()), value: chosen },
     ],
-    onOpen: () =>
-      draw((id, src) => rows.get(id)?.picture.replaceChildren(buildElement('img', { src, alt: '' }))),
   });
   return (answer as Set<string> | undefined) ?? null;
 }
@@ -54,17 +48,11 @@ export function withoutFirstPart(path: string): string {
 
 function rowOf({ id, name, file, saved }: RecoveryEntry) {
   const box = buildElement('input', { type: 'checkbox', checked: true, value: id });
-  const picture = buildElement('span.recovery-picture', icon('file-image', 24));
   const elsewhere = file?.kind === 'local' ? 'This computer' : 'Not saved yet';
   const where = file?.path ? withoutFirstPart(file.path) : elsewhere;
   const details = buildElement('span.muted', ` ${where} · ${relativeTime(saved)}`);
-  const row = buildElement(
-    'label.recovery-entry',
-    box,
-    picture,
-    buildElement('span', name || 'Untitled', details),
-  );
-  return { box, picture, row };
+  const row = buildElement('label.recovery-entry', box, buildElement('span', name || 'Untitled', details));
+  return { box, row };
 }
 
 /** No other place has this work, so it goes only when the user says so twice. */

@@ -89,23 +89,6 @@ describe('after a crash', () => {
     expect(await leftAfter('Discard', 'Delete')).toBe(0);
   });
 
-  it('shows pictures, but not again after drawing them has ended the page', async () => {
-    await crashedPage();
-    const { app, autosaver } = await page('s2');
-    const pictures = () => topDialog()?.querySelectorAll('.recovery-picture img').length;
-    let recovering = autosaver.offerRecovery();
-    await vi.waitFor(() => expect(pictures()).toBe(1));
-    await vi.waitFor(() => expect(app.prefs.get('drawsRecoveryCopies')).toBe(false));
-    await pressInDialog('Not Now');
-    await recovering;
-    app.prefs.set('drawsRecoveryCopies', true);
-    const reading = vi.spyOn(autosaver.store!, 'read');
-    recovering = autosaver.offerRecovery();
-    await pressInDialog('Not Now');
-    await recovering;
-    expect(reading).not.toHaveBeenCalled();
-  });
-
   it('offers them in a notice to whoever has begun to work', async () => {
     await crashedPage();
     const { app, autosaver } = await page('s2');
