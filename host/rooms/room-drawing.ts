@@ -39,7 +39,7 @@ interface KeptDrawing {
   state: LiveRoomState;
   /** All others that were ever shared in the room: not everybody has them. */
   hidden: Set<string>;
-  /** What the changes since the last checkpoint took, in milliseconds. */
+  /** What it took to read and make the changes since the last checkpoint, in milliseconds. */
   effort: number;
 }
 
@@ -59,15 +59,15 @@ export class RoomDrawing {
     const { room, kept: old } = this;
     const { head } = room;
     const kept = old && old.seq <= head ? old : fromCheckpoint(room);
+    const begun = performance.now();
     for (const { seq, batch } of kept.seq < head ? room.changes(kept.seq + 1, head) : []) {
-      const begun = performance.now();
       applyBatchToState(kept.state, batch);
-      kept.effort += performance.now() - begun;
       kept.seq = seq;
       if (!batch.assets) continue;
       for (const id of Object.keys(batch.assets)) kept.hidden.delete(id);
       if (assetsSize(kept.state.assets.values()) > MAX_DECODED_BYTES + MOST_UNSEEN) hideUnseen(kept);
     }
+    kept.effort += performance.now() - begun;
     if (kept !== old) {
       hideUnseen(kept);
       takeShown(room, kept);
