@@ -9,7 +9,7 @@ import { Document } from '../../src/core/document/document';
 import { firstNames, type LetterNames } from '../../src/core/document/letter-names';
 import type { Node } from '../../src/core/document/node';
 import type { CollabAnswer, CollabOperations, RoomMessage } from '../../src/engines/sharing/api';
-import type { ChangeBatch, CommentOp } from '../../src/engines/sharing/records';
+import type { ChangeBatch, CommentOp, PresenceEntry } from '../../src/engines/sharing/records';
 import { enterHost } from '../../test/fixtures/enter-host';
 import { startHost } from '../server';
 
@@ -447,12 +447,23 @@ describe('the line of a room', () => {
       while (!heard.length) await new Promise<void>(resolve => (wake = resolve));
       return heard.shift()!;
     };
+    /** What it hears next of somebody else's cursor, or of all else. */
+    const seen = async (other: string, isMoved = false): Promise<PresenceEntry> => {
+      const message = await next();
+      const entries = message.kind === 'presence' ? message.entries : [];
+      const entry = entries.find(each => each.session === other && (!isMoved || each.state.cursor));
+      return entry ?? seen(other, isMoved);
+    };
+    const told = async (): Promise<RoomMessage> => {
+      const message = await next();
+      return message.kind === 'presence' ? told() : message;
+    };
     const opened = new Promise<void>((resolve, reject) => {
       socket.on('open', () => resolve());
       socket.on('error', reject);
     });
     const closed = new Promise<number>(resolve => socket.on('close', resolve));
-    return { socket, next, opened, closed };
+    return { socket, seen, told, opened, closed };
   }
 
   it('tells the others of changes and of each other, and ends for who is removed', async () => {
@@ -462,16 +473,14 @@ describe('the line of a room', () => {
     await ben.ask('join', room, {});
     const [hers, his] = [listen(ann, room, 'a'), listen(ben, room, 'b')];
     await Promise.all([hers.opened, his.opened]);
-    expect(await hers.next()).toMatchObject({ kind: 'presence', entry: { session: 'b', username: 'ben' } });
-    expect(await his.next()).toMatchObject({ kind: 'presence', entry: { session: 'a', role: 'owner' } });
+    expect((await hers.seen('b')).username).toBe('ben');
+    expect((await his.seen('a')).role).toBe('owner');
     await expect(listen(ben, room, 'a').opened).rejects.toThrow('409');
     const state = { cursor: { x: 1, y: 2 }, name: 'ann' };
     his.socket.send(JSON.stringify({ kind: 'presence', state }));
-    expect(await hers.next()).toMatchObject({
-      entry: { username: 'ben', state: { cursor: { x: 1, y: 2 } } },
-    });
+    expect(await hers.seen('b', true)).toMatchObject({ username: 'ben', state: { cursor: { x: 1, y: 2 } } });
     await ben.ask('commit', room, batch({ nodes: [{ id: 'one', put: rectangle('one', layerId) }] }));
-    expect(await hers.next()).toMatchObject({
+    expect(await hers.told()).toMatchObject({
       kind: 'committed',
       seq: 1,
       record: { by: { username: 'ben' } },
@@ -479,7 +488,7 @@ describe('the line of a room', () => {
     expect((await ben.refusal('presence', room, { session: 'a' }))[0]).toBe(409);
 
     await ann.ask('role', room, { uuid: ben.uuid, role: 'removed' });
-    expect(await hers.next()).toEqual({ kind: 'left', session: 'b' });
+    expect(await hers.told()).toEqual({ kind: 'left', session: 'b' });
     expect(await his.closed).toBe(4403);
     hers.socket.close();
   });

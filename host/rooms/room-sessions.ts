@@ -26,12 +26,11 @@ const MOST_WAITING = 16_000_000;
 const MAX_WINDOWS = 16;
 const MAX_GUEST_WINDOWS = 4;
 
-/** Pages gather for 50 ms what they say. Of whoever says more only the last counts, and the line rests meanwhile. */
+/**
+ * Pages gather for 50 ms what they say. Of whoever says more only the last counts, and the line rests meanwhile. The others hear
+ * of all who have moved in that time at once: a class of pointers would take all of the process's time.
+ */
 const PAUSE = 20;
-
-/** Milliseconds for pointers at a stretch, and how many times as long the host then does other things. */
-const STRETCH = 5;
-const REST = 1;
 
 interface LiveSession {
   entry: PresenceEntry;
@@ -45,7 +44,7 @@ export class RoomSessions {
   private readonly all = new Map<string, LiveSession>();
   /** Sessions that have moved, and aren't shown to the others yet. */
   private readonly moved = new Set<string>();
-  private isResting = false;
+  private telling: ReturnType<typeof setTimeout> | undefined;
 
   get isEmpty(): boolean {
     return !this.live().size;
@@ -84,8 +83,7 @@ export class RoomSessions {
     }
     live.socket?.close();
     live.socket = socket;
-    for (const entry of this.roster())
-      if (entry.session !== session) send(socket, { kind: 'presence', entry });
+    send(socket, { kind: 'presence', entries: this.roster() });
     const hear = (text: string) => {
       const message = messageOf(text);
       // Its role may have changed since it came.
@@ -116,35 +114,22 @@ export class RoomSessions {
     this.tell({ kind: 'left', session });
   }
 
-  /** Shows the others where somebody is by now. A class of pointers would take all of the process's time. */
+  /** Shows the others where somebody is by now. */
   private tellMoved(session: string): void {
     this.moved.add(session);
-    if (!this.isResting) this.tellSome();
+    this.telling ??= setTimeout(() => {
+      this.telling = undefined;
+      const entries = Array.from(this.moved, each => this.all.get(each)?.entry).filter(entry => !!entry);
+      this.moved.clear();
+      this.tell({ kind: 'presence', entries });
+    }, PAUSE).unref();
   }
 
-  private tellSome(): void {
-    const begun = performance.now();
-    for (const session of this.moved) {
-      this.moved.delete(session);
-      const entry = this.live().get(session)?.entry;
-      if (entry) this.tell({ kind: 'presence', entry }, session);
-      if (performance.now() - begun > STRETCH) break;
-    }
-    this.isResting = true;
-    setTimeout(
-      () => {
-        this.isResting = false;
-        if (this.moved.size) this.tellSome();
-      },
-      REST * (performance.now() - begun),
-    ).unref();
-  }
-
-  /** To everybody but one session. */
-  tell(message: RoomMessage, except?: string): void {
+  /** To everybody. */
+  tell(message: RoomMessage): void {
     const text = JSON.stringify(message);
-    for (const [session, { socket }] of this.live()) {
-      if (!socket || session === except) continue;
+    for (const { socket } of this.live().values()) {
+      if (!socket) continue;
       if (socket.bufferedAmount > MOST_WAITING) socket.terminate();
       else if (message.kind !== 'presence' || socket.bufferedAmount < MAX_WAITING) socket.send(text);
     }
@@ -158,7 +143,7 @@ export class RoomSessions {
       if (socket) send(socket, { kind: 'access' });
       if (isActive(member)) {
         live.entry = entryOf(session, member, entry.state);
-        this.tell({ kind: 'presence', entry: live.entry }, session);
+        this.tellMoved(session);
       } else {
         this.leave(session, member.uuid);
         socket?.close(REMOVED);

@@ -176,7 +176,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const { connection } = this;
     const setRole = (role: Role) => this.setRole(role);
     this.presence = new Participants({ transport, room, session, connection, setRole });
-    this.undos.push(this.presence.on('change', who => this.emit('presence', who)));
+    this.undos.push(this.presence.on('change', () => this.emit('presence')));
   }
 
   private hear(message: RoomMessage): void {

@@ -33,8 +33,8 @@ interface ParticipantsOptions {
   setRole: (role: Role) => void;
 }
 
-/** Who else is in a room, and what they see of this page. `change` tells whose presence has changed, if it is one. */
-export class Participants extends Emitter<{ change: string | undefined }> {
+/** Who else is in a room, and what they see of this page. */
+export class Participants extends Emitter<{ change: undefined }> {
   readonly others = new Map<string, ParticipantInfo>();
   localState: PresenceState = {};
   /** The room has no place left for this page among those who see each other. Changes come and go all the same. */
@@ -77,10 +77,9 @@ export class Participants extends Emitter<{ change: string | undefined }> {
     this.isCrowdedOut = false;
     setRole(answer.role);
     this.lastNews = Date.now();
-    const entries = answer.roster.filter(entry => entry.session !== session);
     // What came over the line is newer.
     if (!this.linked) this.others.clear();
-    for (const entry of entries) if (!this.linked || !this.others.has(entry.session)) this.note(entry);
+    for (const entry of answer.roster) if (!this.linked || !this.others.has(entry.session)) this.note(entry);
     this.emit('change');
   }
 
@@ -106,14 +105,13 @@ export class Participants extends Emitter<{ change: string | undefined }> {
 
   /** Somebody has moved, come or gone. */
   hear(message: PresenceMessage): void {
-    const session = message.kind === 'left' ? message.session : message.entry.session;
-    if (session === this.options.session) return;
-    if (message.kind === 'left') this.others.delete(session);
-    else this.note(message.entry);
-    this.emit('change', session);
+    if (message.kind === 'left') this.others.delete(message.session);
+    else for (const entry of message.entries) this.note(entry);
+    this.emit('change');
   }
 
   private note(entry: PresenceEntry): void {
+    if (entry.session === this.options.session) return;
     this.others.set(entry.session, { ...entry, color: avatarColor(entry.uuid), seen: Date.now() });
   }
 

@@ -10,8 +10,7 @@ export interface SessionEvents {
   /** How many changes aren't confirmed yet. */
   pending: number;
   role: { role: Role; old: Role };
-  /** Whose presence has changed, if it is one session's. */
-  presence: string | undefined;
+  presence: undefined;
   /** A change was refused and undone; with edits, the document as it was with them. */
   rejected: { error: Error; state: LiveRoomState | null };
   /** The room takes no more edits of this user. The document as it is with those that it didn't take, before they are undone. */

@@ -143,8 +143,8 @@ export interface MembersAnswer {
 export type PageMessage = { kind: 'presence'; state: PresenceState };
 
 export type RoomMessage =
-  /** To everybody else, with who it is as the host knows them. */
-  | { kind: 'presence'; entry: PresenceEntry }
+  /** Who has moved, or come, as the host knows them. */
+  | { kind: 'presence'; entries: PresenceEntry[] }
   | { kind: 'left'; session: string }
   /** There is a change of this number; a small one comes along, so that nobody has to ask. */
   | { kind: 'committed'; seq: number; record?: RoomRecord }
