@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
 import { checkBatch } from '../../src/engines/sharing/check-batch';
@@ -50,6 +50,30 @@ test('whoever comes gets no pictures that were deleted, until a change brings th
   );
   for (const known of [drawing, new RoomDrawing(room)])
     expect([...known.loadForNewcomer().state.assets]).toEqual([['photo', photo]]);
+  await store.close();
+  await rm(folder, { recursive: true });
+});
+
+test('keeps the outcome of changes that take long to read, so that nobody waits for them who opens the drawing', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
+  const store = new RoomStore(folder);
+  const room = new RoomRecords(store);
+  const by = { uuid: 'u', username: 'u' };
+  const batch = { id: 'b', nodes: [{ id: 'root', set: { name: 'Poster' } }] };
+  room.transaction(() => {
+    room.checkpoint = { seq: 0, nodes: [...Document.create().nodes], comments: null, names: [] };
+    room.append({ seq: 1, by, session: null, time: Date.now(), batch });
+  });
+  let time = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => time);
+  const { changes } = room;
+  room.changes = function* (...range) {
+    time += 2000;
+    yield* changes.apply(room, range);
+  };
+  new RoomDrawing(room).keepCheckpoint();
+  clock.mockRestore();
+  expect(room.checkpoint!.seq).toBe(1);
   await store.close();
   await rm(folder, { recursive: true });
 });
