@@ -2,8 +2,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { commonEnds } from '../../base/common-ends';
 import { plug } from '../../base/plug';
 import { createText } from '../../core/document/create-node';
+import { Typist } from '../../core/document/letter-names';
+import { noteWritten } from '../../core/document/letter-places';
 import type { Node, TextNode } from '../../core/document/node';
 import { PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { refilledTexts } from '../../core/document/refilled-texts';
@@ -59,6 +62,20 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+/** Has two people type in the text, as in a shared drawing. Answers what brings the text as the other one has made it. */
+function listen(): (text: string) => void {
+  const { doc } = hand.editor;
+  const [mine, theirs] = [new Typist(), new Typist()];
+  doc.on('transaction', ({ before, after }) => mine.nameLetters(before.get('t')!, after.get('t')!));
+  return text => {
+    const [old, now] = [node(), { ...node(), text }];
+    const [start, behind] = commonEnds(old.text, text);
+    noteWritten(old, now, { start, end: old.text.length - behind });
+    theirs.nameLetters(old, now);
+    doc.applyRemote(new Map([['t', now]]));
+  };
+}
+
 describe('typing', () => {
   beforeEach(() => edit('ab'));
 
@@ -99,12 +116,11 @@ describe('typing', () => {
   });
 
   test('a burst stays one step while somebody else types in the same text', async () => {
-    const hear = (text: string) =>
-      hand.editor.doc.applyRemote(new Map([['t', { ...node(), text: text + node().text }]]));
+    const hear = listen();
     await userEvent.keyboard('cd');
-    hear('1');
+    hear(`1${node().text}`);
     await userEvent.keyboard('ef');
-    hear('2');
+    hear(`2${node().text}`);
     await userEvent.keyboard('gh');
     expect([shown(), hand.steps()]).toEqual(['21abcdefgh|', ['Typing']]);
     session.undo();
@@ -114,14 +130,14 @@ describe('typing', () => {
   });
 
   test('the caret stays at its word while somebody else writes before and behind it', async () => {
-    const hear = (text: string) => hand.editor.doc.applyRemote(new Map([['t', { ...node(), text }]]));
+    const hear = listen();
     hear('one two three');
     session.setSelection(7, 7);
-    hear('ones two');
+    for (const text of ['ones two three', 'ones two']) hear(text);
     await userEvent.keyboard('!');
     expect(shown()).toBe('ones two!|');
     session.setSelection(5, 8);
-    hear('two! four');
+    for (const text of ['two!', 'two! four']) hear(text);
     expect(shown()).toBe('[two|! four');
   });
 
