@@ -51,8 +51,6 @@ function joinPixels(labels: Int32Array, width: number, first: Int32Array): void 
 export interface MergeOptions {
   minArea?: number;
   maxRegions?: number;
-  /** Small areas that stay, unless there are too many regions. */
-  kept?: ReadonlySet<number>;
   /** How unlike two labels are: decides between neighbours with equally long borders. */
   distance?(a: number, b: number): number;
 }
@@ -68,14 +66,13 @@ export function mergeRegions(
   components: Components,
   width: number,
   height: number,
-  { minArea = 1, maxRegions = Number.POSITIVE_INFINITY, kept, distance }: MergeOptions = {},
+  { minArea = 1, maxRegions = Number.POSITIVE_INFINITY, distance }: MergeOptions = {},
 ): MergedRegions {
   const { count } = components;
   const merging = new Merging(components, width, height, distance);
   if (count > 1 && (minArea > 1 || count > maxRegions)) {
     let limit = Math.max(1, minArea);
-    merging.swallowBelow(limit, kept);
-    if (merging.left > maxRegions) merging.swallowBelow(limit);
+    merging.swallowBelow(limit);
     while (merging.left > maxRegions) {
       limit = Math.ceil(limit * 1.6) + 1;
       if (limit > width * height) break;
@@ -127,10 +124,10 @@ class Merging {
   }
 
   /** The smallest areas go first. Whoever swallows one is larger than it afterwards, and so has its turn later. */
-  swallowBelow(limit: number, kept?: ReadonlySet<number>): void {
+  swallowBelow(limit: number): void {
     const waiting: number[][] = Array.from({ length: limit }, () => []);
     for (let id = 0; id < this.owner.length; id++)
-      if (this.owner[id] === id && this.area[id] < limit && !kept?.has(id)) waiting[this.area[id]].push(id);
+      if (this.owner[id] === id && this.area[id] < limit) waiting[this.area[id]].push(id);
     for (const [area, ids] of waiting.entries())
       for (const id of ids) {
         if (this.owner[id] !== id || this.area[id] !== area) continue;
@@ -141,7 +138,7 @@ class Merging {
         this.next[this.last[into]] = this.first[id];
         this.last[into] = this.last[id];
         this.left--;
-        if (this.area[into] < limit && !kept?.has(into)) waiting[this.area[into]].push(into);
+        if (this.area[into] < limit) waiting[this.area[into]].push(into);
       }
   }
 

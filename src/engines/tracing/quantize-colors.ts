@@ -18,10 +18,7 @@ export interface QuantizedImage {
   palette: Rgb8[];
 }
 
-interface QuantizeOptions extends Pick<TraceOptions, 'mode' | 'palette' | 'colors' | 'grays' | 'threshold'> {
-  /** Areas of one ink lie on paper: what is mixed along their edges has no part in their colours. */
-  hasPaper?: boolean;
-}
+type QuantizeOptions = Pick<TraceOptions, 'mode' | 'palette' | 'colors' | 'grays' | 'threshold'>;
 
 /** Brings a picture down to a few colours; the same picture always to the same ones. */
 export function quantizeColors(
@@ -149,7 +146,7 @@ function clusteredLevels(histogram: Float64Array, present: readonly number[], wa
 
 function colors(
   image: RasterImage,
-  { palette, colors: wanted, hasPaper }: QuantizeOptions,
+  { palette, colors: wanted }: QuantizeOptions,
   swatches: readonly string[] | null,
 ): QuantizedImage {
   if (swatches) {
@@ -174,28 +171,7 @@ function colors(
     centers = reducePalette(clusters, labels, image.width).subarray(0, wanted * 3);
     labels = labelByCenter(image, centers);
   }
-  const count = centers.length / 3;
-  const inked = hasPaper ? withoutEdges(labels, image.width, count) : labels;
-  return { labels, palette: clusterColors(image, inked, count) };
-}
-
-/** How far the edges of a scan reach into its areas. */
-const EDGE = 3;
-
-/** The labels without those near others. One that only has edges, as that of thin lines, stays as it is. */
-function withoutEdges(labels: Int32Array, width: number, count: number): Int32Array {
-  const inside = new Int32Array(labels.length).fill(-1);
-  const hasInside = new Uint8Array(count);
-  const rows = EDGE * width;
-  for (let i = rows; i < labels.length - rows; i++) {
-    const label = labels[i];
-    if (label < 0 || labels[i - EDGE] !== label || labels[i + EDGE] !== label) continue;
-    if (labels[i - rows] !== label || labels[i + rows] !== label) continue;
-    inside[i] = label;
-    hasInside[label] = 1;
-  }
-  if (hasInside.every(Boolean)) return inside;
-  return inside.map((label, i) => (hasInside[labels[i]] ? label : labels[i]));
+  return { labels, palette: clusterColors(image, labels, centers.length / 3) };
 }
 
 /** Colours nearer than this in OKLab are one to everybody, and only the grain of a paper or an ink tells them apart. */

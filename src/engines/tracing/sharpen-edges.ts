@@ -54,7 +54,7 @@ const BLOCK = 16;
 const ALIKE = 1.5;
 
 /** The share of a picture that is one colour over some distance. */
-export function flatShare({ data, width, height }: RasterImage): number {
+function flatShare({ data, width, height }: RasterImage): number {
   const [columns, rows] = [Math.floor(width / BLOCK), Math.floor(height / BLOCK)];
   const means = new Float64Array(3 * columns * rows);
   for (let y = 0; y < rows * BLOCK; y++)

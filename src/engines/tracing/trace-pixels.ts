@@ -4,20 +4,16 @@ import { rgbToHex } from '../paint/color';
 import { type Centrelines, traceCentrelines } from './centreline-strokes';
 import { dissolveFringes } from './dissolve-fringes';
 import { type FillOutlines, outlineFills } from './fill-outlines';
-import { letterDots } from './letter-dots';
 import { labelComponents, mergeRegions } from './merge-regions';
 import { oklabOf, type Rgb8 } from './oklab';
 import { quantizeColors } from './quantize-colors';
 import { measureRegions, type Region } from './region-map';
-import { flatShare, sharpened } from './sharpen-edges';
-import { partsOfWords, restoreLettering } from './small-lettering';
+import { sharpened } from './sharpen-edges';
 import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
 import type { TraceResult } from './trace-result';
 
 /** More regions than this nobody can edit. */
 const TRACE_REGION_CAP = 9_000;
-/** The share of a page full of small lettering that is as flat as paper; of photos it is a tenth of that. */
-const LEAST_PAPER = 0.2;
 
 export interface TraceExtras {
   /** Working pixels for each pixel of the picture, in which sizes among the options are told. */
@@ -38,17 +34,13 @@ export function tracePixels(
   const options = normalizeTraceOptions(given);
   // Two colours have no others between them, and photos have any.
   const isForPhotos = options.mode === 'color' && options.palette === 'fullTone';
-  const lettering = isForPhotos
-    ? null
-    : restoreLettering(picture, scale, options.mode === 'bw' ? 'printed' : 'seen');
-  const readable = lettering?.image ?? picture;
-  const image = options.mode === 'bw' || isForPhotos ? readable : sharpened(readable, scale);
+  const image = options.mode === 'bw' || isForPhotos ? picture : sharpened(picture, scale);
   const { width, height } = image;
   onProgress(0.02);
   const { region, regions } = findRegions(
     image,
     options,
-    { scale, swatches, keepsInnerWhite, words: lettering?.words },
+    { scale, swatches, keepsInnerWhite },
     onProgress,
   );
   const tolerance = Math.max(0.25, traceTolerance(options.paths) * borderScale(scale));
@@ -100,26 +92,18 @@ function traceTolerance(paths: number): number {
 function findRegions(
   image: RasterImage,
   options: TraceOptions,
-  { scale, swatches, keepsInnerWhite, words }: Required<TraceExtras> & { words?: Uint8Array },
+  { scale, swatches, keepsInnerWhite }: Required<TraceExtras>,
   onProgress: OnProgress,
 ): { region: Int32Array; regions: Region[] } {
   const { width, height } = image;
   const { mode } = options;
-  // In photos nothing is lettering, and everything has specks.
-  const hasPaper = flatShare(image) > LEAST_PAPER;
-  const { labels, palette } = quantizeColors(image, { ...options, hasPaper }, swatches);
+  const { labels, palette } = quantizeColors(image, options, swatches);
   onProgress(0.2);
   const colors = palette.map(oklabOf);
   const distances = colors.map(a => colors.map(b => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2])));
   const components = labelComponents(labels, width, height);
-  const minArea = Math.max(1, Math.round(options.noise * scale * scale));
-  const kept = new Set([
-    ...(words ? partsOfWords(components, words, minArea, scale * scale) : []),
-    ...(hasPaper ? letterDots(components, width, minArea, scale * scale) : []),
-  ]);
   const merged = mergeRegions(components, width, height, {
-    minArea,
-    kept,
+    minArea: Math.max(1, Math.round(options.noise * scale * scale)),
     maxRegions: TRACE_REGION_CAP,
     distance: (a, b) => (a < 0 || b < 0 ? 10 : distances[a][b]),
   });
