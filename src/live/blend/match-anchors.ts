@@ -1,37 +1,28 @@
-import { clamp, lerp } from '../../base/numbers';
-import { arcLengthSampler } from '../../core/geometry/arc-length';
+import { lerp } from '../../base/numbers';
 import {
-  cubicPoint,
   insertAnchorAt,
-  isStraightSegment,
-  makeAnchor,
-  nearestOnSegment,
   reverseAnchors,
   segmentAt,
   segmentCount,
   segmentLength,
   signedArea,
-  subpathBounds,
-  transformAnchors,
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Subpath } from '../../core/geometry/types';
-import { PLACES, type SharedAnchors, shareAnchors, turned } from './share-anchors';
 
-/** Outlines with more anchors are matched by their lengths alone, which is quicker. */
-const MOST_ANCHORS = 200;
+/** How exactly segments are measured to find the longest. */
+const TOLERANCE = 0.5;
+/** Of equally good anchors the first one counts: the last digits of coordinates differ wherever the objects stand. */
+const EQUAL = 1 - 1e-6;
 
 /**
- * Two outlines with equally many anchors, paired so that each anchor has its like, or a place between the others'. It
- * makes no difference where the outlines stand, how large they are and which way round they run.
+ * Two outlines with equally many anchors, paired so that closed ones neither turn nor cross themselves on the way from one
+ * to the other.
  */
 export function matchAnchors(a: Subpath, b: Subpath): [Anchor[], Anchor[]] {
-  const closed = a.closed && b.closed;
-  const to = closed && isOpposite(a.anchors, b.anchors) ? reverseAnchors(b.anchors) : b.anchors;
-  if (a.anchors.length <= to.length) return padded(a.anchors, to, closed);
-  const [other, own] = padded(to, a.anchors, closed);
-  // The steps begin where the first object does.
-  const first = own.indexOf(a.anchors[0]);
-  return [turned(own, first), turned(other, first)];
+  const count = Math.max(a.anchors.length, b.anchors.length);
+  const [from, to] = [padAnchors(a, count), padAnchors(b, count)];
+  if (!a.closed || !b.closed || count < 2) return [from, to];
+  return [from, turnedLike(from, signedArea(from) * signedArea(to) < 0 ? reverseAnchors(to) : to)];
 }
 
 /** Anchors between two matched lists. */
@@ -51,132 +42,46 @@ export function lerpAnchors(a: readonly Anchor[], b: readonly Anchor[], t: numbe
   return between;
 }
 
-function isOpposite(a: readonly Anchor[], b: readonly Anchor[]): boolean {
-  return signedArea(a) * signedArea(b) < 0;
+/** The outline with so many anchors: always the longest segment gets another one in its middle. */
+function padAnchors({ anchors, closed }: Subpath, count: number): Anchor[] {
+  let padded = anchors as Anchor[];
+  const length = (i: number) => segmentLength(segmentAt(padded, i), TOLERANCE);
+  const lengths =
+    padded.length < count ? Array.from({ length: segmentCount(padded, closed) }, (_, i) => length(i)) : [];
+  while (padded.length < count && lengths.length) {
+    let longest = 0;
+    for (let i = 1; i < lengths.length; i++) if (lengths[i] * EQUAL > lengths[longest]) longest = i;
+    padded = insertAnchorAt(padded, closed, longest, 0.5);
+    lengths.splice(longest, 1, length(longest), length(longest + 1));
+  }
+  if (padded.length >= count) return padded;
+  return [...padded, ...new Array<Anchor>(count - padded.length).fill(padded[padded.length - 1])];
 }
 
-/** The shorter outline with as many anchors as the longer one has, and that one begun at the anchor that fits. */
-function padded(short: readonly Anchor[], long: readonly Anchor[], closed: boolean): [Anchor[], Anchor[]] {
-  if (short.length < 2) return [long.map(() => short[0]), [...long]];
-  const [from, to] = [inUnitBox(short, closed), inUnitBox(long, closed)];
-  const { start, places } =
-    long.length > MOST_ANCHORS
-      ? shareByLength(from, to, closed)
-      : shareAnchors(to, placesOn(from, closed), closed);
-  const begun = turned(long, start);
-  const fitted = turned(to, start);
-  const extra: number[][] = short.map(() => []);
-  let next = 0;
-  for (const [i, place] of places.entries()) {
-    if (place === next && next < short.length) {
-      next++;
-      continue;
+/** A closed list begun at the anchor with which it lies most like another one around its middle. */
+function turnedLike(model: readonly Anchor[], anchors: readonly Anchor[]): Anchor[] {
+  const count = anchors.length;
+  const [m, c] = [anchorCentroid(model), anchorCentroid(anchors)];
+  let best = 0;
+  let least = Number.POSITIVE_INFINITY;
+  for (let shift = 0; shift < count; shift++) {
+    let sum = 0;
+    for (let i = 0; i < count && sum < least; i++) {
+      const [from, to] = [model[i], anchors[(i + shift) % count]];
+      sum += (from.x - m.x - to.x + c.x) ** 2 + (from.y - m.y - to.y + c.y) ** 2;
     }
-    const segment = Math.min(Math.floor(place), segmentCount(short, closed) - 1);
-    const { x, y } = fitted[i];
-    const { t } = nearestOnSegment(segmentAt(from, segment), x, y);
-    const [least, at] = [extra[segment].at(-1) ?? 0, place - segment];
-    extra[segment].push(
-      Math.max(least, clamp(t, Math.max(0, at - 1 / PLACES), Math.min(1, at + 1 / PLACES))),
-    );
+    if (sum >= least * EQUAL) continue;
+    least = sum;
+    best = shift;
   }
-  return [withAnchorsAt(short, extra), begun];
+  return [...anchors.slice(best), ...anchors.slice(0, best)];
 }
 
-/** The outline as it would be in a box from 0 to 1: where and how large it is, decides nothing. */
-function inUnitBox(anchors: readonly Anchor[], closed: boolean): Anchor[] {
-  const { x, y, w, h } = subpathBounds(anchors, closed)!;
-  const flat = 1e-6 * Math.max(w, h);
-  const [sx, sy] = [w > flat ? 1 / w : 0, h > flat ? 1 / h : 0];
-  return transformAnchors(anchors, [sx, 0, 0, sy, -sx * (x + w / 2), -sy * (y + h / 2)]);
-}
-
-function placesOn(anchors: readonly Anchor[], closed: boolean): Point[] {
-  const places: Point[] = [];
-  const count = segmentCount(anchors, closed);
-  for (let i = 0; i < count; i++)
-    for (let k = 0; k < PLACES; k++) places.push(cubicPoint(segmentAt(anchors, i), k / PLACES));
-  return [...places, anchors[closed ? 0 : anchors.length - 1]];
-}
-
-/** The path with anchors at ascending places of its segments; it keeps its shape. */
-function withAnchorsAt(anchors: readonly Anchor[], places: readonly (readonly number[])[]): Anchor[] {
-  const own = [...anchors];
-  const added = places.map((each, i) => {
-    if (!each.length) return [];
-    const end = (i + 1) % own.length;
-    const [first, ...rest] = withPlaces([own[i], own[end]], each);
-    own[i] = first;
-    own[end] = rest.pop()!;
-    return rest;
-  });
-  return own.flatMap((anchor, i) => [anchor, ...added[i]]);
-}
-
-function withPlaces(ends: Anchor[], places: readonly number[]): Anchor[] {
-  const segment = segmentAt(ends, 0);
-  if (isStraightSegment(segment)) {
-    const added = places.map(t => cubicPoint(segment, t)).map(({ x, y }) => makeAnchor(x, y));
-    return [ends[0], ...added, ends[1]];
+function anchorCentroid(anchors: readonly Anchor[]): Point {
+  let [x, y] = [0, 0];
+  for (const anchor of anchors) {
+    x += anchor.x;
+    y += anchor.y;
   }
-  let anchors = ends;
-  let end = 1;
-  for (const t of places.toReversed()) {
-    anchors = insertAnchorAt(anchors, false, 0, end ? t / end : 0);
-    end = t;
-  }
-  return anchors;
-}
-
-/** In how many directions the beginnings of long outlines are compared. */
-const SAMPLES = 64;
-
-/** Shares out anchors by how far along the outline they are. */
-function shareByLength(short: readonly Anchor[], long: readonly Anchor[], closed: boolean): SharedAnchors {
-  const ends = partsOf(short, closed);
-  const count = long.length;
-  const start = closed ? beginningLike(short, long) : 0;
-  const parts = partsOf(turned(long, start), closed);
-  const places: number[] = [];
-  for (let next = 0; places.length < count; ) {
-    const i = places.length;
-    const isDue = next < short.length && parts[i] >= ends[next] - 1e-9;
-    const isNeeded = short.length - next >= count - i;
-    if (i === 0 || isDue || isNeeded) places.push(next++);
-    else {
-      const [from, to] = [ends[next - 1], ends[next] ?? 1];
-      places.push(next - 1 + clamp((parts[i] - from) / (to - from || 1), 0.001, 0.999));
-    }
-  }
-  return { start, places };
-}
-
-/** How far along the outline its anchors are, from 0 to 1. */
-function partsOf(anchors: readonly Anchor[], closed: boolean): number[] {
-  const lengths = Array.from({ length: segmentCount(anchors, closed) }, (_, i) =>
-    segmentLength(segmentAt(anchors, i), 1e-3),
-  );
-  const total = lengths.reduce((a, b) => a + b, 0) || 1;
-  let sum = 0;
-  return anchors.map((_, i) => (i ? (sum += lengths[i - 1]) : 0) / total);
-}
-
-/** The anchor with which a closed outline begins most like another one. */
-function beginningLike(model: readonly Anchor[], anchors: readonly Anchor[]): number {
-  const [from, to] = [model, anchors].map(each => {
-    const sampler = arcLengthSampler(each, true);
-    return Array.from({ length: SAMPLES }, (_, i) => sampler.at((i * sampler.length) / SAMPLES));
-  });
-  const sums = from.map((_, shift) =>
-    from.reduce((sum, { x, y }, i) => {
-      const other = to[(i + shift) % SAMPLES];
-      return sum + (other.x - x) ** 2 + (other.y - y) ** 2;
-    }, 0),
-  );
-  const least = Math.min(...sums);
-  const part = sums.findIndex(sum => sum <= least + 1e-7) / SAMPLES;
-  return Math.max(
-    0,
-    partsOf(anchors, true).findIndex(each => each >= part - 1e-9),
-  );
+  return { x: x / anchors.length, y: y / anchors.length };
 }
