@@ -1,11 +1,9 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
-import { childRecords } from '../../core/document/document-view';
 import { tellPieces } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { liveCornersOf } from '../../core/geometry/live-corners-again';
 import type { Subpath } from '../../core/geometry/types';
 import { removeObjects } from '../../editing/operations/selected-objects';
 import { cutStroke } from '../../engines/brushes/cut-stroke';
@@ -42,11 +40,7 @@ export function piecesOf(
     const parts = clipsItsGroup(doc, source.id) ? [outlines.flat()] : outlines;
     const lookOfPart = (subpaths: Subpath[]) =>
       subpaths.length === 1 ? { ...look, ...cutStroke(painted, subpaths[0]) } : look;
-    const paths = [node, ...childRecords(doc, node)].filter(each => each.type === 'path');
-    const live = liveCornersOf(paths);
-    const built = parts.flatMap(
-      subpaths => nodesFromSubpaths(subpaths.map(live), {}, lookOfPart(subpaths)) ?? [],
-    );
+    const built = parts.flatMap(subpaths => nodesFromSubpaths(subpaths, {}, lookOfPart(subpaths)) ?? []);
     pieces.get(source.id)?.push(...built);
   }
   return pieces;

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { makeAnchor, reverseAnchors, signedArea, transformAnchors } from '../../core/geometry/curves';
+import { makeAnchor, reverseAnchors, transformAnchors } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';

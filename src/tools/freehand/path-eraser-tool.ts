@@ -5,7 +5,6 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import { applyLiveCorners } from '../../core/geometry/corners';
-import { liveCornersOf } from '../../core/geometry/live-corners-again';
 import type { Anchor, Point } from '../../core/geometry/types';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
@@ -42,10 +41,7 @@ export class PathEraserTool extends GestureTool {
           if (!isAtBox(editor.doc, path, sample, passed + radius)) continue;
           const drawn = { anchors: applyLiveCorners(path.anchors, path.closed), closed: path.closed };
           const pieces = erasePathPieces(drawn, { from: last, to: sample, radius });
-          if (!pieces) continue;
-          const live = liveCornersOf([path]);
-          const left = pieces.map(anchors => live({ anchors, closed: false }).anchors);
-          leavePieces(editor, path, left);
+          if (pieces) leavePieces(editor, path, pieces);
         }
         last = sample;
       }
