@@ -19,7 +19,7 @@ import {
   snapshotRecords,
 } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
-import { keepWrapsAsOne } from '../../geometry/commands/keep-wraps';
+import { wrappedNodes } from '../../type/wrap/text-wraps';
 import type { RasterFormValues } from './raster-options-form';
 import { artworkComplete, createPicture, renderArtwork, replaceArtwork, shownBounds } from './render-artwork';
 import { inWholePixels } from './whole-pixels';
@@ -55,7 +55,10 @@ export async function rasterizeNodes(
     const made = outline
       ? groupItems([{ node: image, descendants: [] }, outline], { ...look, clip: true })
       : { node: { ...image, ...look }, descendants: [] };
-    const id = keepWrapsAsOne(doc, sorted, () => replaceArtwork(doc, nodes, made));
+    // Text would else be hidden beneath the picture.
+    const textWrap = wrappedNodes(doc, sorted).at(-1)?.textWrap;
+    const id = replaceArtwork(doc, nodes, made);
+    if (textWrap) doc.update(id, { textWrap });
     if (!hasGoneOn) editor.select([id]);
     return id;
   });

@@ -37,12 +37,7 @@ export function tracePixels(
   const image = options.mode === 'bw' || isForPhotos ? picture : sharpened(picture, scale);
   const { width, height } = image;
   onProgress(0.02);
-  const { region, regions } = findRegions(
-    image,
-    options,
-    { scale, swatches, keepsInnerWhite },
-    onProgress,
-  );
+  const { region, regions } = findRegions(image, options, { scale, swatches, keepsInnerWhite }, onProgress);
   const tolerance = Math.max(0.25, traceTolerance(options.paths) * borderScale(scale));
   const fit = {
     tolerance,

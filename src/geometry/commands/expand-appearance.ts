@@ -32,7 +32,6 @@ import type { ChosenObjects } from './chosen-objects';
 import { dividedLook, fillRuleField } from './divided-look';
 import { addToStep, liveGroupAround, replaceInPlace, type UndoStep } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
-import { keepWraps } from './keep-wraps';
 
 /** Turns what live objects and effects on outlines show into plain paths. */
 
@@ -164,7 +163,7 @@ export async function expandAppearance(editor: Editor, label = 'Expand Appearanc
   if (!ids.length) return false;
   doc.transact(label, () => {
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
-    const expanded = keepWraps(doc, ids, () => ids.map(id => expandAppearanceOf(doc, id)));
+    const expanded = ids.map(id => expandAppearanceOf(doc, id));
     if (!hasGoneOn) editor.select(expanded);
   });
   return true;
@@ -200,7 +199,7 @@ export async function expandLooks(
   addToStep(doc, step, () => {
     const before = chosen.top;
     const ids = generated();
-    expanded = keepWraps(doc, ids, () => ids.map(id => expandAppearanceOf(doc, id)));
+    expanded = ids.map(id => expandAppearanceOf(doc, id));
     const after = new Set(ids);
     chosen.become([...before.filter(id => !after.has(id)), ...expanded]);
   });

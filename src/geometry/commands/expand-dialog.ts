@@ -10,7 +10,6 @@ import { expandLive, readyToExpand } from './expand-appearance';
 import { expandGradients, type GradientTarget, hasGradientFill } from './expand-gradients';
 import { expandPatterns, hasPatternFill } from './expand-patterns';
 import { gradientMeshHook } from './gradient-mesh-hook';
-import { keepWraps } from './keep-wraps';
 import { expandShape } from './live-shape-commands';
 import { outlineStroke } from './outline-stroke';
 import { selectedTexts } from './selected-texts';
@@ -52,8 +51,7 @@ async function expandLiveObjectsIn(app: App, editor: Editor, step: UndoStep): Pr
   if (!liveObjectsIn(editor).length) return;
   await withGeometryBusy(app, step.label, () => readyToExpand(doc, liveObjectsIn(editor)));
   addToStep(doc, step, () => {
-    const ids = liveObjectsIn(editor);
-    keepWraps(doc, ids, () => ids.map(id => expandLive(doc, id)));
+    for (const id of liveObjectsIn(editor)) expandLive(doc, id);
   });
 }
 
@@ -62,8 +60,7 @@ async function expandLiveObjects(app: App, editor: Editor): Promise<boolean> {
   const live = () => editor.selectedNodes().flatMap(node => (isLiveNode(node) ? node.id : []));
   await withGeometryBusy(app, 'Expand', () => readyToExpand(doc, live()));
   doc.transact('Expand', () => {
-    const made = keepWraps(doc, live(), () => live().flatMap(id => expandLive(doc, id)?.id ?? []));
-    editor.select(made);
+    editor.select(live().flatMap(id => expandLive(doc, id)?.id ?? []));
   });
   return true;
 }

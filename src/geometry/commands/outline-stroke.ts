@@ -17,7 +17,6 @@ import { ChosenObjects } from './chosen-objects';
 import { dividedLook } from './divided-look';
 import { editPaths, hasStroke, placeEach, placementAbove, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
-import { keepWraps } from './keep-wraps';
 
 const TOLERANCE = 0.01;
 /** Thin lines show less. */
@@ -53,10 +52,7 @@ export async function outlineStroke(app: App, step = undoStep('Outline Stroke'))
     sources,
     compute: () => mapInSlices(sources, node => outlineOf(app, doc, node)),
     // What has no stroke stays selected beside the others, for the next command.
-    apply: strokes => {
-      const ids = strokes.map(({ node }) => node.id);
-      return [...keepWraps(doc, ids, () => replaceStrokes(doc, strokes)), ...chosen.top];
-    },
+    apply: strokes => [...replaceStrokes(doc, strokes), ...chosen.top],
   });
   return !!ids;
 }

@@ -117,22 +117,6 @@ test('effects on the line are outlined with it, all in one step', async () => {
   expect(anchors).toBeGreaterThan(6);
 });
 
-test('text keeps flowing where it did around objects whose strokes become shapes', async () => {
-  const textWrap = { offset: 6, invert: false };
-  const { doc, run } = await open(
-    rect('filled', 0, { ...stroked, textWrap }),
-    rect('bare', 50, { ...stroked, fill: null, textWrap }),
-    [createGroup([], { id: 'logo', textWrap }), rect('part', 100, stroked)],
-    line('rule', { textWrap }),
-  );
-  const ids = ['filled', 'bare', 'logo', 'rule'];
-  await run('path.outlineStroke', ...ids);
-  const wraps = () => ids.map(id => doc.get(id)!.textWrap!.offset);
-  expect(wraps()).toEqual([4, 4, 4, 4].map(offset => expect.closeTo(offset, 1)));
-  doc.undo();
-  expect(wraps()).toEqual([6, 6, 6, 6]);
-});
-
 test('what was selected when Outline Stroke was chosen is outlined, whatever somebody selects meanwhile', async () => {
   const zigzag = line('zigzag', { effects: [makeEffect('zigzag', { ridges: 2 })!] });
   const { editor, run, look } = await open(zigzag, line('other'));

@@ -6,8 +6,7 @@ const NUMBERS = 'count span cx cy cols rows hSpacing vSpacing x1 y1 x2 y2'.split
 export function withSoundRepeat(node: Raw): Raw {
   const live = node.live as Raw | undefined;
   if (live?.kind !== 'repeat') return node;
-  const isSound =
-    hasNumbers(live, NUMBERS) &&
-    [live.frame, live.cellMargins].every(list => list == null || (isNumberList(list) && list.length === 4));
+  const { frame } = live;
+  const isSound = hasNumbers(live, NUMBERS) && (frame == null || (isNumberList(frame) && frame.length === 4));
   return isSound ? node : { ...node, live: undefined };
 }

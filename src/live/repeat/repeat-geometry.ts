@@ -107,10 +107,8 @@ export function gridLayout(doc: DocumentView, group: RepeatNode): GridLayout | n
   const options = { ...REPEAT_DEFAULTS.grid, ...group.live };
   const frame = frameOf(group.live);
   const inverse = invertMatrix(frame);
-  const held = sourceBoundsInFrame(doc, group, inverse);
-  if (!held) return null;
-  const [left, above, right, below] = group.live.cellMargins ?? [0, 0, 0, 0];
-  const tile = { x: held.x - left, y: held.y - above, w: held.w + left + right, h: held.h + above + below };
+  const tile = sourceBoundsInFrame(doc, group, inverse);
+  if (!tile) return null;
   const [cols, rows] = [cellCount(options.cols), cellCount(options.rows)];
   const cellW = Math.max(1e-6, tile.w + options.hSpacing);
   const cellH = Math.max(1e-6, tile.h + options.vSpacing);
@@ -207,21 +205,12 @@ export function transformRepeatParams(node: Node, matrix: Matrix): { live: Repea
           frame,
           hSpacing: (live.hSpacing ?? 0) * lx,
           vSpacing: (live.vSpacing ?? 0) * ly,
-          ...(live.cellMargins && { cellMargins: scaledMargins(live.cellMargins, lx, ly) }),
         },
       };
     }
     default:
       return null;
   }
-}
-
-function scaledMargins(
-  [left, above, right, below]: NonNullable<RepeatRecord['cellMargins']>,
-  x: number,
-  y: number,
-): RepeatRecord['cellMargins'] {
-  return [left * x, above * y, right * x, below * y];
 }
 
 export function instanceCount(count: number | undefined): number {

@@ -50,8 +50,6 @@ export interface RepeatRecord extends LiveObject, Partial<RadialOptions>, Partia
    * an ellipse of the same area.
    */
   frame?: [number, number, number, number];
-  /** How far the cells of a grid reach beyond what they hold: to the left, above, to the right and below. */
-  cellMargins?: [number, number, number, number];
   /** Two points of the mirror's axis. */
   x1?: number;
   y1?: number;

@@ -148,11 +148,10 @@ describe('grid', () => {
   });
 
   test('turns and stretches with what it holds', () => {
-    make('grid', { cols: 2, rows: 1, hSpacing: 14 });
-    change(() => doc.update(id, { live: { ...group().live, cellMargins: [1, 2, 5, 0] } }));
+    make('grid', { cols: 2, rows: 1, hSpacing: 20 });
     change(() => transformNodes(doc, [id], scaleMatrix(2, 1)));
     change(() => transformNodes(doc, [id], rotateMatrix(90)));
-    expect(group().live).toMatchObject({ frame: [0, 1, -1, 0], hSpacing: 28, vSpacing: 10 });
+    expect(group().live).toMatchObject({ frame: [0, 1, -1, 0], hSpacing: 40, vSpacing: 10 });
     expect(places()).toEqual([
       [-20, 100],
       [-20, 340],

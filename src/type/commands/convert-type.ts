@@ -6,7 +6,6 @@ import { LINE_BREAK } from '../../engines/type/layout/characters';
 import { layoutText } from '../../engines/type/layout/layout';
 import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
 import { replaceText } from '../../engines/type/layout/restyle-text';
-import { keepCells } from '../../live/repeat/keep-cells';
 import { selectedTextNodes } from '../attributes/type-targets';
 import { removeThreading } from '../stories/edit-threads';
 import { storyFields } from '../stories/story-fields';
@@ -18,18 +17,10 @@ export function convertToAreaType(editor: Editor): Promise<void> {
   const { doc } = editor;
   return editMeasured(doc, idsOfSelected(editor, isPointType), texts =>
     doc.transact('Convert to Area Type', () => {
-      const points = texts.filter(isPointType);
-      const convert = () => {
-        for (const text of points) {
-          const { x, y, w, h } = frameAround(text);
-          doc.update(text.id, { kind: 'area', x, y, width: w, height: h });
-        }
-      };
-      keepCells(
-        doc,
-        points.map(({ id }) => id),
-        convert,
-      );
+      for (const text of texts.filter(isPointType)) {
+        const { x, y, w, h } = frameAround(text);
+        doc.update(text.id, { kind: 'area', x, y, width: w, height: h });
+      }
     }),
   );
 }
@@ -61,9 +52,7 @@ export function convertToPointType(editor: Editor): Promise<void> {
         doc,
         ids.filter(id => isThreaded(doc.get(id))),
       );
-      keepCells(doc, ids, () => {
-        for (const id of ids) doc.update(id, areaToPointPatch(doc.get(id) as TextNode));
-      });
+      for (const id of ids) doc.update(id, areaToPointPatch(doc.get(id) as TextNode));
     }),
   );
 }

@@ -11,7 +11,6 @@ import { transactionsEnded } from '../../engines/geometry/results';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { ChosenObjects } from '../../geometry/commands/chosen-objects';
-import { keepCells } from '../../live/repeat/keep-cells';
 import type { App } from '../../shell/app/app';
 import { selectedTextNodes } from '../attributes/type-targets';
 import { endEditing } from '../editing/end-editing';
@@ -214,5 +213,5 @@ export async function createOutlines(
     }
     chosen.become(chosen.top);
   };
-  doc.transact(label, () => keepCells(doc, ids, replaceTexts), { coalesce });
+  doc.transact(label, replaceTexts, { coalesce });
 }

@@ -7,8 +7,6 @@ import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults'
 import { fontSource } from '../../engines/type/fonts/load-fonts';
 import { layoutText } from '../../engines/type/layout/layout';
 import { placedGlyphs } from '../../engines/type/layout/placed-glyphs';
-import { repeatTransforms } from '../../live/repeat/repeat-geometry';
-import type { RepeatNode } from '../../live/repeat/repeat-options';
 import { getCharAttrs } from '../attributes/type-attributes';
 import { installType } from '../install';
 import type { TypeTool } from '../tools/type-tool';
@@ -184,23 +182,6 @@ describe('selected texts', () => {
     const { text } = at('d');
     expect(layoutText(at('d')).overflow).toBe(false);
     expect(layoutText({ ...at('d'), text: `${text} Lorem ipsum dolor sit` }).overflow).toBe(true);
-  });
-
-  test('become outlines in a grid repeat without moving its copies', async () => {
-    await select({ text: 'one' });
-    const { doc } = hand.editor;
-    const live = { kind: 'repeat', mode: 'grid', cols: 2, rows: 2, hSpacing: 5, vSpacing: 5, flipRowV: true };
-    doc.transact('Repeat', () => {
-      doc.insert(createGroup([], { id: 'grid', live }), 'layer');
-      doc.move('a', 'grid');
-    });
-    const places = () => repeatTransforms(doc, doc.get('grid') as RepeatNode).map(matrix => matrix?.slice(4));
-    const before = places();
-    await run('type.convertToArea');
-    expect(places().flat()).toEqual(before.flat().map(place => place && expect.closeTo(place)));
-    await run('type.createOutlines');
-    expect(at('a').type).toBe('group');
-    expect(places().flat()).toEqual(before.flat().map(place => place && expect.closeTo(place)));
   });
 
   test('become one path where a group has an effect on the lines around its objects', async () => {

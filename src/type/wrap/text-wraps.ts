@@ -95,6 +95,17 @@ export function wrapOffset({ textWrap }: Node): number {
   return isFiniteNumber(textWrap?.offset) ? textWrap.offset : TEXT_WRAP_DEFAULTS.offset;
 }
 
+/** What texts flow around among and below nodes. */
+export function wrappedNodes(doc: Document, ids: readonly string[]): Node[] {
+  const found: Node[] = [];
+  for (const id of ids)
+    doc.walk(node => {
+      if (node.textWrap && !node.hidden) found.push(node);
+      return !node.textWrap && !node.hidden;
+    }, id);
+  return found;
+}
+
 /**
  * The closed outlines that an object pushes text away with. What lies on a ground or in a frame adds nothing to it, and
  * figures have thousands of dots there. `scale` is that of the text: where both are enlarged, its lines break as before.
