@@ -3,7 +3,6 @@ import type { Editor } from '../../core/editor/editor';
 import { colorMapper } from '../../engines/color/palettes/color-changes';
 import { type Recoloring, recolorByDialog } from '../../paint/recolor/recolor-by-dialog';
 import { openRecolorDialog } from '../../paint/recolor/recolor-dialog';
-import { watchRecoloring } from '../../paint/recolor/tell-recoloring';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
@@ -45,14 +44,12 @@ export async function recolorFromPrompt(app: App, given: RecolorPrompt = {}): Pr
     throw new UserError('Select artwork with colors to recolor.');
   if (!given.palettes?.length) refuseWithoutService(app);
   let edited: ReadonlyMap<string, string> | null = null;
-  const tell = watchRecoloring(app);
   const isDone = await recolorByDialog(editor, LABEL, async show => {
     const answer = await askForPalette(app, editor, given, show);
     if (answer?.action === 'edit') edited = answer.map;
     return answer?.action === 'apply' ? { change: colorMapper(answer.map) } : null;
   });
   if (edited) return openRecolorDialog(app, { map: edited, title: 'Recolor' });
-  if (isDone) tell();
   return isDone;
 }
 

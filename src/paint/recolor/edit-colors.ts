@@ -11,18 +11,13 @@ import type { FormField } from '../../shell/ui/dialog-types';
 import { type BlendDirection, blendFillColors } from './blend-fill-colors';
 import { type Recoloring, recolorByDialog } from './recolor-by-dialog';
 import { recolorSelection, selectedColorTargets } from './recolor-nodes';
-import { watchRecoloring } from './tell-recoloring';
 
 export function invertColors(app: App): void {
-  const tell = watchRecoloring(app);
   recolorSelection(app.editor!, 'Invert Colors', invertColor);
-  tell();
 }
 
 export function convertToGrayscale(app: App): void {
-  const tell = watchRecoloring(app);
   recolorSelection(app.editor!, 'Convert to Grayscale', grayInk);
-  tell();
 }
 
 /** Gives all selected objects but the two at the ends the colours in between. */
@@ -113,14 +108,13 @@ function shift<K extends string>(key: K, label: string) {
   } as const;
 }
 
-async function recolorByForm<V extends { preview: boolean }>(
+function recolorByForm<V extends { preview: boolean }>(
   app: App,
   title: string,
   fields: FormField<V>[],
   recoloringOf: (values: V) => Recoloring,
 ): Promise<boolean> {
-  const tell = watchRecoloring(app);
-  const isDone = await recolorByDialog(app.editor!, title, async show => {
+  return recolorByDialog(app.editor!, title, async show => {
     const values = await app.dialogs.form<V>({
       title,
       fields,
@@ -129,6 +123,4 @@ async function recolorByForm<V extends { preview: boolean }>(
     });
     return values && recoloringOf(values);
   });
-  if (isDone) tell();
-  return isDone;
 }

@@ -17,7 +17,6 @@ import {
   recoloringOf,
 } from './recolor-form';
 import { collectColors, recolorNodes, selectedColorTargets, withPatternArt } from './recolor-nodes';
-import { watchRecoloring } from './tell-recoloring';
 
 export interface RecolorDialogOptions {
   /** Edits the colours of this colour group instead of the selected artwork's. */
@@ -41,24 +40,17 @@ export async function openRecolorDialog(
     app.notify(group ? 'The color group has no colors to edit.' : 'The selection has no colors to recolor.');
     return false;
   }
-  const tell = watchRecoloring(app);
   const ask = (heading: string, more: Pick<RecolorFormOptions, 'group' | 'onChange'>) =>
     askForColors(app, heading, { colors, map: lowerCaseKeys(map), sets: colorSets(editor.doc), ...more });
   if (group) {
     const about = { name: group.name, canRecolorArt: artColors.length > 0 };
     const heading = title ?? 'Edit Color Group';
-    const chosen = await editGroup(editor, heading, group, onChange =>
-      ask(heading, { group: about, onChange }),
-    );
-    if (chosen?.art) tell();
-    return !!chosen;
+    return editGroup(editor, heading, group, onChange => ask(heading, { group: about, onChange }));
   }
   const heading = title ?? 'Recolor';
-  const isDone = await recolorByDialog(editor, heading, show =>
+  return recolorByDialog(editor, heading, show =>
     ask(heading, { onChange: values => show(values.preview ? values : null) }),
   );
-  if (isDone) tell();
-  return isDone;
 }
 
 async function askForColors(
@@ -81,13 +73,13 @@ async function askForColors(
   return answer ? recoloringOf(answer as RecolorAnswer) : null;
 }
 
-/** Changes a colour group as `ask` says, which shows every state of it meanwhile, and answers the last one. */
+/** Changes a colour group as `ask` says, which shows every state of it meanwhile; answers whether that was done. */
 async function editGroup(
   editor: Editor,
   label: string,
   group: ColorGroup,
   ask: (onChange: (values: RecolorValues) => void) => Promise<RecolorValues | null>,
-): Promise<RecolorValues | null> {
+): Promise<boolean> {
   const { doc } = editor;
   const preview = new PreviewTransaction(doc, label);
   const apply = ({ change, art, asNew }: RecolorValues): void => {
@@ -110,10 +102,10 @@ async function editGroup(
       wanted = values;
       showSoon();
     });
-    if (!chosen) return null;
+    if (!chosen) return false;
     preview.show(() => apply(chosen));
     preview.commit();
-    return chosen;
+    return true;
   } finally {
     preview.dispose();
   }

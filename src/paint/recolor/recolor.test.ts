@@ -38,7 +38,6 @@ import {
   recolorSelection,
   withPatternArt,
 } from './recolor-nodes';
-import { watchRecoloring } from './tell-recoloring';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({
   type: 'solid',
@@ -166,15 +165,11 @@ describe('changing colours', () => {
     expect(doc.get('shown')).toMatchObject({ overrides: { other: { fill: solid('#00ffff') } } });
     expect(doc.get('shown')).not.toHaveProperty('overrides.part');
     picking();
-    editor.select(['shown', 'still']);
-    const notify = vi.fn();
-    watchRecoloring({ editor, notify })();
-    expect(notify).toHaveBeenCalledWith('1 static symbol kept its colors.');
     for (const end of ends) end();
     explicitPaints.delete('instance');
   });
 
-  it('a spot ink may become another one, but no process colour an ink, and none is lost without a word', () => {
+  it('a spot ink may become another one, but no process colour an ink', () => {
     const cut = solid('#ff00ff', { mode: 'cmyk', cmyk: { c: 0, m: 100, y: 0, k: 0 } });
     doc.transact('Inks', () => {
       addSwatch(doc, { id: 'foil', name: 'Foil', paint: solid('#d4af37'), spot: true, group: 'g' });
@@ -184,18 +179,8 @@ describe('changing colours', () => {
       doc.update('ring', { fill: solid('#d4af37') });
     });
     const change = (color: string) => (color === '#d4af37' ? '#FF00FF' : color);
-    const notify = vi.fn();
-    const recolor = (to: typeof change) => {
-      const tell = watchRecoloring({ editor, notify });
-      recolorSelection(editor, 'Recolor', to);
-      tell();
-    };
-    recolor(change);
+    recolorSelection(editor, 'Recolor', change);
     expect([fill('red'), fill('ring')]).toEqual([{ ...cut, swatchId: 'cut' }, solid('#FF00FF')]);
-    expect(notify).not.toHaveBeenCalled();
-    recolor(() => '#123456');
-    expect(notify).toHaveBeenCalledWith('The spot ink "Cut" became process colors.');
-    doc.undo();
     for (const each of [change, (color: string) => color])
       doc.transact('Colorway', () => recolorColorGroup(doc, 'g', each, { asNew: true }));
     expect(swatchesOf(doc).slice(-2)).toMatchObject([
