@@ -1,6 +1,6 @@
 import { UserError } from '../../base/user-error';
-import { isGraphLabelCell, trimGraphTable } from './graph-data';
-import { type DecimalSign, decimalSignOf, parseGraphNumber } from './read-numbers';
+import { trimGraphTable } from './graph-data';
+import { type DecimalSign, parseGraphNumber } from './read-numbers';
 
 export interface DelimitedField {
   text: string;
@@ -22,17 +22,7 @@ export function parseDelimitedText(given: string, delimiter?: string): string[][
   const isNumber = (cell: string) => parseGraphNumber(cell) !== null || parseGraphNumber(cell, ',') !== null;
   const cellOf = ({ text: cell, quoted }: DelimitedField) =>
     quoted && !quotesAll && !NEEDS_QUOTES.test(cell) && isNumber(cell) ? `"${cell}"` : cell;
-  return withoutTitle(trimGraphTable(rows.map(row => row.map(cellOf))));
-}
-
-/** Exports have a title above their table. As its first row it would hide the headings. */
-function withoutTitle(rows: string[][]): string[][] {
-  const isBlank = (cell: string) => !cell.trim();
-  const [title, next, ...others] = rows;
-  if (!next || isBlank(title[0]) || title.length < 2 || !title.slice(1).every(isBlank)) return rows;
-  if (next.every(isBlank)) return others.slice(others.findIndex(row => !row.every(isBlank)));
-  const decimal = decimalSignOf(rows);
-  return next.slice(1).some(cell => isGraphLabelCell(cell, decimal)) ? [next, ...others] : rows;
+  return trimGraphTable(rows.map(row => row.map(cellOf)));
 }
 
 /** The text of a table without its byte-order mark, and what parts its cells if a first line like `sep=;` says so. */

@@ -9,17 +9,8 @@ import { iconButton } from '../../shell/ui/small-controls';
 import { isTouchScreen } from '../../shell/ui/touch-screen';
 import { DataGrid } from './data-grid';
 import { decimalSignBeside, decodeTableText, parseDelimitedText, TABLE_FILES } from './delimited-text';
-import {
-  drawsYears,
-  type GraphData,
-  parseGraphData,
-  sampleGraphData,
-  swapGraphXY,
-  transposeGraphTable,
-  trimGraphTable,
-} from './graph-data';
+import { sampleGraphData, swapGraphXY, transposeGraphTable, trimGraphTable } from './graph-data';
 import './graph-data.css';
-import { graphLayout } from './graph-layout';
 import { GRAPH_TYPE_LABELS, type GraphNode, type GraphTable, type GraphType, isGraph } from './graph-record';
 import { updateGraph } from './legend-keys';
 import { decimalSignIn, decimalSignOf } from './read-numbers';
@@ -33,8 +24,6 @@ declare module '../../shell/app/app' {
 }
 
 const GONE = 'The graph is gone.';
-/** How long nothing was typed before it is told what can't be read, in milliseconds. */
-const COUNT_AFTER = 300;
 /** Between the window and the panels, in pixels. */
 const AWAY = 24;
 
@@ -72,7 +61,6 @@ class GraphDataEditor {
   private readonly switchXY = iconButton('gd-switch-xy', 'Switch X/Y', () =>
     this.replace(swapGraphXY(this.data)),
   );
-  private counting: ReturnType<typeof setTimeout> | undefined;
   private unfollowDocument: (() => void) | null = null;
   private unfollowSelection: (() => void) | null = null;
   private unfollowApp: (() => void)[] = [];
@@ -134,7 +122,6 @@ class GraphDataEditor {
   /** Takes the window away without asking. */
   close(): void {
     const hadFocus = this.el?.contains(document.activeElement);
-    clearTimeout(this.counting);
     for (const end of [this.unfollowDocument, this.unfollowSelection, ...this.unfollowApp]) end?.();
     if (this.el) this.place = { page: window.innerWidth, style: this.el.style.cssText };
     this.el?.remove();
@@ -237,11 +224,6 @@ class GraphDataEditor {
   private edited(news = 'Edited: apply to update the graph.'): void {
     this.dirty = true;
     this.say(news);
-    // A long table isn't read again with every key.
-    this.counting = setTimeout(() => {
-      const { table, decimal } = this.grid;
-      this.say(news, parseGraphData(table, this.shown?.type, decimalSignOf(table, decimal)));
-    }, COUNT_AFTER);
   }
 
   /** Undone to what the graph says, nothing waits to be applied. */
@@ -251,15 +233,8 @@ class GraphDataEditor {
     if (!this.dirty) this.say('');
   }
 
-  private say(news: string, data?: GraphData): void {
-    clearTimeout(this.counting);
-    const unread = data?.unread;
-    const missed = `${unread} ${unread === 1 ? 'cell is' : 'cells are'} left out: no number could be read there.`;
-    const years =
-      'Years are drawn like other numbers: put them in quotes, as in "2025", to make them labels.';
-    this.status.textContent = [news, unread && missed, data && drawsYears(data) && years]
-      .filter(Boolean)
-      .join(' ');
+  private say(news: string): void {
+    this.status.textContent = news;
   }
 
   private write(): boolean {
@@ -274,7 +249,7 @@ class GraphDataEditor {
     shown.doc.transact('Graph Data', () => updateGraph(shown.doc, shown.id, { data, decimal }));
     this.grid.accept();
     this.dirty = false;
-    this.say('Applied.', graphLayout(this.graph()!.live).data);
+    this.say('Applied.');
     return true;
   }
 

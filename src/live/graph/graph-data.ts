@@ -17,8 +17,6 @@ export interface GraphData {
   series: GraphSeries[];
   headerRow: boolean;
   headerCol: boolean;
-  /** How many cells among the numbers say something else. */
-  unread: number;
 }
 
 /** The tables that new graphs begin with. */
@@ -82,18 +80,12 @@ export function parseGraphData(
   decimal: DecimalSign = decimalSignOf(rows),
 ): GraphData {
   const table = trimGraphTable(rows);
-  if (!table.length) return { categories: [], series: [], headerRow: false, headerCol: false, unread: 0 };
+  if (!table.length) return { categories: [], series: [], headerRow: false, headerCol: false };
   const { headerRow, headerCol } = headersOf(table, type, decimal);
   const data = headerRow ? table.slice(1) : table;
   const first = headerCol ? 1 : 0;
   const [heading] = table;
-  let unread = 0;
-  const numbers = (column: number) =>
-    data.map(row => {
-      const number = parseGraphNumber(row[column], decimal);
-      if (number === null && row[column]?.trim()) unread++;
-      return number;
-    });
+  const numbers = (column: number) => data.map(row => parseGraphNumber(row[column], decimal));
   const nameOf = (column: number) => (headerRow ? graphCellLabel(heading[column]) : '');
   const series: GraphSeries[] = [];
   const step = type === 'scatter' ? 2 : 1;
@@ -104,16 +96,7 @@ export function parseGraphData(
       ...(type === 'scatter' && { xs: numbers(c + 1) }),
     });
   const categories = type === 'scatter' ? [] : data.map(row => (headerCol ? graphCellLabel(row[0]) : ''));
-  return { categories, series, headerRow, headerCol, unread };
-}
-
-const isYear = (value: number | null): boolean => Number.isInteger(value) && value! >= 1900 && value! < 2100;
-
-/** Whether years stand where labels belong, and are drawn like other numbers. */
-export function drawsYears({ headerRow, headerCol, series }: GraphData): boolean {
-  if (series.length < 2 || series[0].xs || headerRow === headerCol) return false;
-  const [years] = series;
-  return headerRow ? years.values.every(isYear) : series.every(({ values }) => isYear(values[0]));
+  return { categories, series, headerRow, headerCol };
 }
 
 function headersOf(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { withSoundGraph } from './check-graph';
 import { parseDelimitedText } from './delimited-text';
-import { drawsYears, parseGraphData, swapGraphXY } from './graph-data';
+import { parseGraphData, swapGraphXY } from './graph-data';
 import { layoutGraph } from './graph-layout';
 import { type GraphRecord, type GraphType, graphOptions } from './graph-record';
 import { formatAxisValue, niceScale } from './graph-scale';
@@ -56,15 +56,6 @@ test('months in tables with decimal commas are no numbers, and a minus may stand
   ]);
 });
 
-test('years that are drawn like other numbers are noticed', () => {
-  const warns = (text: string) => drawsYears(parseGraphData(table(text)));
-  expect(warns('Year|Sales\n2024|5\n2025|6')).toBe(true);
-  expect(warns('Sales|2024|2025\nNorth|5|6')).toBe(true);
-  expect(['Year|Sales\n"2024"|5', 'Nr|Sales\n1|2000', '|2024|2025\nNorth|5|6'].map(warns)).toEqual(
-    Array(3).fill(false),
-  );
-});
-
 test('a small file can not ask for more cells than fit into memory', () => {
   const text = `${','.repeat(2000)}x\n${'a\n'.repeat(2000)}`;
   expect(() => parseDelimitedText(text)).toThrow('This table is too large for a graph.');
@@ -83,7 +74,6 @@ test('a table tells its headings by itself', () => {
     headerCol: true,
     categories: ['2020', '2021'],
     series: [{ name: 'Sales', values: [5, null] }],
-    unread: 1,
   });
   const scatter = parseGraphData(table('A||B\n2|1|5\n3|2|6'), 'scatter');
   expect(scatter.series).toEqual([
@@ -100,10 +90,6 @@ test('quotes in a file make labels only of numbers that needed none', () => {
     ['x "y"\nz', '3'],
   ]);
   expect(parseDelimitedText('"a";"b"\n"1,5";"2"')).toEqual(table('a|b\n1,5|2'));
-  // A title goes, a heading of its own column stays.
-  for (const title of ['Use in MWh\n\n', 'Use in MWh;;\n;;\n', 'Use in MWh\n'])
-    expect(parseDelimitedText(`${title};East;West\nMay;1,5;2`)).toEqual(table('|East|West\nMay|1,5|2'));
-  expect(parseDelimitedText('Series 1\t\n1,5\t2,5')).toEqual(table('Series 1|\n1,5|2,5'));
 });
 
 test('scales are round and never empty, and their numbers differ', () => {
