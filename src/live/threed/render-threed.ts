@@ -1,4 +1,3 @@
-import type { BlendMode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { gradientPaintAt } from '../../engines/paint/mix-inks';
@@ -59,7 +58,6 @@ export interface DrawnFace {
 /** Faces one after the other that let through what lies behind all of them, but not each other. */
 export interface DrawnLayer {
   opacity: number;
-  blendMode?: BlendMode;
 }
 
 export interface RenderedThreeD {

@@ -20,18 +20,13 @@ export const threeDKind: LiveKind = {
     pathEffectState(),
     isThreeDDraft(node),
     doc.root.patterns,
-    inksFor(doc),
+    // Black ink stays alone once there is a press.
+    doc.root.colorMode,
     ...flatDependences(doc, flatCopyOf(node)),
   ],
   generate: (doc, node) => now(artwork)?.generateThreeD(doc, node, isThreeDDraft(node)) ?? { items: [] },
   expandArtwork: (doc, node) => now(artwork)?.generateThreeD(doc, node, false) ?? { items: [] },
 };
-
-/** Light on solids is printed with other inks once these are for a press, or in a spot ink. */
-function inksFor({ root }: DocumentView): string {
-  const spots = (root.swatches ?? []).filter(({ spot }) => spot).map(({ id }) => id);
-  return root.colorMode === 'CMYK' ? ['CMYK', ...spots].join() : '';
-}
 
 /** What the object's look without the effect depends on beside its own records, such as a brush. */
 function flatDependences(doc: DocumentView, flat: Node): readonly unknown[] {

@@ -467,36 +467,18 @@ describe('an object', () => {
     for (const { fill } of generateLive(doc, doc.get('a')!).items) expect(fill).toBe(doc.get('a')!.fill);
   });
 
-  test('is printed with its own ink and black, unless its light has a colour', () => {
-    const spot = { type: 'solid', color: '#3966ad', swatchId: 'ink' } as const;
-    const gray = { type: 'solid', color: '#c8c8c8', cmyk: { c: 0, m: 0, y: 0, k: 30 } } as const;
-    const solids = [
-      { fill: spot },
-      { fill: gray },
-      { fill: gray, lightColor: '#ffcc66' },
-      { fill: spot, opacity: 0.5 },
-      { fill: { type: 'linear', angle: 0, stops: [0, 1].map(offset => ({ ...spot, offset })) } as const },
-    ];
-    const [inked, black, warm, glass, faded] = solids.map(({ fill, ...params }) => {
-      const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', params) }));
+  test('is shaded with black ink alone if that is its own, unless its light has a colour', () => {
+    const fill = { type: 'solid', color: '#c8c8c8', cmyk: { c: 0, m: 0, y: 0, k: 30 } } as const;
+    const [black, warm] = ['#ffffff', '#ffcc66'].map(lightColor => {
+      const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', { lightColor }) }));
       // It has been on screen before.
       generateLive(doc, doc.get('a')!);
-      const swatches = [{ id: 'ink', name: 'Blue', paint: spot, spot: true, global: true }];
-      doc.transact('Press', () => doc.updateRoot({ colorMode: 'CMYK', swatches } as never));
-      return generateLive(doc, doc.get('a')!);
+      doc.transact('Press', () => doc.updateRoot({ colorMode: 'CMYK' }));
+      return generateLive(doc, doc.get('a')!).items.map(item => item.fill as SolidPaint);
     });
-    const inksOf = (nodes: readonly Node[]) => nodes.map(({ fill }) => fill as SolidPaint);
-    const shades = inked.items.at(-1)!;
-    expect(shades).toMatchObject({ type: 'group', blendMode: 'multiply' });
-    for (const { items } of [inked, faded])
-      for (const { swatchId } of inksOf(items.slice(0, -1))) expect(swatchId).toBe('ink');
-    const blacks = [...black.items, ...shades.children!.map(id => inked.vdoc!.get(id)!)];
-    for (const { color, cmyk } of inksOf(blacks))
+    for (const { color, cmyk } of black)
       expect(cmyk ?? color).toEqual(cmyk ? { c: 0, m: 0, y: 0, k: cmyk.k } : '#ffffff');
-    for (const { cmyk } of inksOf(warm.items)) expect(cmyk).toBeUndefined();
-    for (const { blendMode, children } of glass.items)
-      for (const { swatchId } of inksOf(children!.map(id => glass.vdoc!.get(id)!)))
-        expect(swatchId).toBe(blendMode === 'multiply' ? undefined : 'ink');
+    for (const { cmyk } of warm) expect(cmyk).toBeUndefined();
   });
 
   test('lets its far side through its near one, but nothing between two faces', () => {
