@@ -2,7 +2,6 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { plug, wrap } from '../../base/plug';
 import { transformHooks } from '../../core/bounds/transform-hooks';
 import type { TransformOptions } from '../../core/bounds/transform-options';
-import { artboardCompanions, artboardCopies } from '../../core/document/artboard-companions';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import type { Document } from '../../core/document/document';
@@ -21,7 +20,6 @@ import { eachEditor } from '../../shell/app/each-editor';
 import { isolate, maskBeingEdited, maskEditGroup } from './opacity-masks';
 
 const drawing = artworkModule(() => import('./draw-opacity-mask'));
-const ofLayers = artworkModule(() => import('./layer-masks-on-artboards'));
 
 /** Has opacity masks drawn, moved with what they mask, and shown as outlines while they are edited. */
 export function installOpacityMasks(app: App): void {
@@ -34,8 +32,6 @@ export function installOpacityMasks(app: App): void {
           now(drawing)?.drawOpacityMask(...masked),
     ),
     plug(transformHooks, moveLinkedMask),
-    plug(artboardCompanions, (...board) => now(ofLayers)?.layerMasksOnArtboard(...board) ?? (() => {})),
-    plug(artboardCopies, (doc, ids) => now(ofLayers)?.keepLayerMasks(doc, ids) ?? ids),
     plug(exportBakers, {
       key: 'maskEdit',
       test: node => node.type === 'group' && !!node.maskEdit,
