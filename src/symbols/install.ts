@@ -3,7 +3,6 @@ import { plug, wrap } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import { editsInPlace } from '../core/document/edited-in-place';
-import { partingHooks } from '../core/document/in-place-of';
 import { isInstance } from '../core/document/symbol-records';
 import { onArtwork, overlayPainters } from '../core/render/canvas-hooks';
 import { clipboardHooks } from '../editing/operations/clipboard-hooks';
@@ -29,7 +28,6 @@ import { SYMBOL_KIND } from './exchange-symbols';
 import { INSTANCE_PAINTS, withPartColors } from './instance-paints';
 import { LIBRARY_NAMES } from './libraries/library-names';
 import { refreshSymbolNames } from './model/symbol-store';
-import { colorPieces } from './parts/parted-parts';
 import { clearSymbolParts } from './parts/picked-parts';
 import { registerSymbolCommands } from './symbol-commands';
 import { registerSymbolIcons } from './symbol-icons';
@@ -64,7 +62,6 @@ export function installSymbols(app: App): void {
       placed: (doc, ids) => symbolArtwork.value?.alignInstances(doc, ids),
     }),
     plug(deletionHooks, keepEditedSymbols),
-    plug(partingHooks, colorPieces),
     plug(
       overlayPainters,
       onArtwork((context, editor) => symbolArtwork.value?.paintSymbolOverlay(context, editor)),

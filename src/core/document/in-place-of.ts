@@ -50,17 +50,6 @@ export function standAlone(doc: Document, id: string): void {
   for (const hook of expansionHooks) hook(doc, id);
 }
 
-/**
- * Called inside the open transaction once a node has been parted, with its id, which one piece has now, and those of the other
- * pieces: what is said of the node elsewhere then holds for all of them.
- */
-export const partingHooks = new Set<(doc: Document, id: string, others: readonly string[]) => void>();
-
-/** Has what names a node elsewhere name the pieces, too, that were cut off it. */
-export function tellPieces(doc: Document, id: string, others: readonly string[]): void {
-  if (others.length) for (const hook of partingHooks) hook(doc, id, others);
-}
-
 /** Gives a new node the id of one that is gone, inside an open transaction. */
 export function renamedTo(doc: Document, id: string, made: Node): Node {
   const parent = doc.parentOf(made.id)!;

@@ -1,5 +1,4 @@
 import { newId } from '../../core/document/ids';
-import { tellPieces } from '../../core/document/in-place-of';
 import type { PathNode, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
@@ -85,8 +84,7 @@ function replacePath(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
   });
   doc.remove(path.id);
   doc.insert({ ...first, id: path.id }, parent.id, index);
-  const added = others.map((piece, i) => doc.insert(piece, parent.id, index + 1 + i).id);
-  tellPieces(doc, path.id, added);
+  others.forEach((piece, i) => void doc.insert(piece, parent.id, index + 1 + i));
 }
 
 /** A part of a path as a path of its own, which looks the same and is no live shape. */

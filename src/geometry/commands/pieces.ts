@@ -1,7 +1,6 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
-import { tellPieces } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
@@ -54,12 +53,6 @@ export function replaceByPieces(editor: Editor, pieces: Pieces): string[] {
   const gone = [...pieces].flatMap(([id, items]) => (items.length ? [] : id));
   const left = new Map([...pieces].filter(([, items]) => items.length));
   const ids = placeEach(editor.doc, left, 'instead');
-  for (const [id, [, ...others]] of left)
-    tellPieces(
-      editor.doc,
-      id,
-      others.map(({ node }) => node.id),
-    );
   if (gone.length) removeObjects(editor, gone);
   return ids;
 }

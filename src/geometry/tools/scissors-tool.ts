@@ -1,5 +1,4 @@
 import { createPath } from '../../core/document/create-node';
-import { tellPieces } from '../../core/document/in-place-of';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
@@ -96,7 +95,6 @@ export class ScissorsTool extends Tool {
         return { node: createPath(anchors, false, {}, { ...look, ...own, ...id }), descendants: [] };
       });
       const [first, second] = doc.insertAll(made, parent.id, index).map(({ id }) => id);
-      if (second) tellPieces(doc, first, [second]);
       editor.selectAnchors(first, second ? [pieces[0].length - 1] : [0, pieces[0].length - 1]);
       if (second) editor.selectAnchors(second, [0], { add: true });
     });

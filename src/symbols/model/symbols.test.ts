@@ -22,7 +22,6 @@ import { storyFrames } from '../../type/stories/story-frames';
 import { installStoryHook } from '../../type/stories/story-hook';
 import { withPartColors } from '../instance-paints';
 import { setPartOverrides } from '../parts/instance-parts';
-import { colorPieces } from '../parts/parted-parts';
 import { breakInstanceLink } from '../place-instance';
 import { registerSymbolKinds } from '../symbol-kinds';
 import { nineSliceCoord } from './nine-slice';
@@ -178,16 +177,6 @@ describe('instances', () => {
     expect(shown()).toEqual(fill);
     doc.transact('Fill', () => setPartOverrides(doc, instance(), ['part'], { fill: red }));
     expect(instance().overrides).toEqual({ word: { fill: red } });
-  });
-
-  it('keep the colours of a part in all pieces that it is cut into', () => {
-    const changed = { part: { strokeWidth: 7 } };
-    const doc = drawing(show('s', undefined, { overrides: changed }), show('t'));
-    define(doc, 's', [square()]);
-    define(doc, 't', [rectPath('other', 0, 0, 1, 1)]);
-    doc.transact('Cut', () => colorPieces(doc, 'part', ['half']));
-    expect(doc.get('i-s')).toMatchObject({ overrides: { ...changed, half: changed.part } });
-    expect(doc.get('i-t')).not.toHaveProperty('overrides');
   });
 
   it('change single parts, all of them by a style, and their colours by a tint', () => {

@@ -1,5 +1,4 @@
 import { newId } from '../../core/document/ids';
-import { tellPieces } from '../../core/document/in-place-of';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
@@ -72,7 +71,6 @@ function leavePieces(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
     delete piece.shape;
     return doc.insert(piece, parent.id, index + i).id;
   });
-  tellPieces(doc, path.id, added);
   // Single anchors that were selected are others now.
   if (added.length || editor.anchors.has(path.id)) editor.select([path.id, ...added], { add: true });
 }
