@@ -1,5 +1,4 @@
-import type { Node, NodePatch, StyleFields } from '../../core/document/node';
-import type { ColorFields, Paint } from '../../core/document/paint-types';
+import type { Node, StyleFields } from '../../core/document/node';
 import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
 import { solidFillKey } from './results';
 
@@ -38,32 +37,9 @@ type PieceStyle = Partial<StyleFields> & Pick<Node, 'appearance'>;
 export const hasFill = ({ fill, appearance }: PieceStyle): boolean =>
   !!fill || !!appearance?.some(({ type, base }) => type === 'fill' && !base);
 
-/** Which operand's fill is seen on a piece: one without a fill lets those beneath it through. */
-export function seenFill({ owner, cover }: GeomResult, isFilled: (operand: number) => unknown): number {
+/** Which operand a piece looks like: the uppermost one with a fill there, since others let that be seen. */
+export function seenOperand({ owner, cover }: GeomResult, isFilled: (operand: number) => unknown): number {
   return isFilled(owner) ? owner : (cover.findLast(isFilled) ?? owner);
-}
-
-/**
- * The look of a piece of a shape without a fill: its line around the fill that is seen through it, which stays as faint. The
- * line doesn't fade with it, as far as the fill can do so by itself.
- */
-export function lookThrough<Look extends NodePatch | Partial<StyleFields>>(above: Look, filled: Look): Look {
-  if (above === filled) return above;
-  const { fill, opacity = 1, blendMode = 'normal', overprintFill }: NodePatch = filled;
-  const look = { ...above, ...(overprintFill && { overprintFill }) };
-  const part = opacity / (above.opacity ?? 1);
-  const faded = above.stroke && (above.blendMode ?? 'normal') === blendMode && part <= 1 && fade(fill, part);
-  return faded ? { ...look, fill: faded } : { ...look, fill, opacity, blendMode };
-}
-
-function fade(paint: Paint | null | undefined, part: number): Paint | null | undefined {
-  const faded = <Color extends ColorFields>(color: Color): Color => ({
-    ...color,
-    opacity: (color.opacity ?? 1) * part,
-  });
-  if (!paint || part === 1) return paint;
-  if (paint.type === 'solid') return faded(paint);
-  return 'stops' in paint ? { ...paint, stops: paint.stops.map(faded) } : null;
 }
 
 /**

@@ -1,4 +1,3 @@
-import { isEqual } from '../../base/equal';
 import { appearanceItemPaint, effectiveAppearance } from '../../core/document/appearance';
 import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -7,9 +6,8 @@ import type { GeomResult } from '../../engines/geometry/geometry-codec';
 import {
   isCombining,
   lookOwner,
-  lookThrough,
   type PathfinderKind,
-  seenFill,
+  seenOperand,
 } from '../../engines/geometry/pathfinder-operations';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import type { PathfinderOptions } from './pathfinder-kinds';
@@ -40,10 +38,8 @@ export function buildPathfinderResult(
   const looks = operands.map(({ node }) => pieceLook(kind, node, options));
   const fills = operands.map(({ node }) => shownPaint(node, 'fill'));
   const pieces = results.flatMap(result => {
-    const own = looks[result.owner];
-    const filled = kind === 'divide' ? seenFill(result, i => fills[i]) : result.owner;
-    const seen = filled === result.owner ? own : { ...looks[filled], fill: fills[filled] };
-    return seen ? build(result, lookThrough(own ?? seen, seen)) : [];
+    const look = looks[kind === 'divide' ? seenOperand(result, i => fills[i]) : result.owner];
+    return look ? build(result, look) : [];
   });
   return pieces.length ? [groupItems(pieces)] : [];
 }
@@ -60,8 +56,7 @@ function pieceLook(
   node: PathItem,
   { removeUnpainted }: PathfinderOptions,
 ): NodePatch | null {
-  const seam = closesSeam(node) && { strokeWidth: SEAM };
-  const look: NodePatch = { ...resultLook(node), name: '', ...seam };
+  const look: NodePatch = { ...resultLook(node), name: '' };
   const [fill, stroke] = [shownPaint(node, 'fill'), shownPaint(node, 'stroke')];
   if (kind === 'divide') return removeUnpainted && !fill && !stroke ? null : look;
   if (kind === 'outline') {
@@ -80,18 +75,7 @@ function pieceLook(
   if (!fill) return null;
   const { appearance, graphicStyle, ...plain } = look;
   const fills = appearance?.filter(item => item.type !== 'stroke' || item.base);
-  return { ...plain, ...(!seam && { stroke: null }), ...(fills && { appearance: fills }) };
-}
-
-/**
- * In points. Where a solid is cut, its pieces no longer have anything beneath them that would show through in place of the
- * ground, as it does where their strokes are thinner.
- */
-const SEAM = 1;
-
-/** Whether a stroke only keeps the ground from shining through between a path and those beside it, as on solids. */
-function closesSeam({ fill, stroke, strokeWidth, appearance }: PathItem): boolean {
-  return !appearance && !!stroke && strokeWidth <= SEAM && isEqual(fill, stroke);
+  return { ...plain, stroke: null, ...(fills && { appearance: fills }) };
 }
 
 /** The uppermost fill, or stroke, that can be seen of a path. */

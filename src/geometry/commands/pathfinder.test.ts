@@ -81,7 +81,7 @@ test('a shape without a fill hides nothing of those beneath it', async () => {
       .map(({ fill, stroke, opacity }) => [fill, stroke, opacity]);
   expect(await pieces('divide')).toEqual([
     [red, null, 0.4],
-    [{ ...red, opacity: 0.4 }, blue, 1],
+    [red, null, 0.4],
     [null, blue, 1],
   ]);
   for (const kind of ['trim', 'merge'] as const) expect(await pieces(kind)).toEqual([[red, null, 0.4]]);
@@ -212,18 +212,6 @@ describe('looks', () => {
     expect(new Set(lines.map(line => JSON.stringify(line)))).toEqual(
       new Set([red, blue].map(color => JSON.stringify([null, color, 0]))),
     );
-  });
-
-  test('the faces of an expanded solid stay dense where they are cut', async () => {
-    const seam = { stroke: red, strokeWidth: 0.5 };
-    const faces = [rect('a', 0, 0, seam), rect('b', 40, 0, seam), rect('c', 20, 10)];
-    for (const kind of ['trim', 'crop', 'divide'] as const) {
-      const [, ...pieces] = await looks(kind, faces);
-      expect(pieces.slice(0, 2)).toEqual([
-        [red, red, 1],
-        [red, red, 1],
-      ]);
-    }
   });
 
   test('a gradient runs on from piece to piece', async () => {

@@ -6,11 +6,10 @@ import { fillRuleOf } from '../../core/render/node-path';
 import {
   isCombining,
   lookOwner,
-  lookThrough,
   PATHFINDER_OPS,
   type PathfinderKind,
   pathfinderShapes,
-  seenFill,
+  seenOperand,
 } from '../../engines/geometry/pathfinder-operations';
 import { geometryForEffect } from './cached-geometry';
 import { ownerOf, resultSubpaths } from './path-effects';
@@ -65,8 +64,7 @@ export function pathfinderGroupEffect(
   const looks = operands.map(operand => pieceStyle(kind, styleInPlace(operand)));
   return results.flatMap(result => {
     const { owner, subpaths } = result;
-    const filled = kind === 'divide' ? seenFill(result, i => looks[i]?.fill) : owner;
-    const style = looks[owner] && lookThrough(looks[owner], looks[filled]!);
+    const style = looks[kind === 'divide' ? seenOperand(result, i => looks[i]?.fill) : owner];
     return style ? { style, fillRule: 'nonzero', subpaths, source: operands[owner].source } : [];
   });
 }

@@ -1,7 +1,7 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Editor } from '../../core/editor/editor';
 import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
-import { hasFill, lookThrough } from '../../engines/geometry/pathfinder-operations';
+import { hasFill } from '../../engines/geometry/pathfinder-operations';
 import { lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
@@ -34,7 +34,7 @@ export async function buildShapes(
   const isFilled = (i: number) => hasFill(operands[i].node);
   const plan = shapeBuilderPlan(faces, new Set(picked), picked[0], isDelete, isFilled);
   if (!plan) return [];
-  const { affected, groups, mergeOwner, mergeFill } = plan;
+  const { affected, groups, mergeOwner } = plan;
   const sources = [...new Set(operands.map(({ source }) => source))];
   return editPaths(app, editor, {
     label: isDelete ? 'Shape Builder Delete' : 'Shape Builder Merge',
@@ -57,8 +57,7 @@ export async function buildShapes(
         pieces.get(source.id)?.push(...built);
       }
       if (merged) {
-        const { frameAngle, ...own } = lookOf(operands[mergeOwner].node);
-        const look = mergeFill === mergeOwner ? own : lookThrough(own, lookOf(operands[mergeFill].node));
+        const { frameAngle, ...look } = lookOf(operands[mergeOwner].node);
         const built = nodesFromSubpaths(merged.subpaths, {}, look);
         if (built) pieces.get(top)!.push(built);
       }

@@ -77,7 +77,7 @@ describe('Shape Builder', () => {
     expect(layer().map(({ fill, opacity }) => [fill, opacity])).toEqual([
       [red, 0.4],
       [null, 1],
-      [{ ...red, opacity: 0.4 }, 1],
+      [red, 0.4],
       [null, 1],
     ]);
   });

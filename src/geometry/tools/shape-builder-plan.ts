@@ -1,5 +1,5 @@
 import type { GeomResult, GeomShape } from '../../engines/geometry/geometry-codec';
-import { seenFill } from '../../engines/geometry/pathfinder-operations';
+import { seenOperand } from '../../engines/geometry/pathfinder-operations';
 
 /** What the engine is asked for, so that the picked faces become one shape, or go. */
 export interface ShapeBuilderPlan {
@@ -9,9 +9,8 @@ export interface ShapeBuilderPlan {
   groups: (number | 'merge')[];
   /** The operands that change, in ascending order. */
   affected: number[];
-  /** The operand whose look the merged shape takes over, and the one whose fill was seen there. */
+  /** The operand whose look the merged shape takes over. */
   mergeOwner: number;
-  mergeFill: number;
 }
 
 /**
@@ -41,6 +40,5 @@ export function shapeBuilderPlan(
       for (const operand of seen) if (affected.includes(operand)) add(face, operand);
     } else if (!isDelete) add(face, 'merge');
   });
-  const mergeOwner = faces[first].owner;
-  return { shapes, groups, affected, mergeOwner, mergeFill: seenFill(faces[first], isFilled) };
+  return { shapes, groups, affected, mergeOwner: seenOperand(faces[first], isFilled) };
 }
