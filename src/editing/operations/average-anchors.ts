@@ -29,10 +29,10 @@ export function averageAnchors(editor: Editor, axis: AverageAxis = 'both'): void
   });
 }
 
-/** Brings the selected ends of open paths together and joins them, as one undo step. Answers the same as `joinPaths`. */
-export function averageAndJoin(editor: Editor): number {
-  return editor.doc.transact('Average & Join', () => {
+/** Brings the selected ends of open paths together and joins them, as one undo step. */
+export function averageAndJoin(editor: Editor): void {
+  editor.doc.transact('Average & Join', () => {
     averageAnchors(editor);
-    return joinPaths(editor);
+    joinPaths(editor);
   });
 }

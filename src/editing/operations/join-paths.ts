@@ -30,10 +30,9 @@ interface Line {
 
 /**
  * Joins the two ends that were picked. Without such it closes the one selected open path, or joins several, each time by
- * the ends that are nearest; a line that comes back to its beginning is closed, and the next one begins. Answers how
- * many gaps were bridged between three or more paths: nobody sees that many before.
+ * the ends that are nearest; a line that comes back to its beginning is closed, and the next one begins.
  */
-export function joinPaths(editor: Editor): number {
+export function joinPaths(editor: Editor): void {
   const { doc } = editor;
   const paths = selectedOpenPaths(editor);
   if (!paths.length) throw new UserError('Select an open path or two open endpoints to join.');
@@ -46,13 +45,6 @@ export function joinPaths(editor: Editor): number {
     }
     editor.select(lines.map(({ into }) => into.id));
   });
-  return paths.length > 2 ? lines.reduce((sum, { pieces }) => sum + gapsBetween(pieces), 0) : 0;
-}
-
-function gapsBetween(pieces: readonly JoinedPiece[]): number {
-  const isGap = (piece: JoinedPiece, i: number) =>
-    i > 0 && distance(lineOf(pieces[i - 1]).at(-1)!, lineOf(piece)[0]) >= MERGED;
-  return pieces.filter(isGap).length;
 }
 
 const closing = (path: PathNode): Line => ({

@@ -60,7 +60,7 @@ describe('joining', () => {
     const group = createGroup([], { id: 'g' });
     const editor = new Editor(drawing([group, ...square('a', 0), ...square('b', 5)]), new Preferences(null));
     editor.select(['g']);
-    expect(joinPaths(editor)).toBe(0);
+    joinPaths(editor);
     expect(editor.topSelection()).toEqual(['a1', 'b1']);
     for (const id of ['a1', 'b1'])
       expect(editor.doc.get(id)).toMatchObject({ closed: true, anchors: { length: 4 } });
@@ -84,13 +84,13 @@ describe('joining', () => {
     expect(editor.doc.get('a')).toMatchObject({ arrowStart: bar, arrowEnd: arrow });
   });
 
-  test('several are chained by their nearest ends, turned round where needed, and gaps are counted', () => {
+  test('several are chained by their nearest ends, turned round where needed', () => {
     const editor = edit(
       open('a', [20, 0], [30, 0]),
       open('b', [60, 0], [41, 0]),
       open('c', [0, 0], [19.995, 0]),
     );
-    expect(joinPaths(editor)).toBe(1);
+    joinPaths(editor);
     expect(points(editor, 'a').map(([x]) => x)).toEqual([0, 19.995, 30, 41, 60]);
     expect(editor.doc.children('layer')).toHaveLength(1);
     expect(() => joinPaths(edit(rectPath('r', 0, 0, 1, 1)))).toThrow('Select an open path');

@@ -12,7 +12,6 @@ import { expandPatterns, hasPatternFill } from './expand-patterns';
 import { gradientMeshHook } from './gradient-mesh-hook';
 import { expandShape } from './live-shape-commands';
 import { outlineStroke } from './outline-stroke';
-import { selectedTexts } from './selected-texts';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -65,6 +64,12 @@ async function expandLiveObjects(app: App, editor: Editor): Promise<boolean> {
   return true;
 }
 
+function hasSelectedText(editor: Editor): boolean {
+  const { doc } = editor;
+  const isText = ({ type }: Node) => type === 'text';
+  return editor.selectedNodes().some(node => isText(node) || doc.descendants(node.id).some(isText));
+}
+
 /** Asks which of object, fill and stroke become plain paths, and does all of it in one step. */
 async function expandDialog(app: App): Promise<boolean> {
   const { editor, prefs } = app;
@@ -114,7 +119,7 @@ async function expandDialog(app: App): Promise<boolean> {
   if (answer.object) {
     await expandLiveObjectsIn(app, editor, step);
     expandShape(editor, step);
-    if (selectedTexts(editor).length) await app.commands.run('type.createOutlines', step);
+    if (hasSelectedText(editor)) await app.commands.run('type.createOutlines', step);
   }
   if (answer.stroke && strokes) await outlineStroke(app, step);
   if (answer.fill && patterns) await expandPatterns(app, step);

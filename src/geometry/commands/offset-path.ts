@@ -18,7 +18,6 @@ import { offsetEngineParams } from '../../engines/geometry/stroke-params';
 import type { App } from '../../shell/app/app';
 import { editPaths, placeEach, reshapedPathItems, selectedPathItems } from './edit-paths';
 import { type Operand, seenOperands } from './operands';
-import { textsLeftOut } from './selected-texts';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -87,7 +86,6 @@ export async function offsetPath(app: App): Promise<boolean> {
   const { offset, joins, miter } = answer;
   const settings = { offset, joins, miter };
   const operands = await selectedOutlines(editor);
-  const tellTexts = textsLeftOut(app, editor);
   const ids = await editPaths(app, editor, {
     label: LABEL,
     sources: operands.map(({ source }) => source),
@@ -98,7 +96,6 @@ export async function offsetPath(app: App): Promise<boolean> {
     },
   });
   if (!ids?.length) return false;
-  tellTexts();
   if (editor.selection.has(ids[0])) isolateAround(editor, ids[0]);
   return true;
 }

@@ -140,12 +140,8 @@ test('what a brush has drawn stays selected as a whole', async () => {
 
 test('a logo stays selected while the lettering beside it becomes outlines', async () => {
   const lettering = [createGroup([], { id: 'lettering' }), createText('ab', 0, 90, { id: 'text' })] as const;
-  const { editor, doc, run, look } = await open(rect('logo'), line('line'), [...lettering]);
+  const { editor, run, look } = await open(rect('logo'), line('line'), [...lettering]);
   const all = ['logo', 'line', 'lettering'];
-  const notices = vi.spyOn(app, 'notify');
-  await run('pathfinder.outline', ...all);
-  expect(notices.mock.calls).toEqual([['1 text stays as it is. Type > Create Outlines makes paths of it.']]);
-  doc.undo();
   for (const command of ['path.outlineStroke', 'type.createOutlines']) {
     await run(command, ...all);
     expect(editor.topSelection()).toEqual(all);

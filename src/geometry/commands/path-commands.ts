@@ -1,14 +1,11 @@
-import { counted } from '../../base/counted';
 import { loadOnce } from '../../base/load-once';
 import { hasAppearanceStroke } from '../../core/document/appearance';
-import type { Editor } from '../../core/editor/editor';
 import { averageAndJoin } from '../../editing/operations/average-anchors';
 import { joinPaths } from '../../editing/operations/join-paths';
 import { reversePathDirection } from '../../editing/operations/reverse-paths';
 import { smoothablePaths } from '../../editing/operations/smoothable-paths';
 import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
 import { isGradientPaint } from '../../engines/paint/gradient';
-import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor, selectionHas } from '../../shell/commands/conditions';
 import { hasStroke, somePathItem } from './edit-paths';
@@ -36,14 +33,6 @@ const someExpandable = somePathItem(
     item.fill?.type === 'pattern',
 );
 
-/** Has the straight lines named that no path had before: among hundreds of pieces nobody sees them. */
-const joining =
-  (join: (editor: Editor) => number) =>
-  (app: App): void => {
-    const gaps = app.editor && join(app.editor);
-    if (gaps) app.notify(`Bridged ${counted(gaps, 'gap')} between the paths with straight lines.`);
-  };
-
 /** The commands of the Object menu that join, reshape, expand and tidy paths. */
 export const PATH_COMMANDS: readonly Command[] = [
   {
@@ -51,7 +40,7 @@ export const PATH_COMMANDS: readonly Command[] = [
     label: 'Join',
     shortcut: 'Mod+J',
     enabled: hasSelectedObjects,
-    run: joining(joinPaths),
+    run: onEditor(joinPaths),
   },
   {
     id: 'path.average',
@@ -71,7 +60,7 @@ export const PATH_COMMANDS: readonly Command[] = [
     label: 'Average & Join',
     shortcut: 'Alt+Shift+Mod+J',
     enabled: hasSelectedObjects,
-    run: joining(averageAndJoin),
+    run: onEditor(averageAndJoin),
   },
   {
     id: 'path.smooth',

@@ -32,7 +32,6 @@ import {
   pathfinderOptions,
 } from './pathfinder-kinds';
 import { buildPathfinderResult } from './pathfinder-results';
-import { textsLeftOut } from './selected-texts';
 
 /** Combines or cuts the selected shapes and puts the result in their place. Answers whether the document changed. */
 export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boolean> {
@@ -45,7 +44,6 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
   }
   app.lastPathfinder = kind;
   const { doc, selectionChanges } = editor;
-  const tellTexts = textsLeftOut(app, editor);
   const combined = await withGeometryBusy(app, label, () =>
     combineSelection(editor, kind, pathfinderOptions(app.prefs)),
   );
@@ -60,8 +58,7 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
     return true;
   };
   const isDone = app.editor === editor && (await applyToUnchanged(doc, combined.snapshot, label, replace));
-  if (isDone) tellTexts();
-  else app.notify(`${label} was canceled because the artwork changed.`);
+  if (!isDone) app.notify(`${label} was canceled because the artwork changed.`);
   return !!isDone;
 }
 

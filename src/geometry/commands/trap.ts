@@ -15,7 +15,6 @@ import { withGeometryBusy } from '../geometry-busy';
 import { selectedPathItems } from './edit-paths';
 import { selectedClipGroups, unmaskedOperands } from './masked-operands';
 import { type Operand, seenOperands } from './operands';
-import { textsLeftOut } from './selected-texts';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -69,15 +68,12 @@ export async function runTrapCommand(app: App): Promise<boolean> {
   const { doc } = editor;
   await withGeometryBusy(app, 'Trap', loadGeometryEngine);
   const selected = new Set(editor.selection);
-  const tellTexts = textsLeftOut(app, editor);
   const { operands } = await unmaskedOperands(doc, selected, await seenOperands(editor));
   await transactionsEnded(doc);
   if (app.editor !== editor) return false;
   const group = doc.transact('Trap', () => buildTraps(doc, selected, operands, chosen));
-  if (group) {
-    editor.select([group]);
-    tellTexts();
-  } else app.notify('The selected objects do not meet, so there is nothing to trap.');
+  if (group) editor.select([group]);
+  else app.notify('The selected objects do not meet, so there is nothing to trap.');
   return !!group;
 }
 

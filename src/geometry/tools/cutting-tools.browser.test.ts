@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { isEqual } from '../../base/equal';
@@ -127,16 +127,6 @@ describe('Shape Builder', () => {
     hand.click([310, 10]);
     await stepsAre('Shape Builder Merge');
     expect(boxes(layer())).toEqual(['0 0 100 100', '300 0 20 20', '50 0 100 100']);
-  });
-
-  test('says why nothing happens in an open line beside a closed shape', async () => {
-    await begin('shape-builder', line('head', [0, 0], [100, 0], [100, 100], [0, 100]), c);
-    hand.editor.select(['head', 'c']);
-    const notify = vi.spyOn(hand.app, 'notify');
-    hand.click([250, 50]);
-    hand.click([50, 50]);
-    await expect.poll(() => notify.mock.calls.length).toBe(1);
-    expect(notify.mock.calls[0][0]).toMatch(/^An open line encloses nothing here/);
   });
 
   test('leaves no trace of a drag that Escape ends', async () => {

@@ -4,12 +4,11 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import { subpathsBounds } from '../../core/geometry/curves';
-import type { Point, Rect } from '../../core/geometry/types';
+import type { Rect } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { tracedPath } from '../../core/render/trace-path';
 import type { Gesture } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { cachedSelectedPathItems, type PathItem } from '../../engines/geometry/engine-shapes';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { pathfinderShapes } from '../../engines/geometry/pathfinder-operations';
@@ -23,7 +22,6 @@ import { StrokeQueue } from './stroke-queue';
 
 const SELECT_FIRST = 'Select two or more overlapping shapes, then drag across regions to merge them';
 const LINES_ONLY = 'Lines alone enclose no regions: select a closed or filled shape, too';
-const NOT_ENCLOSED = 'An open line encloses nothing here: close it or fill it to work on what is inside';
 
 const NOWHERE: Rect = { x: 0, y: 0, w: -1, h: -1 };
 
@@ -143,7 +141,6 @@ export class ShapeBuilderTool extends GestureTool {
     if (!known || editor.selectionChanges !== selection) return;
     const { operands, faces } = known;
     const picked = Array.from(stroke.across(faces), face => faces.indexOf(face));
-    if (!picked.length && isInOpenLine(operands, stroke.start)) this.app.notify(`${NOT_ENCLOSED}.`);
     const isWanted = () => queue.has(stroke);
     const build = { operands, faces, picked, isDelete, isWanted };
     const built = !picked.length || (await buildShapes(this.app, editor, build));
@@ -189,14 +186,6 @@ export class ShapeBuilderTool extends GestureTool {
     if (this.unfollow) this.status(faces.length ? undefined : LINES_ONLY);
     this.overlay();
   }
-}
-
-/** Whether a point lies where a line goes around it without enclosing it. */
-function isInOpenLine(operands: readonly Operand[], point: Point): boolean {
-  return operands.some(({ shape: { filled, subpaths } }) => {
-    const box = !filled && subpaths.every(({ closed }) => !closed) && subpathsBounds(subpaths);
-    return !!box && pointInRect(point, box);
-  });
 }
 
 /** Whether live groups among the shapes still combine their members as they did. */

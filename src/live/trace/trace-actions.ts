@@ -1,6 +1,5 @@
 import { artworkReady } from '../../base/artwork-modules';
 import { counted } from '../../base/counted';
-import { hasPixelEffects } from '../../effects/pixel-effect';
 import { transactionsEnded } from '../../engines/geometry/results';
 import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import type { App } from '../../shell/app/app';
@@ -11,10 +10,6 @@ import { traceImageAsset } from './trace-image-asset';
 import { type KeyedTraceResult, selectedImages, selectedTraceObjects } from './trace-object';
 import { matchTracePreset, savedTraceSettings, saveTraceSettings, userTracePresets } from './trace-presets';
 import { TRACE_FAILED } from './trace-service';
-
-/** With them a trace looks like what it isn't: they draw pixels, in all inks. */
-const FILTERS_ABOVE =
-  'The photo was traced without its filters, which lie over the result now. To trace what they show, rasterize the photo first.';
 
 export interface TraceRequest {
   /** Leaves plain paths instead of live traces. */
@@ -74,7 +69,6 @@ export async function traceSelectedImages(
   const sum = (count: 'paths' | 'anchors') => results.reduce((total, { stats }) => total + stats[count], 0);
   const found = `${counted(sum('paths'), 'path')}, ${counted(sum('anchors'), 'anchor')}`;
   app.notify(`Traced: ${found}.`, { polite: true });
-  if (images.some(hasPixelEffects)) app.notify(FILTERS_ABOVE);
   return made;
 }
 

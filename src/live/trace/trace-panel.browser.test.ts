@@ -58,15 +58,6 @@ test('other options are traced by themselves, and undo brings the old result bac
   expect(isTraceStale(doc, trace())).toBe(false);
 });
 
-test('people hear that filters aren’t traced', async () => {
-  const { app, editor } = hand;
-  await app.commands.run('trace.release');
-  editor.doc.transact('Filter', () => editor.doc.update('i', { effects: [{ type: 'gallery' }] }));
-  editor.select(['i']);
-  await app.commands.run('trace.make');
-  expect(document.body.textContent).toContain('traced without its filters');
-});
-
 test('what has nothing to do with a trace lets it go on', async () => {
   const { doc } = hand.editor;
   let endings = 0;
