@@ -2,7 +2,7 @@ import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import { declarePreferences } from '../core/document/preferences';
 import { lazyTool } from '../editing/gestures/lazy-tool';
-import { swatchKind } from '../engines/paint/swatch-definitions';
+import { SWATCH_KIND } from '../engines/paint/swatch-definitions';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import type { PanelClass } from '../shell/panels/panel';
@@ -84,12 +84,7 @@ export function installPaintPanels(app: App): void {
   installStrokeGradient();
   installOpacityMasks(app);
   installTransparencyCommands(app);
-  app.own(
-    plug(
-      definitionKinds,
-      swatchKind((notice, run) => app.notify(notice, { action: { label: 'Use New Color', run } })),
-    ),
-  );
+  app.own(plug(definitionKinds, SWATCH_KIND));
   app.menuSources.set('swatchLibraries', () => swatchLibraryMenu(app, showSwatchLibrary(app)));
   keepNewArtBasic(app);
   followSwatches(app);

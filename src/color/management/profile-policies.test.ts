@@ -14,7 +14,7 @@ import {
   registerProfile,
   unregisterProfile,
 } from '../../engines/color/profiles/profile-registry';
-import { swatchKind } from '../../engines/paint/swatch-definitions';
+import { SWATCH_KIND } from '../../engines/paint/swatch-definitions';
 import type { App } from '../../shell/app/app';
 import { type ColorSettings, DEFAULT_COLOR_SETTINGS } from './color-settings';
 import { embedProfile, registerEmbeddedProfiles } from './embedded-profiles';
@@ -104,10 +104,7 @@ test('spot inks stay inks in other documents, each with one plate', () => {
   ];
   source.transact('Fill', () => fills.forEach((fill, i) => void source.update(`p${i}`, { fill })));
   const hook = colorProfileClipboardHook(appWith({}));
-  const end = plug(
-    definitionKinds,
-    swatchKind(() => {}),
-  );
+  const end = plug(definitionKinds, SWATCH_KIND);
   const items = source.exportSubtrees(['p0', 'p1']);
   const data = { ...needsOf(source, items), items } as ClipboardData;
   hook.copy!(source, [], data);

@@ -1,19 +1,17 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { BRUSH_KIND, documentBrushes } from '../../brushes/document-brushes';
 import { makeBrush } from '../../brushes/edit-brushes';
 import { GRAPHIC_STYLE_KIND, graphicStylesOf } from '../../effects/styles/graphic-styles';
 import { PATTERN_KIND, patternPaint, patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
-import { swatchKind } from '../../engines/paint/swatch-definitions';
+import { SWATCH_KIND } from '../../engines/paint/swatch-definitions';
 import { updateSwatch } from '../../engines/paint/swatches';
 import { definitionKinds, needsOf, takeOver } from './definitions';
 import type { Document } from './document';
-import type { PathNode, Swatch } from './node';
+import type { PathNode } from './node';
 import type { SolidPaint } from './paint-types';
 
-const notices: [text: string, takeNew: () => void][] = [];
-const INKS = swatchKind((...notice) => notices.push(notice));
-for (const kind of [PATTERN_KIND, BRUSH_KIND, GRAPHIC_STYLE_KIND, INKS]) definitionKinds.add(kind);
+for (const kind of [PATTERN_KIND, BRUSH_KIND, GRAPHIC_STYLE_KIND, SWATCH_KIND]) definitionKinds.add(kind);
 
 const ink = (color: string): SolidPaint => ({ type: 'solid', color, swatchId: 'ink' });
 
@@ -46,10 +44,6 @@ const copyTo = (target: Document, source: Document): PathNode =>
 
 const counts = (doc: Document) =>
   [doc.root.swatches, patternsOf(doc), documentBrushes(doc), graphicStylesOf(doc)].map(list => list.length);
-
-beforeEach(() => {
-  notices.length = 0;
-});
 
 describe('what artwork needs elsewhere', () => {
   it('is what is there already where both are the same', () => {
@@ -99,47 +93,14 @@ describe('what artwork needs elsewhere', () => {
     expect(copyTo(red, source).fill).toEqual({ ...tint, color: '#ff8080' });
   });
 
-  it('prints with the inks of the same name, and a notice offers the colours of those that look different', async () => {
+  it('prints with the inks of the same name, whatever they look like', () => {
     const target = labelled('#0000ff', { spot: true });
     copyTo(target, labelled('#ff0000', { spot: true }));
-    await null;
     // All else is the same, once it is painted with that ink.
     expect(counts(target)).toEqual([1, 1, 1, 1]);
-    const [[notice, takeNew]] = notices;
-    expect(notice).toBe('The ink “Brand” has another color in this document, which it keeps.');
     const colors = () => [target.root.swatches[0].paint, graphicStylesOf(target)[0].style.fill];
     expect(colors()).toMatchObject([{ color: '#0000ff' }, { color: '#0000ff' }]);
-    takeNew();
-    expect(colors()[0]).toMatchObject({ color: '#ff0000' });
-    target.undo();
     copyTo(target, labelled('#ff0000', { spot: true, name: 'Other' }));
     expect(target.root.swatches.map(({ name }) => name)).toEqual(['Brand', 'Other', 'Tile 2']);
-  });
-
-  it('has one step take over the colors of several inks', async () => {
-    const withTwoInks = (colors: string[]) => {
-      const doc = drawing(rectPath('label', 0, 0, 50, 50, { fill: ink('#123456') }));
-      const swatches = colors.map(
-        (color, i): Swatch => ({
-          ...{ id: ['ink', 'second'][i], name: `Brand ${i}`, global: true, spot: true },
-          paint: { type: 'solid', color },
-        }),
-      );
-      const stroke: SolidPaint = { ...ink(colors[1]), swatchId: 'second' };
-      doc.transact('Prepare', () => {
-        doc.updateRoot({ swatches });
-        doc.update('label', { fill: ink(colors[0]), stroke });
-      });
-      return doc;
-    };
-    const target = withTwoInks(['#111111', '#222222']);
-    copyTo(target, withTwoInks(['#ff0000', '#00ff00']));
-    await null;
-    const colors = () => [target.get('label')!.fill, target.get('label')!.stroke];
-    const before = colors();
-    notices[0][1]();
-    expect(colors()).toMatchObject([{ color: '#ff0000' }, { color: '#00ff00' }]);
-    target.undo();
-    expect(colors()).toEqual(before);
   });
 });

@@ -33,8 +33,6 @@ export interface DefinitionKind<D extends Definition = Definition> {
   parts?(definition: D): readonly string[];
   /** Has a value that names definitions of the document look as these do there, and not as the given ones did. */
   follow?<T>(doc: Document, value: T, given: readonly D[]): T;
-  /** Is told which of the document's own ones stands for a given one. */
-  joined?(own: D, given: D, doc: Document): void;
 }
 
 export const definitionKinds = new Set<DefinitionKind>();
@@ -144,10 +142,7 @@ function settled(doc: Document, kind: DefinitionKind, given: Definition, isBack:
   const sameId = present.find(({ id }) => id === given.id);
   if (sameId && isBack) return sameId;
   const own = sameId && isSame(sameId, given) ? sameId : present.find(each => isSame(each, given));
-  if (own) {
-    kind.joined?.(own, given, doc);
-    return own;
-  }
+  if (own) return own;
   const id = sameId ? newId(given.id.match(/^[a-z]{1,3}/)?.[0]) : given.id;
   const added = kind.add(doc, { ...given, id });
   return kind.list(doc).find(each => each.id === added)!;

@@ -1,12 +1,12 @@
 import { isEqual } from '../../base/equal';
-import { type DefinitionKind, defineKind, freeName, isNamesake } from '../../core/document/definitions';
+import { defineKind, freeName, isNamesake } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { mapRecords } from '../../core/document/named-records';
 import type { Swatch } from '../../core/document/node';
-import type { ColorFields, Paint } from '../../core/document/paint-types';
+import type { ColorFields } from '../../core/document/paint-types';
 import { printableInkName } from './ink-names';
 import { followColor } from './swatch-link';
-import { swatchesOf, updateSwatch } from './swatches';
+import { swatchesOf } from './swatches';
 
 declare module '../../core/document/definitions' {
   interface Needs {
@@ -17,51 +17,23 @@ declare module '../../core/document/definitions' {
 
 /**
  * Global colours go along with what is painted with them. A spot ink is its name: what comes prints with the document's own
- * of that name. Where that one looks different, `tell` hears a sentence about it and how to take the new colour.
+ * of that name.
  */
-export function swatchKind(tell: (notice: string, takeNew: () => void) => unknown): DefinitionKind {
-  /** What a document has, with what came instead. */
-  let different = new Map<Document, Map<Swatch, Swatch>>();
-  return defineKind<Swatch>({
-    key: 'swatches',
-    list: swatchesOf,
-    isSame(own, given) {
-      if (own.spot || given.spot)
-        return !!own.spot && !!given.spot && printableInkName(own) === printableInkName(given);
-      return !!own.global && isNamesake(own, given) && isEqual(own.paint, given.paint);
-    },
-    add(doc, { group: _, ...given }) {
-      const name = given.spot ? printableInkName(given) : freeName(given.name, swatchesOf(doc));
-      doc.updateRoot({ swatches: [...swatchesOf(doc), { ...given, name }] });
-      return given.id;
-    },
-    follow: followSwatches,
-    joined(own, given, doc) {
-      if (!own.spot || colorOf(own.paint) === colorOf(given.paint)) return;
-      if (!different.size) queueMicrotask(report);
-      if (!different.has(doc)) different.set(doc, new Map());
-      different.get(doc)!.set(own, given);
-    },
-  });
-
-  function report(): void {
-    const told = different;
-    different = new Map();
-    const inks = [...told.values()].flatMap(each => [...each.keys()]);
-    const names = inks.map(({ name }) => `“${name}”`).join(', ');
-    const notice =
-      inks.length > 1
-        ? `The inks ${names} have other colors in this document, which they keep.`
-        : `The ink ${names} has another color in this document, which it keeps.`;
-    tell(notice, () => {
-      for (const [doc, swatches] of told)
-        doc.transact('Swatch Options', () => {
-          for (const [{ id }, { paint, mode, spotCmyk }] of swatches)
-            updateSwatch(doc, id, { paint, mode, spotCmyk });
-        });
-    });
-  }
-}
+export const SWATCH_KIND = defineKind<Swatch>({
+  key: 'swatches',
+  list: swatchesOf,
+  isSame(own, given) {
+    if (own.spot || given.spot)
+      return !!own.spot && !!given.spot && printableInkName(own) === printableInkName(given);
+    return !!own.global && isNamesake(own, given) && isEqual(own.paint, given.paint);
+  },
+  add(doc, { group: _, ...given }) {
+    const name = given.spot ? printableInkName(given) : freeName(given.name, swatchesOf(doc));
+    doc.updateRoot({ swatches: [...swatchesOf(doc), { ...given, name }] });
+    return given.id;
+  },
+  follow: followSwatches,
+});
 
 /**
  * The same artwork with every colour that follows a swatch as that is in the document. Where it is as it was, so are its
@@ -78,5 +50,3 @@ function followSwatches<T>(doc: Document, artwork: T, given: readonly Swatch[]):
     return followColor(record as ColorFields, swatch.global ? swatch.paint : null);
   });
 }
-
-const colorOf = (paint: Paint) => (paint.type === 'solid' ? paint.color.toLowerCase() : null);

@@ -30,7 +30,6 @@ export class RegionStroke {
   isDelete = false;
   /** The state of the selection that it is meant for. */
   selection = 0;
-  readonly start: Point;
   private readonly line: Point[];
   private faces: readonly Face[] = [];
   private readonly touched = new Set<Face>();
@@ -39,8 +38,7 @@ export class RegionStroke {
   private seen = 0;
 
   constructor({ x, y }: Point) {
-    this.start = { x, y };
-    this.line = [this.start];
+    this.line = [{ x, y }];
   }
 
   /** Goes straight on to a point, and misses no region that is wider than `step`. */

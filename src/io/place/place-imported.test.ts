@@ -7,12 +7,12 @@ import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { PATTERN_DEFAULTS, PATTERN_KIND, patternPaint } from '../../engines/paint/pattern-definitions';
-import { swatchKind } from '../../engines/paint/swatch-definitions';
+import { SWATCH_KIND } from '../../engines/paint/swatch-definitions';
 import type { App } from '../../shell/app/app';
 import type { PlaceResult } from '../import-types';
 import { placeImported } from './place-imported';
 
-definitionKinds.add(PATTERN_KIND).add(swatchKind(() => {}));
+definitionKinds.add(PATTERN_KIND).add(SWATCH_KIND);
 
 let editor: Editor;
 let app: App;

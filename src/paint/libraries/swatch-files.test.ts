@@ -6,7 +6,7 @@ import { definitionKinds } from '../../core/document/definitions';
 import type { GradientPaint } from '../../core/document/paint-types';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { PATTERN_DEFAULTS, PATTERN_KIND } from '../../engines/paint/pattern-definitions';
-import { swatchKind } from '../../engines/paint/swatch-definitions';
+import { SWATCH_KIND } from '../../engines/paint/swatch-definitions';
 import { addColorGroup, addSwatch } from '../../engines/paint/swatches';
 import { BUILTIN_SWATCH_LIBRARIES } from './built-in-libraries';
 import { takeLibrary } from './library-popover';
@@ -178,8 +178,7 @@ it('comes into a document as a whole, but with no pattern or global colour twice
       color('Brand', '#123456', { global: true, group: 'House' }),
     ],
   };
-  const told = swatchKind(() => {});
-  const ends = [plug(definitionKinds, told), plug(definitionKinds, PATTERN_KIND)];
+  const ends = [plug(definitionKinds, SWATCH_KIND), plug(definitionKinds, PATTERN_KIND)];
   const groups = () =>
     doc.root.swatchGroups!.map(({ id, name }) => [
       name,

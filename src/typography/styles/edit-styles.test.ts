@@ -11,7 +11,7 @@ import { Editor } from '../../core/editor/editor';
 import { scaleMatrix } from '../../core/geometry/matrix';
 import { lineAnchors } from '../../core/geometry/shapes';
 import { keptPaints } from '../../engines/paint/node-paints';
-import { swatchKind } from '../../engines/paint/swatch-definitions';
+import { SWATCH_KIND } from '../../engines/paint/swatch-definitions';
 import { addSwatch, paintFromSwatch, updateSwatch } from '../../engines/paint/swatches';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
@@ -280,7 +280,7 @@ test('a recoloured logo arrives in its new colour, lettering and all', () => {
     return doc;
   };
   const [old, fresh] = [logo('#ff0000'), logo('#0000ff')];
-  const ends = [swatchKind(() => {}), ...TEXT_STYLE_KINDS].map(kind => plug(definitionKinds, kind));
+  const ends = [SWATCH_KIND, ...TEXT_STYLE_KINDS].map(kind => plug(definitionKinds, kind));
   const nodes = ['name', 'shape'].map(id => fresh.get(id)!);
   const taken = old.transact('Paste', () => takeOver(old, needsOf(fresh, nodes), nodes));
   for (const end of ends) end();
