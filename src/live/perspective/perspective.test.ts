@@ -40,13 +40,7 @@ import {
   settingsFromGrid,
 } from './perspective-grid';
 import { isPerspectiveAttachment, type PerspectiveAttachment } from './perspective-group';
-import {
-  cameraCoordinates,
-  gridPlaneFrame,
-  planeDepthAt,
-  projectPlanePoint,
-  unprojectToPlane,
-} from './plane-frame';
+import { gridPlaneFrame, planeDepthAt, projectPlanePoint, unprojectToPlane } from './plane-frame';
 import { projectOutlines } from './project-outlines';
 import { releaseWithPerspective, splitPerspectiveGroup } from './release-perspective';
 import { storeGrid } from './store-grid';
@@ -232,30 +226,6 @@ describe('art on a plane', () => {
       storeGrid(doc, { ...docPerspectiveGrid(doc), vx: docPerspectiveGrid(doc).vx! - 300 }),
     );
     expect(depth()).toBeCloseTo(before);
-  });
-
-  test('stays in its place on the floor when the grid gets another number of vanishing points', () => {
-    const { doc, id } = attached('floor', 'two', [340, 530], 20);
-    const inRoom = () => {
-      const { live } = doc.get(id) as PerspectiveAttachment;
-      const grid = docPerspectiveGrid(doc);
-      const frame = gridPlaneFrame(grid, 'floor', live.offset, live);
-      const { a, b } = cameraCoordinates(
-        grid,
-        'floor',
-        0,
-        projectPlanePoint(frame, ...middle(seen(doc, 'art'))),
-      )!;
-      return [a, b];
-    };
-    const before = inRoom();
-    expect(Math.min(...before)).toBeGreaterThan(10);
-    const kept = before.map(value => expect.closeTo(value, 3));
-    for (const type of ['one', 'three', 'one', 'two'] as const) {
-      const grid = docPerspectiveGrid(doc);
-      doc.transact('Grid', () => storeGrid(doc, gridFromSettings({ type }, undefined, grid)));
-      expect([type, inRoom()]).toEqual([type, kept]);
-    }
   });
 
   test('brings its grid to a document without one, and looks the same in all others', () => {

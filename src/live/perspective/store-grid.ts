@@ -1,7 +1,7 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import { walkArtwork } from '../../core/document/document-view';
-import { rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { translateMatrix } from '../../core/geometry/matrix';
 import { docPerspectiveGrid, hasStoredGrid } from './document-grid';
 import type { PerspectiveGrid } from './perspective-grid';
 import {
@@ -24,8 +24,7 @@ export function ensureStoredGrid(doc: Document): void {
 
 /**
  * A plane that passes the eye is seen from its other side, and its coordinates then run the other way, so that art reads
- * right. Those of the floor also lie a quarter turn apart in grids with one and with more vanishing points. This takes the
- * art to where it lay before the grid changes from one to another.
+ * right. This takes the art to where it lay before the grid changes from one to another.
  */
 function keepArtInPlace(doc: Document, from: PerspectiveGrid, to: PerspectiveGrid): void {
   const groups: PerspectiveAttachment[] = [];
@@ -33,11 +32,7 @@ function keepArtInPlace(doc: Document, from: PerspectiveGrid, to: PerspectiveGri
   for (const group of groups) {
     const { plane, offset = 0 } = group.live;
     const [before, after] = [from, to].map(grid => gridPlaneFrame(grid, plane, offset).flipped);
-    const isTurned = plane === 'floor' && (from.type === 'one') !== (to.type === 'one');
-    if (isTurned ? before : before !== after) moveAcross(doc, group);
-    if (!isTurned) continue;
-    turnOnFloor(doc, group, to.type === 'one' ? -90 : 90);
-    if (after) moveAcross(doc, doc.get(group.id) as PerspectiveAttachment);
+    if (before !== after) moveAcross(doc, group);
   }
 }
 
@@ -53,14 +48,6 @@ export function setPlaneOffset(
   if (gridPlaneFrame(grid, plane, before).flipped !== gridPlaneFrame(grid, plane, offset).flipped)
     moveAcross(doc, group);
   doc.update(group.id, { live: { ...group.live, offset } });
-}
-
-function turnOnFloor(
-  doc: Document,
-  { children, live: { ox, oy } }: PerspectiveAttachment,
-  angle: number,
-): void {
-  transformNodes(doc, children, rotateMatrix(angle, ox, oy));
 }
 
 function moveAcross(doc: Document, group: PerspectiveAttachment): void {
