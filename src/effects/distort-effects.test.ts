@@ -7,7 +7,6 @@ import type { Paint } from '../core/document/paint-types';
 import type { PaintedSubpath } from '../core/document/styled-outlines';
 import { makeAnchor, signedArea, subpathsBounds, transformAnchors } from '../core/geometry/curves';
 import { rotateMatrix } from '../core/geometry/matrix';
-import type { Matrix } from '../core/geometry/types';
 import { generationHooks, generationLimit } from '../core/live/generation-count';
 import { effectSubpaths, groupSubpathsByPaint, pathEffectOutset } from '../core/live/path-effects';
 import './distort-effects';
@@ -144,24 +143,6 @@ describe('what effects do to a path', () => {
       drawn(effect('transform', { moveH: 10, copies: 1 }), { frameAngle: 90 }),
     );
     expect(turnedParts![1].style.fill).toMatchObject({ x1: expect.closeTo(0), y1: expect.closeTo(35) });
-    const bloatedParts = groupSubpathsByPaint(
-      { fill },
-      drawn([effect('puckerBloat', { amount: 0.3 }), effect('transform', { moveH: 10, copies: 1 })]),
-    );
-    expect(bloatedParts![1].style.fill).toMatchObject({ x1: 10 });
-    const corner = { r: 10, type: 'round' as const };
-    const diamond = [makeAnchor(0, 50), makeAnchor(50, 0), makeAnchor(100, 50), makeAnchor(50, 100)];
-    const rounded = drawn(effect('transform', { moveH: 10, copies: 1 }), {
-      anchors: diamond.map(anchor => ({ ...anchor, corner })),
-    });
-    const left = subpathsBounds([rounded[0]])!.x;
-    expect(left).toBeGreaterThan(1);
-    const x1 = expect.closeTo(left + 10);
-    expect(groupSubpathsByPaint({ fill }, rounded)![1].style.fill).toMatchObject({ x1 });
-    const freeform = { type: 'freeform', mode: 'points', points: [] } as unknown as Paint;
-    const upright = drawn(effect('transform', { moveH: 10, copies: 1 }), { frameAngle: 90 });
-    const { frame } = groupSubpathsByPaint({ fill: freeform }, upright)![1].style.fill as { frame: Matrix };
-    expect(frame.map(Math.round)).toEqual([0, 50, -100, 0, 100, 10]);
     // A positive angle turns to the left, and a mirrored path still runs the same way.
     const [turned] = drawn(effect('transform', { angle: 90, origin: [0, 0], reflectX: true }));
     expect(subpathsBounds([turned])).toEqual({ x: 0, y: 0, w: 50, h: 100 });

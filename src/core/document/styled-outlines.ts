@@ -12,8 +12,6 @@ export interface PaintedSubpath extends Subpath {
 export interface MovedOutline {
   matrix: Matrix;
   bounds: Rect;
-  /** From the unit square to the box that turned with that outline, on which freeform gradients lie. */
-  turnedBox?: Matrix;
 }
 
 /** Outlines that share one style, as effects on whole groups pass them on. */

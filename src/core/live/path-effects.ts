@@ -7,7 +7,7 @@ import type { ClaimAnchors, MovedOutline, PaintedSubpath } from '../document/sty
 import { applyLiveCorners, hasCornerRadii, roundAnchorCorners } from '../geometry/corners';
 import { subpathsBounds, transformAnchors } from '../geometry/curves';
 import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
-import type { Matrix, Rect, Subpath } from '../geometry/types';
+import type { Rect, Subpath } from '../geometry/types';
 import { generationOf } from './generate-live';
 import { GenerationLimitError, generationHooks, generationLimit } from './generation-count';
 import { hasPathEffectType, pathEffectDefinition, registerPathEffect } from './path-effect-registry';
@@ -137,7 +137,6 @@ export function applyPathEffects(
   const claim = claimFor(doc);
   let pending = false;
   let current = subpaths;
-  let own = subpaths;
   for (const effect of effects) {
     const frame = effect.frame ?? bounds;
     if (!frame) break;
@@ -155,8 +154,7 @@ export function applyPathEffects(
       });
       if (Array.isArray(next) && next !== upright) {
         const made = next.filter(subpath => subpath.anchors.length > 0);
-        current = withOwnBounds(turned(made, angle), frame, own, frameAngleOf(node));
-        if (effect === LIVE_CORNERS) own = current;
+        current = withOwnBounds(turned(made, angle), frame, current);
       }
     } catch (error) {
       leaveEffectOut(node, effect, error);
@@ -165,29 +163,13 @@ export function applyPathEffects(
   return { subpaths: current, pending };
 }
 
-/**
- * Gradients lie on the object's own outlines: neither on what other effects made of them, nor on the frame that effects
- * go by, which may be turned or a group's.
- */
-function withOwnBounds(
-  made: PaintedSubpath[],
-  frame: Rect,
-  from: PaintedSubpath[],
-  ownAngle: number,
-): PaintedSubpath[] {
+/** Gradients lie on the outlines that were moved, not on the frame that effects go by, which may be turned or a group's. */
+function withOwnBounds(made: PaintedSubpath[], frame: Rect, from: PaintedSubpath[]): PaintedSubpath[] {
   if (!made.some(({ moved }) => moved?.bounds === frame)) return made;
   const bounds = subpathsBounds(from) ?? frame;
-  const turnedBox = ownAngle ? turnedBoxOf(from, ownAngle) : undefined;
   return made.map(subpath =>
-    subpath.moved?.bounds === frame
-      ? { ...subpath, moved: { ...subpath.moved, bounds, turnedBox } }
-      : subpath,
+    subpath.moved?.bounds === frame ? { ...subpath, moved: { ...subpath.moved, bounds } } : subpath,
   );
-}
-
-function turnedBoxOf(subpaths: PaintedSubpath[], angle: number): Matrix | undefined {
-  const box = subpathsBounds(turned(subpaths, -angle));
-  return box ? multiplyMatrix(rotateMatrix(angle), [box.w, 0, 0, box.h, box.x, box.y]) : undefined;
 }
 
 /** Outlines turned about the document's origin. */
@@ -272,12 +254,10 @@ export function groupSubpathsByPaint(
 function movedPaints(
   { fill, stroke }: Partial<StyleFields>,
   own: Partial<StyleFields>,
-  { matrix, bounds, turnedBox }: MovedOutline,
+  { matrix, bounds }: MovedOutline,
 ): Partial<StyleFields> {
-  const placed = (paint: Paint) =>
-    paint.type === 'freeform' && turnedBox ? { frame: turnedBox, ...paint } : placedOn(paint, bounds);
   const moved = (paint: Paint | null | undefined) =>
-    paint && paint.type !== 'solid' && transformPaint(placed(paint), matrix);
+    paint && paint.type !== 'solid' && transformPaint(placedOn(paint, bounds), matrix);
   const [movedFill, movedStroke] = [moved(fill), moved(stroke)];
   return { ...own, ...(movedFill && { fill: movedFill }), ...(movedStroke && { stroke: movedStroke }) };
 }
