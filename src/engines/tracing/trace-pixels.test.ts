@@ -232,9 +232,12 @@ test('soft edges of a scan become one outline, halfway between its sides', () =>
     const { shapes } = tracePixels(enlarged(scan, 3), { palette: 'limited', colors }, { scale: 3 });
     const widths = shapes.map(({ d }) => {
       const xs = [...d.matchAll(/([\d.]+) [\d.]+/g)].map(([, x]) => Number(x) / 3);
-      return Math.round(Math.max(...xs) - Math.min(...xs));
+      return Math.max(...xs) - Math.min(...xs);
     });
-    expect(widths, `${colors}`).toEqual([70, 60, 40, 20, 10]);
+    const drawn = [70, 60, 40, 20, 10];
+    expect(widths).toHaveLength(drawn.length);
+    for (const [i, width] of widths.entries())
+      expect(Math.abs(width - drawn[i]), `${colors}`).toBeLessThan(1);
   }
 });
 

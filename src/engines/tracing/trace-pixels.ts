@@ -8,7 +8,6 @@ import { labelComponents, mergeRegions } from './merge-regions';
 import { oklabOf, type Rgb8 } from './oklab';
 import { quantizeColors } from './quantize-colors';
 import { measureRegions, type Region } from './region-map';
-import { sharpened } from './sharpen-edges';
 import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
 import type { TraceResult } from './trace-result';
 
@@ -26,15 +25,12 @@ export interface TraceExtras {
 
 /** Makes shapes of a picture. */
 export function tracePixels(
-  picture: RasterImage,
+  image: RasterImage,
   given: Partial<TraceOptions>,
   { scale = 1, swatches = null, keepsInnerWhite = false }: TraceExtras = {},
   onProgress: OnProgress = () => {},
 ): TraceResult {
   const options = normalizeTraceOptions(given);
-  // Two colours have no others between them, and photos have any.
-  const isForPhotos = options.mode === 'color' && options.palette === 'fullTone';
-  const image = options.mode === 'bw' || isForPhotos ? picture : sharpened(picture, scale);
   const { width, height } = image;
   onProgress(0.02);
   const { region, regions } = findRegions(image, options, { scale, swatches, keepsInnerWhite }, onProgress);
