@@ -1,7 +1,7 @@
 import { seededRandom } from '../../base/random';
 import type { RasterImage } from '../../base/raster-image';
 import { hexToRgb } from '../paint/color';
-import { type Clusters, joinClusters, kMeansPlusPlus, nearestCenter } from './clusters';
+import { joinClusters, kMeansPlusPlus, nearestCenter } from './clusters';
 import { luma709, oklabOf, type Rgb8, srgbToOklab } from './oklab';
 import { reducePalette } from './reduce-palette';
 import type { TraceOptions } from './trace-options';
@@ -53,7 +53,7 @@ function grayLevels({ data, width, height }: RasterImage, wanted: number): Quant
     histogram[labels[i]]++;
   }
   const present = [...histogram.keys()].filter(value => histogram[value]);
-  const all = withoutGrain(clusteredLevels(histogram, present, wanted), histogram);
+  const all = clusteredLevels(histogram, present, wanted);
   const slopes = slopeShares(leveled(labels, all), width, all.length);
   const levels = all.filter((_, level) => slopes[level] < ONLY_SLOPES);
   const levelOf = nearestLevels(levels);
@@ -67,25 +67,6 @@ function grayLevels({ data, width, height }: RasterImage, wanted: number): Quant
     return gray(own.length && histogram[commonest] * 10 >= total ? commonest : mean);
   });
   return { labels: leveled(labels, levels), palette };
-}
-
-/** Where a picture has fewer grays than are wanted, the grain of its paper would fill the others. */
-function withoutGrain(levels: readonly number[], histogram: Float64Array): number[] {
-  const least = Math.min(4, (levels.at(-1)! - levels[0]) / 20);
-  const counts = new Float64Array(levels.length);
-  for (const [value, level] of nearestLevels(levels).entries()) counts[level] += histogram[value];
-  return distinct(levels, counts, (a, b) => Math.abs(a - b) < least);
-}
-
-/**
- * Of those that are as good as one only the commonest: were it another, the border to the next would run through the grain
- * of the paper.
- */
-function distinct<T>(all: readonly T[], counts: ArrayLike<number>, areOne: (a: T, b: T) => boolean): T[] {
-  const kept = new Set<T>();
-  for (const i of [...all.keys()].sort((a, b) => counts[b] - counts[a]))
-    if (![...kept].some(other => areOne(all[i], other))) kept.add(all[i]);
-  return all.filter(each => kept.has(each));
 }
 
 /** How many of each level's pixels lie between a darker and a lighter one, as all do that smooth an edge. */
@@ -165,25 +146,12 @@ function colors(
   });
   const clusters = isJoined ? joinClusters(found, wanted) : found;
   let centers = clusters.k ? clusters.centers : Float64Array.of(1, 0, 0);
-  if (!isAuto && clusters.k) centers = withoutShades(clusters);
   let labels = labelByCenter(image, centers);
   if (isAuto && clusters.k) {
     centers = reducePalette(clusters, labels, image.width).subarray(0, wanted * 3);
     labels = labelByCenter(image, centers);
   }
   return { labels, palette: clusterColors(image, labels, centers.length / 3) };
-}
-
-/** Colours nearer than this in OKLab are one to everybody, and only the grain of a paper or an ink tells them apart. */
-const ONE_COLOR = 0.015;
-
-/** The same for colours, of which none is lost in a picture that only has shades of one. */
-function withoutShades({ centers, counts }: Clusters): Float64Array {
-  const all = Array.from({ length: centers.length / 3 }, (_, i) => centers.subarray(3 * i, 3 * i + 3));
-  const distance = (a: Float64Array, b: Float64Array) => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
-  const least = Math.min(ONE_COLOR, Math.max(...all.map(each => distance(each, all[0]))) / 20);
-  const kept = distinct(all, counts, (a, b) => distance(a, b) < least);
-  return Float64Array.from(kept.flatMap(each => [...each]));
 }
 
 /** The OKLab colours of pixels from all over the picture. */
