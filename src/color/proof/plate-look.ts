@@ -42,18 +42,6 @@ export type ProcessPlates<Coverage> = readonly (Coverage | null)[];
 
 export const MOST_SPOTS = 8;
 
-/**
- * A pixel lies on the edge of a black shape, or within a thin one, where the amount of black changes by more than so many
- * levels of 255 on both sides of it, within two pixels. The colours that are knocked out lie beside the black there, and not beneath its dots.
- */
-export const BLACK_EDGE = 24;
-
-/**
- * A shadow gets darker as quickly, but leaves the other colours beneath it, among which a shape makes room for its black.
- * Less room than that, all channels together, can't be told from none.
- */
-export const SHADOW_SLACK = 0.02;
-
 /** The look with nothing left open. */
 export function completeLook<Coverage>(look: ProofLook<Coverage>): Required<ProofLook<Coverage>> {
   return {

@@ -38,7 +38,7 @@ export function renderOnCpu(
   }));
   const plates = look.plates?.map((plate, i) => plate && read(`plate${i}`, plate).pixels.data);
   const { context, pixels } = read('main', source);
-  separationsCpu(pixels.data, { ...look, plates, spots }, sampleLevels(transform), width);
+  separationsCpu(pixels.data, { ...look, plates, spots }, sampleLevels(transform));
   context.putImageData(pixels, 0, 0);
   return context.canvas;
 }

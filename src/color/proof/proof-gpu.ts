@@ -2,7 +2,7 @@ import { COMBINATIONS } from '../../engines/color/icc/overprints';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { BLACK_LEVELS, INK_POINTS, type InkColors } from './ink-colors';
 import type { LutTexture } from './lut-texture';
-import { BLACK_EDGE, completeLook, MOST_SPOTS, type ProofLook, SHADOW_SLACK } from './plate-look';
+import { completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
 
 /** Draws proofs and separations on the graphics card. */
 interface ProofGpu {
@@ -214,8 +214,6 @@ uniform int spotCount;
 uniform vec3 spotAbsorb[${MOST_SPOTS}];
 uniform float spotShown[${MOST_SPOTS}];
 
-const float edge = ${((BLACK_EDGE + 0.5) / 255).toFixed(5)};
-
 float area(float dot) {
   return clamp(dot + gain * 4.0 * dot * (1.0 - dot), 0.0, 1.0);
 }
@@ -250,44 +248,6 @@ vec3 look(vec4 areas) {
   return mix(texture(inkColors, there).rgb, texture(inkColors, upper).rgb, level - lower);
 }
 
-float paperAt(ivec2 there) {
-  return texelFetch(kPlate, there, 0).r;
-}
-
-/** How light the plates of other colours are. */
-vec3 othersAt(ivec2 there) {
-  vec3 light = vec3(texelFetch(cPlate, there, 0).r, texelFetch(mPlate, there, 0).r, texelFetch(yPlate, there, 0).r);
-  return mix(vec3(1.0), light, shown.xyz);
-}
-
-/** Whether a shape that goes on at a side of this pixel is of less than solid black. */
-bool isTint(vec2 side, float paper) {
-  return side.x < paper && min(side.x, side.y) > edge && abs(side.x - side.y) <= edge;
-}
-
-/** How light the black plate is beside a black shape whose edge this pixel lies on, that way; 0 for others. */
-float groundAlong(ivec2 here, ivec2 way, float paper) {
-  vec4 around = vec4(paperAt(here - way), paperAt(here - 2 * way), paperAt(here + way), paperAt(here + 2 * way));
-  vec4 change = abs(around - paper);
-  if (max(change.x, change.y) <= edge || max(change.z, change.w) <= edge) return 0.0;
-  float ground = max(max(around.x, around.y), max(around.z, around.w));
-  if (ground - paper <= edge || isTint(around.xy, paper) || isTint(around.zw, paper)) return 0.0;
-  ivec2 beside = around.x == ground ? -way : around.y == ground ? -2 * way : around.z == ground ? way : 2 * way;
-  vec3 there = othersAt(here + beside);
-  vec3 room = othersAt(here) - there;
-  vec3 missing = (1.0 - there) * (1.0 - paper / ground);
-  float inks = missing.r + missing.g + missing.b;
-  return room.r + room.g + room.b < 0.5 * inks - ${SHADOW_SLACK} ? 0.0 : ground;
-}
-
-float groundAt(float paper) {
-  if (!hasPlates || shown.w == 0.0 || paper < 0.002 || paper > 0.998) return 0.0;
-  ivec2 size = textureSize(kPlate, 0);
-  ivec2 here = ivec2(at * vec2(size));
-  if (here != clamp(here, ivec2(2), size - 3)) return 0.0;
-  return max(groundAlong(here, ivec2(1, 0), paper), groundAlong(here, ivec2(0, 1), paper));
-}
-
 void main() {
   vec4 source = texture(picture, at);
   vec4 found = texture(lut, (source.rgb * (points - 1.0) + 0.5) / points);
@@ -295,17 +255,13 @@ void main() {
     color = vec4(found.rgb * source.a, source.a);
     return;
   }
-  float paper = texture(kPlate, at).r;
-  vec4 papers = vec4(texture(cPlate, at).r, texture(mPlate, at).r, texture(yPlate, at).r, paper);
+  vec4 papers = vec4(texture(cPlate, at).r, texture(mPlate, at).r, texture(yPlate, at).r, texture(kPlate, at).r);
   vec4 inks = hasPlates ? 1.0 - papers : found;
-  float ground = groundAt(paper);
-  float part = ground > 0.0 ? paper / ground : 1.0;
   float plate = 0.0;
   vec4 areas;
   for (int i = 0; i < 4; i++) {
     float ink = area(inks[i]);
     if (i == single) plate = ink;
-    if (ground > 0.0) ink = i < 3 ? min(1.0, ink / part) : area(1.0 - ground);
     areas[i] = shown[i] * ink;
   }
   vec3 light = look(areas);
@@ -314,10 +270,9 @@ ${eachSpot(
   i => `  if (spotCount > ${i}) {
     coverage = 1.0 - texture(spot${i}, at).r;
     if (single == ${i + 4}) plate = coverage;
-    light *= 1.0 - spotShown[${i}] * min(1.0, coverage / part) * spotAbsorb[${i}];
+    light *= 1.0 - spotShown[${i}] * coverage * spotAbsorb[${i}];
   }`,
 )}
-  if (part < 1.0) light = mix(encoded(overprints[8]), light, part);
   vec3 least = decoded(blackRel);
   light = clamp(encoded((decoded(light) - least) / max(vec3(0.0001), 1.0 - least)), 0.0, 1.0);
   color = vec4(single >= 0 ? vec3(1.0 - plate) : light, 1.0);

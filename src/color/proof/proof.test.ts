@@ -42,40 +42,6 @@ test('a print shows what the press makes of a colour, and each plate its own ink
   expect(same).toBe(gray);
 });
 
-test('a soft shadow leaves the colour beneath it as it is', () => {
-  const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
-  /** The middle of a blue picture, in columns with this much black. */
-  const middle = (...columns: number[]) => {
-    const picture = (colorOf: (column: number) => readonly number[]) =>
-      new Uint8ClampedArray(Array.from({ length: 35 }, (_, i) => [...colorOf(i % 7), 255]).flat());
-    const black = picture(column => Array(3).fill(255 - columns[column]));
-    const plates = [...[130, 160, 230].map(paper => picture(() => Array(3).fill(paper))), black];
-    const pixels = picture(() => [0, 0, 0]);
-    separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, plates }, sample, 7);
-    return [...pixels.subarray(4 * 17, 4 * 17 + 3)];
-  };
-  expect(middle(0, 30, 60, 90, 120, 150, 180)).toEqual(middle(90, 90, 90, 90, 90, 90, 90));
-});
-
-test('no paper shows between a black letter and the colour that it knocks out', () => {
-  const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
-  /** A pixel in the middle, half of which is black and the rest cyan, in columns with this much black. */
-  const middle = (...columns: number[]) => {
-    const picture = (colorOf: (column: number) => readonly number[]) =>
-      new Uint8ClampedArray(Array.from({ length: 25 }, (_, i) => [...colorOf(i % 5), 255]).flat());
-    const cyan = picture(column => Array(3).fill(columns[column]));
-    const plates = [cyan, null, null, picture(column => Array(3).fill(255 - columns[column]))];
-    const pixels = picture(() => [0, 0, 0]);
-    separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, plates }, sample, 5);
-    return [...pixels.slice(48, 51)];
-  };
-  const [edge, dots] = [middle(0, 0, 127, 255, 255), middle(127, 127, 127, 127, 127)];
-  expect(edge[0]).toBeLessThan(10);
-  expect(dots[0]).toBeGreaterThan(60);
-  // The edge of a tint has dots like the tint itself.
-  expect(middle(0, 0, 90, 180, 180)).toEqual(middle(90, 90, 90, 90, 90));
-});
-
 test('spot inks are printed over the others', () => {
   const layer = (coverage: number, show = true) => ({
     absorb: [0, 0.6, 1] as const,

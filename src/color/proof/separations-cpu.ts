@@ -15,12 +15,11 @@ export function separationsCpu(
   pixels: Uint8ClampedArray,
   look: ProofLook<Uint8ClampedArray>,
   sample: SampleLut,
-  width = pixels.length / 4,
 ): Uint8ClampedArray {
   const { mode, single, plates, spots, gain } = completeLook(look);
   if (mode === 'proof') return lookUp(pixels, printedColors(look, sample), true);
   if (single >= 4) return showPlate(pixels, spots[single - 4]?.coverage, 0);
-  if (plates) return single < 0 ? printPlates(pixels, look, width) : showPlate(pixels, plates[single], gain);
+  if (plates) return single < 0 ? printPlates(pixels, look) : showPlate(pixels, plates[single], gain);
   const colors = printedColors(look, sample);
   const shown = single < 0 ? spots.filter(({ show }) => show) : [];
   return shown.length ? printSpots(pixels, colors, shown) : lookUp(pixels, colors, false);
@@ -119,7 +118,7 @@ function printSpots(
     const entry = entryOf(words[i]);
     const color = numbers[entry] || find(entry);
     for (let t = 0; t < 3; t++) left[t] = light[3 * color + t];
-    overSpots(left, spots, i, 1);
+    overSpots(left, spots, i);
     words[i] = bytesOf(left[0], left[1], left[2]);
   }
   return pixels;
