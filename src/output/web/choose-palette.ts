@@ -1,6 +1,5 @@
 import type { PaletteColor } from '../../base/raster-image';
 import { medianCut } from './median-cut';
-import { refinePalette } from './refine-palette';
 
 /** How the colours of a picture are chosen when it may have only a few. */
 export type ReductionMethod = 'adaptive' | 'perceptual' | 'web' | 'grayscale' | 'bw';
@@ -41,12 +40,8 @@ export function choosePalette(
     case 'web':
       return count >= WEB_SAFE.length ? [...WEB_SAFE] : webSafeColors(pixels).slice(0, count);
     default:
-      return exactPalette(pixels, count) ?? ownPalette(pixels, count, method === 'perceptual' ? SEEN : EQUAL);
+      return exactPalette(pixels, count) ?? medianCut(pixels, count, method === 'perceptual' ? SEEN : EQUAL);
   }
-}
-
-function ownPalette(pixels: FlatPixels, count: number, weights: PaletteColor): PaletteColor[] {
-  return refinePalette(pixels, medianCut(pixels, Math.ceil(count / 4), weights), count, weights);
 }
 
 /** The colours of a picture in the order in which they are met; null when there are more than `limit`. */

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { encodePng8 } from '../../base/encode-png';
-import { seededRandom } from '../../base/random';
 import type { PaletteColor } from '../../base/raster-image';
 import { choosePalette } from './choose-palette';
 import { encodeGif, interlaceRows } from './encode-gif';
@@ -88,26 +87,6 @@ test('a picture keeps its clear pixels, its brightness and the limit of 256 colo
   const gray = pixels(...Array.from({ length: 1024 }, () => [64, 64, 64]));
   const dithered = reducePixels(gray, 32, 32, { ...options, method: 'bw', dither: 1 });
   expect(dithered.indices.reduce((sum, index) => sum + index, 0)).toBeCloseTo(256, -1);
-});
-
-test('a palette is closer to a picture than what cutting its colours apart gives', () => {
-  const random = seededRandom(1);
-  const soft = Array.from({ length: 9000 }, (_, i) => [10 + i / 100, 110 + i / 150, 130 + i / 90, 255]);
-  const colourful = Array.from({ length: 40_000 }, () => {
-    const [warm, light] = [random(), random()];
-    return [255 * warm * light, 160 * light, 200 * (1 - warm), 255];
-  });
-  const flat = flattenPixels(pixels(...soft, ...colourful));
-  const error = (palette: readonly PaletteColor[]) => {
-    let sum = 0;
-    for (let i = 0; i < flat.rgb.length; i += 3)
-      sum += Math.min(
-        ...palette.map(color => color.reduce((all, value, k) => all + (value - flat.rgb[i + k]) ** 2, 0)),
-      );
-    return sum;
-  };
-  const ratio = error(choosePalette(flat, { colors: 128 })) / error(medianCut(flat, 128));
-  expect(ratio).toBeLessThan(0.88);
 });
 
 /** Reads the picture of a GIF file without interlacing, as any viewer does. */
