@@ -15,9 +15,10 @@ export interface Artwork {
   key: string;
   doc: DocumentView;
   nodes: readonly (Node | undefined)[];
-  leafFilter(id: string): boolean;
-  /** Whether several objects show it. */
-  isShared: boolean;
+  /** Decides which leaves of these nodes are drawn. */
+  leafFilter?(id: string): boolean;
+  /** Is drawn above them, with all that it holds. */
+  top?: Node | null;
   /** False for what a group holds, which is put together before it comes onto the page. */
   isOnPaper: boolean;
 }
@@ -36,7 +37,7 @@ interface Place {
   scale: number;
 }
 
-/** All plates and all objects of a page ask for the same pixels; more than these are made again. */
+/** All plates ask for the same pixels; more than these are made again. */
 const MOST_PIXELS = 2 ** 24;
 
 /** Converts artwork once for all plates of a press. */
@@ -75,7 +76,7 @@ export class ArtworkInInk {
 }
 
 function convert(
-  { doc, nodes, leafFilter, isOnPaper }: Artwork,
+  { doc, nodes, leafFilter, top, isOnPaper }: Artwork,
   rect: Rect,
   { transform: [a, b, c, d, e, f], scale }: Place,
   press: Press | null,
@@ -84,14 +85,15 @@ function convert(
   const { context } = boardFor(w, h);
   const place: Matrix = [a, b, c, d, e - x, f - y];
   const viewRect = transformRectBounds({ x: 0, y: 0, w, h }, invertMatrix(place));
-  const options = { viewRect, scale, hairline: 1 / scale, overprint: true, textHints: true, leafFilter };
+  const options = { viewRect, scale, hairline: 1 / scale, overprint: true, textHints: true };
   const { loading } = imagesMissedBy(() => {
     if (isOnPaper) {
       context.fillStyle = '#ffffff';
       context.fillRect(0, 0, w, h);
     }
     context.setTransform(...place);
-    for (const node of nodes) drawNode(context, doc, node, options);
+    for (const node of nodes) drawNode(context, doc, node, { ...options, leafFilter });
+    if (top) drawNode(context, doc, top, options);
   });
   const { data } = context.getImageData(0, 0, w, h);
   const words = new Uint32Array(data.buffer);

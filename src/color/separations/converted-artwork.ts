@@ -1,5 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { commonRect, transformRectBounds } from '../../core/bounds/rects';
+import { transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
@@ -28,9 +28,6 @@ export const convertedArtwork = (light: Light): Effect => ({ type: CONVERTED, li
 
 const CONVERTED = 'convertedArtwork';
 
-/** Shared artwork is converted in squares of so many pixels. */
-const SIDE = 512;
-
 /** How much the parts of an object count that are so opaque: the faintest do, and yet they fade in. */
 const COVERS = Uint8Array.from({ length: 256 }, (_, alpha) =>
   Math.round(255 * (1 - (1 - alpha / 255) ** 16)),
@@ -40,7 +37,6 @@ registerRasterEffect(
   CONVERTED,
   ({ canvas, context }, effect, scale, _, { doc, node, transform, x, y, drawn, target }) => {
     const { isFaint, plate, inInk, artworkFor } = effect.light as Light;
-    const [a, b, c, d, e, f] = transform;
     const seen = pixelsOnLayer(canvas, doc, node, { transform, x, y });
     if (!seen) return null;
     const picture = context.getImageData(seen.x, seen.y, seen.w, seen.h);
@@ -51,23 +47,11 @@ registerRasterEffect(
       for (let i = 0; i < pixels.length; i++) pixels[i] = (coverOf(i) << 24) | 0xffffff;
     else {
       const covers = target && !artwork.isOnPaper ? Uint8Array.from(pixels, (_, i) => coverOf(i)) : null;
-      // Pictures of the same artwork share their pixels wherever they begin.
-      const [left, top] = drawn?.upTo ? [0, 0] : [Math.floor(e), Math.floor(f)];
-      const place = { transform: [a, b, c, d, e - left, f - top], scale } as const;
-      const area = { ...seen, x: seen.x + x - left, y: seen.y + y - top };
-      // Of a picture of some objects, nothing is seen beyond its edges.
-      const ends = drawn?.upTo && target ? target.canvas : null;
-      for (const rect of artwork.isShared ? squaresIn(area, ends) : [area]) {
-        const inked = inInk.get(artwork, rect, place, plate?.press ?? null);
-        const [x0, x1] = [Math.max(area.x, rect.x), Math.min(area.x + area.w, rect.x + rect.w)];
-        const [y0, y1] = [Math.max(area.y, rect.y), Math.min(area.y + area.h, rect.y + rect.h)];
-        for (let row = y0; row < y1; row++)
-          for (let column = x0; column < x1; column++) {
-            const at = (row - area.y) * area.w + column - area.x;
-            const from = (row - rect.y) * rect.w + column - rect.x;
-            const paper = plate ? (inked.papers[from] >>> (8 * plate.ink)) & 255 : 255;
-            pixels[at] = (((coverOf(at) * inked.alpha[from]) / 255) << 24) | (paper * 0x010101);
-          }
+      const rect = { ...seen, x: seen.x + x, y: seen.y + y };
+      const { papers, alpha } = inInk.get(artwork, rect, { transform, scale }, plate?.press ?? null);
+      for (let i = 0; i < pixels.length; i++) {
+        const paper = plate ? (papers[i] >>> (8 * plate.ink)) & 255 : 255;
+        pixels[i] = (((coverOf(i) * alpha[i]) / 255) << 24) | (paper * 0x010101);
       }
       // What a group holds may be transparent: it takes the place of what was drawn of it so far.
       if (covers) {
@@ -98,13 +82,4 @@ export function pixelsOnLayer(
   const [left, top] = [Math.max(0, Math.floor(x) - 1), Math.max(0, Math.floor(y) - 1)];
   const [right, bottom] = [Math.min(width, Math.ceil(x + w) + 1), Math.min(height, Math.ceil(y + h) + 1)];
   return right > left && bottom > top ? { x: left, y: top, w: right - left, h: bottom - top } : null;
-}
-
-function squaresIn({ x, y, w, h }: Rect, ends: { width: number; height: number } | null): Rect[] {
-  const squares: Rect[] = [];
-  for (let top = Math.floor(y / SIDE) * SIDE; top < y + h; top += SIDE)
-    for (let left = Math.floor(x / SIDE) * SIDE; left < x + w; left += SIDE)
-      squares.push({ x: left, y: top, w: SIDE, h: SIDE });
-  if (!ends) return squares;
-  return squares.flatMap(each => commonRect(each, { x: 0, y: 0, w: ends.width, h: ends.height }) ?? []);
 }

@@ -29,7 +29,7 @@ export function withLightWithin(source: Node, printed: Node, { home, key, plate,
     const lit = { ...asShape(source), effects: [...before, { ...effect, [COVER]: true }] } as Node;
     const artwork: Artwork = {
       ...{ key: [key, source.id, at].join(), doc: home, nodes: [lit] },
-      ...{ leafFilter: () => true, isShared: false, isOnPaper: false },
+      isOnPaper: false,
     };
     return { type: LIGHT, light: { artwork, plate, inInk } };
   };

@@ -1,9 +1,6 @@
-import { sharedBounds } from '../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../core/bounds/rects';
 import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
-import type { Rect } from '../../core/geometry/types';
 import { isLaidApart } from '../../core/render/laid-apart';
 import { castsAsLight, isLightMode, needsPaper } from '../../core/render/paper-matters';
 import {
@@ -11,7 +8,7 @@ import {
   ONLY_BENEATH,
   type RasterEffectContext,
 } from '../../core/render/raster-effects';
-import { holdsOverprints, letsThrough } from '../../io/pdf/write/lets-through';
+import { letsThrough } from '../../io/pdf/write/lets-through';
 import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 import { convertedArtwork, type ProcessPlate } from './converted-artwork';
 
@@ -25,10 +22,6 @@ export class MixedLight {
   /** The place of each node in the paint order. */
   private readonly order = new Map<string, number>();
   private readonly found = new Map<string, LightSource>();
-  /** What lies above light and would be printed twice, were it converted along with that. */
-  private readonly veils: { place: number; rect: Rect }[] = [];
-  private knownBare: ReadonlySet<string> | null = null;
-  private withoutBare: DocumentView | null = null;
 
   constructor(doc: DocumentView, inInk: ArtworkInInk) {
     this.doc = doc;
@@ -65,66 +58,22 @@ export class MixedLight {
     return convertedArtwork({ isFaint, plate, inInk: this.inInk, artworkFor });
   }
 
-  /** Most light can show the same artwork, which is converted only once. */
+  /** What lies beneath light, and the light itself. Its object isn't part of it: plates show that above. */
   private artworkFor(node: Node, drawn: RasterEffectContext['drawn'] = {}): Artwork {
-    const light = this.found.get(node.id)!;
-    const { last, within, isWhole } = light;
-    const isPlain = isWhole || (!this.isVeil(node) && (!!drawn.upTo || this.bare.has(node.id)));
-    const isShared = !within && drawn.upTo !== node.id && isPlain;
-    const own = isWhole ? this.doc : withShadowsOf(this.doc, new Set([node.id]));
-    const doc = isShared ? this.shared : own;
-    const end = isShared
-      ? Math.min((light.veil ??= this.firstVeilAbove(node, last)), this.endOf(drawn.upTo))
-      : last + 1;
-    const roots = drawn.roots ?? this.doc.root.children;
-    const nodes = within
-      ? [{ ...asShape(within), effects: undefined, opacityMask: undefined } as Node]
-      : roots.map(id => doc.get(id));
+    const { doc, order } = this;
+    const { place, last, within, isWhole } = this.found.get(node.id)!;
+    const roots = drawn.roots ?? doc.root.children;
+    const end = isWhole ? last + 1 : place;
     return {
-      key: [isShared ? '' : node.id, end, ...roots].join(),
-      ...{ doc, nodes, isShared, isOnPaper: !within },
-      leafFilter: each => (this.order.get(each) ?? 0) < end,
+      key: [node.id, ...roots].join(),
+      doc,
+      nodes: within
+        ? [{ ...asShape(within), effects: undefined, opacityMask: undefined } as Node]
+        : roots.map(id => doc.get(id)),
+      leafFilter: each => (order.get(each) ?? 0) < end,
+      top: isWhole ? null : ({ ...node, effects: [...node.effects!, { type: ONLY_BENEATH }] } as Node),
+      isOnPaper: !within,
     };
-  }
-
-  private get shared(): DocumentView {
-    return (this.withoutBare ??= withShadowsOf(this.doc, this.bare));
-  }
-
-  /**
-   * The objects that cast light themselves and lie under no other. Their plates show them above it, and along their edges
-   * nothing of them should be converted.
-   */
-  private get bare(): ReadonlySet<string> {
-    if (this.knownBare) return this.knownBare;
-    const lights = Array.from(this.found, ([id, { last, isWhole }]) => {
-      const node = this.doc.get(id)!;
-      const rect = sharedBounds(this.doc, node, 'painted');
-      const body = isWhole
-        ? null
-        : sharedBounds(this.doc, { ...node, effects: undefined } as Node, 'painted');
-      return { id, last, rect, body };
-    });
-    const isCovered = ({ last, body }: (typeof lights)[0]) =>
-      lights.some(other => other.last > last && other.rect && rectsIntersect(other.rect, body!));
-    const bare = lights.filter(light => light.body && !isCovered(light));
-    return (this.knownBare = new Set(bare.map(({ id }) => id)));
-  }
-
-  /** The place after a node and all in it. */
-  private endOf(id: string | undefined): number {
-    const node = id && this.doc.get(id);
-    if (!node) return Number.POSITIVE_INFINITY;
-    const last = node.children?.at(-1);
-    return last && this.order.has(last) ? this.endOf(last) : this.order.get(id)! + 1;
-  }
-
-  private firstVeilAbove(node: Node, last: number): number {
-    const bounds = sharedBounds(this.doc, node, 'painted');
-    const veil = this.veils.find(
-      ({ place, rect }) => place > last && !!bounds && rectsIntersect(rect, bounds),
-    );
-    return veil?.place ?? Number.POSITIVE_INFINITY;
   }
 
   /** Looks at a node and all in it. `within` is composited by itself. */
@@ -134,10 +83,6 @@ export class MixedLight {
     this.order.set(id, place);
     if (!node || node.hidden) return;
     const isApart = isLaidApart(node);
-    if (!within && (isApart || node.type === 'compound' || !node.children) && this.isVeil(node)) {
-      const rect = sharedBounds(this.doc, node, 'painted');
-      if (rect) this.veils.push({ place, rect });
-    }
     const clipping = clippingPathId(node);
     for (const child of (node.type !== 'compound' && node.children) || []) {
       if (child !== clipping) this.look(child, isApart ? node : within);
@@ -145,27 +90,18 @@ export class MixedLight {
       else this.order.set(child, this.order.size);
     }
     if (needsPaper(node))
-      this.found.set(id, { isWhole: isLightMode(node.blendMode), last: this.order.size - 1, within });
-  }
-
-  /** Whether something beneath an object can be seen through it on some plate, apart from light that it casts. */
-  private isVeil(node: Node): boolean {
-    if (isLightMode(node.blendMode)) return false;
-    const effects = node.effects?.filter(effect => !castsAsLight(effect));
-    const isOpen = letsThrough({ doc: this.doc, options: {} }, { ...node, effects } as Node);
-    return isOpen || holdsOverprints(this.doc, node);
+      this.found.set(id, { isWhole: isLightMode(node.blendMode), place, last: this.order.size - 1, within });
   }
 }
 
 interface LightSource {
   /** Whether it isn't only cast by the object. */
   isWhole: boolean;
-  /** The place of the last node in the object. */
+  /** Its place in the paint order, and that of the last node in it. */
+  place: number;
   last: number;
   /** The group of which alone something is mixed with it, since that is composited by itself. */
   within: Node | null;
-  /** The place of the first veil above it, once somebody has asked. */
-  veil?: number;
 }
 
 /** An object by itself, however it is laid over others. */
@@ -185,19 +121,4 @@ function read(doc: DocumentView, id: string): Node | undefined {
   } catch {
     return undefined;
   }
-}
-
-/** A document with nothing of some objects but what they cast. */
-function withShadowsOf(doc: DocumentView, ids: ReadonlySet<string>): DocumentView {
-  const bare = new Map<string, Node>();
-  const get = (id: string): Node | undefined => {
-    const node = doc.get(id);
-    if (!node || !ids.has(id)) return node;
-    const known = bare.get(id);
-    if (known) return known;
-    const effects = [...(node.effects ?? []), { type: ONLY_BENEATH }];
-    bare.set(id, { ...node, effects } as Node);
-    return bare.get(id);
-  };
-  return Object.create(doc, { get: { value: get } }) as DocumentView;
 }
