@@ -17,7 +17,7 @@ import { inkBounds } from '../core/render/ink-bounds';
 import { openEffectDialog } from '../effects/effect-commands';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
-import { filterResolution, slowPictures } from '../effects/raster/filter-pictures';
+import { slowPictures } from '../effects/raster/filter-pictures';
 import { inkedBounds } from '../effects/raster/inked-bounds';
 import { type FilterJob, runFilterJob } from '../engines/filters/filter-job';
 import { makeGalleryEntry } from '../engines/filters/gallery/gallery-stack';
@@ -153,7 +153,7 @@ describe('a filtered object', () => {
     };
     await vi.waitFor(() => {
       renderer.renderNow();
-      expect(ids.every(id => filterResolution(doc.get(id)!))).toBe(true);
+      expect(ids.flatMap(id => slowPictures(doc, doc.get(id)!, {}))).toHaveLength(0);
     });
     paint('#20a040');
     paint('#2040d0');

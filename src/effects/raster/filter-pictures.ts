@@ -196,12 +196,6 @@ export function filteredPicture(
   return placed(result, task, scale, options);
 }
 
-/** The pixels per inch that the filters of an object had when they were last finished; null before that. */
-export function filterResolution(node: Node): number | null {
-  const finished = (made.get(node) ?? []).filter(({ picture, isDraft }) => picture && !isDraft);
-  return finished.length ? 72 * Math.min(...finished.map(({ area }) => area.k)) : null;
-}
-
 /** Whether a picture in a node is still being decoded. */
 function awaitsPhoto(doc: DocumentView, node: Node): boolean {
   const { loading } = imagesMissedBy(() => {

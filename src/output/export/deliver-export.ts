@@ -14,7 +14,6 @@ import { safeFileName, stripKnownExtension } from '../../files/format/file-names
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
-import { coarseFilters } from '../coarse-filters';
 import { cutOffTexts } from '../cut-off-texts';
 
 export type Destination = NonNullable<DeliveryOptions['dest']>;
@@ -75,22 +74,13 @@ export async function deliverExport(
   // What the document still computes may take a while, in which the user selects something else.
   const atStart = { prefs, file, activeArtboard, selection: [...editor.selection] };
   try {
-    let coarse: string | false = false;
     const files = await runWithProgress(app, 'Exporting', (onProgress, signal) =>
-      atRest(
-        editor.doc,
-        async doc => {
-          const made = await make(editorOf(doc, atStart), { onProgress, signal });
-          coarse = coarseFilters(doc);
-          return made;
-        },
-        signal,
-      ),
+      atRest(editor.doc, doc => make(editorOf(doc, atStart), { onProgress, signal }), signal),
     );
     if (!files) return false;
     const zip = options.zip || files.length > MOST_DOWNLOADS;
     const message = await deliverFiles(app, files, { ...options, zip });
-    const notes = [message, note, cutOffTexts(editor.doc), coarse].filter(Boolean);
+    const notes = [message, note, cutOffTexts(editor.doc)].filter(Boolean);
     if (notes.length) app.notify(notes.join(' '), notes.length > 1 ? { timeout: 6000 } : {});
     return true;
   } catch (error) {
