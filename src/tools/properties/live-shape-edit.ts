@@ -29,26 +29,9 @@ export function liveShapeTarget(editor: Editor | null): ShapedPath | null {
 }
 
 /** Changes a shape and draws its path anew, in one undo step; `live` steps of one gesture merge. */
-export function changeShape(editor: Editor, id: string, patch: ShapePatch, live = false): void {
-  changeShapes(editor, [id], patch, live);
-}
-
-/** The same for several shapes that have what is changed, each by a patch of its own where one is made for it. */
-export function changeShapes(
-  { doc }: Editor,
-  ids: readonly string[],
-  patch: ShapePatch | ((shape: LiveShape) => ShapePatch),
-  live = false,
-): void {
-  const changes = new Map<string, NodePatch>();
-  for (const id of ids) {
-    const node = doc.get(id);
-    const shape = node?.type === 'path' && node.shape;
-    const change = shape && reshaped(node, typeof patch === 'function' ? patch(shape) : patch);
-    if (change) changes.set(id, change);
-  }
-  if (!changes.size) return;
-  changeInStep(doc, 'Change Shape', live ? `shape-${ids.join()}` : null, () => doc.updateAll(changes));
+export function changeShape({ doc }: Editor, id: string, patch: ShapePatch, live = false): void {
+  const change = reshaped(doc.get(id), patch);
+  if (change) changeInStep(doc, 'Change Shape', live ? `shape-${id}` : null, () => doc.update(id, change));
 }
 
 function reshaped(node: Node | undefined, patch: ShapePatch): NodePatch | null {

@@ -309,7 +309,7 @@ export function radiiOf({ radii }: RectShape): number[] {
 }
 
 /** The same as they are cut: at most half the shorter side. The shape keeps larger ones for when it grows. */
-export function cutRadii(shape: RectShape): number[] {
+function cutRadii(shape: RectShape): number[] {
   const most = Math.min(Math.abs(shape.w), Math.abs(shape.h)) / 2;
   return radiiOf(shape).map(radius => Math.min(radius, most));
 }

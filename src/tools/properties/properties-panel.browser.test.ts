@@ -92,10 +92,7 @@ test('names and offers what fits the selection', async () => {
     createImage('none', 10, 10, undefined, { id: 'image' }),
   );
   select('a', 'b');
-  expect([kind(), titles()]).toEqual([
-    'Rectangle',
-    ['Transform', 'Appearance', 'Rectangle Properties', 'Align', 'Quick Actions'],
-  ]);
+  expect([kind(), titles()]).toEqual(['Rectangle', ['Transform', 'Appearance', 'Align', 'Quick Actions']]);
   expect(control('Horizontal Distribute Space').disabled).toBe(true);
   // The panel of effects is installed after this one was built.
   expect(control('Add New Effect')).toBeTruthy();
@@ -228,20 +225,6 @@ test('a rectangle: size, angle and corners, together or each for itself', async 
   }
   press('Expand Shape');
   expect([shape(), kind()]).toEqual([undefined, 'Path']);
-});
-
-test('several rectangles get one radius, whichever they had', async () => {
-  await show(rect('a', { radii: [4, 4, 4, 8] }), rect('b'));
-  select('a', 'b');
-  expect([titles().includes('Rectangle Properties'), value('Corner radius')]).toEqual([true, '']);
-  control('Corner radius').dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp' }));
-  window.dispatchEvent(new KeyboardEvent('keyup', { key: 'ArrowUp' }));
-  expect([shape('a'), shape('b')]).toMatchObject([{ radii: [5, 5, 5, 9] }, { radii: [1, 1, 1, 1] }]);
-  hand.editor.doc.undo();
-  await enter('Corner radius', '6');
-  expect([shape('a'), shape('b')]).toMatchObject([{ radii: [6, 6, 6, 6] }, { radii: [6, 6, 6, 6] }]);
-  hand.editor.doc.undo();
-  expect(hand.editor.doc.canUndo).toBe(false);
 });
 
 test('an ellipse opens to a pie and closes again', async () => {
