@@ -88,17 +88,12 @@ function bendArtwork(doc: DocumentView, group: Node, artwork: GeneratedArtwork):
   return { items: shown, extra: all };
 }
 
-/** What the effects of a group measure by; null when it shows nothing. */
-export function groupFrame(doc: DocumentView, group: Node): Effect['frame'] | null {
+function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork {
   const visible = (group.children ?? []).filter(id => !doc.get(id)?.hidden);
   const angle = frameAngleOf(group);
   let bounds: Rect | null = null;
   for (const id of visible) bounds = unionRect(bounds, rotatedFrameBounds(doc, doc.get(id), angle));
-  return bounds && { ...bounds, angle };
-}
-
-function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork {
-  const frame = groupFrame(doc, group);
+  const frame = bounds && { ...bounds, angle };
   if (!frame) return { items: [] };
   const effects = (activePathEffects(group) ?? []).map(effect => ({
     ...effect,

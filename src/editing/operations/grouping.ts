@@ -5,7 +5,6 @@ import { lastingFieldsOf } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { contentsKindOf, isPlainGroup } from '../../core/live/live-kinds';
-import { handDownEffects } from './hand-down-effects';
 import { gatherInto, selectedObjects, stopClipping } from './selected-objects';
 
 /** Makes a group of the selected objects, at the place of the topmost one. */
@@ -80,39 +79,27 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
 }
 
 /**
- * To be called before what a group holds leaves it: what nobody could see or touch there doesn't come to light, and what
- * the group did to the look of all is done to each. What has a blend mode or an opacity mask of its own keeps that. A single
- * object has the group's link, too.
+ * To be called before what a group holds leaves it: what nobody could see or touch there doesn't come to light, and each
+ * fades as the group did. What has a blend mode or an opacity mask of its own keeps that. Effects and a link belong to all
+ * of it together: only a single object takes them over.
  */
 export function handDown(doc: Document, group: Node, contents: readonly string[]): void {
-  if (group.type === 'group' && group.effects?.length) handDownEffects(doc, group, contents);
-  const { hidden, locked } = group;
-  const lasting = contents.length === 1 ? lastingFieldsOf(group) : {};
-  const flags = { ...(hidden && { hidden }), ...(locked && { locked }) };
-  const { opacity = 1, blendMode = 'normal', opacityMask } = group.type === 'group' ? group : {};
-  const textWrap = wrapOfEach(doc, group, contents);
-  const isPlain = opacity === 1 && blendMode === 'normal' && !opacityMask && !textWrap;
-  if (!hidden && !locked && isPlain && !Object.keys(lasting).length) return;
+  const { hidden, locked, textWrap } = group;
+  const flags = { ...(hidden && { hidden }), ...(locked && { locked }), ...(textWrap && { textWrap }) };
+  const { opacity = 1, blendMode = 'normal', opacityMask, effects } = group.type === 'group' ? group : {};
+  const isSingle = contents.length === 1;
+  const lasting = isSingle ? lastingFieldsOf(group) : {};
   for (const id of contents) {
     const own = doc.get(id)!;
     const isMissing = ([name]: [string, unknown]) => own[name as keyof Node] === undefined;
-    doc.update(id, {
+    const patch = {
       ...Object.fromEntries(Object.entries(lasting).filter(isMissing)),
       ...flags,
       ...(opacity !== 1 && { opacity: roundTo((own.opacity ?? 1) * opacity, 4) }),
       ...(blendMode !== 'normal' && (own.blendMode ?? 'normal') === 'normal' && { blendMode }),
       ...(opacityMask && !own.opacityMask && { opacityMask }),
-      ...(textWrap && { textWrap }),
-    });
+      ...(isSingle && effects?.length && { effects: [...(own.effects ?? []), ...effects] }),
+    };
+    if (Object.keys(patch).length) doc.update(id, patch);
   }
-}
-
-/**
- * By which wrap text goes on flowing around what was in a group. Text in the group itself never flowed around the rest of
- * it, and text that is kept inside of all can't be inside of each.
- */
-function wrapOfEach(doc: Document, { textWrap }: Node, contents: readonly string[]): Node['textWrap'] {
-  if (!textWrap || contents.length === 1) return textWrap;
-  const holdsText = (id: string) => [doc.get(id)!, ...doc.descendants(id)].some(node => node.type === 'text');
-  return textWrap.invert || contents.some(holdsText) ? undefined : textWrap;
 }

@@ -8,10 +8,6 @@ import { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
 import { identityMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { makeEffect } from '../../core/live/effect-types';
-import { registerLiveKind } from '../../core/live/live-kinds';
-import '../../effects/distort-effects';
-import '../../geometry/effects/geometry-effects';
-import { threeDKind } from '../../live/threed/threed-kind';
 import { type ArrangeMode, arrangeSelection, sendToCurrentLayer } from './arrange';
 import { clipGroupPart, makeClippingMask, releaseClippingMask } from './clipping-mask';
 import { makeCompoundPath, releaseCompoundPath } from './compound-path';
@@ -24,8 +20,6 @@ import { createTrimMarks } from './trim-marks';
 const red = { type: 'solid', color: '#ff0000' } as const;
 const rect = (id: string, x = 0, extra: Partial<PathNode> = {}) => rectPath(id, x, 0, 10, 10, extra);
 const group = (id: string, extra: Partial<GroupNode> = {}) => createGroup([], { id, ...extra });
-
-registerLiveKind('threeD', threeDKind);
 
 let doc: Document;
 let editor: Editor;
@@ -104,31 +98,12 @@ describe('groups', () => {
     ]);
   });
 
-  test('the shadow of a group goes on in what it held, unless one would fall on another', () => {
-    const shadow = { effects: [makeEffect('dropShadow', { x: 2, y: 2, blur: 1 })!] };
-    open(
-      [group('g1', shadow), rect('a'), rect('b', 40)],
-      [group('g2', shadow), rect('c', 80), rect('d', 91)],
-    );
+  test('a single object takes the effects of its group over; those of several go with it', () => {
+    const shadow = { effects: [makeEffect('dropShadow')!] };
+    open([group('g1', shadow), rect('a')], [group('g2', shadow), rect('b', 40), rect('c', 80)]);
     editor.select(['g1', 'g2']);
     ungroupSelection(editor);
-    expect(doc.children('layer').map(({ effects }) => effects?.length ?? 0)).toEqual([1, 1, 0, 0]);
-  });
-
-  test.each([
-    ['roundCorners', { radius: 5 }, 1],
-    ['twist', { angle: 60 }, 0],
-    ['softMix', {}, 0],
-    ['threeD', {}, 0],
-  ])('%s goes on in what a group held if it works on each by itself', (type, params, expected) => {
-    const alone = makeEffect(type, params)!;
-    open(
-      [group('g', { effects: [alone] }), rect('a'), rect('b', 40)],
-      [group('single', { effects: [alone] }), rect('c', 80)],
-    );
-    editor.select(['g', 'single']);
-    ungroupSelection(editor);
-    expect(doc.children('layer').map(({ effects }) => effects!.length)).toEqual([expected, expected, 1]);
+    expect(doc.children('layer').map(({ effects }) => effects?.length ?? 0)).toEqual([1, 0, 0]);
   });
 
   test('members of a compound path are grouped with it', () => {

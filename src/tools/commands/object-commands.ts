@@ -1,5 +1,4 @@
 import { loadOnce } from '../../base/load-once';
-import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isPlainGroup } from '../../core/live/live-kinds';
 import { arrangeSelection, sendToCurrentLayer } from '../../editing/operations/arrange';
@@ -43,20 +42,6 @@ function operation(
   return { id: `object.${id}`, label, shortcut, enabled, run: onEditor(run) };
 }
 
-/** Dissolves groups, and tells where one made something of all together that none of them can have by itself. */
-const ungrouping = (ungroup: (editor: Editor) => unknown) => (editor: Editor, app: App) => {
-  const { doc } = editor;
-  const selected = () => editor.topSelection().flatMap(id => [doc.get(id)!, ...doc.descendants(id)]);
-  const looksOf = ({ effects = [], appearance = [] }: Node) =>
-    [...effects, ...appearance].filter(({ hidden, type }) => !hidden && type !== 'contents');
-  const looks = selected().flatMap(node => (node.type === 'group' ? looksOf(node) : []));
-  ungroup(editor);
-  if (!looks.length) return;
-  const kept = new Set<object>(selected().flatMap(looksOf));
-  if (!looks.every(look => kept.has(look)))
-    app.notify('What changed a group as a whole is gone. To keep its look, undo and expand its appearance.');
-};
-
 const isOfType = (type: string) => selectionHas(node => node.type === type);
 
 /** Many European keyboards have a plus where others have the closing bracket, and a key for this next to it. */
@@ -74,8 +59,8 @@ export const OBJECT_COMMANDS: readonly Command[] = [
     sendToCurrentLayer(editor, editor.activeLayerId),
   ),
   operation('group', 'Group', 'Mod+G', groupSelection),
-  operation('ungroup', 'Ungroup', 'Shift+Mod+G', ungrouping(ungroupSelection), isOfType('group')),
-  operation('ungroupAll', 'Ungroup All', 'Alt+Shift+G', ungrouping(ungroupAll), selectionHas(isPlainGroup)),
+  operation('ungroup', 'Ungroup', 'Shift+Mod+G', ungroupSelection, isOfType('group')),
+  operation('ungroupAll', 'Ungroup All', 'Alt+Shift+G', ungroupAll, selectionHas(isPlainGroup)),
   operation('lock', 'Lock Selection', 'Mod+2', lockSelection),
   operation('unlockAll', 'Unlock All', 'Alt+Mod+2', unlockAll, hasEditor),
   operation('hide', 'Hide Selection', 'Mod+3', hideSelection),

@@ -55,7 +55,7 @@ test('text flows around a solid as it is seen, and not around its profile', () =
   expect(kept()).toEqual(['60-140']);
 });
 
-test('text goes on flowing around what was in a group, which text in it never did', () => {
+test('text goes on flowing around what was in a group', () => {
   const logo = createGroup([], { id: 'logo', textWrap: WRAP });
   const parts = [
     rectPath('a', 60, 0, 20, 40),
@@ -66,9 +66,6 @@ test('text goes on flowing around what was in a group, which text in it never di
   doc.transact('Ungroup', () => dissolve(doc, ['logo']));
   expect(kept()).toEqual(['60-80', '100-120']);
   expect(doc.get('b')!.textWrap).toEqual(WRAP);
-  doc = drawing([logo, frame('text'), ...parts]);
-  doc.transact('Ungroup', () => dissolve(doc, ['logo']));
-  expect(doc.get('a')!.textWrap).toBeUndefined();
 });
 
 test('text keeps clear of visible objects above it, wherever they go', () => {
