@@ -87,8 +87,6 @@ export interface LastTransform {
   inAll?: Matrix;
   opts?: TransformOptions;
   copy?: boolean;
-  /** The middle of what was selected, if the transform went about that: repeated, it does so again. */
-  middle?: Point & { of: 'box' | 'frame' };
   /** The parameters of Transform Each, which moves every object for itself. */
   each?: TransformEachParams;
   /** What was typed, where the matrix is only what came of it. */
