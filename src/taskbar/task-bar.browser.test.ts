@@ -152,21 +152,6 @@ it('is away while something is drawn or written', async () => {
   await expect.poll(isShown).toBe(true);
 });
 
-it('leaves a stroke that begins on it to the tool in hand', () => {
-  const presses: number[] = [];
-  hand.app.canvasHost.addEventListener('pointerdown', ({ clientX }) => presses.push(clientX));
-  const point = (type: string, clientX: number) =>
-    bar.lastElementChild!.dispatchEvent(
-      new PointerEvent(type, { bubbles: true, pointerId: 1, clientX, clientY: 300 }),
-    );
-  for (const end of [503, 530]) {
-    point('pointerdown', 500);
-    point('pointermove', end);
-    point('pointerup', end);
-  }
-  expect(presses).toEqual([500]);
-});
-
 it('has the keys only for those who ask for them', async () => {
   const { app, editor } = hand;
   editor.select(['g']);

@@ -28,8 +28,6 @@ const EDGE = 8;
 const LEAST_CANVAS = 260;
 /** How far the panels have to reach over the canvas to count as covering it. */
 const COVERED = 40;
-/** A press that moves so far, in pixels, is no click. */
-const STROKE = 8;
 
 const STEPS = { ArrowRight: 1, ArrowLeft: -1, Home: Number.NEGATIVE_INFINITY, End: Number.POSITIVE_INFINITY };
 
@@ -71,7 +69,6 @@ export class TaskBar {
     this.el.addEventListener('keydown', event => this.onKeyDown(event));
     this.el.addEventListener('keydown', event => this.leaveField(event), { capture: true });
     this.el.addEventListener('focusout', () => this.refreshSoon());
-    this.el.addEventListener('pointerdown', event => this.passOnStrokes(event));
     app.canvasHost.addEventListener('pointerdown', () => this.hide());
     for (const type of ['pointerup', 'pointercancel'])
       window.addEventListener(type, () => this.refreshAfter(PRESS_REST), { signal: app.ended });
@@ -161,22 +158,6 @@ export class TaskBar {
       this.timer = 0;
       this.refresh();
     }, rest);
-  }
-
-  /** Nothing on the bar is dragged but its grip: whoever draws on over it gets the whole stroke. */
-  private passOnStrokes(press: PointerEvent): void {
-    if (press.button !== 0 || (press.target as Element).closest('input, .taskbar-grip')) return;
-    const following = new AbortController();
-    const { signal } = following;
-    const move = ({ pointerId, clientX, clientY }: PointerEvent): void => {
-      const distance = Math.hypot(clientX - press.clientX, clientY - press.clientY);
-      if (pointerId !== press.pointerId || distance < STROKE) return;
-      following.abort();
-      this.app.canvasHost.dispatchEvent(new PointerEvent('pointerdown', press));
-    };
-    window.addEventListener('pointermove', move, { signal });
-    for (const type of ['pointerup', 'pointercancel'])
-      window.addEventListener(type, () => following.abort(), { signal });
   }
 
   /** Makes the controls anew when another kind of object is selected. */
