@@ -2,8 +2,8 @@ import { loadOnce, MISSING_PART_ADVICE } from '../../base/load-once';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { transactionsEnded } from '../../engines/geometry/results';
+import { pressAgain } from './press-again';
 import { Tool, type ToolClass, type ToolHost } from './tool';
-import { TypedAhead, writeAgain } from './typed-ahead';
 
 /** What the program shows of a tool before its module is here. */
 export interface ToolDescription {
@@ -18,8 +18,6 @@ export interface ToolDescription {
   cursor?: string;
   /** Keys that mean something else with this tool than with others. */
   ownKeys?: readonly string[];
-  /** Its presses begin texts, which what is typed next goes into. */
-  writes?: boolean;
 }
 
 /**
@@ -27,7 +25,7 @@ export interface ToolDescription {
  * the start: what is pressed and dragged before it arrives is done as soon as it has.
  */
 export function lazyTool(
-  { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = [], writes = false, ...names }: ToolDescription,
+  { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = [], ...names }: ToolDescription,
   fetch: () => Promise<new (app: ToolHost) => Tool>,
 ): ToolClass {
   const described = { ...names, shortcut, hint };
@@ -36,7 +34,6 @@ export function lazyTool(
   class LazyTool extends AwaitedTool {
     override cursor = cursor;
     protected override readonly ownKeys = ownKeys;
-    protected override readonly writes = writes;
 
     constructor(app: ToolHost) {
       super(app);
@@ -63,27 +60,19 @@ class AwaitedTool extends Tool {
   private heldFor: Editor | null = null;
   private lastHover: ToolEvent | null = null;
   protected readonly ownKeys: readonly string[] = [];
-  protected readonly writes: boolean = false;
-  /** Open from the first press of a tool that writes; null once Escape has left the text. */
-  private typed: TypedAhead | null | undefined;
 
   override activate(): void {
     this.isLeft = false;
-    this.typed = undefined;
     this.setCursor(this.cursor);
     this.status();
   }
 
   override deactivate(): void {
-    this.typed?.end();
-    this.typed = null;
     this.isLeft = true;
   }
 
   override onPointerDown(event: ToolEvent): void {
-    this.typed?.keepWritten();
     this.later(tool => tool.onPointerDown(event));
-    this.typeAhead();
   }
 
   override onPointerMove(event: ToolEvent): void {
@@ -112,8 +101,7 @@ class AwaitedTool extends Tool {
     if (MODIFIERS.test(event.key)) return false;
     const isOwn = this.ownKeys.includes(event.key) && !event.ctrlKey && !event.metaKey;
     if (!isOwn && !this.claimsKey() && !this.isEnterOnCanvas(event)) return false;
-    this.typed?.keepWritten();
-    this.holdKey(event);
+    this.later(tool => (this.isLeft ? tool.onKeyDown(event) : this.pressAgain(event)));
     return true;
   }
 
@@ -122,9 +110,7 @@ class AwaitedTool extends Tool {
   }
 
   override editText(id: string, event: ToolEvent): void {
-    this.typed?.keepWritten();
     this.later(tool => tool.editText?.(id, event));
-    this.typeAhead();
   }
 
   override drawOverlay(...overlay: Parameters<Tool['drawOverlay']>): void {
@@ -132,16 +118,12 @@ class AwaitedTool extends Tool {
   }
 
   override cancel(): void {
-    this.typed?.end();
-    this.typed = undefined;
     this.held = [];
     this.real?.cancel();
   }
 
   /** Puts the real tool in the place of this one, also in the middle of a drag. */
   protected handOver(real: Tool): void {
-    if (this.typed && !this.typed.finish(() => this.handOver(real))) return;
-    this.typed = null;
     const { app, lastHover } = this;
     this.real = real;
     if (app.tools.get(this.id) === this) app.tools.set(this.id, real);
@@ -171,36 +153,17 @@ class AwaitedTool extends Tool {
   }
 
   protected giveUp(): void {
-    this.typed?.end();
     const { app } = this;
     // The next one that is made fetches the module again.
     if (app.tools.get(this.id) === this) app.tools.delete(this.id);
     app.notify(`The ${this.label} could not be loaded. ${MISSING_PART_ADVICE}`, { error: true });
   }
 
-  private holdKey(event: KeyboardEvent): void {
-    this.later(tool => (this.isLeft ? tool.onKeyDown(event) : this.pressAgain(event)));
-  }
-
-  private typeAhead(): void {
-    if (!this.writes || this.real || this.typed !== undefined) return;
-    this.typed = new TypedAhead(this.app.canvasHost, press => {
-      if (typeof press === 'string') {
-        this.later(() => writeAgain(press));
-        return;
-      }
-      this.holdKey(press);
-      if (press.key !== 'Escape') return;
-      // What follows are shortcuts.
-      this.typed?.end();
-      this.typed = null;
-    });
-  }
-
   /** Has a key do whatever it does now. */
   private pressAgain(event: KeyboardEvent): void {
-    for (const type of ['keydown', 'keyup'])
-      this.app.canvasHost.dispatchEvent(new KeyboardEvent(type, event));
+    const { canvasHost } = this.app;
+    pressAgain(event, canvasHost);
+    canvasHost.dispatchEvent(new KeyboardEvent('keyup', event));
   }
 
   private get label(): string {

@@ -6,7 +6,7 @@ import { closePopover } from '../ui/popover';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 import { leaveKeysToInputMethods } from './composed-keys';
-import { type HeldKeys, heldKeys } from './held-keys';
+import { heldKeys } from './held-keys';
 import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
 import { belongsToTarget, keepingPlace } from './key-places';
@@ -40,9 +40,8 @@ export function installKeyboard(app: App): void {
   const held = heldKeys(app);
   const press = (event: KeyboardEvent): void => {
     if (!app.root.isConnected || event.defaultPrevented || topDialog()) return;
-    const waits = held.any || held.awaitsDialog;
-    const isSettled = waits ? belongsToTarget(event) : onKeyDown(app, event, held);
-    if (!isSettled && (waits || !app.isComplete) && !NEVER_HELD.has(event.key)) held.hold(event);
+    const isSettled = held.any ? belongsToTarget(event) : onKeyDown(app, event);
+    if (!isSettled && (held.any || !app.isComplete) && !NEVER_HELD.has(event.key)) held.hold(event);
   };
   const release = (event: KeyboardEvent): void => {
     if (!app.root.isConnected) return;
@@ -93,7 +92,7 @@ function enterMenuBar({ menubar }: App, event: KeyboardEvent): void {
 }
 
 /** Each step answers whether the key is settled, and the first that does ends the matter. */
-function onKeyDown(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
+function onKeyDown(app: App, event: KeyboardEvent): boolean {
   if (event.key === 'Escape' && closePopover()) {
     event.preventDefault();
     return true;
@@ -102,7 +101,7 @@ function onKeyDown(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
     event.preventDefault();
     return true;
   }
-  if (belongsToTarget(event) || runShortcut(app, event, held)) return true;
+  if (belongsToTarget(event) || runShortcut(app, event)) return true;
   if (!app.editor) return false;
   if (offerToTools(app, event) || holdSpace(app, event) || holdMod(app, event)) return true;
   if (event.metaKey || event.ctrlKey) return false;
@@ -110,7 +109,7 @@ function onKeyDown(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
 }
 
 /** A disabled command still takes its key, so that it never means something else by surprise. */
-function runShortcut(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
+function runShortcut(app: App, event: KeyboardEvent): boolean {
   const id = app.commands.match(event);
   if (!id || !isForCanvas(event, app)) return false;
   const tool = app.editor && app.tool;
@@ -119,8 +118,7 @@ function runShortcut(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
   if (asked && tool.onKeyDown(event)) return true;
   const run = () => {
     if (SAID.has(id)) announce(app.commands.label(id));
-    const running = app.commands.run(id);
-    if (app.commands.label(id).endsWith('...') && !topDialog()) held.untilDialog(running);
+    void app.commands.run(id);
   };
   if (RUNS_DURING_DRAG.test(id)) run();
   else if (!event.repeat || !app.input.active) app.input.afterPress(run);

@@ -79,39 +79,6 @@ test('keys that nobody knows yet wait for later features, and those after them k
   expect(ran).toEqual(['early', 'late', 'early']);
 });
 
-test('what is pressed on the canvas and written there waits behind held keys, which choose the tool for it', async () => {
-  const finish = await startHalf();
-  const drawn: string[] = [];
-  app.registerTool(
-    class extends Tool {
-      static override readonly id = 'note';
-      static override readonly shortcut = 'Q';
-      override onPointerMove = () => void drawn.push('line');
-      override onPointerUp(): void {
-        const field = document.createElement('textarea');
-        app.canvasHost.append(field);
-        field.focus();
-        field.addEventListener('input', () => drawn.push(field.value));
-      }
-    },
-  );
-  app.newDocument();
-  const { left, top } = app.canvasHost.getBoundingClientRect();
-  press('F8');
-  press('q');
-  for (const [type, x] of Object.entries({ pointerdown: 50, pointermove: 80, pointerup: 80 }))
-    app.canvasHost.dispatchEvent(
-      new PointerEvent(type, {
-        ...{ pointerId: 1, bubbles: true, cancelable: true, clientX: left + x, clientY: top + 50 },
-        buttons: type === 'pointerup' ? 0 : 1,
-      }),
-    );
-  press('m');
-  expect(drawn).toEqual([]);
-  finish();
-  await vi.waitFor(() => expect([...drawn, app.toolId]).toEqual(['line', 'm', 'note']));
-});
-
 test('without a connection keys are given up, and the next menu tries again', async () => {
   const finish = await startHalf(undefined, 1);
   press('F8');
@@ -181,28 +148,4 @@ test('a later tool takes the place of the one in hand, after the stroke that thi
   expect(heard).toEqual(['release', 'laid down']);
   expect(app.tool).not.toBe(early);
   expect(app.editor!.tool).toBe(app.tool);
-});
-
-test('who answers a dialog that is still being fetched is heard', async () => {
-  await startHalf();
-  let arrive = () => {};
-  const module = new Promise<void>(resolve => {
-    arrive = resolve;
-  });
-  app.commands.register({
-    id: 'slow',
-    label: 'Slow...',
-    shortcut: 'F6',
-    run: async ({ dialogs }) => {
-      await module;
-      ran.push(String(await dialogs.confirm({ title: 'Slow', message: 'Sure?' })));
-    },
-  });
-  app.newDocument();
-  press('F6');
-  press('Enter');
-  press('F7');
-  expect(ran).toEqual([]);
-  arrive();
-  await vi.waitFor(() => expect(ran).toEqual(['true', 'early']));
 });

@@ -142,42 +142,23 @@ test('a key that chose another tool before the press that goes on has done so wh
   expect(app.input.active).toBeNull();
 });
 
-test('what is written after a press is written once the tool has come, and what follows Escape are shortcuts', async () => {
+test('what is written after a press is written once the tool has come', async () => {
   class NoteTool extends Tool {
     override onPointerUp(): void {
-      calls.push('up');
-      const note = document.createElement('input');
-      note.addEventListener('beforeinput', ({ data }) => calls.push(data!));
+      const note = document.createElement('textarea');
+      note.addEventListener('input', () => calls.push(note.value));
       app.canvasHost.append(note);
       note.focus();
     }
-    override onKeyDown({ key }: KeyboardEvent): boolean {
-      calls.push(key);
-      if (key === 'Escape') app.setTool('selection');
-      return true;
-    }
   }
-  const names = { id: 'note', label: 'Note Tool', icon: 'pen-tool', writes: true };
+  const names = { id: 'note', label: 'Note Tool', icon: 'pen-tool' };
   app.registerTool(lazyTool(names, () => gate.then(() => NoteTool)));
-  const press = (key: string, keys: KeyboardEventInit = {}) =>
-    document.activeElement!.dispatchEvent(
-      new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...keys }),
-    );
-  const run = vi.spyOn(app.commands, 'run');
   app.setTool('note');
   for (const type of ['pointerdown', 'pointerup']) point(type);
-  expect(press('Dead')).toBe(true);
-  document.execCommand('insertText', false, 'üß');
-  // The next text gets only what is written after its press.
-  for (const type of ['pointerdown', 'pointerup']) point(type, 600);
-  document.execCommand('insertText', false, 'é');
-  for (const key of ['Backspace', 'Escape']) expect(press(key)).toBe(false);
-  // Its key is still held when the tool arrives.
-  press('Control', { ctrlKey: true });
-  press('a', { code: 'KeyA', ctrlKey: true });
+  for (const key of 'hi')
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
   arrive();
-  await vi.waitFor(() => expect(run.mock.calls).toEqual([['select.all']]));
-  expect(calls).toEqual(['up', 'ü', 'ß', 'up', 'é', 'Backspace', 'Escape']);
+  await vi.waitFor(() => expect(calls).toEqual(['h', 'hi']));
 });
 
 test('a key that the tool takes from a command waits for it', async () => {
