@@ -389,20 +389,6 @@ test.each(['the text', 'each letter'])('lines of %s that lie on each other overp
   expect(data.reduce((darkest, value) => Math.min(darkest, value), 255)).toBe(128);
 });
 
-test('white details of a stroke that overprints cover what lies beneath, up to the pieces above them', () => {
-  const piece = (id: string, x: number, look: Partial<PathNode>) => rectPath(id, x, 0, 10, 20, look);
-  const stroke = createGroup([], { id: 'stroke', overprintStroke: true });
-  const doc = drawing(rectPath('a', 0, 0, 40, 20, { fill: RED }), [
-    stroke,
-    piece('leaf', 0, { fill: BLUE, overprintFill: true }),
-    rectPath('vein', 10, 0, 20, 20, { fill: { type: 'solid', color: '#ffffff' } }),
-    piece('next', 20, { fill: BLUE, overprintFill: true }),
-  ]);
-  draw(doc, { overprint: true });
-  const [black, white] = [[0, 0, 0, 255], Array(4).fill(255)];
-  expect([5, 15, 25].map(x => pixel(x, 10))).toEqual([black, white, black]);
-});
-
 test('on the canvas no line is too thin to be seen, whatever it is drawn by', () => {
   const line = { fill: null, stroke: BLUE, strokeWidth: 0.001 };
   const doc = drawing(

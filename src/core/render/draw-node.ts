@@ -15,7 +15,6 @@ import { isMasked } from '../live/mask-art';
 import { textEngine } from '../text/text-engine';
 import { blendOperation } from './blend-modes';
 import { drawClipped } from './clip-group';
-import { drawCoveringPieces } from './covering-pieces';
 import { contextMatrix, devicePixelRect } from './device-rect';
 import { drawChildTable } from './draw-children';
 import { drawHooks } from './draw-hooks';
@@ -123,16 +122,6 @@ function composite(
     for (const part of parts) composite(context, doc, part, options);
     return;
   }
-  compositeWhole(context, doc, node, options);
-  if (options.overprint && isOverprinted(node)) drawCoveringPieces(context, doc, node, options, paintNode);
-}
-
-function compositeWhole(
-  context: CanvasRenderingContext2D,
-  doc: DocumentView,
-  node: Node,
-  options: DrawOptions,
-): void {
   const alpha = node.opacity ?? 1;
   const operation = operationOf(node, options);
   const effects = activeRasterEffects(node);
