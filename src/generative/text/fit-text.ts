@@ -7,13 +7,12 @@ import { fitsItsFrame, mostWords, placeholderWords } from '../../type/commands/p
 import { askChat, type GenerativeProvider, requireGenerative } from '../service/access';
 import { cleanAnswer, isQuotation } from '../service/answers';
 import { replaceTextRanges, withReplaced } from './replace-text-ranges';
-import { readMarks, type StyledText, withMarks } from './styled-marks';
 import { runTextJobs } from './text-jobs';
 import { buildFitPrompt, refuseLongText } from './text-prompts';
 import { fitTargets, type TextTarget } from './text-targets';
 
 export interface FittedText {
-  text: StyledText;
+  text: string;
   fits: boolean;
   /** It was as long as its frame before. */
   unchanged: boolean;
@@ -57,7 +56,7 @@ function textCapacity(node: TextNode): { length: number; capacity: number; overf
   const { length } = node.text;
   if (!fitsItsFrame(node)) return { length, capacity: layoutText(node).visibleEnd, overflow: true };
   const longer = (count: number) => `${node.text} ${placeholderWords(count)}`;
-  const holds = (count: number) => fitsItsFrame(withText(node, { text: longer(count), words: [] }));
+  const holds = (count: number) => fitsItsFrame(withText(node, longer(count)));
   return { length, capacity: holds(1) ? longer(mostWords(holds)).length : length, overflow: false };
 }
 
@@ -69,21 +68,20 @@ async function fitTextToCapacity(
 ): Promise<FittedText> {
   const { length, capacity, overflow } = textCapacity(node);
   if (!overflow && capacity - length <= Math.max(NEAR, NEAR_SHARE * capacity))
-    return { text: { text: node.text, words: [] }, fits: true, unchanged: true };
+    return { text: node.text, fits: true, unchanged: true };
   let wanted = Math.max(1, Math.round(SAFE_SHARE * capacity));
-  const marked = withMarks(node, { start: 0, end: length });
-  let shortest: StyledText | null = null;
+  let shortest = '';
   for (let tries = 0; tries < MOST_TRIES; tries++) {
-    const answer = await askChat(provider, buildFitPrompt(marked.text, wanted, length), { signal });
-    const text = readMarks(cleanAnswer(answer, { keepQuotes: isQuotation(node.text) }), marked.looks);
-    if (!text.text) continue;
+    const answer = await askChat(provider, buildFitPrompt(node.text, wanted, length), { signal });
+    const text = cleanAnswer(answer, { keepQuotes: isQuotation(node.text) });
+    if (!text) continue;
     if (fitsItsFrame(withText(node, text))) return { text, fits: true, unchanged: false };
-    if (!shortest || text.text.length < shortest.text.length) shortest = text;
-    wanted = Math.max(1, Math.round(wanted * Math.min(0.9, wanted / text.text.length)));
+    if (!shortest || text.length < shortest.length) shortest = text;
+    wanted = Math.max(1, Math.round(wanted * Math.min(0.9, wanted / text.length)));
   }
   if (!shortest) throw new UserError('No usable text came back. Try again.');
   return { text: shortest, fits: false, unchanged: false };
 }
 
-const withText = (node: TextNode, text: StyledText): TextNode =>
+const withText = (node: TextNode, text: string): TextNode =>
   ({ ...node, ...withReplaced(node, { start: 0, end: node.text.length }, text, 'paragraphs') }) as TextNode;

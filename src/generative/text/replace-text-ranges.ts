@@ -1,6 +1,8 @@
 import { counted } from '../../base/counted';
 import type { TextNode } from '../../core/document/node';
+import type { RunOverrides } from '../../core/document/text-types';
 import { paragraphRanges } from '../../engines/type/layout/paragraphs';
+import { effectiveRuns } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import type { TextRange } from '../../type/editing/type-session';
 import {
@@ -9,7 +11,6 @@ import {
   replaceWord,
 } from '../../typography/proofing/texts/replace-ranges';
 import { handsAreFree } from '../vectors/free-hands';
-import { commonLook, type StyledText } from './styled-marks';
 import type { TextTarget } from './text-targets';
 import { wordDiff } from './word-diff';
 
@@ -23,7 +24,7 @@ export type ReplacedParts = 'words' | 'paragraphs';
 export async function replaceTextRanges(
   app: App,
   targets: readonly TextTarget[],
-  texts: readonly (string | StyledText | null | undefined)[],
+  texts: readonly (string | null | undefined)[],
   label: string,
   parts: ReplacedParts = 'paragraphs',
 ): Promise<number> {
@@ -31,9 +32,8 @@ export async function replaceTextRanges(
   if (!doc) return 0;
   await handsAreFree(app, doc);
   const edits = targets.flatMap((target, i) => {
-    const given = texts[i];
-    const next = typeof given === 'string' ? { text: given, words: [] } : given;
-    return !next || next.text === target.text ? [] : [{ target, next }];
+    const next = texts[i];
+    return next == null || next === target.text ? [] : [{ target, next }];
   });
   const current = edits.filter(({ target }) => isUnchanged(target));
   const count = edits.length - current.length;
@@ -51,7 +51,7 @@ export async function replaceTextRanges(
   const [{ target, next }] = current;
   const session = app.typeSession;
   if (session?.doc === doc && session.id === target.id)
-    session.setSelection(target.start, target.start + next.text.length);
+    session.setSelection(target.start, target.start + next.length);
   return current.length;
 }
 
@@ -64,12 +64,12 @@ function isUnchanged({ doc, id, start, end, text }: TextTarget): boolean {
 export function withReplaced(
   node: TextNode,
   place: Pick<TextTarget, 'start' | 'end'>,
-  next: StyledText,
+  next: string,
   parts: ReplacedParts,
 ) {
   if (parts === 'paragraphs') return replaceRanges(node, changedParagraphs(node, place, next)) ?? {};
   const { start, end } = place;
-  const edits = changedWords(node.text.slice(start, end), next.text).flatMap(change => {
+  const edits = changedWords(node.text.slice(start, end), next).flatMap(change => {
     const word = { start: start + change.start, end: start + change.end };
     // Within a word, letters that stay keep their looks.
     const isWord = change.end > change.start && !!change.insert;
@@ -96,45 +96,34 @@ function changedWords(old: string, next: string): RangeReplacement[] {
 }
 
 /**
- * Each paragraph by itself, from the first on, and the last ones together where there are more or fewer than before. New
- * ones look like most of what they replace, but for the words that have a look of their own.
+ * Each paragraph by itself, from the first on, and the last ones together where there are more or fewer than before. A new
+ * one looks like the longest stretch of one look in what it replaces.
  */
 function changedParagraphs(
   node: TextNode,
   { start, end }: Pick<TextTarget, 'start' | 'end'>,
-  next: StyledText,
+  next: string,
 ): RangeReplacement[] {
   const old = node.text.slice(start, end);
-  const [before, after] = [paragraphRanges(old), paragraphRanges(next.text)];
+  const [before, after] = [paragraphRanges(old), paragraphRanges(next)];
   const last = Math.min(before.length, after.length) - 1;
   return before.slice(0, last + 1).flatMap((paragraph, i) => {
-    const from = { start: paragraph.start, end: i === last ? old.length : paragraph.end };
-    const to = { start: after[i].start, end: i === last ? next.text.length : after[i].end };
-    if (old.slice(from.start, from.end) === next.text.slice(to.start, to.end)) return [];
-    return styledInserts(node, { start: start + from.start, end: start + from.end }, next, to);
+    const place = { start: start + paragraph.start, end: i === last ? end : start + paragraph.end };
+    const insert = next.slice(after[i].start, i === last ? undefined : after[i].end);
+    if (node.text.slice(place.start, place.end) === insert) return [];
+    return { ...place, insert, overrides: commonLook(node, place) };
   });
 }
 
-/** Puts a stretch of a styled text in the place of another one, look by look. */
-function styledInserts(
-  node: TextNode,
-  place: TextRange,
-  { text, words }: StyledText,
-  { start, end }: TextRange,
-): RangeReplacement[] {
-  const common = commonLook(node, place);
-  const inserts: RangeReplacement[] = [];
-  let at = start;
-  const add = (to: number, overrides = common): void => {
-    if (to > at) inserts.push({ start: place.end, end: place.end, insert: text.slice(at, to), overrides });
-    at = to;
-  };
-  for (const word of words) {
-    if (word.start < start || word.end > end) continue;
-    add(word.start);
-    add(word.end, word.overrides);
+function commonLook(node: TextNode, { start, end }: TextRange): RunOverrides | undefined {
+  let look: RunOverrides | undefined;
+  let longest = 0;
+  let at = 0;
+  // An alternate glyph was chosen for one character only.
+  for (const { len, altGlyph: _, ...overrides } of effectiveRuns(node)) {
+    const length = Math.min(end, at + len) - Math.max(start, at);
+    at += len;
+    if (length > longest) [look, longest] = [overrides, length];
   }
-  add(end);
-  const [first = { insert: '' }, ...others] = inserts;
-  return [{ ...first, ...place }, ...others];
+  return look;
 }

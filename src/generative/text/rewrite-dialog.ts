@@ -10,9 +10,8 @@ import { genSelectField } from '../service/generative-controls';
 import { optionById } from '../service/prompt-text';
 import { RequestStrip } from '../service/request-strip';
 import { replaceTextRanges } from './replace-text-ranges';
-import { readMarks, type StyledText } from './styled-marks';
 import { buildRewritePrompt, REWRITE_LENGTHS, refuseLongText, WRITING_TONES } from './text-prompts';
-import { markedTarget, writtenTargets } from './text-targets';
+import { writtenTargets } from './text-targets';
 
 const MOST_REWRITES = 5;
 const LONGEST_QUOTE = 400;
@@ -25,10 +24,9 @@ export async function rewriteDialog(app: App): Promise<boolean> {
   refuseWithoutService(app);
   const original = target.text;
   refuseLongText(original);
-  const marked = markedTarget(target);
   let tone = optionById(WRITING_TONES, app.prefs.get('generativeTone')).id;
   let length = 'same';
-  let rewrites: StyledText[] = [];
+  let rewrites: string[] = [];
   let apply: HTMLButtonElement | null = null;
 
   const also = buildElement('input', {
@@ -48,16 +46,15 @@ export async function rewriteDialog(app: App): Promise<boolean> {
     const wanted = { tone, length };
     void request.run(async (provider, signal) => {
       app.prefs.set('generativeTone', wanted.tone);
-      const question = buildRewritePrompt(marked.text, { ...wanted, instruction: also.value, count: 3 });
+      const question = buildRewritePrompt(original, { ...wanted, instruction: also.value, count: 3 });
       const answer = parseJsonAnswer(await askChat(provider, question, { signal }));
       rewrites = answer
         .flatMap(each => cleanAnswer(each, { keepQuotes: true }) || [])
-        .slice(0, MOST_REWRITES)
-        .map(text => readMarks(text, marked.looks));
+        .slice(0, MOST_REWRITES);
       if (!rewrites.length) throw new UserError('No rewrites came back. Try again.');
-      list.show(rewrites.map(({ text }) => ({ name: text, content: text })));
+      list.show(rewrites.map(text => ({ name: text, content: text })));
       list.choose(0);
-      const items = rewrites.map(({ text }) => ({ text, action: 'rewrite' as const }));
+      const items = rewrites.map(text => ({ text, action: 'rewrite' as const }));
       const settings = { action: 'rewrite', ...wanted };
       app.generativeHistory?.add({ kind: 'text', prompt: original.slice(0, 200), settings, items });
       return `${rewrites.length} rewrites. Choose one and Apply.`;
@@ -97,7 +94,6 @@ export async function rewriteDialog(app: App): Promise<boolean> {
     ],
   });
   if (!chosen) return false;
-  const { text, words } = chosen as StyledText;
   const end = /\n$/.test(original) ? '\n' : '';
-  return (await replaceTextRanges(app, [target], [{ text: text + end, words }], 'Rewrite')) > 0;
+  return (await replaceTextRanges(app, [target], [chosen + end], 'Rewrite')) > 0;
 }

@@ -78,12 +78,7 @@ export function sendablePieces(text: string, most = LONGEST_TEXT): string[] {
 const lines = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join('\n');
 
 /** Whoever asks has made sure that the text isn't too long. */
-const textBlock = (text: string): string =>
-  lines(
-    /<\d+>/.test(text) &&
-      'Keep the marks such as <1>...</1> around the words that say what stands between them now, and add no others.',
-    `Text:\n"""${text}"""`,
-  );
+const textBlock = (text: string): string => `Text:\n"""${text}"""`;
 
 export function buildTextPrompt(prompt: string, ask: string, tone: string): string {
   return lines(

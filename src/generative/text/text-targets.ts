@@ -3,7 +3,6 @@ import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedTextNodes, typeTargets } from '../../type/attributes/type-targets';
 import { isThreaded, storyHead } from '../../type/stories/story-frames';
-import { type MarkedText, withMarks } from './styled-marks';
 
 /** A stretch of a text that a service shall work on. */
 export interface TextTarget {
@@ -36,11 +35,6 @@ export function textTargets(app: App): TextTarget[] {
 
 export function writtenTargets(app: App): TextTarget[] {
   return textTargets(app).filter(({ text }) => text.trim());
-}
-
-/** The text of a target as it is sent, with marks around the words that look unlike the others. */
-export function markedTarget({ doc, id, start, end }: TextTarget): MarkedText {
-  return withMarks(doc.get(id) as TextNode, { start, end });
 }
 
 export function hasTextTargets(app: App): boolean {

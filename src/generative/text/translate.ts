@@ -3,17 +3,15 @@ import type { App } from '../../shell/app/app';
 import { askChat, refuseWithoutService, requireGenerative } from '../service/access';
 import { cleanAnswer, emptyAnswer, isQuotation } from '../service/answers';
 import { replaceTextRanges } from './replace-text-ranges';
-import { readMarks } from './styled-marks';
 import { pieceByPiece, runTextJobs } from './text-jobs';
 import { buildTranslatePrompt, TRANSLATION_LANGUAGES } from './text-prompts';
-import { markedTarget, writtenTargets } from './text-targets';
+import { writtenTargets } from './text-targets';
 
 /** Translates the targeted texts into a language that people choose. Answers whether anything has changed. */
 export async function translateText(app: App): Promise<boolean> {
   const targets = writtenTargets(app);
   if (!targets.length) throw new UserError('Select type to translate.');
   refuseWithoutService(app);
-  const marked = targets.map(markedTarget);
   const { prefs } = app;
   const last = prefs.get('generativeLanguage');
   const styles = 'Character styles stay as they are.';
@@ -35,18 +33,16 @@ export async function translateText(app: App): Promise<boolean> {
   const provider = await requireGenerative(app);
   if (!provider) return false;
   const label = `Translating into ${language}`;
-  const texts = await runTextJobs(app, label, targets, async (_, signal, i) => {
-    const { text, looks } = marked[i];
-    const answers = await pieceByPiece(text, async piece => {
+  const texts = await runTextJobs(app, label, targets, (text, signal) =>
+    pieceByPiece(text, async piece => {
       signal.throwIfAborted();
       const question = buildTranslatePrompt(piece, language);
       const answered = await askChat(provider, question, { signal });
       const answer = cleanAnswer(answered, { keepQuotes: isQuotation(piece) });
       if (!answer) throw emptyAnswer();
       return answer;
-    });
-    return readMarks(answers, looks);
-  });
+    }),
+  );
   if (!texts) return false;
   const count = await replaceTextRanges(app, targets, texts, `Translate into ${language}`);
   if (count) app.notify(`Translated into ${language}.`, { polite: true });
