@@ -120,9 +120,8 @@ export class LibraryStore {
     return this.add({ ...library, id: newId('lib'), name });
   }
 
-  /** The page is being left: what waits is written, and noted in case that there is no time. */
+  /** The page is being left: what waits is written. */
   leavePage(): void {
-    this.current?.folder.noteUnsaved();
     void this.current?.folder.writeAll().catch(() => {});
   }
 
@@ -148,7 +147,7 @@ export class LibraryStore {
       local: () => makeOriginPrivateBackend('tessary-libraries'),
       memory: () => makeMemoryBackend(),
     }[location]();
-    const folder = new LibraryFolder(backend, place, {
+    const folder = new LibraryFolder(backend, {
       changed: () => {
         if (this.current?.folder === folder) for (const listener of [...this.listeners]) listener();
       },
