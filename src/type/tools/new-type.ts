@@ -5,7 +5,6 @@ import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathBounds } from '../../core/geometry/curves';
 import { isRectangle } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
-import { newTextLanguage } from '../attributes/new-text-language';
 import { ensureTypeDefaults } from '../attributes/type-targets';
 import { typedKinsoku } from '../attributes/typed-kinsoku';
 
@@ -23,12 +22,11 @@ export function newTextNode(
   extra: Partial<TextNode> = {},
 ): TextNode {
   const { char, para, ...defaults } = ensureTypeDefaults(app);
-  const language = newTextLanguage(app);
   // Letters lie on their side in a column, and are stacked upright along a path.
   const verticalRoman = vertical && extra.kind !== 'path';
   const text = createText('', x, y, {
     ...defaults,
-    char: { ...char, language, ...(verticalRoman && { verticalRoman }) },
+    char: { ...char, ...(verticalRoman && { verticalRoman }) },
     para,
     ...(vertical && { vertical }),
   });

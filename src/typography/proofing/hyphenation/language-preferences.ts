@@ -1,23 +1,24 @@
 import { declarePreferences, PREFERENCES_DIALOG_DEFAULTS } from '../../../core/document/preferences';
-import { resetTextCaches } from '../../../engines/type/layout/hooks';
-import { setHyphenationExceptions } from '../../../engines/type/layout/hyphenate';
-import type { App } from '../../../shell/app/app';
-import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
-import '../../../type/attributes/default-language';
 import {
   browserLanguage,
   DEFAULT_LANGUAGE,
   DOCUMENT_LANGUAGES,
 } from '../../../engines/type/hyphenation/languages';
+import { resetTextCaches } from '../../../engines/type/layout/hooks';
+import { setHyphenationExceptions } from '../../../engines/type/layout/hyphenate';
+import type { App } from '../../../shell/app/app';
+import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import type { HyphenationExceptions } from './exceptions';
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
     hyphenationExceptions: HyphenationExceptions;
+    /** The language of new type; that of the browser until somebody chooses one. */
+    defaultLanguage: string;
   }
 }
 
-declarePreferences({ hyphenationExceptions: {} });
+declarePreferences({ hyphenationExceptions: {}, defaultLanguage: browserLanguage() });
 // A reset keeps the user's words and takes back the language alone.
 Object.assign(PREFERENCES_DIALOG_DEFAULTS, { defaultLanguage: browserLanguage() });
 
