@@ -1,5 +1,4 @@
 import { commonEnds } from '../../../base/common-ends';
-import { inCapitals } from '../../../base/in-capitals';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import type { RunOverrides, TextRun } from '../../../core/document/text-types';
@@ -38,26 +37,16 @@ export function replaceRanges(node: TextNode, replacements: readonly RangeReplac
 
 /**
  * Puts a text in the place of another that means the same: letters that stay keep their looks, such as a large initial,
- * also as capitals, and new ones look like those whose place they take.
+ * and new ones look like those whose place they take.
  */
 export function replaceWord(node: TextNode, { start, end }: TextRange, given: string): RangeReplacement[] {
   const word = node.text.slice(start, end);
   const insert = typographic(node.text, word) ? given.replace(/(?<=\p{L})'(?=\p{L})/gu, '\u2019') : given;
-  const [before, after] = commonEnds(inCapitals(word), inCapitals(insert));
-  const [from, to] = [before, word.length - after];
-  const more = insert.length - word.length;
-  const edits: RangeReplacement[] = [];
-  const edit = (first: number, last: number, text: string, like = first): void => {
-    const { altGlyph: _, ...overrides } = runOverridesAt(node, start + like);
-    edits.push({ start: start + first, end: start + last, insert: text, overrides });
-  };
-  const changeCase = (first: number, last: number, shift = 0): void => {
-    for (let i = first; i < last; i++) if (word[i] !== insert[i + shift]) edit(i, i + 1, insert[i + shift]);
-  };
-  changeCase(0, from);
-  if (from < to || more) edit(from, to, insert.slice(from, to + more), from === to && from ? from - 1 : from);
-  changeCase(to, word.length, more);
-  return edits;
+  if (insert === word) return [];
+  const [before, after] = commonEnds(word, insert);
+  const [from, to] = [start + before, end - after];
+  const { altGlyph: _, ...overrides } = runOverridesAt(node, from === to && before ? from - 1 : from);
+  return [{ start: from, end: to, insert: insert.slice(before, insert.length - after), overrides }];
 }
 
 /** Replaces words as `replaceWord` does where they are no text yet. */
