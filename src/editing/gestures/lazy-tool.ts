@@ -1,7 +1,5 @@
 import { loadOnce, MISSING_PART_ADVICE } from '../../base/load-once';
-import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { transactionsEnded } from '../../engines/geometry/results';
 import { pressAgain } from './press-again';
 import { Tool, type ToolClass, type ToolHost } from './tool';
 
@@ -53,22 +51,18 @@ const MODIFIERS = /^(Shift|Control|Alt|Meta)/;
 /** Stands in for a tool that is on its way, and keeps what it is asked to do. */
 class AwaitedTool extends Tool {
   private real: Tool | null = null;
-  /** The user has gone on to another tool. */
-  private isLeft = false;
   private held: ((tool: Tool) => unknown)[] = [];
-  /** The document that the held presses belong to. */
-  private heldFor: Editor | null = null;
   private lastHover: ToolEvent | null = null;
   protected readonly ownKeys: readonly string[] = [];
 
   override activate(): void {
-    this.isLeft = false;
     this.setCursor(this.cursor);
     this.status();
   }
 
+  /** What was pressed for it is given up by whoever goes on to another tool. */
   override deactivate(): void {
-    this.isLeft = true;
+    this.held = [];
   }
 
   override onPointerDown(event: ToolEvent): void {
@@ -101,7 +95,7 @@ class AwaitedTool extends Tool {
     if (MODIFIERS.test(event.key)) return false;
     const isOwn = this.ownKeys.includes(event.key) && !event.ctrlKey && !event.metaKey;
     if (!isOwn && !this.claimsKey() && !this.isEnterOnCanvas(event)) return false;
-    this.later(tool => (this.isLeft ? tool.onKeyDown(event) : this.pressAgain(event)));
+    this.later(() => this.pressAgain(event));
     return true;
   }
 
@@ -131,24 +125,13 @@ class AwaitedTool extends Tool {
     if (app.input?.tempTool === this) app.input.tempTool = real;
     const press = app.input?.active;
     if (press?.tool === this) press.tool = real;
-    if (this.isLeft) {
-      void this.finishLate(real);
-      return;
-    }
-    const inHand = app.tool === real || app.input?.tempTool === real;
-    if (inHand) real.activate();
+    if (app.tool !== real && app.input?.tempTool !== real) return;
+    real.activate();
     // Panels show settings that only the real tool has.
     if (app.tool === real) app.dock.update();
-    // A key may have put another tool in hand, which the rest is meant for.
-    const toolInHand = () => (inHand && !app.input?.tempTool && app.tool) || real;
-    // Keys from before a press that still goes on don't wait for its end, as those during a press do.
-    if (press?.tool === real) app.input!.active = null;
-    this.doHeld(toolInHand);
-    if (press?.tool === real) {
-      press.tool = toolInHand();
-      app.input!.active = press;
-    }
-    if (inHand && lastHover && !app.input?.active) real.onHover(lastHover);
+    // A key may put another tool in hand, which the rest is meant for.
+    for (const run of this.held.splice(0)) run((!app.input?.tempTool && app.tool) || real);
+    if (lastHover && !app.input?.active) real.onHover(lastHover);
     this.overlay();
   }
 
@@ -175,24 +158,6 @@ class AwaitedTool extends Tool {
       run(this.real);
       return;
     }
-    this.heldFor = this.editor;
     this.held.push(run);
-  }
-
-  private doHeld(tool: () => Tool): void {
-    for (const run of this.held.splice(0)) run(tool());
-  }
-
-  /** Does what was drawn before the user went on to another tool, unless the document has been left as well. */
-  private async finishLate(real: Tool): Promise<void> {
-    const editor = this.heldFor;
-    if (!editor || !this.held.length) return;
-    await transactionsEnded(editor.doc);
-    if (this.editor !== editor) return;
-    real.activate();
-    this.doHeld(() => real);
-    real.commit();
-    real.deactivate();
-    this.app.tool?.activate();
   }
 }

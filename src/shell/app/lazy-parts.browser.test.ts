@@ -126,22 +126,6 @@ test('keys that follow a press are for what it begins, unless the tool has no us
   expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 's', 'o', 's', 'deactivate'], 'selection']);
 });
 
-test('a key that chose another tool before the press that goes on has done so when that is drawn', async () => {
-  app.toolKeys.set('v', 'selection');
-  app.setTool('ink');
-  point('pointerdown');
-  point('pointerup');
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'v', code: 'KeyV', bubbles: true }));
-  point('pointerdown', 500);
-  point('pointermove', 520);
-  arrive();
-  await here();
-  expect(calls).toEqual(['activate', 'down', 'up', 'deactivate']);
-  expect([app.toolId, app.input.active?.tool]).toEqual(['selection', app.tool]);
-  point('pointerup', 520);
-  expect(app.input.active).toBeNull();
-});
-
 test('what is written after a press is written once the tool has come', async () => {
   class NoteTool extends Tool {
     override onPointerUp(): void {
@@ -168,16 +152,6 @@ test('a key that the tool takes from a command waits for it', async () => {
   arrive();
   await here();
   expect([calls, run.mock.calls]).toEqual([['activate', 'Delete'], []]);
-});
-
-test('a stroke is drawn even if the user has gone on to another tool', async () => {
-  app.setTool('ink');
-  for (const type of ['pointerdown', 'pointermove', 'pointerup']) point(type);
-  app.setTool('selection');
-  arrive();
-  await here();
-  await vi.waitFor(() => expect(calls).toEqual(['activate', 'down', 'move', 'up', 'deactivate']));
-  expect(app.toolId).toBe('selection');
 });
 
 test('a tool that could not be fetched says so and is fetched again', async () => {
