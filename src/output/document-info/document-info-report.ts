@@ -14,7 +14,7 @@ import { swatchesOf } from '../../engines/paint/swatches';
 import { type DocumentStats, documentStats } from '../../files/document-setup/document-stats';
 import { imageInfo } from '../../io/pictures/image-info';
 import { type FontUse, fontUsage } from '../../typography/proofing/fonts/font-usage';
-import { documentType } from '../../typography/proofing/texts/document-texts';
+import { documentTexts } from '../../typography/proofing/texts/document-texts';
 
 /** One part of the report: values by their labels, or a list. */
 export interface ReportSection {
@@ -175,7 +175,7 @@ function usedFonts({ doc, selected, shown }: Scope): FontUse[] {
   const ids = new Set(shown.nodes.map(({ id }) => id));
   return fontUsage(
     doc,
-    documentType(doc).filter(({ node }) => ids.has(node.id)),
+    documentTexts(doc).filter(({ node }) => ids.has(node.id)),
   );
 }
 

@@ -7,7 +7,7 @@ import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-set
 import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { type FontUse, fontKey, fontUsage } from '../../typography/proofing/fonts/font-usage';
-import { documentType } from '../../typography/proofing/texts/document-texts';
+import { documentTexts } from '../../typography/proofing/texts/document-texts';
 import type { PackagePart } from './package-images';
 
 /**
@@ -65,7 +65,7 @@ async function statusOf({ family }: FontUse, license: (family: string) => Promis
 /** Of each face the sets of letters beyond its main file that texts need, with a character of each. */
 function lettersByFace(doc: DocumentView): Map<string, Map<LetterSet, string>> {
   const faces = new Map<string, Map<LetterSet, string>>();
-  for (const { node } of documentType(doc)) {
+  for (const { node } of documentTexts(doc)) {
     for (const { start, end, style } of styledRanges(node)) {
       const key = fontKey(style);
       const sets = faces.get(key) ?? new Map<LetterSet, string>();

@@ -117,23 +117,6 @@ test('a word that was found is replaced where it stands by then, while somebody 
   expect(selected()).toBe('a: Here are one [dog], two cats');
 });
 
-test('a word of a graph is found with the graph, and replaced there', async () => {
-  const data = [
-    ['', 'Losses'],
-    ['Part 12', '3'],
-  ];
-  const graph = { ...createGroup(), id: 'g', name: 'Sales', live: { kind: 'graph', data } };
-  await start(drawing(graph, createText('Part 12', 30, 30, { id: 'a' })));
-  Object.assign(lastFind, { query: '12', replace: '112' });
-  void hand.app.commands.run('edit.findReplace');
-  await press('Find Next');
-  expect([status(), hand.editor.topSelection()]).toEqual(['Found in the graph “Sales”: “Part 12”', ['g']]);
-  await press('Replace');
-  expect(hand.editor.doc.get('g')?.live?.data).toEqual([data[0], ['Part 112', '3']]);
-  await press('Find Next');
-  expect(selected()).toBe('a: Part [12]');
-});
-
 test('after a dialog that has ended the editing, the keys are for the canvas', async () => {
   await start(drawing(createText('A cat', 50, 100, { id: 'a' })));
   const { app, editor } = hand;

@@ -10,15 +10,15 @@ import type { TextRange } from '../../../type/editing/type-session';
 import { wordContext } from '../spelling/word-context';
 import {
   type DocumentText,
-  documentWords,
+  documentTexts,
   findText,
   rewriteText,
-  rewriteWords,
+  rewriteTexts,
 } from '../texts/document-texts';
 import { followRange } from '../texts/follow-range';
 import { rewriteKeptWords } from '../texts/kept-words';
 import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
-import { showInText, showOwner } from '../texts/show-text';
+import { showInText } from '../texts/show-text';
 import { expandCaretCodes, findMatches, type MatchOptions } from './find-matches';
 
 export interface FindSettings extends MatchOptions {
@@ -52,7 +52,7 @@ export const lastFind: FindSettings & { current: TextMatch | null } = {
 
 function searchableTexts(doc: DocumentView): DocumentText[] {
   const { includeLocked, includeHidden } = lastFind;
-  return documentWords(doc).filter(
+  return documentTexts(doc).filter(
     ({ node, isLocked, isHidden }) =>
       node.text && (includeLocked || !isLocked) && (includeHidden || !isHidden),
   );
@@ -72,7 +72,6 @@ export function findNext(app: App): 'found' | 'none' | 'empty' {
   // What can't be selected on the canvas is told of by `matchElsewhere`.
   if (isOnCanvas && showInText(app, match.id, match)) return 'found';
   endEditing(app, { select: false });
-  showOwner(app, match.id);
   return 'found';
 }
 
@@ -161,11 +160,11 @@ export function replaceAll(app: App): { count: number; overfull: number } {
   endEditing(app, { select: false });
   const insert = replacement();
   const meant = new Set(searchableTexts(doc).map(({ id }) => id));
-  const locked = new Set(documentWords(doc).flatMap(({ id, isLocked }) => (isLocked ? id : [])));
+  const locked = new Set(documentTexts(doc).flatMap(({ id, isLocked }) => (isLocked ? id : [])));
   let count = 0;
   const before: DocumentText[] = [];
   doc.transact('Replace All', () => {
-    rewriteWords(doc, text => {
+    rewriteTexts(doc, text => {
       const matches = meant.has(text.id) ? matchesIn(text) : [];
       count += matches.length;
       if (matches.length) before.push(text);

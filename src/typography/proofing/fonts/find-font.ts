@@ -3,7 +3,7 @@ import type { TextNode } from '../../../core/document/node';
 import { styledRanges } from '../../../engines/type/layout/styled-ranges';
 import type { TextRange } from '../../../type/editing/type-session';
 import { storyFrames } from '../../../type/stories/story-frames';
-import { type DocumentText, documentTexts, documentType } from '../texts/document-texts';
+import { type DocumentText, documentTexts } from '../texts/document-texts';
 import { type FontUse, fontKey } from './font-usage';
 
 /** A stretch of one font by the text that holds it. */
@@ -33,16 +33,14 @@ export function nextFontMatch(doc: DocumentView, key: string, from: FontMatch | 
 
 /** The objects on the canvas that use a font; of a thread all frames. */
 export function selectableTexts(doc: DocumentView, font: FontUse | undefined): string[] {
-  return documentType(doc)
+  return documentTexts(doc)
     .filter(text => isInReach(text) && font?.objects.has(text.id))
-    .flatMap(({ id, node, isMeasure }) => (isMeasure ? id : storyFrames(doc, node).map(frame => frame.id)));
+    .flatMap(({ node }) => storyFrames(doc, node).map(({ id }) => id));
 }
 
-/** Names a symbol, pattern, mask or dimension that uses a font, since nobody can select its text on the canvas. */
+/** Names a symbol, pattern or mask that uses a font, since nobody can select its text on the canvas. */
 export function placeOutOfReach(doc: DocumentView, font: FontUse | undefined): string | null {
-  const isIn = ({ id, inside, isMeasure }: DocumentText) => (inside || isMeasure) && font?.objects.has(id);
-  const text = documentType(doc).find(isIn);
-  return text ? (text.inside ?? 'a dimension') : null;
+  return documentTexts(doc).find(({ id, inside }) => inside && font?.objects.has(id))?.inside ?? null;
 }
 
 /** Stretches that are set in one font, whatever else changes within them. */

@@ -2,7 +2,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { faceStyleName, findFontFamily, matchFace } from '../../../engines/type/fonts/catalog';
 import { styledRanges } from '../../../engines/type/layout/styled-ranges';
-import { documentType } from '../texts/document-texts';
+import { documentTexts } from '../texts/document-texts';
 
 export type FontAttrs = Pick<CharAttrs, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
 
@@ -13,7 +13,7 @@ export interface FontUse {
   weight: number;
   style: string;
   chars: number;
-  /** The ids of the texts, as `documentType` names them. */
+  /** The ids of the texts, as `documentTexts` names them. */
   objects: Set<string>;
   /** The program doesn't have the family. */
   missing: boolean;
@@ -34,7 +34,7 @@ export function fontKey({ fontFamily, fontWeight, fontStyle }: Partial<FontAttrs
 }
 
 /** The faces that a document uses anywhere, or that some of its texts do, by family, weight and style. */
-export function fontUsage(doc: DocumentView, texts = documentType(doc)): FontUse[] {
+export function fontUsage(doc: DocumentView, texts = documentTexts(doc)): FontUse[] {
   const uses = new Map<string, FontUse>();
   for (const { id, node } of texts) {
     for (const { start, end, style } of styledRanges(node)) {

@@ -6,7 +6,7 @@ import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { putPattern } from '../../../engines/paint/pattern-definitions';
 import { styledRanges } from '../../../engines/type/layout/styled-ranges';
-import { documentTexts, documentWords } from '../texts/document-texts';
+import { documentTexts } from '../texts/document-texts';
 import { closestFamily, fontAttrsFor, fontDisplayName, fontUsage, missingFonts } from './font-usage';
 import { replaceFontInText, replaceFontsEverywhere } from './replace-fonts';
 
@@ -52,19 +52,6 @@ test('fonts are listed and replaced in every text, as one step', () => {
   expect(doc.undoStack.at(-1)?.label).toBe('Change Font');
   doc.undo();
   expect(missingFonts(doc)).toEqual([lost]);
-});
-
-test('dimensions get another family like texts, and keep their words', () => {
-  const points = { p1: { x: 0, y: 0 }, p2: { x: 72, y: 0 }, at: { x: 36, y: 20 } };
-  const dimension = { ...createGroup(), id: 'd', type: 'dimension', kind: 'linear', ...points };
-  const doc = drawing({ ...dimension, children: undefined, dim: { fontFamily: 'Lost' } } as unknown as Node);
-  const [{ key, objects, chars }] = missingFonts(doc);
-  expect([objects, chars > 1]).toEqual([new Set(['d']), true]);
-  expect(replaceFontsEverywhere(doc, [{ key, attrs: fontAttrsFor('Lato') }])).toBe(1);
-  expect(doc.get('d')).toMatchObject({ dim: { fontFamily: 'Lato' } });
-  const bold = { key: 'Lato|400|normal', attrs: fontAttrsFor('Lato', 700) };
-  expect(replaceFontsEverywhere(doc, [bold])).toBe(0);
-  expect([documentTexts(doc), documentWords(doc)]).toEqual([[], []]);
 });
 
 test('text that follows its style does so with the new font', () => {

@@ -13,7 +13,7 @@ import {
   resolveParaStyle,
   storeStyles,
 } from '../../styles/text-styles';
-import { rewriteType } from '../texts/document-texts';
+import { rewriteTexts } from '../texts/document-texts';
 import { type FontAttrs, fontKey } from './font-usage';
 
 /** Another face for the one with a key of `fontKey`. */
@@ -59,12 +59,10 @@ export function replaceFontsEverywhere(
 ): number {
   return doc.transact(label, () => {
     for (const change of changes) replaceFontInStyles(doc, change);
-    return rewriteType(doc, ({ node, isMeasure }) => {
+    return rewriteTexts(doc, ({ node }) => {
       let text = node;
       for (const change of changes) text = { ...text, ...replaceFontInText(text, change) };
       const { char, runs } = text;
-      // Dimensions have no other faces of a family.
-      if (isMeasure && char?.fontFamily === node.char?.fontFamily) return null;
       return char === node.char && runs === node.runs ? null : { char, runs };
     });
   });

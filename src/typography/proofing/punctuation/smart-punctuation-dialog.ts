@@ -2,7 +2,7 @@ import { declarePreferences } from '../../../core/document/preferences';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { activeTypeSession, selectedStoryHeads } from '../../../type/attributes/type-targets';
-import { type DocumentText, rewriteWords } from '../texts/document-texts';
+import { type DocumentText, rewriteTexts } from '../texts/document-texts';
 import {
   PUNCTUATION_KINDS,
   type PunctuationCounts,
@@ -108,7 +108,7 @@ function runSmartPunctuation(app: App, options: PunctuationOptions, scope: Scope
   const range = scope === 'selection' && end > start ? ([start, end] as const) : [];
   let places = session ? [session.anchor, session.caret] : [];
   editor.doc.transact('Smart Punctuation', () =>
-    rewriteWords(editor.doc, text => {
+    rewriteTexts(editor.doc, text => {
       if (!isMeant(text)) return null;
       const { patch, counts, moved } = smartPunctuationPatch(text.node, options, ...range);
       if (text.id === session?.id) places = places.map(moved);

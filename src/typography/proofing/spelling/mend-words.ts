@@ -1,6 +1,6 @@
 import type { Document } from '../../../core/document/document';
 import type { App } from '../../../shell/app/app';
-import { rewriteText, rewriteWords } from '../texts/document-texts';
+import { rewriteText, rewriteTexts } from '../texts/document-texts';
 import { rewriteKeptWords } from '../texts/kept-words';
 import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
 import { type SpellingIssue, wordsOf } from './check-text';
@@ -37,7 +37,7 @@ export function mendEverywhere(
   let count = 0;
   const placesIn = (text: string) => [...wordsOf(text)].filter(found => found.word === word);
   doc.transact('Change All Spelling', () => {
-    rewriteWords(doc, ({ id, node }) => {
+    rewriteTexts(doc, ({ id, node }) => {
       const places = ids.has(id) ? placesIn(node.text) : [];
       count += places.length;
       return replaceRanges(

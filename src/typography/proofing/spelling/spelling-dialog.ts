@@ -7,8 +7,8 @@ import { buildElement } from '../../../shell/ui/build-element';
 import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { activeTypeSession, hasTypeTarget, selectedStoryHeads } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
-import { type DocumentText, documentWords } from '../texts/document-texts';
-import { canvasBesideDialog, showInText, showOwner } from '../texts/show-text';
+import { type DocumentText, documentTexts } from '../texts/document-texts';
+import { canvasBesideDialog, showInText } from '../texts/show-text';
 import { WordList } from '../word-list';
 import type { SpellingIssue, SpellingOptions } from './check-text';
 import { getSpellingOptions } from './spelling-preferences';
@@ -107,7 +107,7 @@ class SpellingDialog {
   /** Loads what the document's languages need, and goes to the first issue. */
   async begin(): Promise<void> {
     const keys = new Set<SpellKey>(['en-US']);
-    for (const { node } of documentWords(this.editor.doc))
+    for (const { node } of documentTexts(this.editor.doc))
       for (const { key } of languageSegments(node)) if (key) keys.add(key);
     try {
       const load = async (key: SpellKey) => [key, await loadSpellDictionary(key)] as const;
@@ -121,7 +121,7 @@ class SpellingDialog {
 
   private restart(): void {
     if (!this.dictionaries.size) return;
-    const all = documentWords(this.editor.doc);
+    const all = documentTexts(this.editor.doc);
     const texts = this.scope === 'sel' ? all.filter(({ id }) => this.selected.has(id)) : all;
     if (this.walk.start(texts)) this.advance();
     else this.showNothing('There is no text to check.');
@@ -174,7 +174,6 @@ class SpellingDialog {
   private showOnCanvas({ id, inside }: DocumentText, issue: SpellingIssue): void {
     if (!inside && showInText(this.app, id, issue)) return;
     endEditing(this.app, { select: false });
-    showOwner(this.app, id);
     if (inside) this.status.append(` in ${inside}`);
   }
 

@@ -3,7 +3,7 @@ import type { Editor } from '../../../core/editor/editor';
 import { styledRanges } from '../../../engines/type/layout/styled-ranges';
 import { spellLanguageFor } from '../../../engines/type/spelling/dictionaries';
 import type { App } from '../../../shell/app/app';
-import { type DocumentText, documentWords, findText } from '../texts/document-texts';
+import { type DocumentText, documentTexts, findText } from '../texts/document-texts';
 import { followRange } from '../texts/follow-range';
 import { type SpellingIssue, wordsOf } from './check-text';
 import { mendEverywhere, mendWord } from './mend-words';
@@ -46,7 +46,7 @@ export class SpellingWalk {
   /** Finds the next issue; null when there is none left. */
   next(): FoundIssue | null {
     const rules = spellingRules(this.app.prefs);
-    const texts = new Map(documentWords(this.editor.doc).map(text => [text.id, text]));
+    const texts = new Map(documentTexts(this.editor.doc).map(text => [text.id, text]));
     this.current = null;
     while (this.target < this.targets.length && !this.current) {
       const text = texts.get(this.targets[this.target]);
@@ -67,7 +67,7 @@ export class SpellingWalk {
   /** The languages of text that no dictionary is for. */
   uncheckedLanguages(): string[] {
     const targets = new Set(this.targets);
-    const texts = documentWords(this.editor.doc).filter(({ id }) => targets.has(id));
+    const texts = documentTexts(this.editor.doc).filter(({ id }) => targets.has(id));
     const ranges = texts.flatMap(({ node }) =>
       styledRanges(node).filter(({ start, end }) => /\p{L}/u.test(node.text.slice(start, end))),
     );

@@ -1,16 +1,9 @@
-import { createText } from '../../../core/document/create-node';
 import type { Document } from '../../../core/document/document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import { leftOut } from '../../../core/document/edited-in-place';
 import type { Node, NodePatch, TextNode } from '../../../core/document/node';
-import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { type PatternSwatch, patternsOf } from '../../../engines/paint/pattern-definitions';
 import type { TextPatch } from '../../../engines/type/layout/restyle-text';
-import { dimensionLayout } from '../../../live/dimension/dimension-layout';
-import { type DimensionNode, dimensionStyle, isDimension } from '../../../live/dimension/dimension-record';
-import { type GraphNode, type GraphRecord, isGraph } from '../../../live/graph/graph-record';
-import { rewordGraph } from '../../../live/graph/graph-words';
-import { syncGraphKeys } from '../../../live/graph/legend-keys';
 
 /**
  * The texts of a document wherever they stand: on its layers, in symbols, in the tiles of patterns, and in opacity masks
@@ -25,70 +18,37 @@ export interface DocumentText {
   /** By itself or by what it stands in. */
   isLocked: boolean;
   isHidden: boolean;
-  /** It belongs to a graph, which draws it in its own look: only its words can be changed. */
-  isLabel?: boolean;
-  /** It says what a dimension measures: only its font can be changed. */
-  isMeasure?: boolean;
 }
 
 /** The new values for a text, or null to leave it as it is. */
 export type RewriteText = (text: DocumentText) => TextPatch | null;
 
-type Site = Omit<DocumentText, 'id' | 'node' | 'isLabel' | 'isMeasure'> & { prefix: string };
+type Site = Omit<DocumentText, 'id' | 'node'> & { prefix: string };
 
 const LAYERS: Site = { prefix: '', inside: null, isLocked: false, isHidden: false };
 
-interface ListedTexts {
-  version: number | undefined;
-  words: readonly DocumentText[];
-  texts: readonly DocumentText[];
-  set: readonly DocumentText[];
-}
-
-const listed = new WeakMap<DocumentView, ListedTexts>();
+const listed = new WeakMap<DocumentView, { version: number | undefined; texts: readonly DocumentText[] }>();
 
 /** All texts from bottom to top, those outside of the layers last. */
-export const documentTexts = (doc: DocumentView): readonly DocumentText[] => allTexts(doc).texts;
-
-/** The same with what graphs say, for whoever looks at words alone. */
-export const documentWords = (doc: DocumentView): readonly DocumentText[] => allTexts(doc).words;
-
-/** The texts with what dimensions say, for whoever looks at fonts. */
-export const documentType = (doc: DocumentView): readonly DocumentText[] => allTexts(doc).set;
-
-function allTexts(doc: DocumentView): ListedTexts {
+export function documentTexts(doc: DocumentView): readonly DocumentText[] {
   const version = doc.nodesVersion;
   const known = listed.get(doc);
-  if (known && known.version === version) return known;
-  const found: DocumentText[] = [];
+  if (known && known.version === version) return known.texts;
+  const texts: DocumentText[] = [];
   rewritten(doc, text => {
-    found.push(text);
+    texts.push(text);
     return null;
   });
-  const words = found.filter(({ isMeasure }) => !isMeasure);
-  const set = found.filter(({ isLabel }) => !isLabel);
-  const all = { version, words, set, texts: words.filter(({ isLabel }) => !isLabel) };
-  if (version !== undefined) listed.set(doc, all);
-  return all;
+  if (version !== undefined) listed.set(doc, { version, texts });
+  return texts;
 }
 
 export function findText(doc: DocumentView, id: string | undefined): DocumentText | undefined {
-  return documentWords(doc).find(text => text.id === id);
+  return documentTexts(doc).find(text => text.id === id);
 }
 
 /** Changes the texts for which `rewrite` answers something, inside a transaction of the caller. Answers their number. */
-export const rewriteTexts = (doc: Document, rewrite: RewriteText): number =>
-  rewriteAll(doc, text => (text.isLabel || text.isMeasure ? null : rewrite(text)));
-
-/** The same with what graphs say. */
-export const rewriteWords = (doc: Document, rewrite: RewriteText): number =>
-  rewriteAll(doc, text => (text.isMeasure ? null : rewrite(text)));
-
-/** The same as for texts, with what dimensions say. */
-export const rewriteType = (doc: Document, rewrite: RewriteText): number =>
-  rewriteAll(doc, text => (text.isLabel ? null : rewrite(text)));
-
-function rewriteAll(doc: Document, rewrite: RewriteText): number {
+export function rewriteTexts(doc: Document, rewrite: RewriteText): number {
   let count = 0;
   const { patches, patterns } = rewritten(doc, text => {
     const patch = rewrite(text);
@@ -96,14 +56,13 @@ function rewriteAll(doc: Document, rewrite: RewriteText): number {
     return patch;
   });
   if (patches.size) doc.updateAll(patches);
-  for (const id of patches.keys()) syncGraphKeys(doc, id);
   if (patterns) doc.updateRoot({ patterns });
   return count;
 }
 
 /** Changes one text, inside a transaction of the caller. */
 export function rewriteText(doc: Document, id: string, rewrite: (node: TextNode) => TextPatch | null): void {
-  rewriteWords(doc, text => (text.id === id ? rewrite(text.node) : null));
+  rewriteTexts(doc, text => (text.id === id ? rewrite(text.node) : null));
 }
 
 function rewritten(doc: DocumentView, rewrite: RewriteText) {
@@ -172,68 +131,13 @@ function rewriteNode(node: Node, site: Site, rewrite: RewriteText): NodePatch | 
   const { prefix, ...place } = site;
   // Further frames of a thread hold no text of their own.
   const isText = node.type === 'text' && (!!node.text || !node.threadPrev);
-  const text: NodePatch | null = isText
-    ? rewrite({ id: prefix + node.id, node, ...place })
-    : isGraph(node)
-      ? rewriteGraph(node, site, rewrite)
-      : isDimension(node)
-        ? rewriteDimension(node, site, rewrite)
-        : null;
+  const text = isText ? rewrite({ id: prefix + node.id, node, ...place }) : null;
   const { opacityMask } = node;
   if (!opacityMask) return text;
   const { art } = opacityMask;
   const mask = { ...site, prefix: `${prefix}${node.id}/`, inside: site.inside ?? 'an opacity mask' };
   const nodes = rewriteArt(art.nodes, [art.root], mask, rewrite);
   return nodes === art.nodes ? text : { ...text, opacityMask: { ...opacityMask, art: { ...art, nodes } } };
-}
-
-function rewriteGraph(graph: GraphNode, { prefix, ...site }: Site, rewrite: RewriteText): NodePatch | null {
-  const inside = site.inside ?? (graph.name ? `the graph “${graph.name}”` : 'a graph');
-  const reworded = new Map<string, string>();
-  for (const [place, node] of labelsOf(graph.live)) {
-    const id = `${prefix}${graph.id}/${place}`;
-    const text = rewrite({ id, node, ...site, inside, isLabel: true })?.text;
-    if (text !== undefined) reworded.set(place, text);
-  }
-  const live = reworded.size && rewordGraph(graph.live, (words, place) => reworded.get(place) ?? words);
-  return live ? { live } : null;
-}
-
-const labels = new WeakMap<GraphRecord, ReadonlyMap<string, TextNode>>();
-
-/** What a graph says, by its places. Large tables aren't read again with every change of the document. */
-function labelsOf(live: GraphRecord): ReadonlyMap<string, TextNode> {
-  const known = labels.get(live);
-  if (known) return known;
-  const texts = new Map<string, TextNode>();
-  rewordGraph(live, (words, place) => {
-    texts.set(place, createText(words, 0, 0));
-    return words;
-  });
-  labels.set(live, texts);
-  return texts;
-}
-
-function rewriteDimension(
-  dimension: DimensionNode,
-  { prefix, ...site }: Site,
-  rewrite: RewriteText,
-): NodePatch | null {
-  const node = measureOf(dimension);
-  const family = rewrite({ id: prefix + dimension.id, node, ...site, isMeasure: true })?.char?.fontFamily;
-  return family ? { dim: { ...dimension.dim, fontFamily: family } } : null;
-}
-
-const measures = new WeakMap<DimensionNode, TextNode>();
-
-function measureOf(dimension: DimensionNode): TextNode {
-  const known = measures.get(dimension);
-  if (known) return known;
-  const { fontFamily } = dimensionStyle(dimension.dim);
-  const char = { ...CHAR_DEFAULTS, fontFamily };
-  const node = createText(dimensionLayout(dimension).text, 0, 0, { id: dimension.id, char });
-  measures.set(dimension, node);
-  return node;
 }
 
 /** Artwork that a record holds; the same list when nothing in it changes. */

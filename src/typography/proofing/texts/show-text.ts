@@ -1,6 +1,5 @@
-import type { Editor } from '../../../core/editor/editor';
 import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Point, Rect } from '../../../core/geometry/types';
+import type { Rect } from '../../../core/geometry/types';
 import { selectionRects } from '../../../engines/type/layout/caret';
 import type { App } from '../../../shell/app/app';
 import { topDialog } from '../../../shell/ui/top-dialog';
@@ -29,26 +28,6 @@ export function showInText(app: App, id: string, { start, end }: TextRange): boo
   return true;
 }
 
-/**
- * Selects the object that a text belongs to which is no object itself, such as a graph with its labels, and brings it into
- * sight. Texts in symbols and patterns belong to none on the canvas.
- */
-export function showOwner(app: App, id: string): void {
-  const { editor } = app;
-  const [owner, place] = id.split('/');
-  if (!editor || !place || editor.doc.isLocked(owner)) return;
-  if (!editor.doc.ancestors(owner).some(({ type }) => type === 'layer')) return;
-  editor.select([owner]);
-  const bounds = editor.nodeBounds(owner);
-  if (!bounds) return;
-  const { x, y, w, h } = bounds;
-  bringIntoSight(
-    app,
-    editor,
-    [x, x + w].flatMap(px => [y, y + h].map(py => editor.view.toScreen(px, py))),
-  );
-}
-
 /** Where a dialog leaves the middle of the canvas free, for `beside` of its options. */
 export function canvasBesideDialog({ editor, views }: App): Rect | null {
   const host = editor && views.get(editor)?.host.getBoundingClientRect();
@@ -56,21 +35,12 @@ export function canvasBesideDialog({ editor, views }: App): Rect | null {
 }
 
 /** Moves the view only where the first line of what is selected would stay out of sight. */
-function reveal(app: App, { editor, node, layout, range }: TypeSession): void {
-  const [line] = layout ? selectionRects(layout, range.start, range.end) : [];
-  if (!node || !line) return;
-  const toScreen = multiplyMatrix(editor.view.matrix, node.transform);
-  bringIntoSight(
-    app,
-    editor,
-    line.map(({ x, y }) => applyMatrix(toScreen, x, y)),
-  );
-}
-
-/** Moves the view until some points of the screen are beside an open dialog; not at all when they are. */
-function bringIntoSight({ views }: App, editor: Editor, points: readonly Point[]): void {
+function reveal({ views }: App, { editor, node, layout, range }: TypeSession): void {
   const host = views.get(editor)?.host.getBoundingClientRect();
-  if (!host) return;
+  const [line] = layout ? selectionRects(layout, range.start, range.end) : [];
+  if (!host || !node || !line) return;
+  const toScreen = multiplyMatrix(editor.view.matrix, node.transform);
+  const points = line.map(({ x, y }) => applyMatrix(toScreen, x, y));
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
   const free = freePart(host, topDialog()?.getBoundingClientRect());
