@@ -1,9 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { blobToDataUrl, dataUrlToBytes, jpegInfo } from '../../base/image-bytes';
 import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
-import type { OpacityMask } from '../../core/document/node';
+import type { Document } from '../../core/document/document';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { textOutlineItems } from '../../core/text/text-outlines';
@@ -173,78 +173,50 @@ test('a line ends within the arrowhead whose tip is the end of its path', async 
   });
   const doc = drawing(arrow);
   const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 99, h: 99 }, unit: 'pt' };
-  const [line, head] = parseDxf((await writeDxf(doc, written)).text).entities;
+  const [line, head] = parseDxf(writeDxf(doc, written).text).entities;
   expect(Math.max(...dxfPoints(head, 10, 20).map(([x]) => x))).toBeCloseTo(90);
   expect(dxfPoints(line, 11, 21)[0][0]).toBeLessThan(89);
 });
 
-test('in drawings of lines, the edge of a mask closes the outline of what it cuts, and lies on no other line', async () => {
+test('in drawings of lines, what a mask leaves of an area is one closed outline', async () => {
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const box = { ...rectPath('box', 0, 0, 60, 60), stroke, strokeWidth: 1 };
-  const band = { type: 'stroke', stroke, strokeWidth: 3 } as const;
-  const stack = { ...box, stroke: null, appearance: [{ type: 'fill', base: true }, band] } as ReturnType<
-    typeof rectPath
-  >;
-  for (const shape of [box, stack]) {
-    const doc = drawing([createGroup([], { clip: true }), shape, rectPath('mask', 20, 0, 80, 60)]);
-    const rect = { x: 0, y: 0, w: 100, h: 100 };
-    const options = { ...(await dxfClippedView(doc)), rect, unit: 'pt', fills: false };
-    const { entities } = parseDxf((await writeDxf(doc, options)).text);
-    expect(entities.map(({ type }) => type).sort()).toEqual(['LINE', 'LWPOLYLINE']);
-    const edge = entities.find(({ type }) => type === 'LINE')!;
-    expect([...dxfPoints(edge, 10, 20), ...dxfPoints(edge, 11, 21)].map(([x]) => x)).toEqual([20, 20]);
-  }
+  const doc = drawing([createGroup([], { clip: true }), box, rectPath('mask', 20, 0, 80, 60)]);
+  const rect = { x: 0, y: 0, w: 100, h: 100 };
+  const options = { ...(await dxfClippedView(doc)), rect, unit: 'pt', fills: false };
+  const [outline, ...others] = parseDxf(writeDxf(doc, options).text).entities;
+  expect([dxfNumber(outline, 70), others]).toEqual([1, []]);
+  expect(Math.min(...dxfPoints(outline, 10, 20).map(([x]) => x))).toBe(20);
 });
 
-test('a mask cuts wide lines at its edge, and leaves dashes where they are', async () => {
+test('lines wider than any lineweight are the areas that they cover, also within a mask', async () => {
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const line = createPath([makeAnchor(0, 0), makeAnchor(100, 100)], false, {
-    ...{ fill: null, stroke, strokeWidth: 20 },
+    ...{ fill: null, stroke, strokeWidth: 20, strokeCap: 'square' },
   });
-  const dashed = createPath([makeAnchor(0, 50), makeAnchor(100, 50)], false, {
-    ...{ fill: null, stroke, strokeWidth: 1, dash: [20, 10], dashOffset: 5 },
-  });
-  const doc = drawing([createGroup([], { clip: true }), line, dashed, rectPath('mask', 40, 0, 60, 60)]);
-  const { view, clipped } = await dxfClippedView(doc);
-  expect(clipped.get(dashed.id)!.lines!.map(piece => piece.map(({ x }) => Math.round(x)))).toEqual([
-    [40, 45],
-    [55, 75],
-    [85, 100],
-  ]);
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  const types = async (fills: boolean) =>
-    parseDxf((await writeDxf(doc, { view, clipped, rect, fills })).text).entities.map(({ type }) => type);
-  expect(await types(true)).toEqual(['HATCH', 'LINE', 'LINE', 'LINE']);
-  expect(await types(false)).toEqual(['LWPOLYLINE', 'LINE', 'LINE', 'LINE']);
+  const written = async (doc: Document, fills = true) => {
+    const options = { ...(await dxfClippedView(doc)), rect, unit: 'pt', fills };
+    const { entities } = parseDxf(writeDxf(doc, options).text);
+    const points = dxfPoints(entities[0], 10, 20).map(place => place.map(Math.round).join());
+    return { types: entities.map(({ type }) => type), points };
+  };
+  const whole = await written(drawing(line));
+  expect([whole.types, whole.points.includes('-14,100')]).toEqual([['HATCH'], true]);
+  const masked = drawing([createGroup([], { clip: true }), line, rectPath('mask', 40, 0, 60, 60)]);
+  const cut = await written(masked);
   // The corner of the mask is filled, though the middle of the line doesn't reach it.
-  const reach = clipped.get(line.id)!.lineArea![0].anchors.map(({ x, y }) => [Math.round(x), Math.round(y)]);
-  expect(reach).toContainEqual([40, 54]);
-  // So is a line whose middle lies within.
-  const frame = { ...rectPath('frame', 45, 5, 50, 50), fill: null, stroke, strokeWidth: 20 };
-  const masked = drawing([createGroup([], { clip: true }), frame, rectPath('mask', 40, 0, 60, 60)]);
-  const { lines, lineArea } = (await dxfClippedView(masked)).clipped.get('frame')!;
-  expect([lines, subpathsBounds(lineArea!)]).toEqual([undefined, { x: 40, y: 0, w: 60, h: 60 }]);
+  expect([cut.types, cut.points.includes('40,46')]).toEqual([['HATCH'], true]);
+  expect((await written(masked, false)).types).toEqual(['LINE']);
 });
 
-test('the line of a mask is drawn, and wide lines lie beside their path where they do', async () => {
+test('the line of a mask is drawn', async () => {
   const stroke = { type: 'solid', color: '#ff0000' } as const;
   const mask = { ...rectPath('mask', 10, 10, 50, 50), stroke, strokeWidth: 1 };
-  const frame = {
-    ...rectPath('frame', 0, 0, 100, 100),
-    ...{ fill: null, stroke, strokeWidth: 20, strokeAlign: 'outside' as const },
-  };
-  const doc = drawing([createGroup([], { clip: true }), rectPath('art', 0, 0, 99, 99), mask], frame);
-  const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 100, h: 100 }, unit: 'pt' };
-  const { entities } = parseDxf((await writeDxf(doc, written)).text);
-  expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE', 'HATCH']);
-  expect(Math.max(...dxfPoints(entities[2], 10, 20).map(([x]) => Math.round(x)))).toBe(120);
-  // Within a ring is where its colour is.
-  const look = { fill: null, stroke, strokeWidth: 10, strokeAlign: 'inside' } as const;
-  const holed = [rectPath('edge', 0, 0, 100, 100), rectPath('hole', 30, 30, 40, 40)];
-  const ring = drawing([createCompound([], look, { id: 'ring', fillRule: 'evenodd' }), ...holed]);
-  const { lineArea } = (await dxfClippedView(ring)).clipped.get('ring')!;
-  const widths = lineArea!.map(({ anchors }) => Math.max(...anchors.map(({ x }) => x)));
-  expect(widths.map(Math.round).sort()).toEqual([100, 70, 80, 90]);
+  const doc = drawing([createGroup([], { clip: true }), rectPath('art', 0, 0, 99, 99), mask]);
+  const written = { ...(await dxfClippedView(doc)), rect: { x: 0, y: 0, w: 100, h: 100 } };
+  const { entities } = parseDxf(writeDxf(doc, written).text);
+  expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'LWPOLYLINE']);
 });
 
 test('letters that run into each other are cut out as one', async () => {
@@ -267,24 +239,6 @@ test('lines around letters keep their dashes', async () => {
   expect(await file.text()).toMatch(/\r\n49\r\n4\r\n74\r\n0\r\n49\r\n-2\r\n/);
 });
 
-test('half-transparent letters do not show through the wide lines around them', async () => {
-  app.textOutlines = textOutlineItems;
-  const paint = { type: 'solid', color: '#ff0000' } as const;
-  const char = { ...CHAR_DEFAULTS, fontSize: 60 };
-  const text = createText('ll', 10, 60, { char, stroke: paint, strokeWidth: 4, opacity: 0.5 });
-  const editor = app.addDocument(drawing(text));
-  const rect = { x: 0, y: 0, w: 99, h: 99 };
-  const file = await exportDxf(app, editor, { rect }, { textOutlines: true, unit: 'pt' });
-  const { entities } = parseDxf(await file.text());
-  expect(entities.map(({ type }) => type)).toEqual(['HATCH', 'HATCH']);
-  const [letter, line] = entities.map(entity =>
-    dxfPoints(entity, 10, 20)
-      .slice(1)
-      .map(([x]) => x),
-  );
-  expect(Math.max(...line) - Math.max(...letter)).toBeCloseTo(4, 1);
-});
-
 test('a mask cuts letters that are written as outlines', async () => {
   app.textOutlines = textOutlineItems;
   const stroke = { type: 'solid', color: '#ff0000' } as const;
@@ -299,7 +253,7 @@ test('a mask cuts letters that are written as outlines', async () => {
     Number(x),
   );
   expect([Math.min(...xs), Math.max(...xs)]).toEqual([20, 60]);
-  const wide = { ...text, id: 'wide', strokeWidth: 4 };
+  const wide = { ...text, id: 'wide', strokeWidth: 8 };
   const masked = drawing([createGroup([], { clip: true }), wide, rectPath('mask', 20, 0, 40, 90)]);
   const { clipped } = await dxfClippedView(masked);
   const outlines = await outlineTexts(drawing(wide), textOutlineItems, { ids: ['wide'] });
@@ -307,54 +261,15 @@ test('a mask cuts letters that are written as outlines', async () => {
   expect(subpathsBounds(letters.lineArea!)).toMatchObject({ x: expect.closeTo(20), w: expect.closeTo(40) });
 });
 
-test('wide lines around letters keep their dashes, however large the text is and what masks it', async () => {
-  const dashesOf = async (size: number, scale: number, isMasked: boolean) => {
-    const stroke = { type: 'solid', color: '#ff0000' } as const;
-    const look = { stroke, strokeWidth: 6 / scale, dash: [20 / scale, 20 / scale] };
-    const char = { ...CHAR_DEFAULTS, fontSize: size };
-    const text = createText('I', 0, 0, { char, ...look, opacity: isMasked ? 1 : 0.5 });
-    text.transform = [scale, 0, 0, scale, 0, 0];
-    const mask = rectPath('mask', -999, -999, 1999, 1999);
-    const doc = drawing(isMasked ? [createGroup([], { clip: true }), text, mask] : text);
-    const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
-    const { clipped } = await dxfClippedView(doc);
-    const letters = await joinLetters(doc, outlines, clipped);
-    const rect = { x: -999, y: -999, w: 1999, h: 1999 };
-    const { entities } = parseDxf((await writeDxf(doc, { rect, clipped, outlines: letters })).text);
-    return dxfNumber(entities.at(-1)!, 91);
-  };
-  const dashes = await dashesOf(200, 1, false);
-  expect(dashes).toBeGreaterThan(4);
-  expect([await dashesOf(100, 2, false), await dashesOf(100, 2, true)]).toEqual([dashes, dashes]);
-});
-
 test('wide lines are stretched with their letters', async () => {
   const stroke = { type: 'solid', color: '#000000' } as const;
   const char = { ...CHAR_DEFAULTS, fontSize: 90, horizontalScale: 300 };
-  const text = createText('I', 0, 90, { char, stroke, strokeWidth: 6 });
+  const text = createText('I', 0, 90, { char, stroke, strokeWidth: 8 });
   const doc = drawing(text);
   const outlines = await outlineTexts(doc, textOutlineItems, { ids: [text.id] });
   const [{ subpaths, lineArea }] = (await joinLetters(doc, outlines)).get(text.id)!;
   const [letter, line] = [subpaths, lineArea!].map(area => subpathsBounds(area)!);
-  expect([line.w - letter.w, line.h - letter.h]).toEqual([expect.closeTo(18, 1), expect.closeTo(6, 1)]);
-});
-
-test('letters of an opacity mask cut what it masks', async () => {
-  app.textOutlines = textOutlineItems;
-  const notify = vi.spyOn(app, 'notify');
-  const white = { type: 'solid', color: '#ffffff' } as const;
-  const letter = createText('I', 20, 80, { fill: white, char: { ...CHAR_DEFAULTS, fontSize: 80 } });
-  const art = { root: letter.id, nodes: [letter] };
-  const opacityMask: OpacityMask = { art, transform: [1, 0, 0, 1, 0, 0], clip: true };
-  const editor = app.addDocument(
-    drawing(rectPath('square', 0, 0, 99, 99, { opacityMask }), createText('a', 0, 9)),
-  );
-  const rect = { x: 0, y: 0, w: 99, h: 99 };
-  const file = await exportDxf(app, editor, { rect }, { textOutlines: true, unit: 'pt' });
-  const [square] = parseDxf(await file.text()).entities;
-  const xs = dxfPoints(square, 10, 20).map(([x]) => x);
-  expect([Math.min(...xs.slice(1)) > 20, Math.max(...xs) < 50]).toEqual([true, true]);
-  expect(notify).not.toHaveBeenCalled();
+  expect([line.w - letter.w, line.h - letter.h]).toEqual([expect.closeTo(24, 1), expect.closeTo(8, 1)]);
 });
 
 test('letters cut what they mask, unless nobody can read their font', async () => {
@@ -363,7 +278,7 @@ test('letters cut what they mask, unless nobody can read their font', async () =
     const letter = createText('O', 0, 80, { char: { ...CHAR_DEFAULTS, fontFamily, fontSize: 99 } });
     const doc = drawing([createGroup([], { clip: true }), rectPath('square', 0, 0, 99, 99), letter]);
     const view = await dxfClippedView(doc);
-    return { ...view.clipped.get('square'), ...(await writeDxf(doc, { ...view, rect })) };
+    return { ...view.clipped.get('square'), ...writeDxf(doc, { ...view, rect }) };
   };
   expect(await written('Inter')).toMatchObject({ fill: { length: 2 }, warnings: [] });
   expect((await written('Unheard Of')).warnings.join()).toContain('exported whole');

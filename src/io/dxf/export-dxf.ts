@@ -56,7 +56,7 @@ export async function exportDxf(
       return letters;
     }));
   const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
-  const written = await writeDxf(doc, {
+  const written = writeDxf(doc, {
     ...format,
     ...{ view, clipped, rect, ids, outlines },
     imageName: (_, number, extension) => `${name}-image-${number}.${extension}`,

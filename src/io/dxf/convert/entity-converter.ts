@@ -8,7 +8,6 @@ import { HAIRLINE } from '../../import-tree/hairline';
 import { type BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import { aciColor, trueColor } from '../colors';
 import { DxfPathBuilder, ellipticalArcCubics } from '../curves/path-builder';
-import { lineEndsOf } from '../line-ends';
 import { type DxfDrawing, type DxfLayer, headerNumber } from '../read/parse-dxf';
 import { type DxfRecord, dxfName, dxfNumber } from '../read/records';
 import { HatchConverter } from './hatches';
@@ -215,8 +214,7 @@ export class DxfEntityConverter {
     for (const { path, width, tapers } of parts) {
       const usual = this.strokeStyle(entity, matrix, context);
       // A line of its own width ends where it ends, and has the corners of a frame.
-      const ends = lineEndsOf(this.traits(entity).lineEnds) ?? SHARP;
-      const own = { ...ends, strokeWidth: width * matrixScaleFactor(matrix) };
+      const own = { ...SHARP, strokeWidth: width * matrixScaleFactor(matrix) };
       const style = width > 0 ? { ...usual, ...own } : usual;
       this.emitPaths([path], entity, matrix, within, { filled: tapers, style });
     }
@@ -322,12 +320,10 @@ export class DxfEntityConverter {
     const color = this.colorOf(entity, context);
     const strokeWidth = this.widthOf(entity, L);
     const dash = this.dashOf(entity, L, matrix);
-    const { lineEnds } = this.traits(entity);
-    const key = `${color} ${strokeWidth} ${dash.join()} ${lineEnds}`;
+    const key = `${color} ${strokeWidth} ${dash.join()}`;
     let style = this.strokes.get(key);
     if (!style) {
-      const usual = isOfDashes(dash) ? { ...ROUND, strokeCap: 'butt' as const } : ROUND;
-      const ends = lineEndsOf(lineEnds) ?? usual;
+      const ends = isOfDashes(dash) ? { ...ROUND, strokeCap: 'butt' as const } : ROUND;
       style = { ...ends, fill: null, stroke: this.solid(color), strokeWidth, dash };
       this.strokes.set(key, style);
     }

@@ -1,6 +1,5 @@
 import { DxfPathBuilder, ellipticalArcCubics, raisedEnd } from '../curves/path-builder';
 import { splinePath } from '../curves/splines';
-import { roundWayOf } from '../line-ends';
 import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints } from '../read/records';
 
 /** What an object of one outline draws, in drawing units. */
@@ -17,7 +16,7 @@ const radians = (degrees: number) => (degrees * Math.PI) / 180;
 /** The objects that are one outline, by the names of their types. */
 export const DXF_SHAPES: Readonly<Record<string, (entity: DxfRecord) => Shape>> = {
   LINE: entity => ({ path: polyline(corners(entity, [10, 11])) }),
-  CIRCLE: entity => ({ path: circularArc(entity, ...roundWayOf(entity)).close(), planar: true }),
+  CIRCLE: entity => ({ path: circularArc(entity, 0, FULL_TURN).close(), planar: true }),
   ARC(entity) {
     const start = radians(dxfNumber(entity, 50));
     return {
@@ -72,8 +71,7 @@ function ellipse(entity: DxfRecord): DxfPathBuilder {
   const rotation = Math.atan2(axisY, axisX);
   const minor = radius * dxfNumber(entity, 40, 1) * side;
   const isWhole = Math.abs(to - from - FULL_TURN) < 1e-6;
-  const way = isWhole ? roundWayOf(entity, from) : ([from, to] as const);
-  const { start, segments } = ellipticalArcCubics(x, y, radius, minor, rotation, ...way);
+  const { start, segments } = ellipticalArcCubics(x, y, radius, minor, rotation, from, to);
   return new DxfPathBuilder(...start).add(segments).close(isWhole);
 }
 

@@ -1,5 +1,4 @@
 import { opacityOf } from '../colors';
-import { LINE_ENDS_APP } from '../line-ends';
 import { type DxfRecord, plainLetters } from '../read/records';
 
 /** What any object may say about its look; what isn't said is as the format has it. */
@@ -15,8 +14,6 @@ export interface DxfTraits {
   lineweight: number;
   /** Null stands for that of the layer. */
   opacity: number | null;
-  /** How lines end and turn, in the words of this program; empty in files of others. */
-  lineEnds: string;
   invisible: boolean;
   /** Lies in a plane of its own. */
   tilted: boolean;
@@ -26,7 +23,7 @@ export interface DxfTraits {
 export function traitsOf({ pairs, from, to }: DxfRecord): DxfTraits {
   const traits: DxfTraits = {
     ...{ layer: '0', color: 256, trueColor: null, lineType: 'BYLAYER', dashScale: 1, lineweight: -1 },
-    ...{ opacity: null, lineEnds: '', invisible: false, tilted: false },
+    ...{ opacity: null, invisible: false, tilted: false },
   };
   for (let at = to - 1; at >= from; at--) {
     const code = pairs.codes[at];
@@ -39,8 +36,6 @@ export function traitsOf({ pairs, from, to }: DxfRecord): DxfTraits {
     else if (code === 440) traits.opacity = opacityOf(pairs.number(at));
     else if (code === 60) traits.invisible = pairs.number(at) === 1;
     else if (code === 230) traits.tilted = true;
-    else if (code === 1001 && at + 1 < to && pairs.value(at) === LINE_ENDS_APP)
-      traits.lineEnds = pairs.value(at + 1);
   }
   return traits;
 }

@@ -170,14 +170,6 @@ export function dxfNumbers(record: DxfRecord, code: number): number[] {
   return found;
 }
 
-/** All texts with a code, in their order. */
-export function dxfTexts(record: DxfRecord, code: number): string[] {
-  const { pairs } = record;
-  const found: string[] = [];
-  for (let at = record.from; at < record.to; at++) if (pairs.codes[at] === code) found.push(pairs.value(at));
-  return found;
-}
-
 /** The points whose coordinates have these codes. A point begins with its x; a missing y is 0. */
 export function dxfPoints(record: DxfRecord, xCode: number, yCode: number): [x: number, y: number][] {
   const { pairs } = record;

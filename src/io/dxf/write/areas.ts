@@ -1,7 +1,7 @@
 import { isPathOrCompound } from '../../../core/document/appearance';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node, StyleFields } from '../../../core/document/node';
-import { signedArea, transformAnchors } from '../../../core/geometry/curves';
+import { transformAnchors } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../../core/geometry/types';
@@ -13,6 +13,7 @@ import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { arrowheadInsets, trimPathEnds } from '../../../engines/paint/arrowheads';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { changedCopy, unbakedLine } from '../../baked-document';
+import { isBeyondWeights } from './lineweights';
 
 /** What is seen of a mask: its line, above what it cuts. */
 export function lineOfMask(mask: Node | undefined): Node | null {
@@ -38,22 +39,21 @@ export function strokedSubpaths(view: DocumentView, node: Node): Subpath[] {
     .filter(({ anchors }) => anchors.length > 1);
 }
 
-/** What the stroke of a path covers, with its dashes, ends and corners. */
-export const lineAreaOf = (view: DocumentView, node: Node): Promise<Subpath[]> => {
-  const shape = {
-    subpaths: strokedSubpaths(view, node),
-    filled: true,
-    evenodd: fillRuleOf(node) === 'evenodd',
-  };
+/** What the stroke of a path covers, with its dashes, ends and corners, where it is wider than any that drawings know. */
+export async function wideLineArea(view: DocumentView, node: Node): Promise<Subpath[] | undefined> {
+  if (!node.stroke || !isBeyondWeights(node.strokeWidth ?? 0)) return undefined;
+  const evenodd = fillRuleOf(node) === 'evenodd';
+  const shape = { subpaths: strokedSubpaths(view, node), filled: true, evenodd };
   return outlinesOf(GeomOp.STROKE, [shape], strokeEngineParams(node, dashPatternOf(node)));
-};
+}
 
-/** What a line covers that runs along given paths, as of letters, with which it may be stretched. */
-export async function strokedArea(
-  pen: Partial<StyleFields>,
+/** The same of a line around letters, which may be stretched with these. */
+export async function wideLetterLines(
+  pen: StyleFields,
   subpaths: Subpath[],
   stretch?: Matrix,
-): Promise<Subpath[]> {
+): Promise<Subpath[] | undefined> {
+  if (!pen.stroke || !isBeyondWeights(pen.strokeWidth)) return undefined;
   const through = (paths: Subpath[], matrix: Matrix) =>
     paths.map(({ anchors, closed }) => ({ anchors: transformAnchors(anchors, matrix), closed }));
   const even = stretch ? through(subpaths, invertMatrix(stretch)) : subpaths;
@@ -73,7 +73,3 @@ export async function outlinesOf(
   const results = await runGeometry(operation, shapes, params, { tol: 0.01 });
   return results.flatMap(({ subpaths }) => subpaths).filter(({ anchors }) => anchors.length > 1);
 }
-
-/** How large areas are whose holes run the other way round. */
-export const sizeOf = (subpaths: GeomShape['subpaths']): number =>
-  Math.abs(subpaths.reduce((sum, { anchors }) => sum + signedArea(anchors), 0));

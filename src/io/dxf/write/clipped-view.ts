@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { shownLayers } from '../../../core/editor/export-region';
-import { flattenSubpath, makeAnchor } from '../../../core/geometry/curves';
+import { flattenSubpath } from '../../../core/geometry/curves';
 import { filledOutline } from '../../../core/geometry/filled-outline';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
@@ -9,32 +9,26 @@ import { textOutlineItems } from '../../../core/text/text-outlines';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { unbakedLine } from '../../baked-document';
-import { areaOf, common, lineAreaOf, lineOfMask, outlinesOf, strokedSubpaths } from './areas';
-import { clipPolylineInside, lineRuns, windingsAround } from './cut-lines';
-import { dashesOf } from './dashes';
+import { areaOf, common, lineOfMask, outlinesOf, strokedSubpaths, wideLineArea } from './areas';
+import { clipPolylineInside } from './cut-lines';
 import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
-import { isDrawnOtherwise, isWideLine } from './wide-lines';
 
 const DEEPEST = 64;
 
-/** What is left of an object within its clipping masks. */
+/** What is left of an object within its clipping masks, and what drawings don't know otherwise. */
 export interface ClippedArtwork {
-  /** Of a path: its fill, and its stroke as open lines. */
+  /** Of a path that masks cut: its fill, and its stroke as open lines. */
   fill?: Subpath[] | null;
   lines?: Point[][];
-  /** The lines are its dashes. */
-  isDashed?: boolean;
-  /** Where masks cut through a fill: beside a stroke, drawings of lines have no other edge there. */
-  edges?(): Subpath[];
-  /** What lines cover that are too wide to be cut across. */
-  lineArea?: Subpath[];
   arrowheads?: Subpath[];
+  /** What its line covers, where it is wider than any that drawings know. */
+  lineArea?: Subpath[];
   /** Of a path that no mask cuts: its fill, where parts that overlap would become holes. */
   united?: Subpath[];
   /** Of a picture: the outlines that it shows in. */
   image?: Point[][];
-  /** Where a path or a text shows. Texts stay whole, unless they are written as outlines. */
+  /** Where a text shows. It stays whole, unless it is written as outlines. */
   mask?: ClipRegion;
 }
 
@@ -67,13 +61,12 @@ async function clipInside(
 ): Promise<void> {
   if (!node || node.hidden || depth > DEEPEST) return;
   if (node.type === 'path' || node.type === 'compound') {
-    if (region && !liesWithin(view, node, region))
-      clipped.set(node.id, { ...(await clipPath(view, node, region)), mask: region });
-    else {
-      const united = mayOverlap(node) ? await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]) : undefined;
-      const lineArea = isWideLine(node) ? await unusualLineArea(view, node, region) : undefined;
-      if (united || lineArea) clipped.set(node.id, { united, lineArea, mask: region ?? undefined });
-    }
+    const area = await wideLineArea(view, node);
+    const lineArea = area && region ? await cutTo(region, area) : area;
+    const cut = region && !liesWithin(view, node, region) ? await clipPath(view, node, region) : undefined;
+    const united =
+      !cut && mayOverlap(node) ? await outlinesOf(GeomOp.UNITE, [areaOf(view, node)]) : undefined;
+    if (cut || united || lineArea) clipped.set(node.id, { ...cut, united, lineArea });
     return;
   }
   if (region && node.type === 'image') clipped.set(node.id, { image: region.polygons });
@@ -90,20 +83,6 @@ async function clipInside(
     children = children.slice(0, -1);
   }
   for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
-}
-
-/** What a wide line covers that drawings don't know, or that reaches out of its mask. */
-async function unusualLineArea(
-  view: DocumentView,
-  node: Node,
-  region: ClipRegion | null,
-): Promise<Subpath[] | undefined> {
-  const isOther = isDrawnOtherwise(node, strokedSubpaths(view, node));
-  if (!region && !isOther) return undefined;
-  const area = await lineAreaOf(view, node);
-  const isCut = region && !area.every(({ anchors }) => staysWhole(polylineOf(anchors, true), region));
-  if (isCut) return cutTo(region, area);
-  return isOther ? area : undefined;
 }
 
 /** Hatches know one rule only, by which every second outline is a hole. */
@@ -164,30 +143,6 @@ function staysWhole(line: readonly Point[], { polygons }: ClipRegion): boolean {
   return runs.length === 1 && runs[0][0] === line[0] && runs[0].at(-1) === line.at(-1);
 }
 
-/** So far, in points, a wide line reaches out of its mask before anybody sees it. */
-const SEEN = 0.5;
-
-/** Whether a line that was cut along its middle reaches out of its mask on either side. */
-export function reachesOut(line: readonly Point[], width: number, region: ClipRegion): boolean {
-  const lengths = line.slice(1).map(({ x, y }, i) => Math.hypot(x - line[i].x, y - line[i].y));
-  const total = lengths.reduce((sum, length) => sum + length, 0);
-  let before = 0;
-  return lengths.some((length, i) => {
-    // Right at its ends, it touches the edge of the mask.
-    const [start, end] = [Math.max(0, SEEN - before), Math.min(length, total - SEEN - before)];
-    before += length;
-    if (end <= start) return false;
-    const [from, to] = [line[i], line[i + 1]];
-    const [dx, dy] = [(to.x - from.x) / length, (to.y - from.y) / length];
-    return [width / 2 - SEEN, SEEN - width / 2].some(aside => {
-      const beside = [start, end].map(along => {
-        return { x: from.x + dx * along - dy * aside, y: from.y + dy * along + dx * aside };
-      });
-      return !staysWhole(beside, region);
-    });
-  });
-}
-
 /** What a region leaves of an area. */
 export const cutTo = ({ shape }: ClipRegion, subpaths: Subpath[]) =>
   common(shape, { subpaths, filled: true });
@@ -195,39 +150,10 @@ export const cutTo = ({ shape }: ClipRegion, subpaths: Subpath[]) =>
 async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
   const shape = areaOf(view, node);
   const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : null;
-  const edges = () => edgesWithin(region, shape);
-  if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [], edges };
-  const subpaths = strokedSubpaths(view, node);
-  const dashes = dashesOf(node, subpaths);
-  const whole = dashes ?? subpaths.map(({ anchors, closed }) => polylineOf(anchors, closed));
+  if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [] };
+  const lines = strokedSubpaths(view, node).flatMap(({ anchors, closed }) =>
+    clipPolylineInside(polylineOf(anchors, closed), region.polygons),
+  );
   const heads = nodeArrowheadPaths(unbakedLine(node));
-  return {
-    fill,
-    lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
-    isDashed: !!dashes,
-    edges,
-    lineArea: isWideLine(node) ? await cutTo(region, await lineAreaOf(view, node)) : undefined,
-    arrowheads: heads.length ? await cutTo(region, heads) : [],
-  };
-}
-
-/** How far beside an edge, in points, the area has to go on: along its own outline there is a line already. */
-const BESIDE = 0.02;
-
-/** The parts of a mask's outline that run through an area. */
-function edgesWithin({ shape }: ClipRegion, area: GeomShape): Subpath[] {
-  const polygons = area.subpaths.map(({ anchors }) => flattenSubpath(anchors, true, DXF_TOLERANCE));
-  const isInside = (at: Point) => {
-    const windings = windingsAround(polygons, at);
-    return area.evenodd ? windings % 2 !== 0 : windings !== 0;
-  };
-  const runsThrough = ({ x, y }: Point, direction: Point) => {
-    const step = BESIDE / (Math.hypot(direction.x, direction.y) || 1);
-    const [dx, dy] = [-direction.y * step, direction.x * step];
-    return isInside({ x: x + dx, y: y + dy }) && isInside({ x: x - dx, y: y - dy });
-  };
-  return shape.subpaths
-    .flatMap(({ anchors }) => lineRuns(polylineOf(anchors, true), [polygons], runsThrough))
-    .filter(({ kind }) => kind)
-    .map(({ points }) => ({ anchors: points.map(({ x, y }) => makeAnchor(x, y)), closed: false }));
+  return { fill, lines, arrowheads: heads.length ? await cutTo(region, heads) : [] };
 }

@@ -14,18 +14,11 @@ import { outlineStyle } from '../../../core/text/outlines-by-paint';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { nodePaints, type PaintKey } from '../../../engines/paint/node-paints';
 import { unbaked, unbakedLine } from '../../baked-document';
-import type { LineEnds } from '../line-ends';
 import { lineOfMask, strokedSubpaths } from './areas';
-import { type ClippedNodes, type ClipRegion, reachesOut } from './clipped-view';
-import { dotAt, fittedDashes, isDot, seenDashes } from './dashes';
-import { polylineOf } from './flat-lines';
+import type { ClippedNodes } from './clipped-view';
 import type { JoinedTexts } from './join-letters';
 import { wordLines } from './live-text';
 import { uniqueName } from './names';
-import { isCutTwice, isEngravedTwice, isSeenFill, liesOverWideLine } from './painted-copies';
-import { areaMaskOf } from './see-through/area-masks';
-import { type PaintedWhole, wholesAround } from './see-through/shares';
-import { isShownWide, isWideLine } from './wide-lines';
 
 export interface DxfExportLayer {
   name: string;
@@ -33,7 +26,7 @@ export interface DxfExportLayer {
   locked: boolean;
 }
 
-/** A color with its opacity. */
+/** A color with its opacity, together with that of all around it. */
 export interface DxfInk {
   color: string;
   opacity: number;
@@ -41,40 +34,30 @@ export interface DxfInk {
 
 interface Item {
   layer: DxfExportLayer;
-  /** The half-transparent objects, groups and the layer around it, the outermost first. */
-  within: readonly PaintedWhole[];
 }
 
 export interface ShapeItem extends Item {
   kind: 'shape';
   subpaths: Subpath[];
-  /** The stroke, where it isn't the outline itself: cut by masks or into dashes. */
+  /** The stroke, where a mask has cut it. */
   lines?: Point[][];
   fill: DxfInk | null;
   /** What is filled, where it isn't the outline itself. */
   filled?: Subpath[];
   stroke: DxfInk | null;
   strokeWidth: number;
-  /** Lineweights come in steps, and some programs show them as wide at any zoom; this stroke has to fit what lies beside it. */
-  isExact?: boolean;
   dash?: readonly number[];
-  dashOffset?: number;
-  /** Absent where the stroke is drawn as any. */
-  ends?: Partial<LineEnds>;
 }
 
 interface ImageItem extends Item {
   kind: 'image';
   node: ImageNode;
-  /** Together with that of all around it; so of texts. */
   opacity: number;
-  /** Whether it can have no transparent pixels. */
-  isSolid: boolean;
   /** The outlines that it shows in; null for all of it. */
   clip: Point[][] | null;
 }
 
-export interface TextItem extends Item {
+interface TextItem extends Item {
   kind: 'text';
   node: TextNode;
   opacity: number;
@@ -96,8 +79,6 @@ export interface ItemsToCollect {
   warn(sentence: string): void;
 }
 
-type Within = readonly PaintedWhole[];
-
 const DEEPEST = 64;
 
 const WHOLE_ART = 'Clipping masks are not supported in DXF; clipped artwork was exported whole.';
@@ -108,10 +89,7 @@ const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
 const BARE_LETTERS =
   'Lines around letters were left out of the DXF file. Convert text to outlines to keep them.';
 const OPAQUE = 'Release 12 files hold no transparency; half-transparent artwork was exported opaque.';
-export const LEFT_OUT =
-  'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
-export const WIDE_LINES =
-  'Without solid hatches, wide lines can cover fills, reach out of masks and look darker where they cross.';
+const LEFT_OUT = 'Shadows, glows, blurs, blending modes and opacity masks were left out of the DXF file.';
 const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
 
 /** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
@@ -137,9 +115,9 @@ export function collectItems(
     };
     layers.push(layer);
     const collector = new LayerCollector(view, layer, items, options);
-    const within = wholesAround(node, []);
     for (const child of node.children)
-      if ((ids?.has(id) || isAsked(child)) && isShown(child)) collector.collect(view.get(child), 0, within);
+      if ((ids?.has(id) || isAsked(child)) && isShown(child))
+        collector.collect(view.get(child), 0, node.opacity ?? 1);
   }
   return { layers, items };
 }
@@ -157,161 +135,120 @@ class LayerCollector {
     this.options = options;
   }
 
-  collect(node: Node | undefined, depth: number, around: readonly PaintedWhole[]): void {
+  /** `around` is the opacity of all that a node lies in: drawings have none but that of single objects. */
+  collect(node: Node | undefined, depth: number, around: number): void {
     if (!node || node.hidden || node.isSeams || depth > DEEPEST) return;
-    const mask = this.options.fills ? areaMaskOf(this.view, node, (...art) => this.maskItems(...art)) : null;
-    const within = wholesAround(node, around, mask);
-    const opacity = within.reduce((product, whole) => product * whole.opacity, 1);
+    const opacity = around * (node.opacity ?? 1);
     if (!opacity) return;
     const isBlended = blendOperation(node.blendMode) !== 'source-over';
-    if (activeRasterEffects(node) || isBlended || (isMasked(node) && !mask)) this.options.warn(LEFT_OUT);
-    const isLive = node.type === 'text' && !this.options.outlines?.has(node.id);
-    if (!this.options.fills && !isLive) {
-      if (liesOverWideLine(this.view, node, this.options.r12)) this.options.warn(WIDE_LINES);
-      if (isCutTwice(this.view, node, this.options.r12)) {
-        if (isSeenFill(this.view, node)) this.maskEdges(node, opacity, within);
-        return;
-      }
-    }
-    if (node.type === 'image') this.image(node, opacity, within);
-    else if (node.type === 'text') this.text(node, opacity, within);
-    else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity, within);
+    if (activeRasterEffects(node) || isBlended || isMasked(node)) this.options.warn(LEFT_OUT);
+    if (node.type === 'image') this.image(node, opacity);
+    else if (node.type === 'text') this.text(node, opacity);
+    else if (node.type === 'path' || node.type === 'compound') this.shape(node, opacity);
     else if (node.type === 'warpedImage') this.options.warn(BENT_IMAGES);
     else {
       const isClip = node.type === 'group' && node.clip && node.children.length > 0;
       if (isClip && !this.options.clipped?.has(node.id)) this.options.warn(WHOLE_ART);
-      const children = node.children?.slice(0, isClip ? -1 : undefined) ?? [];
-      for (const id of children) this.collect(this.view.get(id), depth + 1, within);
+      const children = (node.children?.slice(0, isClip ? -1 : undefined) ?? []).map(id => this.view.get(id));
+      const before = this.items.length;
+      for (const child of children) this.collect(child, depth + 1, opacity);
+      if (children.some(child => child?.appearanceItem))
+        this.items.push(...withoutRepeats(this.items.splice(before), this.options.fills));
       const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
-      if (line) this.collect(line, depth + 1, within);
+      if (line) this.collect(line, depth + 1, opacity);
     }
   }
 
-  /** What an opacity mask shows; null where a notice would say that some of it can't be written. */
-  private maskItems(art: DocumentView, root: string): DxfExportItem[] | null {
-    const items: DxfExportItem[] = [];
-    let isWhole = true;
-    const warn = () => void (isWhole = false);
-    const options = { rect: this.options.rect, r12: false, fills: true, warn };
-    new LayerCollector(art, this.layer, items, options).collect(art.get(root), 0, []);
-    return isWhole ? items : null;
-  }
-
-  private image(node: ImageNode, opacity: number, within: Within): void {
+  private image(node: ImageNode, opacity: number): void {
     const { r12, warn, clipped } = this.options;
-    const { data = '' } = this.view.assets.get(node.asset) ?? {};
-    const isStored = /^data:/i.test(data);
-    const isSolid = /^data:image\/jpe?g/i.test(data);
+    const isStored = /^data:/i.test(this.view.assets.get(node.asset)?.data ?? '');
     if (r12) warn(NO_IMAGES);
     else if (!isStored) warn(LINKED_IMAGES);
     else {
       const clip = clipped?.get(node.id)?.image ?? null;
-      if (!clip || clip.length)
-        this.items.push({ kind: 'image', layer: this.layer, within, node, opacity, isSolid, clip });
+      if (!clip || clip.length) this.items.push({ kind: 'image', layer: this.layer, node, opacity, clip });
     }
   }
 
-  private text(node: TextNode, opacity: number, within: Within): void {
+  private text(node: TextNode, opacity: number): void {
     const { clipped, outlines, warn } = this.options;
     const groups = outlines?.get(node.id);
     if (losesColors(node)) warn(SOLID_FILLS);
-    const mask = clipped?.get(node.id)?.mask;
-    if (mask && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
+    if (clipped?.get(node.id)?.mask && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
-      this.liveText(node, opacity, within);
+      this.liveText(node, opacity);
       return;
     }
     for (const group of groups) {
-      const { subpaths, lines, filled, strokeWidth } = group;
-      const pen = outlineStyle(node, group);
-      const area = this.options.fills ? group.lineArea : undefined;
+      const { subpaths, lines, filled, strokeWidth, lineArea } = group;
       const inks = { fill: inkOf(group.fill, opacity), stroke: inkOf(group.stroke, opacity) };
-      const dashes = { dash: seenDashes(pen), dashOffset: pen.dashOffset };
-      const look = { ...inks, strokeWidth, ...dashes, ends: node, within };
-      if (subpaths.length || lines?.length)
-        this.add(subpaths, { filled, lines: area ? [] : lines, ...look }, mask);
-      if (area?.length) this.add(area, { fill: look.stroke, stroke: null, strokeWidth: 0, within });
+      const { dash } = outlineStyle(node, group);
+      this.add({ subpaths, lines, filled, ...inks, strokeWidth, dash }, lineArea);
     }
   }
 
-  private liveText(node: TextNode, opacity: number, within: Within): void {
+  private liveText(node: TextNode, opacity: number): void {
     if (node.stroke && node.strokeWidth) this.options.warn(BARE_LETTERS);
-    if (within.some(({ mask }) => mask)) this.options.warn(LEFT_OUT);
-    if (isEngravedTwice(this.view, node, this.options.fills)) return;
-    this.items.push({ kind: 'text', layer: this.layer, within, node, opacity });
-    for (const { from, to, width, paint } of wordLines(node)) {
-      const stroke = inkOf(paint, opacity);
-      const ends = { strokeCap: 'butt' } as const;
-      if (stroke) this.add([], { fill: null, stroke, strokeWidth: width, lines: [[from, to]], ends, within });
-    }
+    this.items.push({ kind: 'text', layer: this.layer, node, opacity });
+    for (const { from, to, width, paint } of wordLines(node))
+      this.add({
+        ...{ subpaths: [], lines: [[from, to]] },
+        ...{ fill: null, stroke: inkOf(paint, opacity), strokeWidth: width },
+      });
   }
 
-  private shape(node: Node, opacity: number, within: Within): void {
-    const { clipped, warn } = this.options;
-    const subpaths = rawSubpaths(this.view, node).filter(({ anchors }) => anchors.length > 1);
-    if (!subpaths.length) return;
+  private shape(node: Node, opacity: number): void {
+    const { clipped, fills, warn } = this.options;
     if (losesColors(node)) warn(SOLID_FILLS);
-    const strokeWidth = node.strokeWidth ?? 0;
-    const look = {
-      fill: inkOf(node.fill, opacity),
-      stroke: strokeWidth > 0 ? inkOf(node.stroke, opacity) : null,
-      strokeWidth,
-      dash: seenDashes(node),
-      dashOffset: node.dashOffset,
-      ends: node,
-      within,
-    };
-    const solid = { fill: look.stroke, stroke: null, strokeWidth: 0, within };
-    const cut = clipped?.get(node.id);
-    const area = this.options.fills ? cut?.lineArea : undefined;
-    const filled = cut?.united;
-    const pieces = area ? [] : (cut?.lines ?? fittedDashes(node));
-    const lines = pieces?.filter(piece => !isDot(piece));
-    // Many programs round the ends of lineweights, which old files lack: gaps between the dashes of wide lines would close.
-    const isExact = !!lines && !this.options.r12 && isWideLine(node);
-    if (cut?.lines) {
-      const { fill } = cut;
-      const dash = cut.isDashed ? undefined : look.dash;
-      // Where a mask hides all of the line, the edge of what it leaves is the outline.
-      const inks = { fill: fill?.length ? look.fill : null, stroke: pieces?.length ? look.stroke : null };
-      if (fill?.length || lines?.length)
-        this.add(fill ?? [], { ...look, ...inks, lines, isExact, dash }, cut.mask);
-      if (!this.options.fills && inks.stroke && inks.fill) this.maskEdges(node, opacity, within);
-    } else if (lines) this.add(subpaths, { ...look, filled, lines, isExact, dash: undefined }, cut?.mask);
-    else if (!look.stroke) this.add(subpaths, { ...look, filled });
-    else
-      this.add(
-        strokedSubpaths(this.view, node),
-        { ...look, filled: filled ?? subpaths.map(filledOutline) },
-        cut?.mask,
-      );
-    const dots = look.stroke && node.strokeCap === 'round' ? pieces?.filter(isDot) : null;
-    for (const [at] of dots ?? []) this.add([dotAt(at, strokeWidth)], solid);
-    const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
-    for (const covered of [area, arrowheads]) if (look.stroke && covered?.length) this.add(covered, solid);
-  }
-
-  /** Closes the outline of an area along the masks that cut it. */
-  private maskEdges(node: Node, opacity: number, within: Within): void {
-    const edges = this.options.clipped?.get(node.id)?.edges?.();
+    const { strokeWidth = 0, dash } = node;
     const fill = inkOf(node.fill, opacity);
-    if (edges?.length && fill) this.add(edges, { fill, stroke: null, strokeWidth: 0, filled: edges, within });
+    const stroke = strokeWidth > 0 ? inkOf(node.stroke, opacity) : null;
+    const look = { fill, stroke, strokeWidth, dash };
+    const cut = clipped?.get(node.id);
+    if (cut?.lines) {
+      const { fill: left, lines } = cut;
+      const hasArea = !!fill && !!left?.length;
+      // In a drawing of lines, what a mask leaves of an area has a closed outline, along which machines can cut.
+      const own = { ...look, fill: hasArea ? fill : null, lines: hasArea && !fills ? undefined : lines };
+      this.add({ ...own, subpaths: left ?? [] }, cut.lineArea);
+    } else {
+      const filled = cut?.united ?? rawSubpaths(this.view, node).map(filledOutline);
+      this.add({ ...look, subpaths: strokedSubpaths(this.view, node), filled }, cut?.lineArea);
+    }
+    const arrowheads = stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
+    if (arrowheads.length) this.add({ subpaths: arrowheads, fill: stroke, stroke: null, strokeWidth: 0 });
   }
 
-  private add(
-    subpaths: Subpath[],
-    look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>,
-    mask?: ClipRegion,
-  ): void {
+  /** Adds outlines. `lineArea` is what their line covers, where it is wider than any that drawings know. */
+  private add(shape: Omit<ShapeItem, 'kind' | 'layer'>, lineArea?: Subpath[]): void {
     const { fills, r12, warn } = this.options;
-    if (mask && !fills && isShownWide(look, r12)) {
-      const lines = look.lines ?? subpaths.map(({ anchors, closed }) => polylineOf(anchors, closed));
-      if (lines.some(line => reachesOut(line, look.strokeWidth, mask))) warn(WIDE_LINES);
-    }
-    const isClear = [look.fill, look.stroke].some(ink => ink && ink.opacity < 1);
-    if (isClear && r12) warn(OPAQUE);
-    this.items.push({ kind: 'shape', layer: this.layer, subpaths, ...look });
+    const { fill, lines, strokeWidth } = shape;
+    const area = fills && shape.stroke ? lineArea : undefined;
+    const stroke = area || lines?.length === 0 ? null : shape.stroke;
+    if (r12 && [fill, stroke].some(ink => ink && ink.opacity < 1)) warn(OPAQUE);
+    const item = { kind: 'shape', layer: this.layer, strokeWidth } as const;
+    if (fill || stroke) this.items.push({ ...shape, ...item, stroke });
+    if (area?.length) this.items.push({ ...item, subpaths: area, fill: shape.stroke, stroke: null });
   }
+}
+
+/**
+ * An object with several paints comes as a copy for each. Letters have one color in drawings, that of their uppermost fill; where
+ * there are only lines, machines would cut along the outline of each copy, and one has the color of the uppermost line.
+ */
+function withoutRepeats(copies: readonly DxfExportItem[], fills: boolean): DxfExportItem[] {
+  const keys = copies.map(copy => {
+    if (copy.kind === 'text') return JSON.stringify([copy.node.text, copy.node.transform]);
+    return copy.kind === 'shape' && !fills ? JSON.stringify(copy.lines ?? copy.subpaths) : copy;
+  });
+  const hasColor = (copy: DxfExportItem) =>
+    copy.kind === 'text' ? !!copy.node.fill : copy.kind === 'shape' && !!copy.stroke;
+  const shown = new Map<unknown, DxfExportItem>();
+  for (const [i, copy] of copies.entries()) {
+    const below = shown.get(keys[i]);
+    if (!below || hasColor(copy) || !hasColor(below)) shown.set(keys[i], copy);
+  }
+  return copies.filter((copy, i) => shown.get(keys[i]) === copy);
 }
 
 /** Whether one color stands for the several of a paint, in the file or in the plain artwork that it is made of. */

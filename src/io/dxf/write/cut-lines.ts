@@ -2,8 +2,6 @@ import { pointsBounds, rectsIntersect } from '../../../core/bounds/rects';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { BoxGrid } from '../../../engines/geometry/planar-map/box-grid';
 
-/** Where lines run within outlines and where beside them, once both are flattened. */
-
 const EDGE = 1e-9;
 
 /** The edges of polygons, and which of them lie near a place: rough outlines have a hundred thousand. */
@@ -32,70 +30,50 @@ function edgesOf(polygons: readonly Point[][]): Edges {
   return edges;
 }
 
-/** Where a line crosses the edges of areas, as parts of its length in ascending order. */
-function segmentCuts(areas: readonly Edges[], a: Point, b: Point): number[] {
+/** Where a line crosses edges, as parts of its length in ascending order. */
+function segmentCuts(edges: Edges, a: Point, b: Point): number[] {
+  const place = pointsBounds([a, b]);
+  if (!rectsIntersect(edges.box, place)) return [];
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   const cuts: number[] = [];
-  const place = pointsBounds([a, b]);
-  for (const edges of areas) {
-    if (!rectsIntersect(edges.box, place)) continue;
-    const near = edges.near(place);
-    for (let i = 0; i < near.length; i++) {
-      const [from, to] = edges.ends[near[i]];
-      const [ex, ey] = [to.x - from.x, to.y - from.y];
-      const cross = dx * ey - dy * ex;
-      if (Math.abs(cross) <= 1e-12) continue;
-      const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
-      const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
-      if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
-    }
+  const near = edges.near(place);
+  for (let i = 0; i < near.length; i++) {
+    const [from, to] = edges.ends[near[i]];
+    const [ex, ey] = [to.x - from.x, to.y - from.y];
+    const cross = dx * ey - dy * ex;
+    if (Math.abs(cross) <= 1e-12) continue;
+    const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
+    const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
+    if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
   }
   return cuts.sort((p, q) => p - q);
 }
 
-/** Parts of a line of which the same holds. */
-export interface Run<T> {
-  points: Point[];
-  kind: T;
-}
-
-/**
- * Cuts a line where it crosses the edges of areas, each of which is made of polygons, and joins neighbours of one kind. `kindOf`
- * is asked for the middle of each piece and the direction in which it runs.
- */
-export function lineRuns<T>(
-  points: readonly Point[],
-  areas: readonly (readonly Point[][])[],
-  kindOf: (at: Point, direction: Point) => T,
-): Run<T>[] {
-  const runs: Run<T>[] = [];
-  const edges = areas.map(edgesOf);
+/** The parts of a line that lie within polygons. */
+export function clipPolylineInside(points: readonly Point[], polygons: readonly Point[][]): Point[][] {
+  const edges = edgesOf(polygons);
+  const runs: Point[][] = [];
+  let run: Point[] | null = null;
   for (let i = 1; i < points.length; i++) {
     const [a, b] = [points[i - 1], points[i]];
-    const direction = { x: b.x - a.x, y: b.y - a.y };
-    const at = (t: number): Point => ({ x: a.x + t * direction.x, y: a.y + t * direction.y });
+    const at = (t: number): Point => ({ x: a.x + t * (b.x - a.x), y: a.y + t * (b.y - a.y) });
     let before = 0;
     for (const cut of [...segmentCuts(edges, a, b), 1]) {
-      const kind = kindOf(at((before + cut) / 2), direction);
-      if (runs.at(-1)?.kind !== kind) runs.push({ points: [before ? at(before) : a], kind });
-      runs.at(-1)!.points.push(cut === 1 ? b : at(cut));
+      if (!isInside(edges, at((before + cut) / 2))) run = null;
+      else {
+        if (!run) runs.push((run = [before ? at(before) : a]));
+        run.push(cut === 1 ? b : at(cut));
+      }
       before = cut;
     }
   }
   return runs;
 }
 
-/** The parts of a line that lie within polygons. */
-export const clipPolylineInside = (points: readonly Point[], polygons: readonly Point[][]): Point[][] =>
-  lineRuns(points, [polygons], at => !!windingsAround(polygons, at))
-    .filter(({ kind }) => kind)
-    .map(run => run.points);
-
-/** How often polygons wind around a point: what they do to its right tells. */
-export function windingsAround(polygons: readonly Point[][], { x, y }: Point): number {
+/** Whether polygons wind around a point: what they do to its right tells. */
+function isInside(edges: Edges, { x, y }: Point): boolean {
+  if (!rectsIntersect(edges.box, { x, y, w: 0, h: 0 })) return false;
   let winding = 0;
-  const edges = edgesOf(polygons);
-  if (!rectsIntersect(edges.box, { x, y, w: 0, h: 0 })) return 0;
   const near = edges.near({ x, y, w: Infinity, h: 0 });
   for (let i = 0; i < near.length; i++) {
     const [from, to] = edges.ends[near[i]];
@@ -104,5 +82,5 @@ export function windingsAround(polygons: readonly Point[][], { x, y }: Point): n
     if (to.y > from.y && side > 0) winding++;
     else if (to.y <= from.y && side < 0) winding--;
   }
-  return winding;
+  return winding !== 0;
 }

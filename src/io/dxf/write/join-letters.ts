@@ -3,18 +3,17 @@ import type { Point, Subpath } from '../../../core/geometry/types';
 import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import { GeomOp } from '../../../engines/geometry/geometry-codec';
 import type { TextOutlines } from '../../text-outlines';
-import { outlinesOf, strokedArea } from './areas';
+import { outlinesOf, wideLetterLines } from './areas';
 import { type ClippedNodes, type ClipRegion, cutTo } from './clipped-view';
 import { clipPolylineInside } from './cut-lines';
 import { polylineOf } from './flat-lines';
-import { isWideLine } from './wide-lines';
 
 /** Letters that are painted alike, and what they cover together. */
 export interface JoinedLetters extends TextOutlineGroup {
   filled?: Subpath[];
   /** What a mask leaves of their edges. */
   lines?: Point[][];
-  /** What wide lines around them cover, which drawings know only straight and as wide in all directions. */
+  /** What the line around them covers, where it is wider than any that drawings know. */
   lineArea?: Subpath[];
 }
 
@@ -37,9 +36,8 @@ export async function joinLetters(
     const region = clipped?.get(id)?.mask;
     const letters = groups.map(async (group): Promise<JoinedLetters> => {
       const { subpaths, stretch } = group;
-      const pen = outlineStyle(text, group);
       const filled = await outlinesOf(GeomOp.UNITE, [{ subpaths, filled: true }]);
-      const lineArea = isWideLine(pen) ? await strokedArea(pen, subpaths, stretch) : undefined;
+      const lineArea = await wideLetterLines(outlineStyle(text, group), subpaths, stretch);
       const whole = { ...group, filled, lineArea };
       return region ? clipLetters(region, whole) : whole;
     });

@@ -15,5 +15,5 @@ export function lineweightCode(width: number): number {
   );
 }
 
-/** Lines wider than any lineweight: only polylines can say how wide they are. */
+/** Lines wider than any lineweight: where drawings hold areas, they are such. */
 export const isBeyondWeights = (width: number) => hundredths(width) > DXF_LINEWEIGHTS.at(-1)!;

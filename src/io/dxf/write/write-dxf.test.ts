@@ -4,10 +4,9 @@ import { createGroup, createImage, createPath, createText } from '../../../core/
 import { Document } from '../../../core/document/document';
 import type { AppearanceItem, Node, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
-import { makeAnchor, transformAnchors } from '../../../core/geometry/curves';
-import { rotateMatrix } from '../../../core/geometry/matrix';
+import { makeAnchor } from '../../../core/geometry/curves';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
-import type { Anchor, Point } from '../../../core/geometry/types';
+import type { Point } from '../../../core/geometry/types';
 import { registerLiveKind } from '../../../core/live/live-kinds';
 import { isInside } from '../../../engines/geometry/planar-map/inside';
 import { makeMeshNode, makeMeshPoint } from '../../../engines/mesh/mesh-node';
@@ -20,7 +19,6 @@ import { parseDxf } from '../read/parse-dxf';
 import { dxfNumber, dxfPoints, dxfValue } from '../read/records';
 import { converted } from '../test-drawing';
 import { clipPolylineInside } from './cut-lines';
-import { dashedPieces } from './dashes';
 import { encodeDxf, formatDxfNumber } from './line-writer';
 import { lineweightCode } from './lineweights';
 import { type DxfWriting, writeDxf } from './write-dxf';
@@ -47,7 +45,7 @@ async function written(nodes: Node[], options: Partial<DxfWriting> = {}) {
   doc.transact('', () => {
     for (const node of nodes) doc.insert(node, layer);
   });
-  const result = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
+  const result = writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
   const text = decodeDxfText(encodeDxf(result.text));
   const drawing = parseDxf(text);
   return { ...result, text, drawing, types: drawing.entities.map(({ type }) => type).join(' ') };
@@ -128,80 +126,13 @@ test('a fill closes an open curve by a straight line, whatever handles its ends 
   expect(dxfNumber(hatch, 93)).toBe(outline.vertices!.length);
 });
 
-test('the dots of a line are holes that a machine can cut', async () => {
-  const dotted = { ...LINE, dash: [0, 4 * MM], strokeCap: 'round' as const, strokeWidth: MM };
-  const line = createPath(corners([0, 20], [8, 20]), false, dotted);
-  const stitches = { ...line, dashAlign: 'corners' } as const;
-  const { types, drawing } = await written([stitches], { fills: false });
-  expect(types).toBe('CIRCLE CIRCLE CIRCLE');
-  expect(dxfNumber(drawing.entities[0], 40)).toBeCloseTo(0.5);
-  expect((await written([{ ...stitches, strokeCap: 'butt' }])).types).toBe('');
+test('lines wider than any lineweight have the widest where there are no areas', async () => {
+  const road = createPath(ellipse(50, 50, 40, 40), true, { ...LINE, strokeWidth: 46 * MM });
+  const { drawing, types } = await written([road], { fills: false });
+  expect([types, dxfNumber(drawing.entities[0], 370)]).toEqual(['CIRCLE', 211]);
 });
 
-test('lines wider than any lineweight come back as wide as they were', async () => {
-  const road = { ...LINE, strokeWidth: 46 * MM };
-  const shapes = [
-    createPath(corners([0, 20], [90, 20]), false, road),
-    createPath(ellipse(50, 50, 40, 40), true, road),
-  ];
-  for (const version of ['R12', 'R2000'] as const) {
-    const { drawing } = await written(shapes, { version });
-    const widths = [...convertDxf(drawing).nodes.values()].map(({ strokeWidth }) => strokeWidth! / MM);
-    expect(widths).toEqual([expect.closeTo(46), expect.closeTo(46)]);
-  }
-});
-
-test('lines end and turn as they did, whatever draws them', async () => {
-  const looks = [
-    { strokeCap: 'square', strokeJoin: 'round', miterLimit: 4, strokeWidth: 9 * MM, dash: [] },
-    { strokeCap: 'butt', strokeJoin: 'miter', miterLimit: 2.5, strokeWidth: MM, dash: [MM, MM] },
-  ] as const;
-  const outlines = [box(0, 0, 9, 9), corners([0, 0], [9, 0]), ellipse(9, 9, 9, 9), ellipse(9, 9, 9, 5)];
-  outlines.push([makeAnchor(0, 0, 0, 0, 9, 0), makeAnchor(9, 9)]);
-  for (const { dash, ...look } of looks) {
-    const lines = outlines.map(anchors =>
-      createPath(anchors, anchors.length > 2, { ...LINE, ...look, dash: [...dash] }),
-    );
-    const { strokeWidth, ...ends } = look;
-    const nodes = [...convertDxf((await written(lines)).drawing).nodes.values()];
-    expect(nodes).toEqual(lines.map(() => expect.objectContaining(ends)));
-  }
-});
-
-test('the dashes of ovals begin where they did, and run the same way', async () => {
-  const back = ({ x, y, ix, iy, ox, oy }: Anchor) => makeAnchor(x, y, ox, oy, ix, iy);
-  const ovals = [
-    ellipse(50, 50, 40, 20),
-    transformAnchors(ellipse(50, 50, 40, 40), rotateMatrix(30)),
-    ellipse(50, 50, 20, 40).reverse().map(back),
-  ];
-  const { drawing, types } = await written(
-    ovals.map(anchors => createPath(anchors, true, { ...LINE, dash: [9, 3] })),
-  );
-  expect(types).toBe('ELLIPSE CIRCLE ELLIPSE');
-  const begins = [...convertDxf(drawing).nodes.values()].map(node => (node as PathNode).anchors.slice(0, 2));
-  expect(begins).toEqual(
-    ovals.map(([first, second]) =>
-      [first, second].map(({ x, y }) =>
-        expect.objectContaining({ x: expect.closeTo(x, 3), y: expect.closeTo(y - 100 * MM, 3) }),
-      ),
-    ),
-  );
-});
-
-test('wide lines have no corners where a curve has none, however narrow it is', async () => {
-  const hairpin = [makeAnchor(0, 0, 0, 0, 90, 0), makeAnchor(0, 2, 90, 2)];
-  const wide = createPath(hairpin, false, { ...LINE, strokeWidth: 3 * MM });
-  for (const version of ['R12', 'R2000'] as const) {
-    const { drawing } = await written([wide], { version });
-    const [{ anchors }] = [...convertDxf(drawing).nodes.values()] as PathNode[];
-    const headings = anchors.slice(1).map(({ x, y }, i) => Math.atan2(y - anchors[i].y, x - anchors[i].x));
-    const turns = headings.slice(1).map((heading, i) => Math.abs(Math.sin((heading - headings[i]) / 2)));
-    expect(Math.max(...turns)).toBeLessThan(Math.sin(Math.PI / 12));
-  }
-});
-
-test('dashes have a line type, unless they are fitted to corners', async () => {
+test('dashes have a line type', async () => {
   const dashed = { ...LINE, dash: [3 * MM, 1.5 * MM] };
   const fold = createPath(corners([0, 5], [50, 5]), false, dashed);
   for (const version of ['R12', 'R2000'] as const) {
@@ -213,9 +144,6 @@ test('dashes have a line type, unless they are fitted to corners', async () => {
       [0.3, -0.15],
     ]);
   }
-  const fitted = { ...createPath(box(0, 0, 45, 45), true, dashed), dashAlign: 'corners' } as const;
-  const { types } = await written([fitted]);
-  expect([types.match(/LWPOLYLINE/g)?.length, types.match(/\bLINE/g)?.length]).toEqual([4, 36]);
 });
 
 test('names and letters come back from the file', async () => {
@@ -225,7 +153,7 @@ test('names and letters come back from the file', async () => {
     doc.update(first, { name: 'Größe/B\nЧ' });
     doc.insert(createText('Größe Ж “%%d” 2^2', 9, 20), first);
   });
-  const { text } = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 100 } });
+  const { text } = writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 100 } });
   const bytes = encodeDxf(text);
   const drawing = parseDxf(decodeDxfText(bytes));
   expect([...drawing.layers.keys()]).toEqual(['0', 'Größe_B_Ч']);
@@ -317,7 +245,7 @@ test('what lies beyond the page, and what a mask hides, is left out', async () =
     doc.insert(clip, group.id);
   });
   const rect = { x: 0, y: 0, w: 100, h: 100 };
-  expect(await writeDxf(doc, { rect })).toMatchObject({
+  expect(writeDxf(doc, { rect })).toMatchObject({
     entityCount: 1,
     warnings: ['Clipping masks are not supported in DXF; clipped artwork was exported whole.'],
   });
@@ -325,7 +253,7 @@ test('what lies beyond the page, and what a mask hides, is left out', async () =
     [group.id, {}],
     [art.id, { fill: null, lines: [] }],
   ]);
-  expect(await writeDxf(doc, { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
+  expect(writeDxf(doc, { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
 });
 
 test('a picture shows in all parts of its mask, and not in their holes', async () => {
@@ -337,7 +265,7 @@ test('a picture shows in all parts of its mask, and not in their holes', async (
     [x, x + size, x + size, x].map((at, i): Point => ({ x: at, y: i > 1 ? y + size : y }));
   const image = [square(5, 5, 40), square(15, 15, 20), square(60, 5, 9), square(80, 30, 9)];
   const clipped = new Map([[photo.id, { image }]]);
-  const { text } = await writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 50 }, clipped });
+  const { text } = writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 50 }, clipped });
   const [written] = parseDxf(text).entities;
   const outline = dxfPoints(written, 14, 24);
   expect(dxfNumber(written, 91)).toBe(outline.length);
@@ -361,7 +289,7 @@ test('a picture shows in all parts of its mask, and not in their holes', async (
   ]);
 });
 
-test('lines are cut at the edges of a mask, and into dashes', () => {
+test('lines are cut at the edges of a mask', () => {
   const at = (x: number, y = 0): Point => ({ x, y });
   const square = [at(0, -1), at(2, -1), at(2, 1), at(0, 1)];
   const other = square.map(({ x, y }) => at(x + 5, y));
@@ -369,11 +297,6 @@ test('lines are cut at the edges of a mask, and into dashes', () => {
     [at(0), at(2)],
     [at(5), at(7)],
   ]);
-  expect(dashedPieces([at(0), at(10)], { dash: [4, 2], offset: 1 }, 9)).toEqual([
-    [at(0), at(3)],
-    [at(5), at(9)],
-  ]);
-  expect(dashedPieces([at(0), at(10)], { dash: [0.1], offset: 0 }, 9)).toBeNull();
 });
 
 test('numbers and widths', () => {
@@ -449,30 +372,10 @@ test('an outline of several paints is cut once', async () => {
     );
   expect(await colors([band, fill, line], { version: 'R12' })).toEqual([7]);
   expect(await colors([line, band, fill], { version: 'R12' })).toEqual([1]);
-  // Where lines have a width, a wide one is seen below a narrow one.
-  expect(await colors([band, fill, line], { fills: false })).toEqual([1, 7]);
   expect(await colors([line, fill, band], { fills: false })).toEqual([1]);
-});
-
-test('dashes whose ends meet are a solid line', async () => {
-  const line = { ...LINE, strokeWidth: 4, strokeCap: 'square' as const };
-  const typeOf = async (dash: number[]) => {
-    const { drawing } = await written([createPath(corners([0, 5], [50, 5]), false, { ...line, dash })]);
-    return dxfValue(drawing.entities[0], 6);
-  };
-  expect([await typeOf([6, 3]), await typeOf([6, 3, 0, 5])]).toEqual([undefined, expect.any(String)]);
-  const text = createText('I', 0, 50 * MM, { ...line, dash: [6, 3] });
-  const letter = { subpaths: [{ anchors: box(0, 0, 9, 9), closed: true }], ...line };
-  const { drawing } = await written([text], { outlines: new Map([[text.id, [letter]]]) });
-  expect(drawing.entities.map(entity => dxfValue(entity, 6))).toEqual([undefined]);
-});
-
-test('old files have the widths of no lines but those beyond lineweights, be they cut or not', async () => {
-  const line = createPath(corners([0, 5], [50, 5]), false, { ...LINE, strokeWidth: 2 * MM });
-  const lines = [line.anchors!.map(({ x, y }) => ({ x, y }))];
-  const clipped = new Map([[line.id, { fill: null, lines }]]);
-  const typeOf = async (version: 'R12' | 'R2000') => (await written([line], { version, clipped })).types;
-  expect([await typeOf('R12'), await typeOf('R2000')]).toEqual(['LINE', 'LWPOLYLINE']);
+  // Two objects are two.
+  const twice = await written([shape, { ...shape, id: 'other' }], { fills: false });
+  expect(twice.types).toBe('LWPOLYLINE LWPOLYLINE');
 });
 
 test('an area is back at its first point by a long edge, so that every program closes it there', async () => {

@@ -2,15 +2,12 @@ import type { DocumentView } from '../../../core/document/document-view';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { colorToInt24, nearestAci } from '../colors';
-import { LINE_ENDS_APP } from '../line-ends';
 import { dxfUnit } from '../units';
 import type { ClippedNodes } from './clipped-view';
-import { collectItems, type DxfExportItem, type DxfExportLayer, WIDE_LINES } from './collect-items';
+import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
 import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
 import type { JoinedTexts } from './join-letters';
-import { wideLinesCross } from './see-through/crossing-lines';
-import { partSeeThrough } from './see-through/part-see-through';
 import { DxfEntityWriter } from './write-entities';
 
 export interface DxfWriting {
@@ -43,7 +40,7 @@ export interface WrittenDxf {
 }
 
 /** Writes a part of a document as a drawing. */
-export async function writeDxf(doc: DocumentView, options: DxfWriting): Promise<WrittenDxf> {
+export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
   const { version, unit, rect, curves = 'splines', clipped, outlines, ids } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
   const view = options.view ?? dxfView(doc);
@@ -52,7 +49,7 @@ export async function writeDxf(doc: DocumentView, options: DxfWriting): Promise<
   const fills = !r12 && options.fills !== false;
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);
-  const { layers, items: whole } = collectItems(view, {
+  const { layers, items } = collectItems(view, {
     ids,
     rect,
     clipped,
@@ -61,9 +58,6 @@ export async function writeDxf(doc: DocumentView, options: DxfWriting): Promise<
     fills,
     warn,
   });
-  if (!fills && !r12 && (await wideLinesCross(whole))) warn(WIDE_LINES);
-  // Release 12 files hold no transparency.
-  const items = r12 ? whole : await partSeeThrough(whole, { fills, warn });
   const writer = new DxfEntityWriter({ rect, scale: 1 / dxfUnit(unit).pt, r12, curves, fills });
   const images = new DxfImages(writer, view, imageName);
   // What stands before the objects tells what they need, and the highest handle.
@@ -204,10 +198,7 @@ function writeTables(writer: DxfEntityWriter, layers: readonly DxfExportLayer[],
   if (r12) return;
   table('VIEW', '', []);
   table('UCS', '', []);
-  table('APPID', 'AcDbRegAppTableRecord', [
-    [2, 'ACAD', 70, 0],
-    [2, LINE_ENDS_APP, 70, 0],
-  ]);
+  table('APPID', 'AcDbRegAppTableRecord', [[2, 'ACAD', 70, 0]]);
   table('DIMSTYLE', 'AcDbDimStyleTableRecord', [[2, standard, 70, 0]]);
   const spaces = SPACES.map((name): Entry => [2, name]);
   table('BLOCK_RECORD', 'AcDbBlockTableRecord', spaces, [writer.owner, writer.paper]);

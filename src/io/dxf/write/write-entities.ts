@@ -7,14 +7,12 @@ import { layoutText } from '../../../engines/type/layout/layout';
 import { colorToInt24, nearestAci, transparencyOf } from '../colors';
 import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
 import { type DxfFont, dxfStyleOf } from '../fonts';
-import { LINE_ENDS_APP, type LineEnds, lineEndsText, type RoundWay, roundWayText } from '../line-ends';
 import { type DxfInk, inkOf, type ShapeItem } from './collect-items';
-import { LineTypes } from './dashes';
 import { polygonOf, startingApart } from './flat-lines';
+import { LineTypes } from './line-types';
 import { DxfLineWriter } from './line-writer';
-import { isBeyondWeights, lineweightCode } from './lineweights';
+import { lineweightCode } from './lineweights';
 import { textPieces } from './text-pieces';
-import { GENTLE, WIDEST_DRAFTED, withoutTips } from './wide-lines';
 
 export interface EntityWriting {
   /** The part of the document whose lower left corner is the origin. */
@@ -33,12 +31,7 @@ interface Pen {
   ink: DxfInk;
   /** A lineweight; absent says nothing. */
   weight?: number;
-  /** In drawing units, of lines wider than any lineweight: only polylines can have it. */
-  width?: number;
   lineType?: string;
-  /** How sharply it may turn where a curve has no corner; absent where nobody would see that. */
-  mostTurn?: number;
-  ends?: Partial<LineEnds>;
 }
 
 type Place = [x: number, y: number];
@@ -80,56 +73,35 @@ export class DxfEntityWriter extends DxfLineWriter {
     if (subclass) this.pair(100, subclass);
   }
 
-  /** The last of what an object says. */
-  private writeEnds({ ends, lineType }: Pen, way?: RoundWay): void {
-    if (!ends || this.r12) return;
-    this.pairs(1001, LINE_ENDS_APP, 1000, lineEndsText(ends));
-    if (lineType && way) this.pair(1000, roundWayText(way));
-  }
-
   writeShape(item: ShapeItem): void {
-    const {
-      subpaths,
-      filled = subpaths.map(filledOutline),
-      lines,
-      fill,
-      stroke,
-      strokeWidth,
-      dash,
-      ends,
-    } = item;
+    const { subpaths, filled = subpaths.map(filledOutline), lines, fill, stroke, strokeWidth, dash } = item;
     const layer = item.layer.name;
-    const { fills } = this.writing;
+    const { fills, scale } = this.writing;
     if (fill && fills) this.writeDxfSolidHatch(filled, { layer, ink: fill });
-    const ink = stroke ?? (fills ? null : fill);
-    if (!ink) return;
-    const weight = stroke ? lineweightCode(strokeWidth) : -1;
-    const lineType = stroke ? this.lineTypes.nameOf(dash, this.writing.scale) : undefined;
-    const isWide = !!stroke && (item.isExact || isBeyondWeights(strokeWidth));
-    const width = isWide ? strokeWidth * this.writing.scale : 0;
-    const mostTurn = stroke && strokeWidth > WIDEST_DRAFTED ? GENTLE : undefined;
-    const pen = { layer, ink, weight, width, lineType, mostTurn, ends: stroke ? ends : undefined };
-    if (stroke && lines) for (const line of lines) this.writePoints(line, false, pen);
-    else for (const outline of stroke ? subpaths : filled) this.writeDxfSubpath(outline, pen);
+    if (stroke) {
+      const lineType = this.lineTypes.nameOf(dash, scale);
+      const pen = { layer, ink: stroke, weight: lineweightCode(strokeWidth), lineType };
+      if (lines) for (const line of lines) this.writePoints(line, false, pen);
+      else for (const outline of subpaths) this.writeDxfSubpath(outline, pen);
+    } else if (fill && !fills)
+      for (const outline of filled) this.writeDxfSubpath(outline, { layer, ink: fill, weight: -1 });
   }
 
   writeDxfSubpath({ anchors, closed }: Subpath, pen: Pen): void {
     if (anchors.length < 2) return;
-    const round = this.r12 || pen.width ? null : ellipseOf(anchors, closed);
+    const round = this.r12 ? null : ellipseOf(anchors, closed);
     if (round) this.writeEllipse(round, pen);
     else if (!anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)))
-      this.writePoints(pen.width ? polygonOf(anchors, closed) : anchors, closed, pen);
-    else if (this.r12 || pen.width || this.writing.curves === 'polylines')
-      this.writePoints(polygonOf(anchors, closed, pen.mostTurn), closed, pen);
+      this.writePoints(anchors, closed, pen);
+    else if (this.r12 || this.writing.curves === 'polylines')
+      this.writePoints(polygonOf(anchors, closed), closed, pen);
     else this.writeSpline(anchors, closed, pen);
   }
 
-  private writePoints(line: readonly Point[], closed: boolean, pen: Pen): void {
+  private writePoints(points: readonly Point[], closed: boolean, pen: Pen): void {
     // Nothing is left of a curve smaller than what can be cut.
-    if (line.length < 2) return;
-    // Files of areas have lines with other tips as areas.
-    const points = pen.width && !this.writing.fills ? withoutTips(line, closed, pen.ends) : line;
-    if (points.length > 2 || closed || pen.width) {
+    if (points.length < 2) return;
+    if (points.length > 2 || closed) {
       this.writeDxfPolyline(
         points.map(point => this.at(point)),
         closed,
@@ -140,25 +112,21 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.writeEntityHead('LINE', pen, 'AcDbLine');
     this.point(10, this.at(points[0]));
     this.point(11, this.at(points[1]));
-    this.writeEnds(pen);
   }
 
   writeDxfPolyline(points: readonly Place[], closed: boolean, pen: Pen): void {
     // Dashes go on around corners in place of beginning anew.
     const flags = (closed ? 1 : 0) + (pen.lineType ? 128 : 0);
-    const { width = 0 } = pen;
     if (!this.r12) {
       this.writeEntityHead('LWPOLYLINE', pen, 'AcDbPolyline');
-      this.pairs(90, points.length, 70, flags, 43, width);
+      this.pairs(90, points.length, 70, flags, 43, 0);
       for (const [x, y] of points) this.pairs(10, x, 20, y);
-      this.writeEnds(pen);
       return;
     }
     this.writeEntityHead('POLYLINE', pen);
     this.pair(66, 1);
     this.point(10, [0, 0]);
     this.pair(70, flags);
-    if (width) this.pairs(40, width, 41, width);
     for (const point of points) {
       this.pairs(0, 'VERTEX', 8, pen.layer);
       this.point(10, point);
@@ -168,14 +136,11 @@ export class DxfEntityWriter extends DxfLineWriter {
 
   private writeEllipse({ center, u, v, ru, rv }: RoundOutline, pen: Pen): void {
     const { scale } = this.writing;
-    const turn = u.x * v.y > u.y * v.x ? -2 * Math.PI : 2 * Math.PI;
     const [longer, shorter] = ru >= rv ? [ru, rv] : [rv, ru];
     if (longer - shorter <= 1e-6 * longer) {
       this.writeEntityHead('CIRCLE', pen, 'AcDbCircle');
       this.point(10, this.at(center));
       this.pair(40, longer * scale);
-      const start = Math.atan2(-u.y, u.x);
-      this.writeEnds(pen, [start, start + turn]);
       return;
     }
     const axis = ru >= rv ? u : v;
@@ -184,9 +149,6 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.point(11, [axis.x * scale, -axis.y * scale]);
     // With fewer digits than there are, the ellipse would stay open.
     this.pairs(210, 0, 220, 0, 230, 1, 40, String(shorter / longer), 41, 0, 42, String(2 * Math.PI));
-    // The longer axis is a quarter of the way behind the first point, or that point itself.
-    const start = ru >= rv ? 0 : -turn / 4;
-    this.writeEnds(pen, [start, start + turn]);
   }
 
   /** One cubic piece after the other, each between two knots. */
@@ -204,7 +166,6 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.pairs(72, knots.length, 73, controls.length, 74, 0, 42, 1e-6, 43, 1e-6);
     for (const knot of knots) this.pair(40, knot);
     for (const control of controls) this.point(10, control);
-    this.writeEnds(pen);
   }
 
   writeDxfSolidHatch(subpaths: readonly Subpath[], pen: Pen): void {

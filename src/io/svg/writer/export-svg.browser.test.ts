@@ -55,7 +55,7 @@ test('other programs get photos in formats that they know, also where these were
   editor.doc.assets.set('whole', { data: await webp(255) }).set('cut', { data: await webp(0) });
   const svg = await app.exporters!.svg!(editor);
   expect(Array.from(svg.matchAll(/data:[^;]+/g), String)).toEqual(['data:image/jpeg', 'data:image/png']);
-  const names = (await writeDxf(editor.doc, { rect: editor.artboard()! })).images.map(({ name }) =>
+  const names = writeDxf(editor.doc, { rect: editor.artboard()! }).images.map(({ name }) =>
     name.split('.').at(-1),
   );
   expect(names).toEqual(['jpg', 'png']);
