@@ -28,15 +28,10 @@ const NOTED = [
 /** These name things of the document that the file doesn't have. */
 const ELSEWHERE = new Set(['swatchId', 'tint', 'charStyle', 'paraStyle']);
 
-/** What is done to threads, for those who write and read them. */
-export const threads: {
-  /** Gives a threaded frame as a text of its own, which holds what the frame shows. */
-  frameAlone: ((frames: readonly TextNode[], index: number) => TextNode) | null;
-  /** Gives a threaded frame with its share of the story, as it stands there. */
-  frameShare: ((frames: readonly TextNode[], index: number) => TextNode) | null;
-  /** Makes a thread of frames that each have their share. */
-  linkShares: ((shares: readonly TextNode[]) => TextNode[]) | null;
-} = { frameAlone: null, frameShare: null, linkShares: null };
+/** Gives a threaded frame as a text of its own, which holds what the frame shows. */
+export const threads: { frameAlone: ((frames: readonly TextNode[], index: number) => TextNode) | null } = {
+  frameAlone: null,
+};
 
 /** Which paints a file can hold. */
 type IsHeld = (paint: AnyPaint) => boolean;
@@ -51,13 +46,21 @@ export function textNote(
     const alone = threads.frameAlone?.(story.frames, story.index);
     return alone && hasSuchLines(alone, lines) ? textNote(alone, isHeld) : null;
   }
-  if (isWrapped(given) || !paintsOf(given).every(isHeld)) return null;
-  const node = seenText(given);
-  return node && notedFields(node);
+  const isWrapped = given.kind === 'area' && !!TextEngineHooks.wraps?.(given)?.list.length;
+  const node = isWrapped || !paintsOf(given).every(isHeld) ? null : seenText(given);
+  if (!node) return null;
+  const bare = createText('', 0, 0);
+  const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
+  return {
+    ...Object.fromEntries(noted),
+    text: node.text,
+    char: differing(node.char, CHAR_DEFAULTS) as TextNode['char'],
+    para: differing(node.para, TEXT_PARA_DEFAULTS) as TextNode['para'],
+  };
 }
 
 /** A text without what isn't seen of it, since a file doesn't tell that; null where it then has other lines. */
-export function seenText(given: TextNode): TextNode | null {
+function seenText(given: TextNode): TextNode | null {
   const { overflow, visibleEnd, lines } = layoutText(given);
   if (!overflow) return given;
   const last = lines.at(-1);
@@ -68,23 +71,6 @@ export function seenText(given: TextNode): TextNode | null {
   if (last?.justified) node = withLastLineFilled(node);
   if (!hasSuchLines(node, lines)) node = withLineBreaks(node, lines);
   return hasSuchLines(node, lines) ? node : null;
-}
-
-/** Whether objects stand in the way of a text, which flows around them. */
-export function isWrapped(node: TextNode): boolean {
-  return node.kind === 'area' && !!TextEngineHooks.wraps?.(node)?.list.length;
-}
-
-/** The fields of a text without those that are as usual. */
-export function notedFields(node: TextNode): Partial<TextNode> & { text: string } {
-  const bare = createText('', 0, 0);
-  const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
-  return {
-    ...Object.fromEntries(noted),
-    text: node.text,
-    char: differing(node.char, CHAR_DEFAULTS) as TextNode['char'],
-    para: differing(node.para, TEXT_PARA_DEFAULTS) as TextNode['para'],
-  };
 }
 
 /** Has the last line of a text justified, which isn't the last one of its paragraph. */

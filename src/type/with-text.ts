@@ -13,14 +13,7 @@ import { doubleClickHandlers } from '../tools/selection/double-click-handlers';
 import { installTypeMetrics } from './attributes/type-metrics';
 import { docOfNode } from './attributes/type-targets';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
-import {
-  cutOutOfThreads,
-  frameAlone,
-  frameShare,
-  healThreads,
-  linkShares,
-  threadCopies,
-} from './stories/edit-threads';
+import { cutOutOfThreads, frameAlone, healThreads, threadCopies } from './stories/edit-threads';
 import { portPlugin, portWidget } from './stories/press-ports';
 import { setStoriesAhead } from './stories/set-ahead';
 import { installStoryHook } from './stories/story-hook';
@@ -42,8 +35,6 @@ export function installWithText(app: App): void {
       return doc && textWrapsFor(doc, node);
     }),
     wrap(threads, 'frameAlone', () => frameAlone),
-    wrap(threads, 'frameShare', () => frameShare),
-    wrap(threads, 'linkShares', () => linkShares),
     plug(deletionHooks, healThreads),
     plug(copyHooks, threadCopies),
     plug(expansionHooks, cutOutOfThreads),

@@ -9,15 +9,12 @@ import { layoutText } from '../../engines/type/layout/layout';
 import { baselineShiftOf } from '../../engines/type/layout/measure-text';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { Markup } from '../export-hooks';
-import { type AnyPaint, isPlainPaint, noteText, textNote, textOfNote } from '../text-notes';
-import { type OutputText, type OutputTextRun, outputTextRuns } from '../text-runs';
+import { type AnyPaint, noteText, textNote, textOfNote } from '../text-notes';
+import { type OutputTextRun, outputTextRuns } from '../text-runs';
 import { lacksBold } from './writer/font-attributes';
 
 /** Each piece is compared with all others; no text that people have set along a line has so many. */
 const MOST_PIECES = 3000;
-
-/** Patterns that a note names are those of its letters. */
-const isAnyPaint = () => true;
 
 /** What `text` elements say by themselves; all else would be lost. */
 const SAID = new Set([
@@ -32,7 +29,7 @@ const SAID = new Set([
  * alignment (`isAnchored`) or without one.
  */
 export function textNoteAttribute(node: TextNode, isTextElement: boolean, isAnchored = false): Markup {
-  const note = textNote(node, isAnyPaint);
+  const note = textNote(node);
   const isKnown =
     isTextElement && isSaid(note ?? {}, isAnchored) && !looksPlainer(node) && hasEvenLines(node);
   if (!note || isKnown) return '';
@@ -55,7 +52,7 @@ function hasEvenLines(node: TextNode): boolean {
 }
 
 /** In a file the gradients of a text lie in its own space, as its letters do. */
-export function withPaintsMoved<T extends Partial<TextNode>>(text: T, matrix: Matrix): T {
+function withPaintsMoved<T extends Partial<TextNode>>(text: T, matrix: Matrix): T {
   const move = <L extends { fill?: AnyPaint; stroke?: AnyPaint }>(look: L): L => ({
     ...look,
     ...(look.fill && { fill: transformPaint(look.fill, matrix) }),
@@ -76,81 +73,24 @@ function isSaid(
   return kind === 'point' && !vertical && !paras && isPlain && keys.every(key => SAID.has(key));
 }
 
-/**
- * The text that a note tells of, or null where its letters have changed since: then they count. A line that is still one piece in its
- * old place says other words in its old look, and what underlines it goes with them.
- */
+/** The text that a note tells of; null where another program has changed its letters since: then they count. */
 export function notedText(note: unknown, letters: readonly Node[], transform: Matrix): TextNode | null {
   const texts = letters.filter(node => node.type === 'text');
-  const told = texts.length > MOST_PIECES ? null : textOfNote(note, transform, isAnyPaint);
+  const told = texts.length > MOST_PIECES ? null : textOfNote(note, transform);
   if (!told) return null;
-  let text = withPaintsMoved(told, transform);
-  let output = outputTextRuns(text, PIECES);
-  const said = plain(texts.map(each => each.text));
-  const written = plain(output.runs.map(run => run.text));
-  if (said !== written) {
-    const isLine =
-      texts.length === 1 && text.kind === 'point' && !text.runs && written === plain([text.text]);
-    if (!isLine) return null;
-    text = { ...text, text: texts[0].text.replace(DIRECTION_MARKS, '') };
-    output = outputTextRuns(text, PIECES);
-  }
-  const paints = paintsOfLetters(output, letters, transform);
-  if (!paints) return null;
-  const whole = withPatterns(text, paints);
-  return text.runs ? { ...whole, runs: text.runs.map(run => withPatterns(run, paints)) } : whole;
-}
-
-/** The paints of letters by those of the text that shows them; null where they say, stand or look otherwise. */
-function paintsOfLetters(
-  { runs, bars }: OutputText,
-  letters: readonly Node[],
-  transform: Matrix,
-): Map<AnyPaint, AnyPaint> | null {
-  const texts = letters.filter(node => node.type === 'text');
-  if (letters.length - texts.length > bars.length) return null;
-  const paints = new Map<AnyPaint, AnyPaint>();
-  for (const letter of texts) {
+  const text = withPaintsMoved(told, transform);
+  const { runs, bars } = outputTextRuns(text, { byWord: true, byColumn: true });
+  const isShown = (letter: TextNode) => {
     const alike = runs.filter(run => saysAs(letter, run) && looksAs(letter, run));
     // In a font that nobody has here, letters don't stand where they did.
     const isSure = !!findFontFamily(letter.char.fontFamily);
-    const run = alike.find(each => standsAs(letter, each, transform)) ?? (isSure ? undefined : alike[0]);
-    if (!run) return null;
-    for (const side of SIDES) paints.set(run.style[side], letter[side]);
-  }
-  return paints;
-}
-
-/** Whether a text shows just these letters, each line at its place. */
-export function showsLetters(text: TextNode, letters: readonly Node[]): boolean {
-  const output = outputTextRuns(text, PIECES);
-  const lines = letters.flatMap<Node>(node => (node.type === 'text' ? linesOf(node) : node));
-  const said = lines.flatMap(node => (node.type === 'text' ? node.text : []));
-  const isSame = said.length <= MOST_PIECES && plain(said) === plain(output.runs.map(run => run.text));
-  return isSame && !!paintsOfLetters(output, lines, text.transform);
-}
-
-/** Each line of a text as one of its own. */
-function linesOf(node: TextNode): TextNode[] {
-  const { chars, lines, text } = layoutText(node);
-  if (lines.length < 2) return [node];
-  return lines.map(({ start, end, y }) => {
-    const { fill = null, stroke = null, ...char } = { ...node.char, ...chars.sty[start] };
-    return { ...node, text: text.slice(start, end), y, char, fill, stroke };
-  });
-}
-
-const PIECES = { byWord: true, byColumn: true };
-
-const SIDES = ['fill', 'stroke'] as const;
-
-/** A text or a run of it with the patterns that its letters have, which go by other names in its document. */
-function withPatterns<T extends { fill?: AnyPaint; stroke?: AnyPaint }>(
-  look: T,
-  found: ReadonlyMap<AnyPaint, AnyPaint>,
-): T {
-  const sides = SIDES.filter(side => look[side] && !isPlainPaint(look[side]));
-  return { ...look, ...Object.fromEntries(sides.map(side => [side, found.get(look[side]) ?? null])) };
+    return alike.some(run => !isSure || standsAs(letter, run, transform));
+  };
+  const isSame =
+    plain(texts.map(each => each.text)) === plain(runs.map(run => run.text)) &&
+    letters.length - texts.length <= bars.length &&
+    texts.every(isShown);
+  return isSame ? text : null;
 }
 
 /** Somebody may have put the same letters in another order, as in a misspelled word. */
@@ -175,7 +115,7 @@ function standsAs(letter: TextNode, { size, m, shift }: OutputTextRun, place: Ma
 
 function isAlike(a: AnyPaint, b: AnyPaint): boolean {
   if (a?.type === 'solid' && b?.type === 'solid') return a.color.toLowerCase() === b.color.toLowerCase();
-  return a?.type === b?.type || (a?.type === 'pattern' && !isPlainPaint(b));
+  return a?.type === b?.type;
 }
 
 const DIRECTION_MARKS = /[\u200f\u2067\u2069]/g;

@@ -6,14 +6,7 @@ import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { paraAttrsAt, paragraphRanges, styleParaRange } from '../../engines/type/layout/paragraphs';
 import { replaceText } from '../../engines/type/layout/restyle-text';
 import { layoutThread } from '../../engines/type/layout/thread-text';
-import {
-  continueStory,
-  emptyStoryFields,
-  joinStories,
-  type StoryFields,
-  sliceStory,
-  storyFields,
-} from './story-fields';
+import { emptyStoryFields, joinStories, type StoryFields, sliceStory, storyFields } from './story-fields';
 import { isThreaded, storyFrames } from './story-frames';
 
 /** Changes of threads that never lose text. All of them run inside a transaction that the caller has opened. */
@@ -90,30 +83,6 @@ export function removeThreading(doc: Document, ids: readonly string[]): void {
 /** A frame as it would be without its thread. */
 export function frameAlone(frames: readonly TextNode[], index: number): TextNode {
   return { ...frames[index], ...shownStory(frames, frameStarts(frames), index, index), ...UNLINKED };
-}
-
-/** A frame without its thread, but with its share of the story as it stands there, as far as that is seen. */
-export function frameShare(frames: readonly TextNode[], index: number): TextNode {
-  const [head] = frames;
-  const starts = frameStarts(frames);
-  const { visibleEnd = head.text.length, overflow = false, lines = [] } = layoutOf(frames, index) ?? {};
-  let story = sliceStory(head, starts[index], starts[index + 1] ?? visibleEnd);
-  if (overflow && lines.at(-1)?.justified) story = withFullLastLine({ ...head, ...story });
-  if (overflow && lines.at(-1)?.hyphen) story = withHyphen({ ...head, ...story });
-  return { ...frames[index], ...story, ...UNLINKED };
-}
-
-/** Makes a thread again of the shares of its frames. */
-export function linkShares(shares: readonly TextNode[]): TextNode[] {
-  const [first, ...others] = shares;
-  let story = first;
-  for (const share of others) story = { ...first, ...continueStory(story, share) };
-  return shares.map((share, k) => ({
-    ...share,
-    ...(k ? emptyStoryFields() : storyFields(story)),
-    threadPrev: shares[k - 1]?.id,
-    threadNext: shares[k + 1]?.id,
-  }));
 }
 
 /**

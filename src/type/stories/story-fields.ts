@@ -6,7 +6,7 @@ import {
   paragraphIndexAt,
   paragraphRanges,
 } from '../../engines/type/layout/paragraphs';
-import { normalizeRuns, replaceText } from '../../engines/type/layout/restyle-text';
+import { normalizeRuns } from '../../engines/type/layout/restyle-text';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
 /** The fields of a text node that make up what it says and how it looks, whatever its frame. */
@@ -28,22 +28,18 @@ export function emptyStoryFields(): Pick<StoryFields, 'text' | 'runs' | 'paras'>
 export function joinStories(a: TextNode, b: TextNode): StoryFields {
   if (!b.text) return storyFields(a);
   if (!a.text) return storyFields(b);
-  const { length } = a.text;
-  return continueStory({ ...a, ...replaceText(a, length, length, '\n') }, b);
-}
-
-/** The story of `a` followed by that of `b`, which may begin within its last paragraph. */
-export function continueStory(a: TextNode, b: TextNode): StoryFields {
-  const text = a.text + b.text;
-  const before = paragraphRanges(a.text).map((_, index) => a.paras?.[index] ?? null);
-  const added = paragraphRanges(b.text).map((_, index) => paraAttrsAt(b, index));
-  const isBegun = !!a.text && !a.text.endsWith('\n');
-  const paras = isBegun ? [...before, ...added.slice(1)] : [...before.slice(0, -1), ...added];
+  const text = `${a.text}\n${b.text}`;
+  const first = resolvedRuns(a);
+  const runs = [...first, { ...first.at(-1)!, len: 1 }, ...resolvedRuns(b)];
+  const paras = [
+    ...paragraphRanges(a.text).map((_, index) => a.paras?.[index] ?? null),
+    ...paragraphRanges(b.text).map((_, index) => paraAttrsAt(b, index)),
+  ];
   const joined = { ...a, text };
   return {
     ...storyFields(a),
     text,
-    runs: normalizeRuns([...resolvedRuns(a), ...resolvedRuns(b)], joined),
+    runs: normalizeRuns(runs, joined),
     paras: normalizeParas(paras, joined, paras.length),
   };
 }

@@ -1,7 +1,6 @@
 import type { Node } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { parsePathData } from '../../../engines/svg/path-data';
-import { textWrapIn } from '../flowing-texts';
 import { notedText } from '../noted-texts';
 import { spokenIn } from '../spoken-texts';
 import { rebuildAppearanceStack } from './appearance-stack';
@@ -105,8 +104,7 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   const context = { ...parent, ctm, style, depth: parent.depth + 1 };
   const { ids, isOwnGroup } = yield* convertByName(source, element, context);
   if (!ids.length) return ids;
-  const made = withSpoken(source, element, yield* decorate(source, element, context, ids, isOwnGroup));
-  const shown = withTextWrap(source, element, made);
+  const shown = withSpoken(source, element, yield* decorate(source, element, context, ids, isOwnGroup));
   if (isHidden) for (const id of shown) art.update(id, { hidden: true });
   if (isLayer(element) && shown.length === 1) art.sublayers.add(shown[0]);
   return shown;
@@ -158,15 +156,6 @@ function withSpoken({ art }: SvgSource, element: Element, ids: string[]): string
   return [id];
 }
 
-/** Has text flow around the one object that an element stands for, where it did so. */
-function withTextWrap({ art }: SvgSource, element: Element, ids: string[]): string[] {
-  const textWrap = textWrapIn(element);
-  if (!textWrap) return ids;
-  const id = ids.length === 1 ? ids[0] : art.group(ids);
-  art.update(id, { textWrap });
-  return [id];
-}
-
 function isVisible(visibility: string): boolean {
   return visibility !== 'hidden' && visibility !== 'collapse';
 }
@@ -208,15 +197,10 @@ function holdsStack(element: Element): boolean {
 /** The text that an element stands for by its own account, in place of the pieces in which it shows it. */
 function wholeText({ art }: SvgSource, element: Element, { ctm }: WalkContext, ids: string[]): string | null {
   const note = element.getAttribute('data-text');
-  const flow = element.getAttribute('data-flow');
-  if (!note && !flow) return null;
-  const letters = leavesOf(art.nodes, ids);
-  const text = note && notedText(parsedData(note), letters, ctm);
-  if (text) art.take(ids);
-  if (!text && !flow) return null;
-  const id = text ? art.add(text) : art.group(ids);
-  if (flow) art.flowing.push({ id, note: parsedData(flow), letters, transform: ctm });
-  return id;
+  const text = note && notedText(parsedData(note), leavesOf(art.nodes, ids), ctm);
+  if (!text) return null;
+  art.take(ids);
+  return art.add(text);
 }
 
 function leavesOf(nodes: ReadonlyMap<string, Node>, ids: readonly string[]): Node[] {

@@ -22,7 +22,6 @@ import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { VirtualDocument } from '../../../core/live/virtual-document';
 import type { PatternSwatch } from '../../../engines/paint/pattern-definitions';
-import type { FlowingText } from '../flowing-texts';
 
 /** More elements than that are left out: a small file can repeat itself without end. */
 const MAX_SVG_ELEMENTS = 250_000;
@@ -41,8 +40,6 @@ export class ImportedArtwork {
   readonly patterns = new Map<string, PatternSwatch>();
   /** Groups that the file has as layers within layers. */
   readonly sublayers = new Set<string>();
-  /** Texts that may flow around other objects, or on into other frames, once all are there. */
-  readonly flowing: FlowingText[] = [];
   /** How many elements were entered. */
   count = 0;
   private readonly assetIds = new Map<string, string>();

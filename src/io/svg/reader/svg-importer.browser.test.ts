@@ -883,18 +883,6 @@ describe('text', () => {
       expect(back).toMatchObject([{ kind: 'area', text: expect.stringMatching(/^Low tide at noon/) }]);
     });
 
-    test('with the pattern that its letters have', () => {
-      const fill: PatternPaint = { type: 'pattern', id: 'waves' };
-      const text = createText('Tide', 0, 0, { kind: 'path', pathAnchors: anchors, fill });
-      const back = opened(text, svg =>
-        svg
-          .replaceAll('fill="none"', 'fill="url(#p)"')
-          .replace('<g', '<pattern id="p" width="1" height="1"><rect width="2" height="9"/></pattern>$&'),
-      );
-      expect(back).toMatchObject([{ text: 'Tide', kind: 'path', fill: { type: 'pattern' } }]);
-      expect(back[0].fill).not.toMatchObject(fill);
-    });
-
     test('with its gradient, wherever the page was', () => {
       const stops = ['#ff0000', '#0000ff'].map((color, offset) => ({ offset, color }));
       const fill = { type: 'linear', angle: 0, stops, x1: 510, y1: 0, x2: 590, y2: 0 } as const;
@@ -909,11 +897,6 @@ describe('text', () => {
       expect(opened(text, svg => svg.replace('>T<', '>R<'))).toMatchObject([{ text: 'Ride', kind: 'point' }]);
       const frame = createText('Low Tdie', 0, 0, { kind: 'area', width: 90, height: 40 });
       expect(opened(frame, svg => svg.replace('Tdie<', 'Tide<'))).toMatchObject([{ text: 'Low Tide' }]);
-      const lined = createText('Low Tide', 10, 50);
-      lined.char = { ...lined.char, underline: true };
-      expect(opened(lined, svg => svg.replace('Tide<', 'Water<'))).toMatchObject([
-        { text: 'Low Water', char: { underline: true, tracking: 0 } },
-      ]);
       const red = (svg: string) => svg.replace('fill="#000000"', 'fill="#ff0000"');
       expect(opened(text, red)).toMatchObject([{ kind: 'point', fill: solid('#ff0000') }]);
       const moved = (svg: string) => svg.replace(/ transform="[^"]*"/, '');

@@ -5,7 +5,6 @@ import type { Rect } from '../../../core/geometry/types';
 import { parseSvgText } from '../../../engines/svg/parse-svg';
 import { resolveSvgColor } from '../../../engines/svg/svg-color';
 import type { ImportLayer, ImportTree } from '../../import-types';
-import { letTextsFlow } from '../flowing-texts';
 import { spokenIn } from '../spoken-texts';
 import { aboutFile } from './about-file';
 import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
@@ -70,7 +69,6 @@ export class SvgImporter {
     // A page of symbols has no size that anybody has chosen.
     const artboard = isEmpty && symbols.ids.length ? symbols.sheet : this.artboard(root, layers);
     const { nodes, assets, warnings, patterns, sublayers } = art;
-    letTextsFlow(layers, nodes, art.flowing);
     return {
       ...{ layers, nodes, assets, artboard, warnings: [...warnings] },
       units: root.unit,

@@ -19,7 +19,6 @@ import {
   svgWriterHooks,
 } from '../../export-hooks';
 import type { TextOutlines } from '../../text-outlines';
-import { textWrapAttribute } from '../flowing-texts';
 import { looksMadeUp } from '../reader/element-names';
 import { withSpokenTexts } from '../spoken-texts';
 import { appearanceAttributes } from './appearance-attributes';
@@ -269,7 +268,7 @@ export class SvgFileWriter implements SvgWriter {
 
   /** What the element of a node says beyond its looks. */
   hookAttrs(node: Node): Markup {
-    let attributes = appearanceAttributes(this, node) + (this.hasNotes ? textWrapAttribute(node) : '');
+    let attributes = appearanceAttributes(this, node);
     for (const hook of svgWriterHooks.attrs) attributes += hook(node, this) ?? '';
     return attributes;
   }

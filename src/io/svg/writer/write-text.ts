@@ -10,7 +10,6 @@ import { isDrawnFamily } from '../../../engines/type/fonts/drawn-families';
 import { isJoinedScript } from '../../../engines/type/layout/letter-joining';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
-import { flowAttribute } from '../flowing-texts';
 import { textNoteAttribute } from '../noted-texts';
 import { fontAttributes } from './font-attributes';
 import type { SvgFileWriter } from './svg-writer';
@@ -123,7 +122,7 @@ class TextMarkup {
     const blocks = blocksOf(runs);
     const isPlain = !drawn.length && blocks.length === 1 && !blocks[0].space;
     const anchor = isPlain ? anchorOf(node, runs) : '';
-    const note = writer.hasNotes ? textNoteAttribute(node, isPlain, !!anchor) + flowAttribute(node) : '';
+    const note = writer.hasNotes ? textNoteAttribute(node, isPlain, !!anchor) : '';
     // A note tells where the letters are, which only a font that is here says, too.
     const isAnchored = !!anchor && (!note || runs.every(isInMissingFont));
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
