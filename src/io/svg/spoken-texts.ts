@@ -3,17 +3,12 @@ import { isRecord } from '../../base/is-record';
 import type { NodePatch } from '../../core/document/node';
 import type { Markup } from '../export-hooks';
 
-/**
- * What a web page says of an object to people who don't see it, and to its own scripts and style sheets, as whoever built
- * the page has written it into an SVG file.
- */
+/** What a web page says of an object to people who don't see it, as whoever built the page has written it into an SVG file. */
 export interface SpokenTexts {
   title?: string;
   desc?: string;
-  /** The role of the object, what ARIA says of it, and its classes. */
+  /** The role of the object, and what ARIA says of it. */
   attributes?: Readonly<Record<string, string>>;
-  /** Of a whole drawing: its layers have the marks by which Inkscape knows them. */
-  hasInkscapeLayers?: boolean;
 }
 
 declare module '../../core/document/node' {
@@ -23,13 +18,7 @@ declare module '../../core/document/node' {
   }
 }
 
-const SPOKEN = /^(?:role|aria-[a-z]+|class)$/;
-
-/**
- * Classes by which programs share the looks of objects, such as "st0", "cls-1" and "Map-st2": attributes say these now, and the
- * next file may have others of the same names.
- */
-const COUNTED_CLASS = /^(?:[a-z]{1,3}|(?:.+-)?(?:cls-|st|tq-ff))\d+$/;
+const SPOKEN = /^(?:role|aria-[a-z]+)$/;
 
 /** Ids, which are others in the next file. */
 const REFERENCES =
@@ -43,9 +32,7 @@ export function spokenIn(element: Element): Pick<NodePatch, 'spoken' | 'url'> | 
   const children = Array.from(element.children);
   const textOf = (name: string) => children.find(({ localName }) => localName === name)?.textContent.trim();
   const [title, desc] = [textOf('title'), textOf('desc')];
-  const attributeOf = (name: string) =>
-    name === 'class' ? classesOf(element).join(' ') : element.getAttribute(name);
-  const attributes = names.map(name => [name, attributeOf(name)]).filter(([, value]) => value);
+  const attributes = names.map(name => [name, element.getAttribute(name)]).filter(([, value]) => value);
   const url =
     element.localName === 'a' && (element.getAttribute('href') ?? element.getAttribute('xlink:href'));
   if (!title && !desc && !attributes.length && !url) return null;
@@ -56,9 +43,6 @@ export function spokenIn(element: Element): Pick<NodePatch, 'spoken' | 'url'> | 
   };
   return { ...(Object.keys(spoken).length && { spoken }), ...(url && { url }) };
 }
-
-const classesOf = (element: Element): string[] =>
-  [...element.classList].filter(name => !COUNTED_CLASS.test(name));
 
 /** The attributes that say it again, each after a space. Documents may hold anything here. */
 export function spokenAttributes(spoken: unknown): Markup {
@@ -79,21 +63,10 @@ export function withSpokenTexts(markup: Markup, spoken: unknown, line: string): 
     return typeof text === 'string' && text ? `<${name}>${escapeMarkup(text)}</${name}>` : [];
   });
   return markup.replace(FIRST_TAG, (_, name: string, attributes: string, slash: string) => {
-    const start = `<${name}${withOneClass(attributes + spokenAttributes(spoken))}`;
+    const start = `<${name}${attributes}${spokenAttributes(spoken)}`;
     if (!texts.length) return `${start}${slash}>`;
     // Within a text, some programs draw the line breaks of the markup as a space in front of its first letter.
     const gap = name === 'text' ? '' : line;
     return `${start}>${texts.map(text => gap + text).join('')}${slash && `</${name}>`}`;
   });
-}
-
-/** The same attributes with all classes in one of them. They are taken one by one, since names may end in "class=", too. */
-function withOneClass(attributes: Markup): Markup {
-  const classes: string[] = [];
-  const others = attributes.replace(/ ([^\s=]+)="([^"]*)"/g, (attribute, name: string, value: string) => {
-    if (name !== 'class') return attribute;
-    classes.push(value);
-    return '';
-  });
-  return classes.length > 1 ? `${others} class="${classes.join(' ')}"` : attributes;
 }

@@ -12,14 +12,7 @@ export function aboutFile(svg: Element): ImportTree['about'] {
   const { title: recordedTitle, ...record } = recorded(svg);
   const name = [title, recordedTitle].find(text => text && !NAMELESS.test(text));
   const info = { ...(name && { title: name }), ...record, ...(description && { description }) };
-  const spoken = {
-    ...(attributes && { attributes }),
-    ...(svg.hasAttribute('xmlns:inkscape') && { hasInkscapeLayers: true }),
-  };
-  return {
-    ...(Object.keys(info).length && { info }),
-    ...(Object.keys(spoken).length && { spoken }),
-  };
+  return { ...(Object.keys(info).length && { info }), ...(attributes && { spoken: { attributes } }) };
 }
 
 /** Who made a drawing, what it is about and who may use it: whoever passes it on is held to keep that. */

@@ -1,5 +1,5 @@
 /** What the marks belong to by which Inkscape knows layers and their names. */
-export const INKSCAPE = 'http://www.inkscape.org/namespaces/inkscape';
+const INKSCAPE = 'http://www.inkscape.org/namespaces/inkscape';
 
 /** Ids that programs make up, which tell people nothing. */
 const GENERATED = /^([a-z]+)[-_]?\d+(?:[-_]+\d+)*_?$/i;

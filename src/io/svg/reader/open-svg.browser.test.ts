@@ -63,7 +63,7 @@ test('what screen readers say, and links, are still there when a file is opened 
     <title>Ground floor</title><desc>Rooms &amp; doors</desc>
     <g id="Rooms" data-name="Rooms" aria-label="Rooms"><desc>Four of them</desc>
       <a href="#hall"><rect id="Hall" role="button" aria-labelledby="t1" width="9" height="9"><title id="t1">The hall</title></rect></a>
-      <circle r="3" aria-hidden="true"/><text class="st0 label" y="9">½</text></g></svg>`;
+      <circle r="3" aria-hidden="true"/><text y="9">½</text></g></svg>`;
   const doc = (await openSvgFile(app, new TextEncoder().encode(text), 'Plan.svg'))!;
   expect(doc.leaves().map(({ url }) => url)).toEqual(['#hall', undefined, undefined]);
   const written = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 }, title: 'Artboard 1' });
@@ -73,7 +73,6 @@ test('what screen readers say, and links, are still there when a file is opened 
     '<g id="Rooms" data-name="Rooms" aria-label="Rooms">\n    <desc>Four of them</desc>',
     'id="Hall" fill="#000000" role="button">\n      <title>The hall</title></rect>',
     'aria-hidden="true"',
-    ' class="label">',
   ])
     expect(written).toContain(piece);
 });
@@ -113,26 +112,7 @@ test('a sheet of Inkscape keeps its size and its layers, however often it is wri
     return svgDocument(doc, { rect: doc.artboards[0], unit: 'mm', isFile: true });
   };
   const first = await written(sheet);
-  expect(first).toContain('data-name="Cut lines" inkscape:groupmode="layer" inkscape:label="Cut lines">');
-  expect(await written(first)).toBe(first);
-  // Others know the marks by their right address alone, and some addresses make a file that nobody can read.
-  const damaged = sheet.replace(
-    'http://www.inkscape.org/namespaces/inkscape',
-    'http://www.w3.org/XML/1998/namespace',
-  );
-  expect(await written(damaged)).toBe(first);
-});
-
-test('classes stay the same, however often a file is written that has classes for its looks', async () => {
-  const text = svg(`<g id="Sea" data-name="Sea"><circle class="buoy" r="3" fill="red"/></g>
-    <g id="Land" data-name="Land"><circle class="tree" r="3" fill="lime"/><circle class="hut" r="3"/></g>`);
-  const written = async (file: string) => {
-    const doc = (await openSvgFile(app, new TextEncoder().encode(file), 'Map.svg'))!;
-    const options = { styling: 'css', objectIds: 'unique', fileName: 'Map' } as const;
-    return app.exporters!.svg!(app.addDocument(doc), options);
-  };
-  const first = await written(text);
-  expect(first).toContain('class="buoy Map-st0"');
+  expect(first).toContain('data-name="Cut lines">');
   expect(await written(first)).toBe(first);
 });
 

@@ -5,7 +5,6 @@ import { formatLength } from '../../../core/document/units';
 import { shownLayers } from '../../../core/editor/export-region';
 import { type BakeOptions, bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
-import { INKSCAPE } from '../reader/element-names';
 import { spokenAttributes } from '../spoken-texts';
 import { CONTENTS } from './group-contents';
 import { svgMetadata } from './svg-metadata';
@@ -116,7 +115,6 @@ function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptio
   const line = minify ? '' : '\n';
   const [width, height] = [writer.n(rect.w), writer.n(rect.h)];
   const xlink = writer.needsXlink ? ` xmlns:xlink="${XLINK}"` : '';
-  const inkscape = writer.needsInkscape ? ` xmlns:inkscape="${INKSCAPE}"` : '';
   const side = (points: number) =>
     unit && unit !== 'px'
       ? formatLength(points * zoom, unit, { suffix: false }) + unit
@@ -126,7 +124,7 @@ function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptio
   return [
     minify ? '' : '<?xml version="1.0" encoding="UTF-8"?>\n',
     comment ? `<!--${commentText(comment)}-->${line}` : '',
-    `<svg xmlns="${SVG}"${xlink}${inkscape} version="1.1"${size} viewBox="0 0 ${width} ${height}"${spoken}>`,
+    `<svg xmlns="${SVG}"${xlink} version="1.1"${size} viewBox="0 0 ${width} ${height}"${spoken}>`,
     documentHead(writer, options),
     defs,
     paper(writer, options),

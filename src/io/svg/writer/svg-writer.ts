@@ -81,7 +81,6 @@ export class SvgFileWriter implements SvgWriter {
   /** Shared definitions in the order in which they were first needed. */
   readonly defs: Markup[] = [];
   needsXlink = false;
-  needsInkscape = false;
   readonly pictures = new SharedPictures();
   /** Clip paths, from the outermost on, of groups whose members are clipped one by one. */
   readonly memberClips = new Map<Node, readonly string[]>();
@@ -224,11 +223,7 @@ export class SvgFileWriter implements SvgWriter {
     const isSaid = !isLayer && id === ` id="${name}"` && !looksMadeUp(name);
     if (!this.names || this.minify || !name || isSaid) return id;
     const isSublayer = isLayer && this.doc.get(node.parent ?? '')?.type === 'layer';
-    const isMarked = isLayer && this.isFile && !!this.doc.root.spoken?.hasInkscapeLayers;
-    if (isMarked) this.needsInkscape = true;
-    const said = escapeMarkup(name);
-    const mark = isMarked ? ` inkscape:groupmode="layer" inkscape:label="${said}"` : '';
-    return `${id} data-name="${said}"${isSublayer ? ' data-type="layer"' : ''}${mark}`;
+    return `${id} data-name="${escapeMarkup(name)}"${isSublayer ? ' data-type="layer"' : ''}`;
   }
 
   matrixAttr(matrix: Readonly<Matrix>): Markup {

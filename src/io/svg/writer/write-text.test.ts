@@ -177,8 +177,6 @@ it('switches font features on by classes that texts share', () => {
     ...['p1-tq-ff1', 'p1-tq-ff1', 'p1-tq-ff2'],
   ]);
   expect(svg).toContain('<style>.p1-tq-ff2{font-feature-settings:&quot;liga&quot; 0}</style>');
-  const label = { ...features(true, 'a'), name: 'Sea class=', spoken: { attributes: { class: 'label' } } };
-  expect(svgDocument(drawing(label), { rect })).toMatch(/ data-name="Sea class=" .* class="tq-ff1 label">/);
 });
 
 it('writes fractions with the slash by which every program makes them', () => {
