@@ -9,7 +9,6 @@ import { VirtualDocument } from '../../core/live/virtual-document';
 import type { ImportLayer, ImportTree } from '../import-types';
 import { cleanupImportGroups } from './cleanup-groups';
 import { LayerOrder } from './layer-order';
-import { linkObjects, type PlacedLink } from './link-objects';
 import { maskNodes, type ShadingFill, type SoftMaskEntry, type WrapEntry } from './wrap-entries';
 
 /** A layer that an importer draws on. */
@@ -59,8 +58,6 @@ export class ImportTreeBuilder {
   /** Where objects go; whoever draws something apart sets a layer of its own. */
   layer: BuilderLayer | null = null;
   readonly frames: Frame[] = [];
-  /** What the file links to; `finish` gives it to the objects. */
-  readonly links: PlacedLink[] = [];
   /** The records as a document, so that they can be measured. */
   readonly view = new VirtualDocument(Document.create(), this.nodes);
   private readonly order: LayerOrder | null;
@@ -129,7 +126,6 @@ export class ImportTreeBuilder {
   finish(): Pick<ImportTree, 'nodes'> & { layers: BuilderLayer[] } {
     this.closeAll();
     for (const layer of this.layers) layer.ids = cleanupImportGroups(this.nodes, this.view, layer.ids);
-    linkObjects(this.nodes, this.view, this.layers, this.links);
     const layers = this.layers.filter(({ ids, key }) => ids.length || key !== 'default');
     const nodes = new Map<string, Node>();
     for (const [i, layer] of layers.entries()) {

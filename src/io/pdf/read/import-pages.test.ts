@@ -25,30 +25,6 @@ async function drawn(content: string, options?: Parameters<typeof pdfFile>[1]) {
 
 const points = (node: Node) => (node.type === 'path' ? node.anchors.map(({ x, y }) => [x, y]) : null);
 
-test('links lie on the objects that they were made for, or else where they were', async () => {
-  const link = (name: string, rect: string) =>
-    `<< /Type /Annot /Subtype /Link /Rect [${rect}] /A << /S /URI /URI (https://${name}.org/?b=1) >> >>`;
-  const linked = async (content: string, ...links: string[]) => {
-    const { doc, nodes } = await drawn(content, { page: `/Annots [${links.join(' ')}]` });
-    const told = (node: Node): string => {
-      const url = (node as { url?: string }).url?.slice(8, 9) ?? '-';
-      return node.children ? `${url}(${node.children.map(id => told(doc.get(id)!)).join('')})` : url;
-    };
-    return nodes.map(told).join('');
-  };
-  const [page, button, signs] = ['0 0 50 50 re f', '10 10 20 20 re f', '11 11 3 3 re f 15 11 3 3 re f'];
-  const [a, b] = [link('a', '10 10 30 30'), link('b', '0 0 50 50')];
-  expect(await linked(`${button} ${page}`, a)).toBe('a-');
-  expect(await linked(`${page} ${button} ${signs}`, a)).toBe('-a(---)');
-  expect(await linked(`${page} ${button}`, a, b)).toBe('ba');
-  // The outline of a stroke reaches beyond.
-  expect(await linked('7 7 26 26 re f', a)).toBe('a');
-  expect(await linked(`q 20 0 20 50 re W n ${signs} ${button} ${page} Q`, a)).toBe('-(a(---)--)');
-  // What lies under the linked object is no second link.
-  expect(await linked(`12 12 4 4 re f ${page} ${button}`, a)).toBe('--a');
-  expect(await linked(page, a)).toBe('--(a)');
-});
-
 test('artwork blends as on its page, where no paper lies beneath', async () => {
   const layer = async (mode: string, content = '') => {
     const resources = `/ExtGState << /G << /BM /${mode} >> >>`;

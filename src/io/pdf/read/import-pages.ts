@@ -17,7 +17,6 @@ import { fileInfoOf } from '../../../files/info/file-info';
 import { documentFromImport, placeResultFromImport } from '../../import-document';
 import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import type { ImportLayer, ImportTree, PlaceResult } from '../../import-types';
-import { linksOf } from './annotations';
 import { PdfContentInterpreter } from './content-interpreter';
 import { showAsBlackInk } from './gray-pictures';
 import { pdfImageAssets } from './image-assets';
@@ -187,7 +186,6 @@ class PageReading {
     const base = pageMatrix(page, page.box(box), dx);
     try {
       await runWork(it.renderPage(page, base), this.pause, signal);
-      builder.links.push(...linksOf(page, base));
     } finally {
       // Decoded pictures of a whole book would take all memory.
       if (!signal?.aborted) await pdfImageAssets(it.images, this.assets);

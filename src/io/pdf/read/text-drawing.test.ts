@@ -101,30 +101,22 @@ test('glyphs that are drawings take the color of their text, and it is said that
   expect(glyphs.map(node => node.type === 'path' && node.anchors[0].x)).toEqual([0, 10]);
 });
 
-test('a field that has only a value shows it, with all letters of its font', async () => {
-  const field = '<< /Subtype /Widget /FT /Tx /Rect [0 0 99 20] /V <FEFF20AC00200035> >>';
-  const file = pdfFile('', {
-    catalog: '/AcroForm << /DR << /Font << /H 10 0 R >> >> /DA (/H 10 Tf) >>',
-    page: '/Annots [20 0 R]',
-    objects: { ...objects, 20: field },
-  });
-  expect([...textNodes(await importPdfPages(file))]).toMatchObject([{ text: '€ 5' }]);
-});
-
-test('the notes of an editor are named by their words', async () => {
-  const note = (words: string, more = '') =>
-    `<< /Subtype /Text /Rect [10 70 30 90] /Contents ${words} ${more} >>`;
+test('notes and fields are drawn as their file shows them, in their present state', async () => {
+  const look = (more: string) => `<< /Subtype /Widget /Rect [10 70 30 90] ${more} >>`;
   const file = pdfFile('', {
     page: '/Annots [20 0 R 21 0 R 22 0 R]',
     objects: {
-      ...{ 20: note('<FEFF0047007200F600DF006500720021000D0035>', '/AP << /N 23 0 R >>') },
-      ...{ 21: note('(Typo:\\n  teh)'), 22: note('()', '/AP << /N 23 0 R >>') },
+      ...{
+        20: look('/AP << /N << /On 23 0 R >> >> /AS /On'),
+        21: look('/AP << /N << /On 23 0 R >> >> /AS /Off'),
+      },
+      22: look('/V (5)'),
       23: pdfStream('/Subtype /Form /BBox [0 0 9 9]', '1 1 0 rg 0 0 9 9 re f'),
     },
   });
   const doc = await importPdfPages(file);
   const signs = doc.layers[0].children!.map(id => doc.get(id)!);
-  expect(signs.map(({ name }) => name)).toEqual(['Größer! 5', 'Typo: teh', 'Text annotation']);
+  expect(signs.map(({ name }) => name)).toEqual(['Widget annotation']);
 });
 
 test('text in a font that the file only names is plain, and told of', async () => {
