@@ -10,7 +10,6 @@ import type { DxfDrawing } from '../read/parse-dxf';
 import { dxfNumber } from '../read/records';
 import { DXF_INSUNITS } from '../units';
 import { DxfEntityConverter } from './entity-converter';
-import { stackLayers } from './stack-layers';
 
 export interface ConvertedDxf {
   layers: BuilderLayer[];
@@ -50,7 +49,7 @@ export function* convertDxfInSteps(
   yield;
   const order = new Map([...drawing.layers.keys()].map((name, i) => [`dxf:${name}`, i]));
   used.sort((a, b) => (order.get(a.key) ?? -1) - (order.get(b.key) ?? -1));
-  const layers = yield* stackLayers(used, converter.out.nodes, converter.out.view);
+  const layers = withAreasBelow(used, converter.out.nodes);
   const skipped = [...converter.skipped].slice(0, MOST_TYPES_NAMED).join(', ');
   return {
     ...{ layers, nodes, unitPt: size },
@@ -61,6 +60,23 @@ export function* convertDxfInSteps(
       layers.flatMap(({ ids }) => ids),
     ),
   };
+}
+
+/**
+ * The layers from the lowest. Drafting programs draw object after object, on whatever layer each is: layers with areas lie beneath
+ * those without, which they would hide, each as high as its objects are drawn on the average.
+ */
+function withAreasBelow(layers: readonly BuilderLayer[], nodes: ReadonlyMap<string, Node>): BuilderLayer[] {
+  const drawnAt = new Map([...nodes.keys()].map((id, i) => [id, i]));
+  const isArea = (id: string): boolean => {
+    const { fill, children, type } = nodes.get(id)!;
+    const isFilled = !!fill && fill.type !== 'pattern' && (type === 'path' || type === 'compound');
+    return isFilled || !!children?.some(isArea);
+  };
+  const heightOf = ({ ids }: BuilderLayer) =>
+    ids.some(isArea) ? ids.reduce((sum, id) => sum + drawnAt.get(id)!, 0) / ids.length : Number.MAX_VALUE;
+  const heights = new Map(layers.map(layer => [layer, heightOf(layer)]));
+  return layers.toSorted((a, b) => heights.get(a)! - heights.get(b)!);
 }
 
 /** Measures nodes in steps: each text has to be set for it. */
