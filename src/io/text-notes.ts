@@ -5,12 +5,9 @@ import type { TextNode } from '../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../core/document/node-defaults';
 import type { Paint } from '../core/document/paint-types';
 import type { Matrix } from '../core/geometry/types';
-import { LINE_BREAK } from '../engines/type/layout/characters';
 import { TextEngineHooks } from '../engines/type/layout/hooks';
 import { layoutText } from '../engines/type/layout/layout';
 import type { TextLine } from '../engines/type/layout/layout-types';
-import { paragraphIndexAt, styleParaRange } from '../engines/type/layout/paragraphs';
-import { replaceText } from '../engines/type/layout/restyle-text';
 import { checkNode } from '../files/format/check-nodes';
 
 /**
@@ -36,19 +33,21 @@ export const threads: { frameAlone: ((frames: readonly TextNode[], index: number
 /** Which paints a file can hold. */
 type IsHeld = (paint: AnyPaint) => boolean;
 
-/** The fields of a text that a file can hold, without those that are as usual; null where these aren't all that it needs. */
+/**
+ * The fields of a text that a file can hold, without those that are as usual; null where these aren't all that it needs, and for
+ * one that has more words than are seen, which files don't tell.
+ */
 export function textNote(
-  given: TextNode,
+  node: TextNode,
   isHeld: IsHeld = isPlainPaint,
 ): (Partial<TextNode> & { text: string }) | null {
-  const { lines, story } = layoutText(given);
+  const { lines, story, overflow } = layoutText(node);
   if (story) {
     const alone = threads.frameAlone?.(story.frames, story.index);
     return alone && hasSuchLines(alone, lines) ? textNote(alone, isHeld) : null;
   }
-  const isWrapped = given.kind === 'area' && !!TextEngineHooks.wraps?.(given)?.list.length;
-  const node = isWrapped || !paintsOf(given).every(isHeld) ? null : seenText(given);
-  if (!node) return null;
+  const isWrapped = node.kind === 'area' && !!TextEngineHooks.wraps?.(node)?.list.length;
+  if (overflow || isWrapped || !paintsOf(node).every(isHeld)) return null;
   const bare = createText('', 0, 0);
   const noted = NOTED.filter(key => !isEqual(node[key], bare[key])).map(key => [key, node[key]]);
   return {
@@ -57,32 +56,6 @@ export function textNote(
     char: differing(node.char, CHAR_DEFAULTS) as TextNode['char'],
     para: differing(node.para, TEXT_PARA_DEFAULTS) as TextNode['para'],
   };
-}
-
-/** A text without what isn't seen of it, since a file doesn't tell that; null where it then has other lines. */
-function seenText(given: TextNode): TextNode | null {
-  const { overflow, visibleEnd, lines } = layoutText(given);
-  if (!overflow) return given;
-  const last = lines.at(-1);
-  const cut = replaceText(given, visibleEnd, given.text.length, last?.hyphen ? '-' : '');
-  let node: TextNode = { ...given, ...cut };
-  // What is too long for its path begins where that does.
-  if (node.kind === 'path') node = { ...node, para: { ...node.para, align: 'left' } };
-  if (last?.justified) node = withLastLineFilled(node);
-  if (!hasSuchLines(node, lines)) node = withLineBreaks(node, lines);
-  return hasSuchLines(node, lines) ? node : null;
-}
-
-/** Has the last line of a text justified, which isn't the last one of its paragraph. */
-function withLastLineFilled(node: TextNode): TextNode {
-  const last = paragraphIndexAt(node.text, node.text.length);
-  return { ...node, ...styleParaRange(node, last, last, { align: 'justify-all' }) };
-}
-
-/** Has lines end where they did, as far as they ended with a space. */
-function withLineBreaks(node: TextNode, lines: readonly TextLine[]): TextNode {
-  const ends = new Set(lines.slice(1).map(({ start }) => start - 1));
-  return { ...node, text: node.text.replace(/ /g, (space, at) => (ends.has(at) ? LINE_BREAK : space)) };
 }
 
 /** Whether a text breaks its lines as before: what followed may have led to others, and had the last one justified. */

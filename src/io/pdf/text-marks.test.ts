@@ -88,22 +88,8 @@ test('letters are put in order, and what only the page has is left out', () => {
   expect(textOfPattern(outlined, ['א', 'ב'])).toBe('אב');
 });
 
-test('only what is seen is noted, with lines that fall as they do before the rest', async () => {
-  const frame = { ...TEXTS['in a frame'], height: 60 };
-  expect(textNote(frame)?.text.trim()).toBe('Words fill a');
-  const justified = { ...frame, para: { ...frame.para, align: 'justify' } } as TextNode;
-  const [again] = await reopened(await written(justified));
-  const places = (text: TextNode) =>
-    layoutText(text).lines.map(({ start, width }) => [start, Math.round(width)]);
-  expect([again.kind, places(again)]).toEqual(['area', places(justified)]);
-  // Without the rest, "a" would stand in the first line, and "frame" be lost.
-  const runs = [{ len: 11 }, { len: 20, fontSize: 24 }];
-  const shorter = {
-    ...frame,
-    ...{ runs, width: 110, height: 50 },
-    para: { ...frame.para, composer: 'every' },
-  };
-  expect(textNote(shorter as TextNode)?.text.trim()).toBe('Words fill\u2028a frame');
+test('a text with more words than are seen is noted by its lines alone', () => {
+  expect(textNote({ ...TEXTS['in a frame'], height: 60 })).toBeNull();
 });
 
 test('a frame grows where another version of its font needs more room', () => {

@@ -863,26 +863,6 @@ describe('text', () => {
       expect(opened(text, svg => svg, { minify: true, isFile: true })).toMatchObject(whole);
     });
 
-    test('as far as its frame or path shows it', () => {
-      const path = {
-        kind: 'path',
-        pathAnchors: anchors,
-        para: { ...PARA_DEFAULTS, align: 'center' },
-      } as const;
-      const cut = opened(
-        createText('Low tide at noon and high tide', 0, 0, { ...path, pathAnchors: anchors }),
-      );
-      expect(cut).toMatchObject([{ kind: 'path', text: expect.stringMatching(/^Low tide/) }]);
-      const frame = {
-        kind: 'area',
-        width: 60,
-        height: 30,
-        para: { ...PARA_DEFAULTS, align: 'justify' },
-      } as const;
-      const back = opened(createText('Low tide at noon and high tide at night', 10, 10, frame));
-      expect(back).toMatchObject([{ kind: 'area', text: expect.stringMatching(/^Low tide at noon/) }]);
-    });
-
     test('with its gradient, wherever the page was', () => {
       const stops = ['#ff0000', '#0000ff'].map((color, offset) => ({ offset, color }));
       const fill = { type: 'linear', angle: 0, stops, x1: 510, y1: 0, x2: 590, y2: 0 } as const;
