@@ -19,7 +19,7 @@ const MOST_PIECES = 3000;
 /** What `text` elements say by themselves; all else would be lost. */
 const SAID = new Set([
   ...['fontFamily', 'fontWeight', 'fontStyle', 'fontSize', 'leading', 'language'],
-  ...['tracking', 'position', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len'],
+  ...['tracking', 'baselineShift', 'fill', 'stroke', 'strokeWidth', 'len'],
   // These name styles of the document, or break lines, which such texts do by hand.
   ...['charStyle', 'paraStyle', 'composer'],
 ]);

@@ -110,8 +110,7 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
       // Spaces before a line break are left over from the file; only centred lines would show them.
       const words = end && first.align === 'left' ? run.text.trimEnd() : run.text;
       text += words + end;
-      const { char: given, paints } = look(run);
-      const char = asSuperscript(given, base.char);
+      const { char, paints } = look(run);
       const { fill, stroke, strokeWidth } = paints;
       const own = differences({ ...base.char, ...base.paints }, { ...char, fill, stroke, strokeWidth });
       const len = words.length + end.length;
@@ -130,15 +129,6 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
   });
   const sized = withShownSizes(node);
   return source.art.add(hasStrokeFirst(context.style) ? withStrokeBelow(sized) : sized);
-}
-
-/** Small characters that stand higher or lower are what the program calls superscript and subscript. */
-function asSuperscript(char: CharAttrs, { fontSize }: CharAttrs): CharAttrs {
-  const size = char.fontSize / fontSize;
-  const shift = char.baselineShift / fontSize;
-  if (!(size > 0.45 && size < 0.8 && Math.abs(shift) > 0.1 && Math.abs(shift) < 0.6)) return char;
-  const [tracking, kerning] = [char.tracking * size, char.kerning * size];
-  return { ...char, fontSize, tracking, kerning, baselineShift: 0, position: shift > 0 ? 'super' : 'sub' };
 }
 
 /** Text that runs along a line; without `align` it would be centred or right-aligned on what follows its start. */

@@ -766,13 +766,11 @@ describe('text', () => {
     expect(seen('\ufeea\ufee0\ufedf\u0627')).toEqual([['الله', 0]]);
   });
 
-  test('reads formulas from left to right, in one piece, and Greek in old fonts', () => {
-    const [formula, ...others] = texts(`<text font-size="20">
-      <tspan x="42" y="50">+1</tspan>
-      <tspan x="0" y="50">x</tspan>
+  test('is Greek in old fonts, and raised as far as the file says', () => {
+    const [formula] = texts(`<text font-size="20">
       <tspan font-family="Symbol" x="10" y="50">ab</tspan><tspan font-size="12" dy="-7">2</tspan></text>`);
-    expect([formula.text, others.length]).toEqual(['xαβ2+1', 0]);
-    expect(formula.runs!.find(({ position }) => position)).toMatchObject({ len: 1, position: 'super' });
+    expect(formula.text).toBe('αβ2');
+    expect(formula.runs![1]).toMatchObject({ len: 1, fontSize: 12, baselineShift: 7 });
   });
 
   test('has its stroke below the letters where the file wants it, small capitals and lines above', () => {

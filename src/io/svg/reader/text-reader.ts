@@ -97,7 +97,7 @@ export class TextReader {
     if (!this.chunk) this.begin(this.y);
     const from = this.chunk!;
     const count = from.runs.length;
-    const content = this.contentOf(element, places);
+    const content = this.contentOf(element);
     for (const [i, part] of content.entries()) {
       if (typeof part !== 'string') {
         yield* this.readInner(part, here);
@@ -117,12 +117,11 @@ export class TextReader {
   }
 
   /** The words and elements in an element of a text. */
-  private contentOf(element: Element, places: Places): (string | Element)[] {
+  private contentOf(element: Element): (string | Element)[] {
     if (element.localName === 'tref') return [this.source.target(element)?.textContent ?? ''];
-    const content = Array.from(element.childNodes).flatMap(node =>
+    return Array.from(element.childNodes).flatMap(node =>
       node instanceof Text ? node.data : node instanceof Element ? node : [],
     );
-    return this.isVertical || places.isDetailed ? content : inReadingOrder(content);
   }
 
   private *readInner(element: Element, parent: Inherited): Steps<void> {
@@ -310,26 +309,6 @@ function spacedPieces(pieces: Piece[], style: ComputedStyle): Piece[] {
     const words = text.split(/( +)/).filter(Boolean);
     return words.map(word => ({ text: word, char: word.startsWith(' ') ? spaced : char }));
   });
-}
-
-/** Formulas name their pieces in any order: those that follow each other on one line are read from left to right. */
-function inReadingOrder(content: (string | Element)[]): (string | Element)[] {
-  const lines: { y: number; pieces: { x: number; parts: (string | Element)[] }[] }[] = [];
-  for (const part of content) {
-    if (typeof part === 'string' && !part.trim()) continue;
-    if (typeof part !== 'string' && hasLettersFromRight(part.textContent)) return content;
-    const [x, y] = ['x', 'y'].map(name =>
-      typeof part === 'string' ? Number.NaN : Number(part.getAttribute(name) || Number.NaN),
-    );
-    const line = lines.at(-1);
-    if (line && Number.isNaN(x + y)) line.pieces.at(-1)!.parts.push(part);
-    else if (Number.isNaN(x + y)) return content;
-    else if (line?.y === y) line.pieces.push({ x, parts: [part] });
-    else lines.push({ y, pieces: [{ x, parts: [part] }] });
-  }
-  const isOrdered = lines.every(({ pieces }) => pieces.every(({ x }, i) => !i || pieces[i - 1].x <= x));
-  if (isOrdered) return content;
-  return lines.flatMap(({ pieces }) => pieces.toSorted((a, b) => a.x - b.x).flatMap(({ parts }) => parts));
 }
 
 /** Makes runs as long as `textLength` wants them. What differs little comes from another font, and stays. */
