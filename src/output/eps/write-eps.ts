@@ -7,7 +7,6 @@ import { writeTiff } from '../../engines/pictures/write-tiff';
 import type { FormatOptions } from '../../io/exporters';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
-import type { WrittenPdf } from '../../io/pdf/write/write-pdf-document';
 import { dosEpsWithPreview, pdfToEps, type WrittenEps } from '../../io/postscript/write/pdf-to-eps';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
@@ -43,8 +42,8 @@ export async function exportEps(
 ): Promise<Blob> {
   const choices = options as EpsChoices;
   const { rect, ids } = exportRegion(editor, region);
-  const { text, ...told } = await writeEps(app, editor, { ...choices, rect, ids });
-  announceWritten(app, told);
+  const { text, warnings } = await writeEps(app, editor, { ...choices, rect, ids });
+  announceWritten(app, warnings);
   const preview = choices.preview === 'none' ? null : await previewOf(editor, rect, ids).catch(() => null);
   return new Blob(preview ? dosEpsWithPreview(text, preview) : [text], { type: 'application/postscript' });
 }
@@ -54,7 +53,7 @@ export async function writeEps(
   app: App,
   editor: Editor,
   { rect, ids, flattener, ...options }: EpsChoices & { rect: Rect; ids?: readonly string[] },
-): Promise<WrittenEps & Pick<WrittenPdf, 'lacksFonts'>> {
+): Promise<WrittenEps> {
   await artworkReady();
   await app.iccProfiles?.load();
   const isCmyk = options.colorMode === 'cmyk';
@@ -69,7 +68,7 @@ export async function writeEps(
   const colors: PdfWriterOptions = isCmyk
     ? pdfWriterOptions(app, artwork.doc, { colorConversion: 'convert', destination: 'cmyk:document' })
     : {};
-  const { bytes, warnings, lacksFonts } = await exportPdf(app, still, {
+  const { bytes, warnings } = await exportPdf(app, still, {
     ...{ colorSpace: colors.colorSpace, profile: colors.profile, plainBlack: colors.plainBlack },
     ...{ cmykTransform: colors.cmykTransform, cmykNumbers: colors.cmykNumbers },
     ...{
@@ -87,7 +86,7 @@ export async function writeEps(
   });
   const onProgress = (share: number) => options.onProgress?.(PDF_SHARE + share * (1 - PDF_SHARE));
   const eps = await pdfToEps(bytes, { ...options, title, onProgress });
-  return { ...eps, warnings: [...warnings, ...eps.warnings], lacksFonts };
+  return { ...eps, warnings: [...warnings, ...eps.warnings] };
 }
 
 function flattenerValues(app: App, name: string): FlattenerPreset {

@@ -34,7 +34,7 @@ export async function renderPdf(
   await app.iccProfiles?.load();
   const writing = pdfWriterOptions(app, doc, values);
   const { still, region } = await readyForInks(app, editor, asked, values, signal);
-  const { bytes, warnings, lacksFonts } = await exportPdf(app, still, {
+  const { bytes, warnings } = await exportPdf(app, still, {
     ...region,
     ...writing,
     bleed: pdfBleed(doc, values),
@@ -46,7 +46,7 @@ export async function renderPdf(
   const problems = pdfx ? await preflightPdfx(bytes, pdfx) : [];
   if (problems.length) withdrawPdfxClaim(bytes);
   const notes = [...warnings, ...problems.map(problem => `Not ${PDFX_NAMES[pdfx!]} compliant: ${problem}`)];
-  announceWritten(app, { warnings: notes, lacksFonts });
+  announceWritten(app, notes);
   return new Blob([bytes], { type: 'application/pdf' });
 }
 

@@ -55,8 +55,6 @@ export class PdfFilePainter implements PdfPainter {
   readonly picturedLetters = new Set<string>();
   /** Whether the text that is being written was noted as a whole. */
   isTextNoted = false;
-  /** Whether text isn't in its own font because that can't be read. */
-  lacksFonts = false;
   readonly colors: PdfColors;
   readonly states: GraphicsStates;
   readonly pictures: PdfPictures;

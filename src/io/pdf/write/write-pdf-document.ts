@@ -15,8 +15,6 @@ export interface WrittenPdf {
   bytes: Uint8Array<ArrayBuffer>;
   /** Sentences for the user, each once. */
   warnings: string[];
-  /** Whether it would be better if the browser could read more fonts. */
-  lacksFonts: boolean;
 }
 
 const STANDARDS = {
@@ -74,7 +72,7 @@ export async function writePdfDocument(
   const bytes = await file.build({ root, info: file.add(info.body), encrypt });
   const letters = [...painter.picturedLetters];
   const warnings = [...painter.warnings, ...(letters.length ? [picturedLettersNote(letters)] : [])];
-  return { bytes, warnings, lacksFonts: painter.lacksFonts || letters.length > 0 };
+  return { bytes, warnings };
 }
 
 function layersEntry(groups: readonly number[]): string {

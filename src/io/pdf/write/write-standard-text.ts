@@ -24,7 +24,6 @@ export async function writeInStandardFont(
 ): Promise<void> {
   const { runs, bars } = outputTextRuns(node);
   if (!runs.length && !bars.length) return;
-  painter.lacksFonts = true;
   for (const family of new Set(runs.map(({ style }) => style.fontFamily)))
     painter.warnings.add(
       `Text in "${family}" was written in a standard font, since its outlines aren’t available.`,
