@@ -22,8 +22,7 @@ export interface DashPattern {
 const EXACT = 0.0005;
 
 /** How long a path is, as dashes count it. */
-export const dashedLength = (anchors: readonly Anchor[], closed: boolean) =>
-  subpathLength(anchors, closed, EXACT);
+const dashedLength = (anchors: readonly Anchor[], closed: boolean) => subpathLength(anchors, closed, EXACT);
 
 /**
  * Stretches a dash pattern so that it fits a path of a given length: a closed path carries whole repeats with a dash

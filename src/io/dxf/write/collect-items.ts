@@ -153,7 +153,8 @@ class LayerCollector {
       const before = this.items.length;
       for (const child of children) this.collect(child, depth + 1, opacity);
       if (children.some(child => child?.appearanceItem))
-        this.items.push(...withoutRepeats(this.items.splice(before), this.options.fills));
+        for (const item of withoutRepeats(this.items.splice(before), this.options.fills))
+          this.items.push(item);
       const line = isClip && lineOfMask(this.view.get(node.children.at(-1)!));
       if (line) this.collect(line, depth + 1, opacity);
     }
@@ -238,7 +239,10 @@ class LayerCollector {
  */
 function withoutRepeats(copies: readonly DxfExportItem[], fills: boolean): DxfExportItem[] {
   const keys = copies.map(copy => {
-    if (copy.kind === 'text') return JSON.stringify([copy.node.text, copy.node.transform]);
+    if (copy.kind === 'text') {
+      const { text, x, y, transform, pathAnchors } = copy.node;
+      return JSON.stringify([text, x, y, transform, pathAnchors]);
+    }
     return copy.kind === 'shape' && !fills ? JSON.stringify(copy.lines ?? copy.subpaths) : copy;
   });
   const hasColor = (copy: DxfExportItem) =>

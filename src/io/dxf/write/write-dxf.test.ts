@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { drawing } from '../../../../test/fixtures/drawing';
 import { plug } from '../../../base/plug';
 import { createGroup, createImage, createPath, createText } from '../../../core/document/create-node';
 import { Document } from '../../../core/document/document';
@@ -422,6 +423,10 @@ test('letters with several paints are written once, be it as texts in drawings o
   for (const options of [{ fills: false }, { version: 'R12' }] as const)
     for (const appearance of stacks)
       expect((await written([{ ...text, appearance }], options)).types).toBe('TEXT');
+  // Equal words at several places are no copies.
+  const both = createGroup([], { appearance: stacks[0] });
+  const doc = drawing([both, text, createText('Words', 50 * MM, 50 * MM, { fill: BLACK })]);
+  expect(writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM } }).entityCount).toBe(2);
 });
 
 test('what a mask leaves of an area has an outline to cut along, though its line lies beyond', async () => {
