@@ -79,7 +79,8 @@ export class Participants extends Emitter<{ change: undefined }> {
     this.lastNews = Date.now();
     // What came over the line is newer.
     if (!this.linked) this.others.clear();
-    for (const entry of answer.roster) if (!this.linked || !this.others.has(entry.session)) this.note(entry);
+    for (const entry of this.othersIn(answer.roster))
+      if (!this.linked || !this.others.has(entry.session)) this.note(entry);
     this.emit('change');
   }
 
@@ -106,12 +107,19 @@ export class Participants extends Emitter<{ change: undefined }> {
   /** Somebody has moved, come or gone. */
   hear(message: PresenceMessage): void {
     if (message.kind === 'left') this.others.delete(message.session);
-    else for (const entry of message.entries) this.note(entry);
+    else {
+      const others = this.othersIn(message.entries);
+      if (!others.length) return;
+      for (const entry of others) this.note(entry);
+    }
     this.emit('change');
   }
 
+  private othersIn(entries: readonly PresenceEntry[]): PresenceEntry[] {
+    return entries.filter(({ session }) => session !== this.options.session);
+  }
+
   private note(entry: PresenceEntry): void {
-    if (entry.session === this.options.session) return;
     this.others.set(entry.session, { ...entry, color: avatarColor(entry.uuid), seen: Date.now() });
   }
 
