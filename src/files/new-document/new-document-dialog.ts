@@ -1,6 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { usesLetter } from '../../shell/app/paper-at-home';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { addIcons } from '../../shell/ui/icons';
@@ -30,7 +29,7 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   const recent = () => usable(prefs.reread('newDocRecent'));
   const saved = () => usable(prefs.reread('newDocSaved'));
   const presetsOf = (of: DocumentCategory) =>
-    of === 'recent' ? recent() : of === 'saved' ? saved() : ownPaperFirst(NEW_DOCUMENT_PRESETS[of]);
+    of === 'recent' ? recent() : of === 'saved' ? saved() : NEW_DOCUMENT_PRESETS[of];
   let category = startCategory(prefs.get('newDocCategory'), recent().length > 0);
   let selected: DocumentPreset | null = null;
   let settings: DocumentSettings | null = null;
@@ -176,12 +175,6 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   if (!created || !settings) return null;
   remember(app, settings, selected);
   return createFromSettings(app, settings);
-}
-
-/** The presets with the paper of the user's country as the first, which is what new documents begin with. */
-function ownPaperFirst(presets: readonly DocumentPreset[]): readonly DocumentPreset[] {
-  const a4 = presets.find(({ name }) => name === 'A4');
-  return a4 && !usesLetter() ? [a4, ...presets.filter(preset => preset !== a4)] : presets;
 }
 
 /** Puts the settings in front of the recent ones, under the preset's name while they still have its size. */

@@ -67,19 +67,6 @@ describe('the New Document dialog', () => {
     expect(paintOf('Red')).toEqual({ type: 'solid', color: '#ed1c24' });
   });
 
-  it.each([
-    ['de', 'A4', '210'],
-    ['en-GB', 'A4', '210'],
-    ['es-MX', 'Letter', '8.5'],
-  ])('begins with the paper of the country: %s, %s', async (language, paper, width) => {
-    const spy = vi.spyOn(navigator, 'language', 'get').mockReturnValue(language);
-    await open();
-    spy.mockRestore();
-    expect(topDialog()!.querySelector('.card[aria-selected="true"]')!.textContent).toContain(paper);
-    expect(field('Width').value).toBe(width);
-    await pressInDialog('Close');
-  });
-
   it('keeps artboards as far apart as their bleeds need, until another spacing is entered', async () => {
     const gapOf = async () => {
       await pressInDialog('Create');

@@ -5,7 +5,6 @@ import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { accountName } from './account';
 import type { App } from './app';
-import { usesLetter } from './paper-at-home';
 import { platformLink } from './platform-link';
 import { recentFilesSection } from './recent-list';
 import './start-screen.css';
@@ -37,7 +36,7 @@ const preset = (
 const START_SCREEN_PRESETS: readonly Preset[] = [
   preset('Letter', 612, 792, 'pt', '8.5 x 11 in'),
   preset('A4', 210, 297, 'mm'),
-  preset('Postcard', 6, 4, 'in'),
+  preset('Postcard', 288, 560, 'pt'),
   preset('Web', 1920, 1080, 'px'),
   preset('Mobile', 390, 844, 'px'),
   preset('Square', 1080, 1080, 'px'),
@@ -101,12 +100,10 @@ function navButton(
 }
 
 function presetSection(app: App): HTMLElement {
-  const [letter, a4, ...others] = START_SCREEN_PRESETS;
-  const presets = usesLetter() ? START_SCREEN_PRESETS : [a4, letter, ...others];
   const row = buildElement(
     'div.preset-row',
     { id: 'home-presets', hidden: app.prefs.get('homeHidePresets') },
-    presets.map(({ name, note, ...size }) =>
+    START_SCREEN_PRESETS.map(({ name, note, ...size }) =>
       presetCard(name, note, pageShape(size.width, size.height), () => app.newDocument(size)),
     ),
     presetCard('More Presets', 'All sizes and settings', icon('ellipsis', 24), () =>
