@@ -180,16 +180,6 @@ export const DOCUMENT_LIMITS = { minSize: 1, maxSize: 16383, maxArtboards: 1000,
 
 export const SIDES = ['top', 'bottom', 'left', 'right'] as const;
 
-/** A limit as people who type in other units than points know it, rounded down; in inches beside points. */
-function inUnits(points: number, units: string): string {
-  const unit = units === 'pt' || units === 'px' ? 'in' : units;
-  return `${Math.floor(Number(formatLength(points, unit, { suffix: false })))} ${unit}`;
-}
-
-/** The unit that somebody has typed behind a length. */
-const unitIn = (text: unknown): string | undefined =>
-  Object.keys(UNITS).find(unit => String(text).trim().endsWith(unit));
-
 /** Turns what was typed into settings, or names the first field that is wrong and why. */
 export function validateNewDocument(input: DocumentInput): Validation {
   const { minSize, maxSize, maxArtboards, maxBleed } = DOCUMENT_LIMITS;
@@ -200,11 +190,9 @@ export function validateNewDocument(input: DocumentInput): Validation {
   const name = String(input.name ?? '').trim();
   if (!name) return wrong('name', 'Enter a name for the document.');
   const [width, height] = [length(input.width), length(input.height)];
-  const typedLimit = (points: number, text: unknown) => inUnits(points, unitIn(text) ?? units);
-  const sizeRule = (text: unknown) =>
-    `must be between ${minSize} pt and ${maxSize} pt (${typedLimit(maxSize, text)}).`;
-  if (!isWithin(width, minSize, maxSize)) return wrong('width', `Width ${sizeRule(input.width)}`);
-  if (!isWithin(height, minSize, maxSize)) return wrong('height', `Height ${sizeRule(input.height)}`);
+  const sizeRule = `must be between ${minSize} pt and ${maxSize} pt (227 in).`;
+  if (!isWithin(width, minSize, maxSize)) return wrong('width', `Width ${sizeRule}`);
+  if (!isWithin(height, minSize, maxSize)) return wrong('height', `Height ${sizeRule}`);
   const artboards = evaluateExpression(String(input.artboards ?? 1));
   if (!Number.isInteger(artboards) || !isWithin(artboards, 1, maxArtboards))
     return wrong('artboards', `Number of artboards must be a whole number from 1 to ${maxArtboards}.`);
@@ -214,10 +202,7 @@ export function validateNewDocument(input: DocumentInput): Validation {
     const text = input.bleed?.[side];
     bleed[side] = isEmpty(text) ? 0 : length(text);
     if (!isWithin(bleed[side], 0, maxBleed))
-      return wrong(
-        `bleed-${side}`,
-        `Bleed must be between 0 and ${maxBleed} pt (${typedLimit(maxBleed, text)}).`,
-      );
+      return wrong(`bleed-${side}`, `Bleed must be between 0 and ${maxBleed} pt (1 in).`);
   }
 
   const layout: LayoutSettings = {};
