@@ -2,7 +2,7 @@ import { loadOnce } from '../base/load-once';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { applyPreferencesToEditor, applyPreferencesToPage } from './apply-preferences';
-import { hasSlices, PREFERENCE_SECTION_NAMES } from './section-names';
+import { PREFERENCE_SECTION_NAMES } from './section-names';
 
 const NOTICE_PAUSE = 30_000;
 
@@ -27,9 +27,9 @@ const SECTIONS = Object.entries(PREFERENCE_SECTION_NAMES).map(
 
 /** Registers the dialog's commands and has every window follow the stored preferences. */
 export function installPreferences(app: App): void {
-  const aboutSlices = ({ id }: Command) => id.endsWith('.slices');
-  app.commands.register([PREFERENCES, ...SECTIONS.filter(each => !aboutSlices(each))]);
   app.commands.register([
+    PREFERENCES,
+    ...SECTIONS,
     {
       id: 'edit.exportSettings',
       label: 'Export Settings...',
@@ -42,7 +42,6 @@ export function installPreferences(app: App): void {
     },
   ]);
   app.on('started', () => applyPreferencesToPage(app));
-  app.on('complete', () => hasSlices(app) && app.commands.register(SECTIONS.filter(aboutSlices)));
   app.on('active-editor', editor => editor && applyPreferencesToEditor(app, editor));
   tellUnwritten(app);
 }

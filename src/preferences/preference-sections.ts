@@ -3,7 +3,7 @@ import { UNIT_OPTIONS } from '../files/new-document/new-document-settings';
 import type { App } from '../shell/app/app';
 import { withLocalKeys } from '../shell/commands/shortcuts';
 import { GUIDE_COLORS } from './guide-colors';
-import { hasSlices, PREFERENCE_SECTION_NAMES } from './section-names';
+import { PREFERENCE_SECTION_NAMES } from './section-names';
 import { preferenceSectionProviders } from './section-providers';
 
 type Key = keyof PreferenceValues;
@@ -25,8 +25,6 @@ interface PreferenceBase {
   key: Key;
   label: string;
   help?: string;
-  /** Whether the setting has an effect here; without this it always does. */
-  when?(app: App): boolean;
 }
 
 interface NumberPreference {
@@ -98,9 +96,6 @@ const color = (key: Key, label: string, options: readonly PreferenceOption[]): P
   options,
 });
 
-const onlyWhen = (when: (app: App) => boolean, ...fields: PreferenceField[]): PreferenceField[] =>
-  fields.map(field => ({ ...field, when }));
-
 const LINE_STYLES = [
   { value: 'lines', label: 'Lines' },
   { value: 'dots', label: 'Dots' },
@@ -139,7 +134,7 @@ const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
       check(
         'zoomWithWheel',
         'Zoom with Mouse Wheel',
-        withLocalKeys('The wheel zooms; hold Option to scroll instead.'),
+        'The wheel zooms; hold Alt (Option) to scroll instead.',
       ),
       check('showStartScreen', 'Show the Home Screen When No Documents Are Open'),
     ],
@@ -181,11 +176,8 @@ const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
       heading('New Type'),
       check('typePlaceholder', 'Fill New Type Objects With Placeholder Text'),
       heading('Fonts'),
-      ...onlyWhen(
-        ({ menuSources }) => menuSources.has('recentFonts'),
-        check('showRecentFonts', 'Show Recent Fonts', 'Type > Recent Fonts lists the fonts you used last.'),
-        whole('recentFontsCount', 'Number of Recent Fonts', 1, 30),
-      ),
+      check('showRecentFonts', 'Show Recent Fonts', 'Type > Recent Fonts lists the fonts you used last.'),
+      whole('recentFontsCount', 'Number of Recent Fonts', 1, 30),
     ],
   },
   {
@@ -193,7 +185,7 @@ const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
     fields: [
       choice('units', 'General', UNIT_OPTIONS, 'Also changes the units of the active document.'),
       choice('strokeUnits', 'Stroke', UNIT_OPTIONS),
-      ...onlyWhen(({ dock }) => dock.panels.has('character'), choice('typeUnits', 'Type', UNIT_OPTIONS)),
+      choice('typeUnits', 'Type', UNIT_OPTIONS),
       check(
         'bareNumbersArePoints',
         'Numbers Without Units Are Points',
@@ -229,11 +221,10 @@ const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
   },
   {
     ...named('slices'),
-    fields: onlyWhen(
-      hasSlices,
+    fields: [
       check('showSliceNumbers', 'Show Slice Numbers'),
       color('sliceLineColor', 'Line Color', SLICE_COLORS),
-    ),
+    ],
   },
   {
     ...named('ui'),
@@ -271,17 +262,14 @@ const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
         'Keep Your files in Documents/Tessary',
         'Asks once for access to your Documents folder. Otherwise files stay in the app folder.',
       ),
-      ...onlyWhen(
-        ({ onSignIn }) => !!onSignIn,
-        check('filesOfferSignIn', 'Offer to sign in when saving while signed out'),
-      ),
+      check('filesOfferSignIn', 'Offer to sign in when saving while signed out'),
       whole('recentFilesMax', 'Number of Recent Files', 1, 50),
       { type: 'button', label: 'Clear Recent Files', run: app => app.files?.clearRecent() },
     ],
   },
 ];
 
-/** The built-in sections with those of features between them, as far as they have an effect here. */
+/** The built-in sections with those of features between them. */
 export function allPreferenceSections(app: App): PreferenceSection[] {
   const sections = [...PREFERENCE_SECTIONS];
   for (const provide of preferenceSectionProviders) {
@@ -289,15 +277,5 @@ export function allPreferenceSections(app: App): PreferenceSection[] {
     const before = sections.findIndex(section => section.id === provided.after);
     sections.splice(before < 0 ? sections.length : before + 1, 0, provided);
   }
-  return sections
-    .map(section => ({ ...section, fields: effectiveFields(app, section.fields) }))
-    .filter(({ fields }) => fields.length > 0);
-}
-
-/** Without headings that have nothing below them. */
-function effectiveFields(app: App, fields: readonly PreferenceField[]): PreferenceField[] {
-  const shown = fields.filter(field => !('when' in field) || !field.when || field.when(app));
-  return shown.filter(
-    ({ type }, i) => type !== 'heading' || (shown[i + 1] && shown[i + 1].type !== 'heading'),
-  );
+  return sections;
 }

@@ -89,7 +89,7 @@ function preferencesForm(
   sections: readonly PreferenceSection[],
   wanted: string | undefined,
 ): PreferencesForm {
-  const unit = app.editor?.doc.root.units || app.prefs.get('units');
+  const unit = app.prefs.get('units');
   const views = sections.map((section): SectionView => {
     const controls = section.fields.map(field =>
       preferenceControl(app, field, 'key' in field ? shownValue(app, field.key) : undefined, unit),

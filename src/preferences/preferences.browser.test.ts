@@ -4,7 +4,6 @@ import { drawing } from '../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { applyPreferencesToPage } from './apply-preferences';
-import { allPreferenceSections } from './preference-sections';
 import { openPreferences } from './preferences-dialog';
 
 let hand: Hand;
@@ -78,21 +77,6 @@ test('a wrong value is shown with its range, wherever it stands', async () => {
   await pressInDialog('Cancel');
   expect(await closed).toBe(false);
   expect(hand.app.prefs.get('selectionTolerance')).toBe(3);
-});
-
-test('settings are listed once the feature is there that they are about', async () => {
-  const sections = () => allPreferenceSections(hand.app);
-  const keys = () =>
-    sections().flatMap(({ fields }) => fields.map(field => ('key' in field ? field.key : '')));
-  expect([
-    keys().includes('showRecentFonts'),
-    sections()
-      .map(({ id }) => id)
-      .includes('slices'),
-  ]).toEqual([false, false]);
-  hand.app.menuSources.set('recentFonts', () => []);
-  hand.app.commands.register({ id: 'slice.make', label: 'Make', run: () => {} });
-  expect([keys().includes('showRecentFonts'), keys().includes('sliceLineColor')]).toEqual([true, true]);
 });
 
 test('a search shows matching lines of all sections', async () => {
