@@ -3,7 +3,6 @@ import { formatDocLength } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { reachOf } from '../../editing/gestures/gesture';
-import { guidePlace } from '../../shell/views/ruler-ticks';
 import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
 import type { SelectionTool } from '../../tools/selection/selection-tool';
 import { guideAt, selectGuide, setGuide } from './guides';
@@ -37,7 +36,7 @@ function dragGuide(editor: Editor, press: ToolEvent, index: number): WidgetDrag 
   let isMoved = false;
   return {
     move(event) {
-      const pos = guidePlace(editor, axis, guide.pos + event[axis] - press[axis]);
+      const pos = guide.pos + event[axis] - press[axis];
       isMoved ||= Math.abs(pos - guide.pos) * view.zoom >= THRESHOLD;
       if (!isMoved) return;
       setGuide(doc, index, { ...guide, pos });

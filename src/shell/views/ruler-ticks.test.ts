@@ -1,8 +1,5 @@
 import { expect, test } from 'vitest';
-import { drawing } from '../../../test/fixtures/drawing';
-import { Preferences } from '../../core/document/preferences';
-import { Editor } from '../../core/editor/editor';
-import { guidePlace, rulerStep, rulerTicks } from './ruler-ticks';
+import { rulerStep, rulerTicks } from './ruler-ticks';
 
 const MM = 72 / 25.4;
 
@@ -34,22 +31,3 @@ test('labels are in the unit, without the dust of sums', () => {
   expect(labels(0.1)).toEqual(['0', '0.1', '0.2', '0.3', '0.4']);
   expect(labels(0.002)).toEqual(['0', '0.002', '0.004', '0.006', '0.008']);
 });
-
-test.each([
-  ['pt', 1, 799.6, 800],
-  ['mm', 1, 40, 14 * MM],
-  ['mm', 8, 41, 14.5 * MM],
-  ['in', 1, 10, 72 / 8],
-  ['in', 0.5, 40, 72 / 2],
-  ['cm', 0.8, 15, 5 * MM],
-  ['pc', 1, 41, 3.4 * 12],
-  ['px', 30, 40.4, 40],
-])(
-  'guides go to whole units and parts that the view tells apart: %s at zoom %d',
-  (units, zoom, pos, expected) => {
-    const editor = new Editor(drawing(), new Preferences(null));
-    editor.doc.transact('Units', () => editor.doc.updateRoot({ units }));
-    editor.view.set({ zoom });
-    expect(guidePlace(editor, 'x', pos)).toBeCloseTo(expected, 5);
-  },
-);

@@ -1,7 +1,4 @@
 import { roundTo } from '../../base/numbers';
-import { UNITS } from '../../core/document/units';
-import type { Editor } from '../../core/editor/editor';
-import { rulerOrigin } from '../../core/editor/ruler-origin';
 
 /** The pixels that two labels keep between them. */
 const LABEL_DISTANCE = 60;
@@ -11,23 +8,6 @@ export function rulerStep(zoom: number, factor: number): number {
   const least = LABEL_DISTANCE / zoom / factor;
   const power = 10 ** Math.floor(Math.log10(least));
   return power * ([1, 2, 5].find(multiple => multiple * power >= least) ?? 10);
-}
-
-/** A guide follows the pointer in steps of no more pixels than this. */
-const GUIDE_STEP = 5;
-
-/**
- * Where a guide goes that is dropped at a place: to a whole unit from the rulers' origin, or to a half or tenth of one and
- * so on, as fine as the view tells apart. Inches are halved again and again, and pixels have no parts.
- */
-export function guidePlace(editor: Editor, axis: 'x' | 'y', pos: number): number {
-  const unit = editor.doc.root.units || 'pt';
-  const factor = UNITS[unit]?.factor ?? 1;
-  let step = factor;
-  if (unit !== 'px')
-    for (let k = 0; step * editor.view.zoom > GUIDE_STEP; k++) step /= unit === 'in' || k % 2 === 0 ? 2 : 5;
-  const origin = rulerOrigin(editor)[axis];
-  return roundTo(origin + Math.round((pos - origin) / step) * step, 6);
 }
 
 export interface RulerTick {

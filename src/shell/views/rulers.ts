@@ -8,7 +8,7 @@ import { buildElement } from '../ui/build-element';
 import { followPointer } from '../ui/follow-pointer';
 import { oncePerFrame } from '../ui/once-per-frame';
 import type { Rulers } from '../workspace/chrome-types';
-import { guidePlace, rulerStep, rulerTicks } from './ruler-ticks';
+import { rulerStep, rulerTicks } from './ruler-ticks';
 import './rulers.css';
 
 /** The thickness of both rulers, in pixels. */
@@ -129,7 +129,7 @@ function dragGuide(app: App, ruler: HTMLElement, axis: Axis, press: PointerEvent
     ruler,
     press,
     event => {
-      pos = guidePlace(editor, axis, editor.view.toDoc(event.clientX - left, event.clientY - top)[axis]);
+      pos = editor.view.toDoc(event.clientX - left, event.clientY - top)[axis];
       const line =
         axis === 'x' ? { x1: pos, y1: -FAR, x2: pos, y2: FAR } : { x1: -FAR, y1: pos, x2: FAR, y2: pos };
       editor.alignmentGuides = { lines: [line], labels: [] };
