@@ -1,5 +1,4 @@
 import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../editing/operations/apply-paint';
-import type { App } from '../app/app';
 import type { Command } from './command';
 import { hasEditor, onEditor } from './conditions';
 
@@ -10,13 +9,6 @@ const paintKind = (kind: 'color' | 'gradient' | 'none', label: string, shortcut:
   enabled: hasEditor,
   run: onEditor(editor => setPaintKind(editor, kind)),
 });
-
-/** Hides panels, or shows them again, and says how they come back. */
-function hideByKey(app: App, what: 'hide-panels' | 'hide-dock', command: string): void {
-  const key = app.commands.shortcutLabel(command);
-  if (app.root.classList.toggle(what) && key)
-    app.notify(`Press ${key} to show the panels again.`, { timeout: 5000 });
-}
 
 /** What single keys do to fill, stroke and the window. They stand in no menu, but other keys can be chosen for them. */
 export const CANVAS_KEY_COMMANDS: readonly Command[] = [
@@ -51,12 +43,12 @@ export const CANVAS_KEY_COMMANDS: readonly Command[] = [
     id: 'window.hidePanels',
     label: 'Hide Panels',
     shortcut: 'Tab',
-    run: app => hideByKey(app, 'hide-panels', 'window.hidePanels'),
+    run: ({ root }) => root.classList.toggle('hide-panels'),
   },
   {
     id: 'window.hideDock',
     label: 'Hide Panels but Not the Tools',
     shortcut: 'Shift+Tab',
-    run: app => hideByKey(app, 'hide-dock', 'window.hideDock'),
+    run: ({ root }) => root.classList.toggle('hide-dock'),
   },
 ];

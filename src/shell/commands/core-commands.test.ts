@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
@@ -62,15 +62,12 @@ test('reselect brings back what can still be seen', async () => {
 test('upright and level lines become guides, and guides lines across all artboards', async () => {
   const lines = [draw(100, 0, 100, 50), draw(0, 200, 50, 200), draw(0, 0, 50, 50)];
   editor.select(lines);
-  const notify = vi.fn();
-  Object.assign(app, { notify });
   await run('view.makeGuides');
   expect(editor.doc.root.guides).toEqual([
     { axis: 'x', pos: 100 },
     { axis: 'y', pos: 200 },
   ]);
   expect(lines.map(id => editor.doc.has(id))).toEqual([false, false, true]);
-  expect(notify).toHaveBeenCalledWith('Guides are horizontal or vertical: a slanted line stays a line.');
 
   await run('view.releaseGuides');
   const ends = editor.selectedNodes().map(node => (node as PathNode).anchors.map(({ x, y }) => [x, y]));

@@ -3,7 +3,6 @@ import { createPath } from '../../core/document/create-node';
 import type { Guide, Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
-import type { App } from '../app/app';
 
 /** Anchors that differ by less stand on one vertical or horizontal line. */
 const STRAIGHT = 0.000001;
@@ -11,21 +10,15 @@ const STRAIGHT = 0.000001;
 /** Released guides reach this far beyond the artboards. */
 const OVERHANG = 200;
 
-/** Makes guides of the selected lines that are vertical or horizontal, and says when others stay lines. */
-export function makeGuides(editor: Editor, app: App): void {
+/** Makes guides of the selected lines that are vertical or horizontal; others stay lines. */
+export function makeGuides(editor: Editor): void {
   const { doc } = editor;
-  const lines = editor.selectedNodes().filter(isLine);
-  const upright = lines.filter(guideOf);
-  if (upright.length)
-    doc.transact('Make Guides', () => {
-      doc.updateRoot({ guides: [...(doc.root.guides ?? []), ...upright.map(line => guideOf(line)!)] });
-      doc.removeAll(upright.map(({ id }) => id));
-    });
-  const slanted = lines.length - upright.length;
-  if (slanted)
-    app.notify(
-      `Guides are horizontal or vertical: ${slanted === 1 ? 'a slanted line stays a line' : `${slanted} slanted lines stay lines`}.`,
-    );
+  const lines = editor.selectedNodes().filter(isLine).filter(guideOf);
+  if (!lines.length) return;
+  doc.transact('Make Guides', () => {
+    doc.updateRoot({ guides: [...(doc.root.guides ?? []), ...lines.map(line => guideOf(line)!)] });
+    doc.removeAll(lines.map(({ id }) => id));
+  });
 }
 
 const isLine = (node: Node): node is PathNode => node.type === 'path' && node.anchors.length === 2;

@@ -22,7 +22,7 @@ export function setScreenMode(app: App, mode: ScreenMode): void {
   // Browsers may refuse; the window then keeps its size.
   if (mode === 'normal' && fullscreenElement) document.exitFullscreen().catch(() => {});
   if (mode !== 'normal' && !fullscreenElement) document.documentElement.requestFullscreen?.().catch(() => {});
-  if (mode === 'full') app.notify('Full Screen Mode: press F or Esc to leave.', { timeout: 5000 });
+  if (mode === 'full') app.notify('Full Screen Mode: press F or Esc to leave.', { polite: true });
   for (const view of app.views.values()) view.resize();
   app.refreshChrome();
 }

@@ -30,32 +30,15 @@ export function toggle(
 
 export const hideOrShow = (what: string): [string, string] => [`Hide ${what}`, `Show ${what}`];
 
-const toldWayBack = new WeakSet<Editor>();
-
-/** Elsewhere, the shortcut of Outline is Redo: whoever meant that doesn't know where the colors have gone. */
-function tellWayBack(editor: Editor, app: App): void {
-  const { commands } = app;
-  const { canRedo } = editor.doc;
-  if (toldWayBack.has(editor) && !canRedo) return;
-  toldWayBack.add(editor);
-  const [back, redo] = [commands.shortcutLabel('view.outline'), commands.shortcutLabel('edit.redo')];
-  const further = canRedo && redo ? ` ${redo} is Redo.` : '';
-  app.notify(
-    `The artwork is shown as outlines. ${back || 'View > Preview'} brings its colors back.${further}`,
-  );
-}
-
 export const VIEW_COMMANDS: readonly Command[] = [
   {
     id: 'view.outline',
     label: app => (app.editor?.viewOptions.mode === 'outline' ? 'Preview' : 'Outline'),
     shortcut: 'Mod+Y',
     enabled: hasEditor,
-    run: onEditor((editor, app) => {
-      const mode = editor.viewOptions.mode === 'outline' ? 'preview' : 'outline';
-      editor.setViewOption('mode', mode);
-      if (mode === 'outline') tellWayBack(editor, app);
-    }),
+    run: onEditor(editor =>
+      editor.setViewOption('mode', editor.viewOptions.mode === 'outline' ? 'preview' : 'outline'),
+    ),
   },
   toggle('view.pixelPreview', 'pixelPreview', 'Pixel Preview', 'Alt+Mod+Y'),
   {

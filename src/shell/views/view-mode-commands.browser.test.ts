@@ -142,17 +142,3 @@ test('a slide shows pictures that the canvas has never drawn, as soon as they ar
   await vi.waitFor(() => expect(middle()).toBe('0,0,0,255'));
   end();
 });
-
-test('Outline says how the colors come back: once, and to whoever may have meant Redo', async () => {
-  const notify = vi.spyOn(app, 'notify');
-  const told = async () => {
-    notify.mockClear();
-    for (const _ of ['outline', 'preview']) await run('view.outline');
-    return notify.mock.calls.map(([text]) => text);
-  };
-  const way = expect.stringMatching(/outlines\. \S+Y brings its colors back\.$/);
-  expect([await told(), await told()]).toEqual([[way], []]);
-  editor.doc.transact('Add', () => editor.doc.addLayer());
-  editor.doc.undo();
-  expect(await told()).toEqual([expect.stringMatching(/\S+Z is Redo\.$/)]);
-});
