@@ -32,29 +32,9 @@ export function createStatusBar(app: App): StatusBar {
       app.editor.viewChanged();
     },
   );
-  /** The view can be turned by hand, too. */
-  const byHand = buildElement('option', { hidden: true });
-  rotation.el.append(byHand);
-  const showAngle = (angle: number): void => {
-    const isListed = ROTATIONS.some(each => (each + 360) % 360 === angle);
-    byHand.value = isListed ? '' : String(angle);
-    byHand.textContent = `${angle > 180 ? angle - 360 : angle}°`;
-    rotation.set(angle);
-  };
   const artboards = artboardNavigator(app);
   const tool = buildElement('span.status-tool');
-  let hintText = '';
-  const hint: HTMLElement = buildElement('p.status-hint', {
-    'aria-hidden': 'true',
-    // What doesn't fit is told by the tooltip.
-    onpointerover: () => {
-      const isCut = [hint, ...hint.children].some(
-        ({ scrollWidth, clientWidth, scrollHeight, clientHeight }) =>
-          scrollWidth > clientWidth || scrollHeight > clientHeight,
-      );
-      hint.dataset.tip = isCut ? hintText : '';
-    },
-  });
+  const hint = buildElement('p.status-hint', { 'aria-hidden': 'true' });
   const panels = iconButton('panel-right', 'Panels', () => app.setDockOpen(!app.dockOpen), {
     pressed: app.dockOpen,
     className: 'status-panels',
@@ -66,7 +46,7 @@ export function createStatusBar(app: App): StatusBar {
     const { editor } = app;
     if (!editor) return;
     zoom.refresh();
-    showAngle(wholeTurn(Math.round(editor.view.rotation)));
+    rotation.set(wholeTurn(Math.round(editor.view.rotation)));
     artboards.refresh(editor);
     const current = app.tool?.constructor as ToolClass | undefined;
     tool.textContent = current ? shortToolName(current) : '';
@@ -84,10 +64,7 @@ export function createStatusBar(app: App): StatusBar {
       panels,
     ),
     refresh,
-    setHint: text => {
-      hintText = text;
-      hint.replaceChildren(...toolHint(text));
-    },
+    setHint: text => hint.replaceChildren(...toolHint(text)),
   };
 }
 
