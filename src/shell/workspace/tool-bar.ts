@@ -11,7 +11,6 @@ import type { Toolbar } from './chrome-types';
 import { floatingToolPanel } from './floating-tool-panel';
 import { type IconMenu, iconMenu } from './icon-menu';
 import { paintWidget } from './paint-widget';
-import { shiftSwitch } from './shift-switch';
 import { followToolBarSize } from './tool-columns';
 import { shortToolName, TOOLBAR_LAYOUT } from './tool-layout';
 import './tool-bar.css';
@@ -56,11 +55,7 @@ export function createToolbar(app: App): Toolbar {
     { 'aria-label': 'Tools' },
     buildElement('div.toolbar-head', columnToggle),
     area,
-    buildElement(
-      'div.toolbar-bottom',
-      paint.el,
-      buildElement('div.toolbar-misc', shiftSwitch(app), allTools, screenMode),
-    ),
+    buildElement('div.toolbar-bottom', paint.el, buildElement('div.toolbar-misc', allTools, screenMode)),
   );
   // In small windows it is one long row.
   scrollByWheel(el);

@@ -56,7 +56,6 @@ const FRONT_EDGE = 'M15 9h6v12H9v-6';
 
 /** The program's own drawings: tools, kinds of paint, draw modes and settings that no general set pictures. */
 export const PROGRAM_ICONS: Readonly<Record<string, IconDrawing>> = {
-  shift: [line('M12 4 4 12h4v7h8v-7h4z')],
   // selecting
   'tool-selection': [line(ARROW)],
   'tool-direct-selection': [filledPathElement(ARROW), line(ARROW)],
