@@ -418,9 +418,10 @@ export class App extends Emitter<AppEvents> {
     if (!next) return;
     closePopover();
     const tool = this.tool;
-    // Choosing the same tool again ends what it was in the midst of, such as an open path.
-    tool?.commit();
-    if (tool && tool.id !== id) tool.deactivate();
+    if (tool && tool.id !== id) {
+      tool.commit();
+      tool.deactivate();
+    }
     this.toolId = id;
     if (SELECTION_TOOLS.has(id)) this.lastSelectionTool = id;
     if (this.editor) {

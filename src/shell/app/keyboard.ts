@@ -144,16 +144,11 @@ function holdSpace(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
-/**
- * Mod brings the last selection tool while another kind of tool is in hand, and for a path that is being drawn the one
- * that takes its handles.
- */
+/** Mod brings the last selection tool while another kind of tool is in hand. */
 function holdMod(app: App, event: KeyboardEvent): boolean {
   if (!isModKey(event)) return false;
   if (!SELECTION_TOOLS.has(app.toolId) && !app.input.spaceDown)
-    app.input.setTempTool(
-      app.getTool(app.editor?.tool?.drawnPath ? 'direct-selection' : app.lastSelectionTool),
-    );
+    app.input.setTempTool(app.getTool(app.lastSelectionTool));
   return true;
 }
 
