@@ -48,7 +48,6 @@ export function installKeyboard(app: App): void {
     if (held.any) held.hold(event);
     else onKeyUp(app, event);
   };
-  window.addEventListener('keydown', event => enterMenuBar(app, event), { ...untilEnd, capture: true });
   returnKeysToCanvas(app);
   document.addEventListener('keydown', press, untilEnd);
   document.addEventListener('keyup', release, untilEnd);
@@ -80,15 +79,6 @@ export function indexToolShortcuts(app: App): void {
   app.toolKeys = new Map();
   for (const { id, shortcut } of app.toolClasses.values())
     if (shortcut) app.toolKeys.set(normalizeShortcut(shortcut), id);
-}
-
-/** From fields and from a text that is being written, too. */
-function enterMenuBar({ menubar }: App, event: KeyboardEvent): void {
-  const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
-  if (key !== 'F10' || shiftKey || ctrlKey || altKey || metaKey || topDialog()) return;
-  event.preventDefault();
-  event.stopPropagation();
-  menubar.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
 }
 
 /** Each step answers whether the key is settled, and the first that does ends the matter. */

@@ -105,12 +105,6 @@ test('a key that goes on with the drawing ends what was clicked in a list, and E
   expect([search.value, hand.editor.doc.has('a')]).toEqual(['st', true]);
 });
 
-test('F10 leads to the menus right after a click', async () => {
-  await userEvent.click(hand.app.canvasHost);
-  await userEvent.keyboard('{F10}');
-  expect(document.activeElement).toBe(page.getByRole('menuitem', { name: 'File' }).element());
-});
-
 test('a field keeps the keys until Enter, and whoever came by keyboard keeps the focus', async () => {
   await field().click();
   expect(document.activeElement).toBe(field().element());
