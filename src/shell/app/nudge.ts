@@ -1,9 +1,7 @@
-import { roundTo } from '../../base/numbers';
 import { collectSubtree } from '../../core/bounds/transform-nodes';
 import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import type { View } from '../../core/editor/view';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
 import { moveSelectionBy } from '../../editing/operations/move-selection';
@@ -31,7 +29,7 @@ export function nudge({ editor, input, prefs }: App, event: KeyboardEvent): bool
   if (input.active) return true;
   if (!event.repeat) arrowPresses++;
   const step = prefs.get('keyboardIncrement') * (event.shiftKey ? 10 : 1);
-  const [dx, dy] = onScreen(editor.view, direction).map(part => part * step);
+  const [dx, dy] = direction.map(part => part * step);
   const coalesce = `nudge ${arrowPresses}`;
   if (event.repeat && !event.altKey) held ??= holdMove(editor, event.key, coalesce);
   if (held) {
@@ -41,13 +39,6 @@ export function nudge({ editor, input, prefs }: App, event: KeyboardEvent): bool
   const isWhole = moveSelectionBy(editor, dx, dy, { copy: event.altKey, coalesce });
   movedWhole.set(editor, isWhole ? editor.selectionChanges : -1);
   return true;
-}
-
-/** A direction of the screen as one of the page, which may be turned beneath it. */
-function onScreen({ rotation }: View, [x, y]: [number, number]): [number, number] {
-  if (!rotation) return [x, y];
-  const [cos, sin] = [Math.cos, Math.sin].map(part => roundTo(part((rotation * Math.PI) / 180), 12));
-  return [x * cos + y * sin, y * cos - x * sin];
 }
 
 /**
