@@ -66,12 +66,12 @@ describe('a rectangle', () => {
     expect(editor.selectionFrame()!.h).toBeCloseTo(50, 6);
   });
 
-  test('lies with its upright box where X and Y say, however it is turned', async () => {
+  test('is held by its own corner, which stays in place while it turns', async () => {
     await enter('Rotate', '30');
+    expect(shown().slice(0, 2)).toEqual(['10 pt', '20 pt']);
     await enter('X', '0');
-    await enter('Y', '0');
-    const { x, y } = editor.selectionBounds()!;
-    expect([x, y]).toEqual([expect.closeTo(0, 6), expect.closeTo(0, 6)]);
+    const { anchors } = editor.doc.get('a') as PathNode;
+    expect([anchors[0].x, anchors[0].y]).toEqual([expect.closeTo(0, 6), expect.closeTo(20, 6)]);
   });
 });
 

@@ -1,11 +1,11 @@
-import { frameMatrix, fromFramePoint, transformRectBounds } from '../../core/bounds/rects';
+import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { TypedTransform } from '../../core/editor/editor-types';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point, Rect } from '../../core/geometry/types';
-import { draggedBy, measuredFrame, measuresPoints } from '../../editing/gestures/selected-points';
+import { measuredFrame, measuresPoints } from '../../editing/gestures/selected-points';
 import { changeInStep } from '../../editing/operations/held-step';
 import { applySelectionTransform } from '../../editing/operations/transform-selection';
 import type { App } from '../../shell/app/app';
@@ -117,13 +117,10 @@ function heldPoint(frame: Rect): Point {
   return { x: frame.x + frame.w * x, y: frame.y + frame.h * y };
 }
 
-/**
- * The reference point as the fields show it: from the rulers' origin. A turned part lies on the page with its upright box,
- * whose corners can be measured there.
- */
+/** The reference point on the page as the fields show it: from the rulers' origin. */
 function measure(editor: Editor, frame: Frame): Point {
-  const upright = frame.angle ? editor.selectionBounds() : null;
-  const point = heldPoint(upright ? transformRectBounds(upright, draggedBy(editor)) : frame);
+  const held = heldPoint(frame);
+  const point = fromFramePoint(frame, held.x, held.y);
   const origin = rulerOrigin(editor);
   return { x: point.x - origin.x, y: point.y - origin.y };
 }
