@@ -85,22 +85,6 @@ function withPoints(text: string): string {
   });
 }
 
-/**
- * "1 1/2" and "1½" are one number; "1/2" alone is reckoned like any division. East Asian input methods type digits of
- * full width.
- */
-function withDecimals(text: string): string {
-  return text
-    .replace(
-      /(\d*)\s*([¼-¾⅐-⅞])/g,
-      (_, whole: string, sign: string) => `${whole || 0} ${sign.normalize('NFKC')}`,
-    )
-    .normalize('NFKC')
-    .replace(/(\d+)\s+([1-9]\d*)[/⁄]([1-9]\d*)/g, (typed, whole: string, part: string, of: string) =>
-      Number(part) < Number(of) ? String(Number(whole) + Number(part) / Number(of)) : typed,
-    );
-}
-
 function tokenize(typed: string, reading: Reading): Token[] | null {
   const text = withPoints(typed);
   const tokens: Token[] = [];
@@ -133,7 +117,7 @@ function tokenize(typed: string, reading: Reading): Token[] | null {
 
 /** Recursive descent with the usual precedence; a parenthesis left open at the end is closed. */
 function evaluate(text: string, reading: Reading): number {
-  const tokens = tokenize(withDecimals(text), reading);
+  const tokens = tokenize(text, reading);
   if (!tokens?.length) return Number.NaN;
   let next = 0;
   const inPoints = ({ value, bare }: Quantity): number => (bare ? value * reading.bareFactor : value);
