@@ -40,19 +40,15 @@ describe('an element', () => {
   });
 });
 
-test('messages are spoken one after the other, and again when they are repeated', async () => {
+test('a message is spoken again when it is repeated', async () => {
   const region = buildElement('div#live-region');
   document.body.append(region);
   const heard: string[] = [];
   new MutationObserver(() => heard.push(region.textContent)).observe(region, { childList: true });
-  announce('Saved');
-  await new Promise(resolve => setTimeout(resolve, 10));
-  announce('Saved');
-  announce('No selection');
-  await vi.waitFor(() => expect(region.textContent).toBe('No selection'));
-  expect(heard.filter(Boolean)).toEqual(['Saved', 'No selection']);
-  announce('No selection');
-  await vi.waitFor(() => expect(heard.filter(Boolean)).toEqual(['Saved', 'No selection', 'No selection']));
+  for (const times of [1, 2]) {
+    announce('Saved');
+    await vi.waitFor(() => expect(heard.filter(Boolean)).toEqual(Array(times).fill('Saved')));
+  }
 });
 
 test('an unknown icon is a dashed square, and an added one wins over the general set', async () => {

@@ -3,7 +3,6 @@ import { userEvent } from 'vitest/browser';
 import { buildElement } from './build-element';
 import type { DialogOptions } from './dialog-types';
 import { alertDialog, closeOpenDialogs, confirmDialog, showDialog } from './dialogs';
-import { announce } from './notices/announce';
 
 afterEach(closeOpenDialogs);
 
@@ -121,13 +120,6 @@ test('a message is read out with its dialog, and notices stay within reach while
   expect(document.querySelectorAll('dialog')[1]!.contains(region)).toBe(true);
   await closeOpenDialogs();
   expect([await answer, region.parentElement]).toEqual([undefined, document.body]);
-  void open({
-    onOpen: ({ close }) => void vi.waitFor(() => expect(region.textContent).toBe('Saved')).then(close),
-  });
-  announce('Saved');
-  await vi.waitFor(() =>
-    expect([region.parentElement, region.textContent]).toEqual([document.body, 'Saved']),
-  );
   region.remove();
 });
 

@@ -1,5 +1,4 @@
 import { topDialog } from '../top-dialog';
-import { announceAgain } from './announce';
 
 /** Where each place for notices stands while no dialog is open. */
 const homes = new WeakMap<Element, Element>();
@@ -14,11 +13,8 @@ export function keepNoticesInReach(): void {
     const home = homes.get(place) ?? place.parentElement!;
     homes.set(place, home);
     if (place.parentElement === (dialog ?? home)) continue;
-    const hasClosed = place.parentElement instanceof HTMLDialogElement && !place.parentElement.open;
     (dialog ?? home).append(place);
-    if (place.id !== 'live-region') continue;
     // What was said before would stand there as if it belonged to the dialog.
-    place.textContent = '';
-    if (hasClosed) announceAgain();
+    if (place.id === 'live-region') place.textContent = '';
   }
 }
