@@ -30,7 +30,7 @@ import { closePopover } from '../ui/popover';
 import { renderAccount } from './account';
 import { type AppChrome, buildChrome } from './chrome';
 import type { CloudSdk, CloudUser } from './cloud-sdk';
-import { hidesPanels } from './compact-window';
+import { isCompactWindow } from './compact-window';
 import { describeSelection } from './describe-selection';
 import { appDialogs } from './dialogs';
 import { renderIsolationBar, renderTabs } from './document-tabs';
@@ -180,7 +180,7 @@ export class App extends Emitter<AppEvents> {
     this.onSignIn = options.onSignIn ?? null;
     this.onSignOut = options.onSignOut ?? null;
     this.commands = new CommandRegistry(this);
-    this.dockOpen = this.prefs.get('dockOpen') && !hidesPanels();
+    this.dockOpen = this.prefs.get('dockOpen') && !isCompactWindow();
     this.dialogs = appDialogs(this);
     registerCoreCommands(this);
   }
@@ -271,7 +271,7 @@ export class App extends Emitter<AppEvents> {
     // Whoever asks for panels that a key has hidden wants to see them.
     const open = this.showHidden() || wanted;
     this.dockOpen = open;
-    if (!hidesPanels()) this.prefs.set('dockOpen', open);
+    if (!isCompactWindow()) this.prefs.set('dockOpen', open);
     this.root.classList.toggle('dock-closed', !open);
     this.statusbar.refresh();
     if (open) {
