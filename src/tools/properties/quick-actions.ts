@@ -55,7 +55,7 @@ function actionsFor(app: App, editor: Editor): Action[] {
     [!only('image'), 'color.recolor', 'Recolor'],
     [true, 'object.lock', 'Lock'],
     [true, 'arrange'],
-    [top === 1 && (only('path', 'shape') || only('compound')), 'select.globalEdit'],
+    [top === 1 && (only('path', 'shape') || only('compound') || only('text')), 'select.globalEdit'],
   ];
   return candidates.flatMap(([applies, id, label]): Action[] => {
     if (!applies) return [];
