@@ -1,5 +1,5 @@
 import { IS_MAC } from '../../base/platform';
-import { learnKeyboard, normalizeShortcut, shortcutFromEvent } from '../commands/shortcuts';
+import { normalizeShortcut, shortcutFromEvent } from '../commands/shortcuts';
 import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
 import { announce } from '../ui/notices/announce';
 import { closePopover } from '../ui/popover';
@@ -33,7 +33,6 @@ const SAID = new Set(['edit.undo', 'edit.redo']);
 
 /** The one place where the keys of the page are handled, once all features have their shortcuts. */
 export function installKeyboard(app: App): void {
-  void learnKeyboard().then(() => app.toolbar?.refreshTips());
   indexToolShortcuts(app);
   const untilEnd = { signal: app.ended };
   leaveKeysToInputMethods(app.ended);

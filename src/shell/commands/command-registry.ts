@@ -1,7 +1,7 @@
 import { isExpectedError } from '../../base/user-error';
 import type { App } from '../app/app';
 import type { Command } from './command';
-import { hasKey, type KeyPress, normalizeShortcut, shortcutDisplay, shortcutFromEvent } from './shortcuts';
+import { type KeyPress, normalizeShortcut, shortcutDisplay, shortcutFromEvent } from './shortcuts';
 
 type CommandChange = (earlier: Command) => Partial<Command>;
 
@@ -116,16 +116,10 @@ export class CommandRegistry {
     return this.byShortcut.get(shortcutFromEvent(event)) ?? null;
   }
 
-  /**
-   * The command's first shortcut as it is shown, or the empty text. One that runs another command isn't its own, and an
-   * alternative stands for one that the user's keyboard has no key for.
-   */
+  /** The command's first shortcut as it is shown, or the empty text. One that runs another command isn't its own. */
   shortcutLabel(id: string): string {
     const own = (shortcut: string) => this.byShortcut.get(normalizeShortcut(shortcut)) === id;
-    const { shortcut, altShortcuts = [] } = this.commands.get(id) ?? {};
-    const shown = listed(shortcut).filter(own);
-    if (!shown.length) return '';
-    return shortcutDisplay([...shown, ...altShortcuts.filter(own)].find(hasKey) ?? shown[0]);
+    return shortcutDisplay(listed(this.commands.get(id)?.shortcut).find(own));
   }
 
   private change(id: string, change: CommandChange): void {

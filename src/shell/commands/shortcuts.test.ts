@@ -51,45 +51,6 @@ describe('away from macOS', () => {
       expect(shortcutFromEvent(event), written).toBe(normalizeShortcut(written));
   });
 
-  test('shortcuts are shown with the keys that the keyboard has, and work there', async () => {
-    const { hasKey, learnKeyboard, normalizeShortcut, shortcutDisplay, shortcutFromEvent } =
-      await load(false);
-    const keyboards = {
-      German: [
-        { BracketLeft: 'ü', BracketRight: '+', Slash: '-', Backslash: '#' },
-        [
-          ['Mod+[', 'Ctrl+Ü', press('BracketLeft', { ctrl: true }, 'ü')],
-          ['Mod+\\', 'Ctrl+#', press('Backslash', { ctrl: true }, '#')],
-          ['Shift+Mod+]', 'Shift+Ctrl++', press('BracketRight', { ctrl: true, shift: true }, '*')],
-          ['Shift+Mod+/', 'Shift+Ctrl+-', press('Slash', { ctrl: true, shift: true }, '_')],
-          ['Mod+-', 'Ctrl+-', press('Slash', { ctrl: true }, '-')],
-          ['/', '/', press('Digit7', { shift: true }, '/')],
-          ['Mod+Z', 'Ctrl+Z', press('KeyY', { ctrl: true }, 'z')],
-        ],
-      ],
-      French: [
-        { Semicolon: 'm', Comma: ';', Period: ':', BracketRight: '$' },
-        [
-          ['Mod+;', 'Ctrl+;', press('Comma', { ctrl: true }, ';')],
-          ['Mod+]', 'Ctrl+$', press('BracketRight', { ctrl: true }, '$')],
-          ['Shift+Mod+.', 'Shift+Ctrl+:', press('Period', { ctrl: true, shift: true }, '/')],
-        ],
-      ],
-    } as const;
-    for (const [name, [keys, shortcuts]] of Object.entries(keyboards)) {
-      vi.stubGlobal('navigator', {
-        keyboard: { getLayoutMap: async () => new Map(Object.entries(keys)) },
-      });
-      await learnKeyboard();
-      for (const [written, shown, event] of shortcuts) {
-        expect(shortcutDisplay(written), name).toBe(shown);
-        expect(shortcutFromEvent(event), `${name} ${shown}`).toBe(normalizeShortcut(written));
-      }
-      expect(['Mod+]', 'Shift+Mod+]'].map(hasKey)).toEqual([name !== 'German', true]);
-    }
-    vi.unstubAllGlobals();
-  });
-
   test('shortcuts are shown in words, and so are keys in texts', async () => {
     const { shortcutDisplay, withLocalKeys } = await load(false);
     expect(withLocalKeys('Option+Drag | Command keeps | Options')).toBe('Alt+Drag | Ctrl keeps | Options');

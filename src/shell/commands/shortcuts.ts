@@ -52,34 +52,15 @@ const ON_DIGITS = '/[]';
 const typesSign = ({ code, key }: Pick<KeyboardEvent, 'code' | 'key'>): boolean =>
   /^Digit\d$/.test(code) && key.length === 1 && ON_DIGITS.includes(key);
 
-/** What the keys of the user's keyboard are called, by their place; nothing where the browser doesn't tell. */
-let layout: ReadonlyMap<string, string> = new Map();
-
-/** Has shortcuts shown with the keys that the keyboard has. */
-export async function learnKeyboard(): Promise<void> {
-  const { keyboard } = navigator as { keyboard?: { getLayoutMap?(): Promise<ReadonlyMap<string, string>> } };
-  layout = (await keyboard?.getLayoutMap?.().catch(() => null)) ?? layout;
-}
-
-/** What the key types that lies where an American keyboard has a sign. */
-const typedThere = (sign: string): string | undefined =>
-  layout.get(Object.keys(PUNCTUATION).find(code => PUNCTUATION[code] === sign) ?? '');
-
-/** Whether that is a letter or a sign that means itself wherever it lies, so that the place is lost without Shift. */
-function isTaken(sign: string): boolean {
-  const typed = typedThere(sign);
-  return !!typed && typed !== sign && (/^[a-z]$/i.test(typed) || OWN_KEYS.includes(typed));
-}
-
 /**
  * The key of a press: the Latin letter that it types, as it stands on the key, or one of the signs that have keys of their
  * own. All others go by their place on an American keyboard, whatever the layout and whether Shift is held, unless another
- * layout has them on a digit or something else in their place.
+ * layout has them on a digit.
  */
 export function keyFromEvent(event: Pick<KeyboardEvent, 'code' | 'key' | 'shiftKey'>): string {
   const { code = '', key = '', shiftKey } = event;
   if (/^[a-z]$/i.test(key) || typesSign(event)) return key.toLowerCase();
-  if (!shiftKey && key.length === 1 && (OWN_KEYS.includes(key) || isTaken(key))) return key;
+  if (!shiftKey && key.length === 1 && OWN_KEYS.includes(key)) return key;
   if (/^Key[A-Z]$/.test(code)) return code[3]!.toLowerCase();
   if (/^Digit\d$/.test(code)) return code[5]!;
   return PUNCTUATION[code] ?? key.toLowerCase();
@@ -141,25 +122,12 @@ export function withLocalKeys(text: string): string {
   return text.replace(/\bCommand\b/g, 'Ctrl').replace(/\bOption\b/g, 'Alt');
 }
 
-/** Whether the user's keyboard has a key for a written shortcut, for which nothing but its own modifiers are held. */
-export function hasKey(shortcut: string): boolean {
-  const { words, key } = parts(shortcut);
-  return words.includes('shift') || !isTaken(key);
-}
-
-/** With Shift signs go by their place alone, since it makes others of them. */
-function keyLabel(key: string, withShift: boolean): string {
-  const typed = typedThere(key);
-  const isMeant = withShift ? !/^[a-z]$/i.test(typed ?? '') : !OWN_KEYS.includes(key) && !isTaken(key);
-  return ((isMeant && typed) || key).toUpperCase();
-}
-
 /** A written shortcut as menus and tooltips show it: "⌥⇧⌘K" on macOS, "Alt+Shift+Ctrl+K" elsewhere. */
 export function shortcutDisplay(shortcut: string | null | undefined): string {
   if (!shortcut) return '';
   const { words, key } = parts(shortcut);
   const known = KEY_ALIASES[key.toLowerCase()] ?? key.toLowerCase();
-  const name = KEY_NAMES[known] ?? (known.length === 1 ? keyLabel(known, words.includes('shift')) : key);
+  const name = KEY_NAMES[known] ?? (known.length === 1 ? known.toUpperCase() : key);
   if (IS_MAC) {
     const symbols = MAC_SYMBOLS.filter(([word]) => words.includes(word)).map(([, symbol]) => symbol);
     return symbols.join('') + name;
