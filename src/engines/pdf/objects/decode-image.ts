@@ -25,7 +25,8 @@ import { dictOf, type PdfDict, PdfStream } from './values';
 export type DecodedImage =
   /** Kept as it is; browsers show it as the file means it. */
   | { kind: 'jpeg'; width: number; height: number; bytes: Uint8Array; alpha: GrayImage | null }
-  | ({ kind: 'rgba' } & RasterImage)
+  /** `isBlack` for one of four inks that holds nothing but black. */
+  | ({ kind: 'rgba'; isBlack?: boolean } & RasterImage)
   /** `stencil` for one that was painted through in one colour. */
   | ({ kind: 'packed'; stencil: boolean } & PackedImage);
 
@@ -68,7 +69,10 @@ export function decodeImage(
   const size = { width, height };
   if (isStencil) return stencil(dict, data, size, fillRGB);
   const bits = data.bpc || dict.num('BitsPerComponent') || 8;
-  const space = spaceOf(doc, dict, data, resources);
+  const given = spaceOf(doc, dict, data, resources);
+  const isBlack =
+    given.kind === 'cmyk' && bits === 8 && holdsOnlyBlack(data, rangesOf(given, bits, dict, data));
+  const space = isBlack ? BLACK_PLATE : given;
   const hasMask = ['SMask', 'Mask'].some(key => {
     const mask = dict.get(key);
     return mask instanceof PdfStream || Array.isArray(mask);
@@ -81,7 +85,11 @@ export function decodeImage(
     return { kind: 'packed', stencil: false, ...size, bits, data: data.bytes, palette };
   }
   if (width * height > MOST_PIXELS) throw new Error('This picture is too large.');
-  return { kind: 'rgba', ...masked(dict, data, space, pixelsOf(dict, data, size, space, bits)) };
+  return {
+    kind: 'rgba',
+    ...(isBlack && { isBlack }),
+    ...masked(dict, data, space, pixelsOf(dict, data, size, space, bits)),
+  };
 }
 
 /** A picture that browsers show as the file means it; they turn photos upright, which the file has done already. */
@@ -118,6 +126,17 @@ export function pixelColor(space: PdfColorSpace, components: readonly number[]):
   const inks = space.kind === 'indexed' ? null : space.toCmyk?.(components);
   if (!inks || inks.c || inks.m || inks.y) return space.toRGB(components);
   return new Array<number>(3).fill(1 - inks.k / 100);
+}
+
+/** Four inks of which only black is there, as `pixelColor` shows it. */
+const BLACK_PLATE: PdfColorSpace = {
+  ...{ kind: 'cmyk', n: 4, initial: [0, 0, 0, 1] },
+  toRGB: inks => new Array<number>(3).fill(1 - inks[3]),
+};
+
+function holdsOnlyBlack({ bytes, comps = 4 }: ImageSamples, ranges: [number, number][]): boolean {
+  const none = ranges.map(([low]) => (low ? 255 : 0));
+  return bytes.every((value, i) => i % comps > 2 || value === none[i % comps]);
 }
 
 const toBytes = (rgb: ArrayLike<number>): PaletteColor =>

@@ -78,15 +78,20 @@ export function* drawImage(
             forceWhite && !isStencil ? whitePicture(image) : image,
             isSmooth ? 0 : pointsPerPixel(gs.ctm, image),
           );
-    if (!isStencil && !forceWhite && isShaded(run, stream)) it.grayPictures.add(placed.id);
+    if (!isStencil && !forceWhite && isShaded(run, stream, image)) it.grayPictures.add(placed.id);
     if (cacheKey) it.imageCache.set(cacheKey, placed);
   }
   const node = placeImage(run, placed, { hidden, isMask });
   if (node) it.emit(node, gs);
 }
 
-/** Whether a picture has shades of gray, and not just black and white. */
-function isShaded({ it, resources }: ContentRun, { dict }: PdfStream): boolean {
+/** Whether a picture has shades of gray or of black ink alone, and not just black and white. */
+function isShaded(
+  { it, resources }: ContentRun,
+  { dict }: PdfStream,
+  image: DecodedImage | 'damaged',
+): boolean {
+  if (image !== 'damaged' && image.kind === 'rgba' && image.isBlack) return true;
   const given = dict.get('ColorSpace', 'CS');
   return (
     !!given &&

@@ -4,17 +4,24 @@ import { writePdfDocument } from '../write/write-pdf-document';
 import { importPdfPages } from './import-pages';
 import { pdfFile, pdfStream } from './test-file';
 
-test('gray photos of a file for a press have as much black ink when it is written again', async () => {
-  const shades = [0, 64, 128, 255];
-  const picture = '/Subtype /Image /Width 4 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8';
-  const file = pdfFile('0 1 0 0 k 50 50 9 9 re f q 4 0 0 1 10 10 cm /I Do Q', {
-    resources: '/XObject << /I 10 0 R >>',
-    objects: { 10: pdfStream(picture, String.fromCharCode(...shades)) },
-  });
-  const doc = await importPdfPages(file);
-  await preloadImages(doc);
-  const page = { x: 0, y: 0, w: 200, h: 100 };
-  const { bytes } = await writePdfDocument(doc, [page], { colorSpace: 'cmyk', compress: false });
-  const isThere = bytes.some((_, i) => shades.every((shade, k) => Math.abs(bytes[i + k] - shade) <= 2));
-  expect(isThere).toBe(true);
-});
+const shades = [0, 64, 128, 255];
+
+test.each([
+  ['DeviceGray', shades],
+  ['DeviceCMYK', shades.flatMap(shade => [0, 0, 0, 255 - shade])],
+])(
+  '%s photos in black have as much black ink when a file for a press is written again',
+  async (space, samples) => {
+    const picture = `/Subtype /Image /Width 4 /Height 1 /ColorSpace /${space} /BitsPerComponent 8`;
+    const file = pdfFile('0 1 0 0 k 50 50 9 9 re f q 4 0 0 1 10 10 cm /I Do Q', {
+      resources: '/XObject << /I 10 0 R >>',
+      objects: { 10: pdfStream(picture, String.fromCharCode(...samples)) },
+    });
+    const doc = await importPdfPages(file);
+    await preloadImages(doc);
+    const page = { x: 0, y: 0, w: 200, h: 100 };
+    const { bytes } = await writePdfDocument(doc, [page], { colorSpace: 'cmyk', compress: false });
+    const isThere = bytes.some((_, i) => shades.every((shade, k) => Math.abs(bytes[i + k] - shade) <= 2));
+    expect(isThere).toBe(true);
+  },
+);
