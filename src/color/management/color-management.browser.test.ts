@@ -67,7 +67,7 @@ test('a proof shows what files print of soft black, and of light on black', asyn
   await vi.waitFor(() => expect(shown(editor)).toEqual(['153,153,153', '77,77,77']));
   await app.commands.run('view.proofColors');
   // What the document's press makes of 40 % of black ink.
-  await vi.waitFor(() => expect(colorAt(editor, 100, 200)).toBe('180,180,180'));
+  await vi.waitFor(() => expect(colorAt(editor, 100, 200)).toBe('175,174,174'));
   const [light] = colorAt(editor, 300, 200).split(',').map(Number);
   expect(Math.abs(light - 77)).toBeLessThan(4);
 });
@@ -78,7 +78,7 @@ test('grays of a document that is older than the profiles become as dark as thes
   doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK', swatches: [{ id: 'gray', name: 'Gray', paint }] });
   app.addDocument(doc);
   connectColorEngine(app);
-  expect(doc.root.swatches).toMatchObject([{ paint: { color: '#757575', cmyk: { k: 70 } } }]);
+  expect(doc.root.swatches).toMatchObject([{ paint: { color: '#6a6869', cmyk: { k: 70 } } }]);
   expect(doc.canUndo).toBe(false);
 });
 

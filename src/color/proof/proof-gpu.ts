@@ -227,17 +227,17 @@ vec3 decoded(vec3 rgb) {
 }
 
 vec3 printed(vec4 areas) {
-  vec3 light = vec3(0.0);
+  vec3 rgb = vec3(0.0);
   for (int i = 0; i < ${COMBINATIONS}; i++) {
     vec4 dots = mix(1.0 - areas, areas, vec4(i & 1, (i >> 1) & 1, (i >> 2) & 1, i >> 3));
-    light += dots.x * dots.y * dots.z * dots.w * overprints[i];
+    rgb += dots.x * dots.y * dots.z * dots.w * overprints[i];
   }
-  return light;
+  return rgb;
 }
 
 /** What the inks look like in sRGB. */
 vec3 look(vec4 areas) {
-  if (!isByProfile) return encoded(printed(areas));
+  if (!isByProfile) return printed(areas);
   const float n = ${INK_POINTS}.0;
   const float levels = ${BLACK_LEVELS}.0;
   float level = areas.w * (levels - 1.0);

@@ -1,4 +1,4 @@
-import { decodeSrgb } from '../../engines/color/icc/color-math';
+import { clamp } from '../../base/numbers';
 import { type Overprints, overprintsOf } from '../../engines/color/icc/overprints';
 import { pressStateOf } from '../../engines/color/icc/press-inks';
 import type { Three } from '../../engines/color/icc/solve-inks';
@@ -46,12 +46,10 @@ type Described = Omit<InkModel, 'id' | 'label'>;
 
 function pressInkModel(press: string): Described {
   const { paper, inks, overprints, blackRel, model } = pressStateOf(press);
-  return { paper, inks, overprints, blackRel, gain: model.gain ?? IDEAL_GAIN, til: model.til };
+  return { paper, inks, overprints, blackRel, gain: model.gain, til: model.til };
 }
 
 const MOST_GAIN = 0.4;
-/** What comes close to inks of which half is half as bright on a screen. */
-const IDEAL_GAIN = 0.286;
 
 /** What the conversions of a profile tell about its inks. */
 function measuredInks(id: string): Described {
@@ -61,9 +59,8 @@ function measuredInks(id: string): Described {
   const inks = [0, 1, 2, 3].map(ink => rgbOf(only(ink, 1)));
   const gains = inks.map((solid, ink) => {
     const channel = solid.indexOf(Math.min(...solid));
-    const half = decodeSrgb(rgbOf(only(ink, 0.5))[channel]);
-    const gain = (1 - half) / Math.max(0.001, 1 - decodeSrgb(solid[channel])) - 0.5;
-    return Math.min(MOST_GAIN, Math.max(0, gain));
+    const gain = (1 - rgbOf(only(ink, 0.5))[channel]) / Math.max(0.001, 1 - solid[channel]) - 0.5;
+    return clamp(gain, -MOST_GAIN, MOST_GAIN);
   });
   const model = profileModelOf(id);
   const back = model?.fromPcs('relative') ?? model?.fromPcs('perceptual');

@@ -63,25 +63,25 @@ describe('agrees with others about', () => {
     const dark = [40, 30, 30, 100];
     const paper = [0, 0, 0, 0];
     check(pressModel('coatedWeb'), srgb, [
-      [blue, 'perceptual', false, [0, 150.23, 217.54]],
+      [blue, 'perceptual', false, [0, 150.04, 217.48]],
       [blue, 'relative', false, [0, 152, 218]],
-      [dark, 'perceptual', true, [0, 3.54, 5.63]],
-      [dark, 'relative', false, [29.15, 29.35, 29.61]],
-      [dark, 'relative', true, [0.65, 1.1, 1.7]],
+      [dark, 'perceptual', true, [0, 2.09, 4.34]],
+      [dark, 'relative', false, [29.26, 30.47, 30.76]],
+      [dark, 'relative', true, [0, 1.19, 1.95]],
       [paper, 'relative', true, [255, 255, 255]],
       [paper, 'absolute', false, [251, 251, 248]],
-      [dark, 'absolute', true, [28.51, 28.71, 28.48]],
+      [dark, 'absolute', true, [28.64, 29.81, 29.61]],
     ]);
   });
 
   test('which ink prints a colour', () => {
     const blue = [40, 90, 200];
     check(srgb, pressModel('newsprint'), [
-      [blue, 'perceptual', false, [99.01, 44.54, 0, 0.39]],
-      [blue, 'relative', false, [99.76, 65.95, 0, 0.41]],
-      [blue, 'relative', true, [92.24, 44.3, 0, 0.35]],
-      [blue, 'absolute', false, [99.42, 75.67, 0, 0.34]],
-      [[0, 0, 0], 'relative', true, [62.78, 49.04, 45.63, 81.07]],
+      [blue, 'perceptual', false, [98.28, 45.95, 0, 0.39]],
+      [blue, 'relative', false, [99.93, 41.32, 0, 0.43]],
+      [blue, 'relative', true, [94.98, 38.84, 0, 0.36]],
+      [blue, 'absolute', false, [99.74, 17.29, 0, 0.35]],
+      [[0, 0, 0], 'relative', true, [60.23, 50.17, 46.74, 82.55]],
     ]);
   });
 });

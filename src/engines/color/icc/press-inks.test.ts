@@ -31,17 +31,33 @@ test('inks over each other are as dark as on a real press, and vivid colours get
     return rgbToHex({ r, g, b });
   };
   expect(['coatedWeb', 'coatedSheet'].map(press => hex(press, 1, 1, 0, 0))).toEqual(['#2e3092', '#2e3092']);
-  // Measured on coated paper: 40 % of three inks, and half of the black.
-  for (const [cmyk, measured] of [
-    [[0.4, 0.4, 0.4, 0], '#ab9a94'],
-    [[0, 0, 0, 0.5], '#9f9f9e'],
-  ] as const)
-    expect(deltaE76(labOf(pressCmykToRgb('coatedSheet', cmyk)), labOf(channelsOf(measured)))).toBeLessThan(6);
   const { c, m } = pressCmykOf(channelsOf('#3355dd'));
   expect(c).toBeGreaterThan(80);
   expect(m).toBeGreaterThan(40);
   // Ideal inks take away what they are.
   expect(hex('basic', 0, 0.5, 1, 0)).toBe('#ff8000');
+});
+
+test('tints look as they were measured on coated paper, and light colours are printed as a measured press prints them', () => {
+  for (const [cmyk, measured] of [
+    [[0.4, 0, 0, 0], '#a3daf8'],
+    [[0.2, 0.1, 0, 0], '#d4def2'],
+    [[0.4, 0.27, 0.27, 0], '#a9b0b4'],
+    [[0.4, 0.4, 0.4, 0], '#ab9a95'],
+    [[0, 0, 0, 0.5], '#9f9f9e'],
+  ] as const)
+    expect(
+      deltaE76(labOf(pressCmykToRgb('coatedSheet', cmyk)), labOf(channelsOf(measured))),
+      measured,
+    ).toBeLessThan(4);
+  for (const [color, c, m, y] of [
+    ['#b8bcc0', 27, 21, 20],
+    ['#bcd4f5', 23, 10, 0],
+    ['#b8e4e4', 26, 0, 11],
+  ] as const) {
+    const inks = pressCmykOf(channelsOf(color));
+    expect(Math.max(Math.abs(inks.c - c), Math.abs(inks.m - m), Math.abs(inks.y - y)), color).toBeLessThan(8);
+  }
 });
 
 test('black generation decides who makes gray', () => {

@@ -87,7 +87,7 @@ export function pressRgbToCmyk(
     const value = unit(rgb[t]);
     return blackMap ? overBlack(value, black) : value;
   }) as Three;
-  const lightness = Math.max(...target.map((value, t) => withoutBlack(value, blackRel[t])));
+  const lightness = withoutBlack(Math.max(...target), Math.max(...blackRel));
   let k = Math.min(blackInk(1 - lightness, start) * model.kmax, model.kmax);
   let solved = solveInks(state, target, k);
   if (!solved) return [0, 0, 0, k];

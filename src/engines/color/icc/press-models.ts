@@ -1,4 +1,4 @@
-import { decodeSrgb, encodeSrgb, unit } from './color-math';
+import { unit } from './color-math';
 
 export type ProcessInk = 'c' | 'm' | 'y' | 'k';
 
@@ -32,8 +32,8 @@ export interface PressModel {
   inks: Readonly<Record<ProcessInk, string>>;
   /** The colours of solid inks over each other; where one is absent, they give black. */
   overprints: Readonly<Partial<Record<Overprint, string>>>;
-  /** By how much a dot of 50 % grows, 0 to 1; without it half of an ink is half as bright on a screen. */
-  gain?: number;
+  /** By how much a dot of 50 % is darker than halfway from paper to ink on a screen; below 0 for a lighter one. */
+  gain: number;
   /** Total ink limit in percent. */
   til: number;
   /** The largest coverage of black, 0 to 1. */
@@ -61,7 +61,7 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
       myk: '#271512',
       cmyk: '#171616',
     },
-    gain: 0.15,
+    gain: -0.04,
     til: 300,
     kmax: 0.95,
     bg: 'medium',
@@ -83,7 +83,7 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
       myk: '#1d110d',
       cmyk: '#11100f',
     },
-    gain: 0.12,
+    gain: -0.06,
     til: 340,
     kmax: 0.98,
     bg: 'medium',
@@ -105,7 +105,7 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
       myk: '#35302d',
       cmyk: '#2c2b29',
     },
-    gain: 0.22,
+    gain: 0,
     til: 260,
     kmax: 0.92,
     bg: 'medium',
@@ -127,7 +127,7 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
       myk: '#413735',
       cmyk: '#363534',
     },
-    gain: 0.25,
+    gain: 0.05,
     til: 240,
     kmax: 0.9,
     bg: 'heavy',
@@ -141,6 +141,7 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
       cy: '#00ff00',
       my: '#ff0000',
     },
+    gain: 0,
     til: 400,
     kmax: 1,
     bg: 'max',
@@ -154,14 +155,12 @@ export function pressModelOf(press: string | PressModel): PressModel {
 }
 
 /** The printed area of a dot, which grows by `gain` at 50 %. */
-export function dotArea(coverage: number, gain?: number): number {
-  if (gain === undefined) return 1 - decodeSrgb(unit(1 - coverage));
+export function dotArea(coverage: number, gain: number): number {
   return unit(coverage + gain * 4 * coverage * (1 - coverage));
 }
 
 /** The coverage that prints such an area. */
-export function dotCoverage(area: number, gain?: number): number {
-  if (gain === undefined) return area && 1 - encodeSrgb(1 - area);
+export function dotCoverage(area: number, gain: number): number {
   const slope = 1 + 4 * gain;
   return gain ? (slope - Math.sqrt(Math.max(0, slope * slope - 16 * gain * area))) / (8 * gain) : area;
 }

@@ -1,4 +1,4 @@
-import { decodeSrgb, encodeSrgb, unit } from './color-math';
+import { unit } from './color-math';
 import type { Overprints } from './overprints';
 import { dotArea, dotCoverage } from './press-models';
 
@@ -9,12 +9,9 @@ const STEPS = 12;
 const DAMPING = 0.0001;
 
 // Thousands of colours are solved for one table, each in up to 84 steps: nothing is made anew in them.
-/** The light of each combination of cyan, magenta and yellow over the black. */
+/** The colour of each combination of cyan, magenta and yellow over the black. */
 const corners = new Float64Array(24);
-const light = new Float64Array(3);
-const wanted = new Float64Array(3);
-/** How much a change of each channel's light is seen. */
-const weights = new Float64Array(3);
+const printed = new Float64Array(3);
 /** How the seen colour changes with the area of each ink. */
 const slopes = new Float64Array(9);
 const off = new Float64Array(3);
@@ -25,22 +22,17 @@ const change = new Float64Array(3);
  * black lets nothing through. Found by damped Gauss-Newton steps, since inks aren't pure.
  */
 export function solveInks(
-  { overprints, model: { gain } }: { overprints: Overprints; model: { gain?: number } },
+  { overprints, model: { gain } }: { overprints: Overprints; model: { gain: number } },
   target: ArrayLike<number>,
   black: number,
 ): { inks: Three; rgb: Three } | undefined {
   const blackArea = dotArea(black, gain);
   for (let i = 0; i < 24; i++) corners[i] = overprints[i] + blackArea * (overprints[i + 24] - overprints[i]);
-  if (encodeSrgb(Math.max(corners[0], corners[1], corners[2])) < 0.001) return undefined;
-  const areas: Three = [0, 0, 0];
-  for (let t = 0; t < 3; t++) {
-    wanted[t] = decodeSrgb(target[t]);
-    weights[t] = Math.max(DARKEST, wanted[t]) ** (1 / 2.4 - 1);
-    areas[t] = unit(1 - target[t] / Math.max(1e-6, encodeSrgb(corners[t])));
-  }
+  if (Math.max(corners[0], corners[1], corners[2]) < 0.001) return undefined;
+  const areas = [0, 1, 2].map(t => unit(1 - target[t] / Math.max(1e-6, corners[t]))) as Three;
   print(areas);
   for (let step = 0; step < STEPS; step++) {
-    for (let t = 0; t < 3; t++) off[t] = weights[t] * (light[t] - wanted[t]);
+    for (let t = 0; t < 3; t++) off[t] = printed[t] - target[t];
     if (Math.abs(off[0]) + Math.abs(off[1]) + Math.abs(off[2]) < 2e-5) break;
     asSeen(off, 0, 1);
     leastSquares();
@@ -57,11 +49,8 @@ export function solveInks(
     print(areas);
   }
   const inks = areas.map(area => dotCoverage(area, gain)) as Three;
-  return { inks, rgb: [encodeSrgb(light[0]), encodeSrgb(light[1]), encodeSrgb(light[2])] };
+  return { inks, rgb: [printed[0], printed[1], printed[2]] };
 }
-
-/** Channels below this light weigh no more, or colours beyond the press would change by leaps from hue to hue. */
-const DARKEST = 0.1;
 
 /** Takes an ink out of the step that would go beyond its limits; false when there is none. */
 function holdsBack(areas: Three): boolean {
@@ -73,19 +62,19 @@ function holdsBack(areas: Three): boolean {
   return false;
 }
 
-/** Finds the light that printed areas leave over the black, and how it changes with each. */
+/** Finds the colour that printed areas give over the black, and how it changes with each. */
 function print([c, m, y]: Three): void {
   for (let t = 0; t < 3; t++) {
     const none = mix(corners[t], corners[t + 12], y);
     const cyan = mix(corners[t + 3], corners[t + 15], y);
     const magenta = mix(corners[t + 6], corners[t + 18], y);
     const blue = mix(corners[t + 9], corners[t + 21], y);
-    light[t] = mix(mix(none, cyan, c), mix(magenta, blue, c), m);
-    slopes[3 * t] = weights[t] * mix(cyan - none, blue - magenta, m);
-    slopes[3 * t + 1] = weights[t] * mix(magenta - none, blue - cyan, c);
+    printed[t] = mix(mix(none, cyan, c), mix(magenta, blue, c), m);
+    slopes[3 * t] = mix(cyan - none, blue - magenta, m);
+    slopes[3 * t + 1] = mix(magenta - none, blue - cyan, c);
     const yellow = mix(corners[t + 12] - corners[t], corners[t + 15] - corners[t + 3], c);
     const withMagenta = mix(corners[t + 18] - corners[t + 6], corners[t + 21] - corners[t + 9], c);
-    slopes[3 * t + 2] = weights[t] * mix(yellow, withMagenta, m);
+    slopes[3 * t + 2] = mix(yellow, withMagenta, m);
   }
   for (let i = 0; i < 3; i++) asSeen(slopes, i, 3);
 }
@@ -93,14 +82,14 @@ function print([c, m, y]: Three): void {
 const mix = (a: number, b: number, share: number): number => a + share * (b - a);
 
 /**
- * Turns a difference of red, green and blue into one of lightness and two of hue: what the press can't reach keeps its
- * lightness and hue rather than being vivid.
+ * Turns a difference of red, green and blue into one of lightness and two of hue: what the press can't reach comes close in
+ * hue, with as much ink as it takes.
  */
 function asSeen(difference: Float64Array, at: number, step: number): void {
   const [r, g, b] = [difference[at], difference[at + step], difference[at + 2 * step]];
-  difference[at] = 2 * (0.3 * r + 0.59 * g + 0.11 * b);
+  difference[at] = 1.5 * (0.3 * r + 0.59 * g + 0.11 * b);
   difference[at + step] = r - g;
-  difference[at + 2 * step] = 0.7 * ((r + g) / 2 - b);
+  difference[at + 2 * step] = 0.8 * ((r + g) / 2 - b);
 }
 
 /** Solves JᵀJ d = Jᵀr for the slopes J and what is `off`, a little damped. */

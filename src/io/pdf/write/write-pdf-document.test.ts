@@ -142,7 +142,7 @@ test('gradients between colors that become ink are mixed before, as pictures sho
   const [, samples] = text.match(/\/FunctionType 0 [^>]*>>\nstream\n(.{136})/s)!;
   const amountAt = (place: number, ink: number) => samples.charCodeAt(8 * place + 2 * ink) / 255;
   // Half-way there is less magenta than half of that at both ends.
-  expect(amountAt(8, 1)).toBeLessThan((amountAt(0, 1) + amountAt(16, 1)) / 3);
+  expect(amountAt(8, 1)).toBeLessThan(0.45 * (amountAt(0, 1) + amountAt(16, 1)));
 });
 
 test('plain black is black ink alone in documents for a press, and a conversion in others', async () => {
