@@ -34,17 +34,13 @@ export function trimEnd(text: string, start: number, end: number): number {
   return at;
 }
 
-/** Whether a line may break after a unit as after a hyphen: not within numbers, units and what begins with a minus. */
+/** Whether a line may break after a unit as after a hyphen: not within numbers and what begins with a minus. */
 export function breaksAfterHyphen(text: string, i: number): boolean {
   const c = text[i];
-  if (c === '/')
-    return SLASHED_WORDS.test(`${text.slice(Math.max(0, i - 3), i)}/${text.slice(i + 1, i + 4)}`);
-  if (c !== '-' && c !== '\u2010') return c === SOFT_HYPHEN || c === '\u2013' || c === '\u2014';
+  if (c !== '-' && c !== '\u2010' && c !== '/') return c === SOFT_HYPHEN || c === '\u2013' || c === '\u2014';
   const [before = ' ', after = ''] = [text[i - 1], text[i + 1]];
   return !isSpaceChar(before) && !isGlueSpace(before) && before !== '\n' && !/\d/.test(after);
 }
-/** Whole words, unlike those of "km/h". */
-const SLASHED_WORDS = /\p{L}{3}\/\p{L}{3}/u;
 
 const LETTER = /\p{L}/u;
 export function isLetter(c: string): boolean {

@@ -66,7 +66,7 @@ export function nextLineBreak(
       const inWord = hyphenateAtLineEnd(chars, start, end, i, wordStart, limit + shrinkable, slack, options);
       if (inWord) return { end: inWord, hyph: true };
       if (lastBreak > start) return { end: lastBreak, hyph: false };
-      return { end: cutInWord(chars, start, i, end), hyph: false, cut: true };
+      return { end: i, hyph: false, cut: true };
     }
     x += advance;
     if (!breaksAfter(text, i, end)) continue;
@@ -75,14 +75,6 @@ export function nextLineBreak(
     if (!isLetter(c)) wordStart = i + 1;
   }
   return { end, hyph: false };
-}
-
-/** Where what is longer than a line is cut: behind a slash, as addresses have them, else where the line is full. */
-function cutInWord(chars: CharMetrics, start: number, full: number, end: number): number {
-  const { text } = chars;
-  let at = full;
-  while (at > start && !(text[at - 1] === '/' && text[at] !== '/' && breakAllowed(chars, at, end))) at--;
-  return at > start ? at : full;
 }
 
 /** Where each unit of the line under way begins; kept between calls. */
