@@ -3,7 +3,7 @@ import { createText } from '../../../core/document/create-node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs, ParaAttrs } from '../../../core/document/text-types';
 import { cleanText } from './characters';
-import { applyMojikumi, kinsokuAllows } from './east-asian';
+import { applyMojikumi } from './east-asian';
 import { layoutText } from './layout';
 import { isWordEdge, wordEndAfter, wordRangeAt, wordStartBefore } from './words';
 
@@ -18,13 +18,13 @@ const lines = (text: string, width: number, para: Partial<ParaAttrs> = {}, char:
   ).lines;
 
 describe('spacing', () => {
-  it('marks share a half em where both leave one free', () => {
+  it('marks are set half width, close to each other', () => {
     const widthOf = (text: string) => {
       const [advances, kerns, sizes] = [10, 0, 10].map(value => new Float64Array(text.length).fill(value));
       applyMojikumi(text, 0, text.length, advances, kerns, sizes);
       return advances.reduce((sum, advance, i) => sum + advance + kerns[i], 0);
     };
-    expect(['。「', '」。', '「「', '日本', '日a'].map(widthOf)).toEqual([15, 15, 15, 20, 22.5]);
+    expect(['。「', '」。', '「「', '日本', '日a'].map(widthOf)).toEqual([10, 15, 15, 20, 22.5]);
   });
 
   it('justified lines part ideographs, and neither words nor indents', () => {
@@ -37,15 +37,8 @@ describe('spacing', () => {
   });
 });
 
-it('lines end between marks, before no unit of a number and behind no currency', () => {
+it('lines end between marks', () => {
   expect(lines('日本。「語', 18, { kinsoku: 'hard' }).map(({ text }) => text)).toEqual(['日本。', '「語']);
-  const pairs = ['5％', '語％', '￥5', '5℃'] as const;
-  expect(pairs.map(([before, after]) => kinsokuAllows('soft', before, after))).toEqual([
-    false,
-    true,
-    false,
-    false,
-  ]);
 });
 
 it('in a column, what Unicode calls upright stands, and brackets and dashes never do', () => {

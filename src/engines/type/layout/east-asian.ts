@@ -4,9 +4,6 @@ const CLOSING =
   ')]}\uff09\uff3d\uff5d\u3015\u3009\u300b\u300d\u300f\u3011\u3019\u3017\u301f\u2019\u201d\uff60\u00bb';
 const OPENING =
   '([{\uff08\uff3b\uff5b\u3014\u3008\u300a\u300c\u300e\u3010\u3018\u3016\u301d\u2018\u201c\uff5f\u00ab';
-const CURRENCIES = '$\u00a3\u00a5\uff04\uffe1\uffe5';
-/** What a number takes along. */
-const UNITS = '%\u00b0\u2030\u2103\uff05';
 const STOPS = '\u3001\u3002\uff0c\uff0e,.';
 const MIDDLE = '\u30fb\uff1a\uff1b:;';
 const QUESTIONS = '?!\uff1f\uff01\u203c\u2047\u2048\u2049';
@@ -22,8 +19,8 @@ const SOFT_START = CLOSING + STOPS + MIDDLE + QUESTIONS + ITERATION;
 
 /** Which characters may not start and may not end a line. */
 const KINSOKU_SETS: Record<string, { noStart: Set<string>; noEnd: Set<string> } | undefined> = {
-  soft: { noStart: new Set(SOFT_START), noEnd: new Set(OPENING + CURRENCIES) },
-  hard: { noStart: new Set(SOFT_START + SMALL_KANA + PROLONGED), noEnd: new Set(OPENING + CURRENCIES) },
+  soft: { noStart: new Set(SOFT_START), noEnd: new Set(OPENING) },
+  hard: { noStart: new Set(SOFT_START + SMALL_KANA + PROLONGED), noEnd: new Set(OPENING) },
 };
 
 /** Whether a kinsoku set lets a line break between two characters. */
@@ -31,7 +28,6 @@ export function kinsokuAllows(set: string, before?: string, after?: string): boo
   const rules = KINSOKU_SETS[set];
   if (!rules) return true;
   if (after && rules.noStart.has(after)) return false;
-  if (after && UNITS.includes(after) && /\p{Nd}/u.test(before ?? '')) return false;
   if (before && rules.noEnd.has(before)) return false;
   return !(before && before === after && INSEPARABLE.has(before));
 }
@@ -93,7 +89,7 @@ export function applyMojikumi(
     const next = i + 1 < end ? text[i + 1] : '';
     const nextClass = next ? mojikumiClass(next) : null;
     const size = sizes[i];
-    const gives = (own === 'close' || own === 'stop') && nextClass && nextClass !== 'open';
+    const gives = (own === 'close' || own === 'stop') && nextClass;
     if (gives && advances[i] > 0.6 * size) advances[i] -= size / 2;
     if (!next) continue;
     const nextSize = sizes[i + 1] || size;
