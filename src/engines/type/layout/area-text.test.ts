@@ -154,12 +154,6 @@ describe('placing lines', () => {
     );
   });
 
-  it('a tab on a line that hangs goes to the left indent', () => {
-    const para = { indentLeft: 20, indentFirst: -20 };
-    const [line] = layoutText(frame('a\tb', { para })).lines;
-    expect([...line.xs]).toEqual([0, 5.5, 20, 25.5]);
-  });
-
   it('keeps justified text at its tabs, and leaders within the column', () => {
     const lines = (text: string, pos: number) => {
       const tabs = [{ pos, leader: '.' }];

@@ -24,7 +24,7 @@ import { areaMappings } from './new-layout';
 import { type BreakMap, breakFits, breakParagraphOptimal } from './paragraph-composer';
 import { moveIntoText } from './point-text';
 import { hyphenationSettings, justificationSettings } from './settings';
-import { tabStopsOf } from './tabs';
+import { sortedTabStops } from './tabs';
 
 export interface AreaFlow {
   lines: TextLine[];
@@ -258,7 +258,7 @@ function prepareParagraph(story: AreaStory, paragraph: MeasuredParagraph): Parag
     length: paragraph.end - paragraph.start,
     at: 0,
     hyphens: 0,
-    stops: tabStopsOf(attrs),
+    stops: sortedTabStops(attrs.tabs),
     marker: story.markers?.[index] ?? null,
     shrink: attrs.align.startsWith('justify') && wordDesired > 0 ? Math.max(0, 1 - wordMin / wordDesired) : 0,
     hyphenation: attrs.hyphenate ? hyphenationSettings(attrs) : null,

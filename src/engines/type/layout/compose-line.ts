@@ -8,7 +8,7 @@ import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-typ
 import type { ListMarker } from './list-markers';
 import { hyphenWidth, measureTextWidth } from './measure-text';
 import { justificationSettings } from './settings';
-import { type TabContext, tabAdvance, tabStopsOf } from './tabs';
+import { sortedTabStops, type TabContext, tabAdvance } from './tabs';
 
 /** All that placing a line needs to know beside its characters. */
 export interface LinePlan {
@@ -108,7 +108,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const rtl = !!chars.levels && runsFromRight(text);
   const [leftInset, rightInset] = insetsOf(attrs, indent, rtl);
   const tabs: TabContext = {
-    stops: tabStopsOf(attrs),
+    stops: sortedTabStops(attrs.tabs),
     origin: point ? indent : x0 - plan.cellLeft + indent,
   };
   const reached: ReachedTab[] = [];

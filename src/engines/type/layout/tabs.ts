@@ -1,4 +1,4 @@
-import type { ParaAttrs, TabStop } from '../../../core/document/text-types';
+import type { TabStop } from '../../../core/document/text-types';
 import { LINE_BREAK } from './characters';
 import type { CharMetrics } from './layout-types';
 
@@ -15,15 +15,6 @@ export function sortedTabStops(tabs: readonly TabStop[] | null | undefined): rea
   return tabs?.length ? [...tabs].sort((a, b) => a.pos - b.pos) : NO_STOPS;
 }
 const NO_STOPS: readonly TabStop[] = [];
-
-/** The stops that a paragraph has; where its first line hangs, the left indent is one, too. */
-export function tabStopsOf(
-  attrs: Pick<ParaAttrs, 'tabs' | 'indentLeft' | 'indentFirst'>,
-): readonly TabStop[] {
-  const { tabs, indentLeft, indentFirst } = attrs;
-  const hangs = indentFirst < 0 && indentLeft > 0;
-  return sortedTabStops(hangs ? [...(tabs ?? []), { pos: indentLeft }] : tabs);
-}
 
 /** The next stop that is there without being set. */
 export const defaultStopAfter = (pos: number): number =>
