@@ -17,8 +17,6 @@ import { paraAttrsAt } from './paragraphs';
 const NEAR = 0.001;
 /** The middle of a path is that of some points on it, which have to stay the same. */
 const COARSE = 0.2;
-/** Pieces of one curve turn by less than 10 degrees from one to the next. */
-const SAME_CURVE = Math.cos(Math.PI / 18);
 
 /** The path that text runs along, in the direction in which it runs. */
 export function pathMeasure(node: TextNode): PathMeasure {
@@ -69,10 +67,7 @@ export function layoutPathText(
   const center = align === 'center' || align === 'justify-center';
   const right = align === 'right' || align === 'justify-right';
   const end = path.closed ? from + path.length : path.length;
-  const middle = (from + end - width) / 2;
-  // Text that loses its end isn't to run off the beginning of its path as well.
-  const isCut = middle + width - adv[n - 1] / 2 > end + 0.01;
-  const start = right ? end - width : center && !isCut ? middle : from;
+  const start = right ? end - width : center ? (from + end - width) / 2 : from;
   for (let i = 0; i <= n; i++) xs[i] += start;
 
   let visibleEnd = 0;
@@ -218,29 +213,9 @@ function pointAt(pts: readonly Point[], lengths: Float64Array, distance: number)
   const b = pts[low + 1];
   const step = lengths[low + 1] - lengths[low] || 1;
   const t = (inside - lengths[low]) / step;
-  const { x: tx, y: ty } = directionAt(pts, low, t);
+  const [tx, ty] = [(b.x - a.x) / step, (b.y - a.y) / step];
   const beyond = distance - inside;
   return { x: a.x + (b.x - a.x) * t + tx * beyond, y: a.y + (b.y - a.y) * t + ty * beyond, tx, ty };
-}
-
-/** The direction of the curve that a polyline stands for, `t` along one of its pieces: it turns all the time, but for corners. */
-function directionAt(pts: readonly Point[], index: number, t: number): Point {
-  const last = pts.length - 2;
-  const own = direction(pts[index], pts[index + 1]);
-  const isRound = pts[0].x === pts[last + 1].x && pts[0].y === pts[last + 1].y;
-  let beside = t < 0.5 ? index - 1 : index + 1;
-  if (isRound) beside = (beside + last + 1) % (last + 1);
-  if (beside < 0 || beside > last) return own;
-  const next = direction(pts[beside], pts[beside + 1]);
-  if (own.x * next.x + own.y * next.y < SAME_CURVE) return own;
-  const share = Math.abs(t - 0.5);
-  const [x, y] = [own.x + (next.x - own.x) * share, own.y + (next.y - own.y) * share];
-  return direction({ x: 0, y: 0 }, { x, y });
-}
-
-function direction(from: Point, to: Point): Point {
-  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
-  return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
 }
 
 function nearestPlace(pts: readonly Point[], lengths: Float64Array, x: number, y: number) {
