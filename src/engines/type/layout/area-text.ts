@@ -1,6 +1,4 @@
-import type { TextNode } from '../../../core/document/node';
 import type { HyphenationSettings, TabStop } from '../../../core/document/text-types';
-import type { Point } from '../../../core/geometry/types';
 import { areaAutoSizeAllowed, areaCells, firstBaselineOffset } from './area-cells';
 import { runsFromRight } from './bidi-levels';
 import type { LineBreak } from './break-rules';
@@ -16,11 +14,10 @@ import {
   rememberFlow,
 } from './earlier-flow';
 import { bandIntervals, type Interval } from './intervals';
-import type { AreaCell, LineMetrics, TextLine, TextWraps, WrapShape } from './layout-types';
+import type { AreaCell, LineMetrics, TextLine } from './layout-types';
 import { nextLineBreak } from './line-composer';
 import type { ListMarker } from './list-markers';
 import { type MeasuredParagraph, paragraphLineMetrics } from './measured-text';
-import { areaMappings } from './new-layout';
 import { type BreakMap, breakFits, breakParagraphOptimal } from './paragraph-composer';
 import { moveIntoText } from './point-text';
 import { hyphenationSettings, justificationSettings } from './settings';
@@ -70,11 +67,11 @@ export class StoryFlow implements FlowRecord {
     this.offsets = offsets;
     const fromRight = runsFromRight(source.text);
     this.cells = frames.flatMap((frame, index) => {
-      const list = wrapsInLines(frame, vertical, wraps[index]);
+      const list = wraps[index]?.list;
       return areaCells(frame, vertical, { fromRight }).map(cell => ({
         ...cell,
         frame: index,
-        wraps: list.length ? list : null,
+        wraps: list?.length ? list : null,
       }));
     });
     const before = offsets ? undefined : earlierFlow(source.id);
@@ -154,17 +151,6 @@ function passCells(
     return { paragraph, marker: setting.marker, from, to, lines };
   }
   return { paragraph, marker: setting.marker, from, to: null, lines };
-}
-
-/** The outlines that a frame's text flows around, where its lines run: in a column they are turned with it. */
-function wrapsInLines(frame: TextNode, vertical: boolean, wraps: TextWraps | null): WrapShape[] {
-  if (!wraps || !vertical) return wraps?.list ?? [];
-  const { fromLocal } = areaMappings(frame, vertical);
-  const turned = ({ x, y }: Point): Point => {
-    const { u, v } = fromLocal(x, y);
-    return { x: u, y: v };
-  };
-  return wraps.list.map(shape => ({ ...shape, polys: shape.polys.map(each => each.map(turned)) }));
 }
 
 /** Moves the lines of each cell down as its frame's vertical alignment asks. */

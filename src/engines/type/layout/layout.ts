@@ -26,7 +26,7 @@ export function layoutText(node: TextNode): TextLayout {
     const index = frameIndex(thread.frames, node);
     if (index >= 0) return thread.layoutOf(index);
   }
-  const wraps = node.kind === 'area' && TextEngineHooks.wraps ? TextEngineHooks.wraps(node) : null;
+  const wraps = node.kind === 'area' && !node.vertical ? (TextEngineHooks.wraps?.(node) ?? null) : null;
   const tm = TextEngineHooks.typeMetrics?.(node) ?? DEFAULT_TYPE_METRICS;
   const known = layouts.get(node);
   if (known && known.chars.tm === tm && sameItems(known.wrapDeps, wraps?.deps ?? null)) return known;

@@ -30,7 +30,7 @@ export interface ThreadFlow {
 export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
   const [head] = frames;
   const vertical = !!head.vertical;
-  const wraps = frames.map(frame => TextEngineHooks.wraps?.(frame) ?? null);
+  const wraps = frames.map(frame => (vertical ? null : (TextEngineHooks.wraps?.(frame) ?? null)));
   const tm = TextEngineHooks.typeMetrics?.(head) ?? DEFAULT_TYPE_METRICS;
   const known = flows.get(head);
   const valid =
