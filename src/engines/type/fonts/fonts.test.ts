@@ -216,7 +216,6 @@ describe('shaping', () => {
   it('kerns by the shapes of the letters', () => {
     const inter = style({});
     expect(opticalKernPair(inter, 'n', 'l')).toBe(0);
-    expect(opticalKernPair(inter, 'H', 'H')).toBe(0);
     expect(opticalKernPair(inter, 'A', 'V')).toBeLessThan(-3);
     expect(opticalKernPair(inter, '.', '\u2019')).toBe(0);
   });

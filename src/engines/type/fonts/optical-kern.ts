@@ -17,8 +17,8 @@ const kerns = new Map<string, number>();
 const references = new Map<string, PairGap>();
 
 /**
- * The kerning, in hundredths of an em, that makes the room between two characters look like the room between n and l, or
- * between two capitals like that of two H; null as long as the font isn't parsed.
+ * The kerning, in hundredths of an em, that makes the room between two characters look like the room between n and l; null
+ * as long as the font isn't parsed.
  */
 export function opticalKernPair(style: ResolvedStyle, before: string, character: string): number | null {
   const font = parsedFontFor(style);
@@ -39,23 +39,17 @@ const LEAST_GAP = 5;
 function kernOf(font: ParsedFont, face: string, before: string, character: string): number {
   const gap = pairGap(profileOf(font, face, before), profileOf(font, face, character));
   if (!gap) return 0;
-  const reference = referenceGap(font, face, isCapital(before) && isCapital(character) ? 'HH' : 'nl');
+  const reference = referenceGap(font, face);
   const least = Math.min(LEAST_GAP, reference.narrowest) - gap.narrowest;
   const kern = Math.max(-15, Math.min(8, Math.max(reference.seen - gap.seen, Math.min(0, least))));
   return Math.round(kern * 10) / 10;
 }
 
-const isCapital = (c: string) => /^\p{Lu}$/u.test(c);
-
-function referenceGap(font: ParsedFont, face: string, [before, after]: string): PairGap {
-  const key = `${face}|${before}`;
-  let reference = references.get(key);
+function referenceGap(font: ParsedFont, face: string): PairGap {
+  let reference = references.get(face);
   if (!reference) {
-    reference = pairGap(profileOf(font, face, before), profileOf(font, face, after)) ?? {
-      seen: 6,
-      narrowest: 6,
-    };
-    references.set(key, reference);
+    reference = pairGap(profileOf(font, face, 'n'), profileOf(font, face, 'l')) ?? { seen: 6, narrowest: 6 };
+    references.set(face, reference);
   }
   return reference;
 }
