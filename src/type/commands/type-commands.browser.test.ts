@@ -10,7 +10,6 @@ import { placedGlyphs } from '../../engines/type/layout/placed-glyphs';
 import { getCharAttrs } from '../attributes/type-attributes';
 import { installType } from '../install';
 import type { TypeTool } from '../tools/type-tool';
-import { changeCase } from './change-case';
 
 let hand: Hand;
 
@@ -221,18 +220,4 @@ test('while text is edited, the commands of the Edit menu work on it', async () 
   expect(session.selectedText).toBe('one two');
   await run('type.case.upper');
   expect(at('a').text).toBe('ONE TWO');
-});
-
-test('capitals of the sharp s are written where the font has one', async () => {
-  for (const [fontFamily, capitals] of [
-    ['Inter', 'GRÖẞE'],
-    ['Lato', 'GRÖßE'],
-  ]) {
-    await select({ text: 'Größe', char: { ...CHAR_DEFAULTS, fontFamily } });
-    const changing = changeCase(hand.app, 'upper');
-    // The font may take its time to come, and people go on meanwhile.
-    hand.editor.clearSelection();
-    await changing;
-    expect(at('a').text).toBe(capitals);
-  }
 });

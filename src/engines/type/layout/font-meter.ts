@@ -14,7 +14,6 @@ export class FontMeter {
   /** By both characters in one number, which is found several times faster than a joined string. */
   private readonly kerns = new Map<number | string, number>();
   private readonly joinings = new Map<string, Float64Array | null>();
-  private readonly characters = new Map<string, boolean>();
   private readonly wordWidths = new Map<string, Float64Array>();
   private readonly bearings = new Map<string, [number, number]>();
   private readonly inks = new Map<string, Rect | null>();
@@ -39,28 +38,6 @@ export class FontMeter {
       this.advances.set(character, width);
     }
     return width;
-  }
-
-  /** Whether the face itself has a character: then whatever font would stand in for it makes no difference. */
-  has(character: string): boolean {
-    let known = this.characters.get(character);
-    if (known !== undefined) return known;
-    // Asks for the letters of the face.
-    this.advance(character);
-    const surface = measuringSurfaces()?.[1];
-    const widthIn = (families: string) => {
-      surfaceFont = '';
-      surface!.font = this.font.replace(/("[^"]*"|[\w-]+), "[^"]*", [\w-]+$/, families);
-      return surface!.measureText(character).width;
-    };
-    if (surface) {
-      const [fixed, serif] = ['monospace', 'serif'].map(family => widthIn(`$1, ${family}`));
-      // Where neither of these has it, a third font stands in for both.
-      const isThird = () => [widthIn('monospace'), widthIn('serif')].every(width => width === fixed);
-      known = fixed === serif && !isThird();
-    } else known = false;
-    this.characters.set(character, known);
-    return known;
   }
 
   /** Whether digits around a fraction slash are drawn as a fraction, which makes them smaller. */

@@ -11,7 +11,7 @@ import {
 import { isGlueSpace, isLetter, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { joinedUnits } from './clusters';
 import { isEastAsian } from './east-asian';
-import { type FontMeter, meterOf } from './font-meter';
+import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import { measureJoinedWords } from './joined-words';
 import type { CharMetrics, TypeMetrics } from './layout-types';
@@ -134,7 +134,7 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
       letters = character.length;
     }
     const { caps } = style;
-    const shown = caps === 'all' || caps === 'small' ? capital(character, meter) : character;
+    const shown = caps === 'all' || caps === 'small' ? amongCapitals(character) : character;
     const small = caps === 'small' && shown !== character;
     const factor = positionFactor * (small ? tm.smallCaps : 1);
     const size = fontSize * factor;
@@ -201,9 +201,4 @@ function clusterEnd(joined: Uint8Array, start: number): number {
   let end = start + 1;
   while (joined[end]) end++;
   return end;
-}
-
-/** The capital, unless it takes another number of units. That of the sharp s is a letter that not all fonts have. */
-function capital(character: string, meter: FontMeter): string {
-  return character === 'ß' && meter.has('ẞ') ? 'ẞ' : amongCapitals(character);
 }
