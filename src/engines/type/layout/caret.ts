@@ -1,9 +1,8 @@
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Point } from '../../../core/geometry/types';
 import { coveredStretches } from './bidi-levels';
-import { meterOf } from './font-meter';
 import { COVERED, type TextLayout, type TextLine } from './layout-types';
-import { pieceGlyphs } from './placed-glyphs';
+import { placedGlyphs } from './placed-glyphs';
 
 /** A caret in the node's own space: its place on the baseline, and its upper and lower end. */
 export interface CaretGeometry extends Point {
@@ -165,30 +164,17 @@ export function selectionRects(layout: TextLayout, start: number, end: number): 
   return polygons;
 }
 
-/** Whether a point in the node's own space touches the text: its lines, or a letter that reaches beyond them. */
+/** Whether a point in the node's own space touches the text: its box, or type on a path near that path or on a glyph. */
 export function hitTestText(layout: TextLayout, x: number, y: number, tolerance: number): boolean {
   const { bounds, chars, path } = layout;
-  const isBeside =
-    outside(x, bounds.x, bounds.x + bounds.w) > tolerance ||
-    outside(y, bounds.y, bounds.y + bounds.h) > tolerance;
-  if (!isBeside && (!path || path.project(x, y).d <= tolerance + 1)) return true;
-  // The pointer passes long texts all the time.
-  const isNear = ({ y: base, asc, desc }: TextLine) =>
-    !!path || layout.vertical || Math.abs(y - base) <= MOST_REACH * (asc + desc) + tolerance;
-  const glyphs = layout.lines.filter(isNear).flatMap(line => pieceGlyphs(layout, line, line));
-  return glyphs.some(({ i, m, w, ch, size, style }) => {
+  if (outside(x, bounds.x, bounds.x + bounds.w) > tolerance) return false;
+  if (outside(y, bounds.y, bounds.y + bounds.h) > tolerance) return false;
+  if (!path || path.project(x, y).d <= tolerance + 1) return true;
+  return placedGlyphs(layout).some(({ i, m, w }) => {
     const p = applyMatrix(invertMatrix(m), x, y);
-    const isIn = (left: number, right: number, top: number, bottom: number) =>
-      outside(p.x, left, right) <= tolerance && outside(p.y, top, bottom) <= tolerance;
-    if (!isBeside && isIn(0, w, -chars.asc[i], chars.desc[i])) return true;
-    const ink = meterOf(style).inkBox(ch);
-    const em = size / 100;
-    return !!ink && isIn(ink.x * em, (ink.x + ink.w) * em, ink.y * em, (ink.y + ink.h) * em);
+    return outside(p.x, 0, w) <= tolerance && outside(p.y, -chars.asc[i], chars.desc[i]) <= tolerance;
   });
 }
-
-/** In heights of a line: no letter paints farther above or below it. */
-const MOST_REACH = 3;
 
 /** How far `value` lies outside [low, high]. */
 const outside = (value: number, low: number, high: number) => Math.max(low - value, value - high, 0);
