@@ -1,5 +1,3 @@
-import { isEastAsian } from '../../../engines/type/layout/east-asian';
-import { isWordEdge } from '../../../engines/type/layout/words';
 import type { TextRange } from '../../../type/editing/type-session';
 
 /** Characters that the fields of the dialog take as two others, in the order in which they are offered. */
@@ -56,18 +54,11 @@ export function findMatches(
   { matchCase, wholeWord }: MatchOptions,
 ): TextRange[] {
   if (!wanted) return [];
-  // Quotes are found however they are written: most people type the straight ones.
-  const literal = wanted
-    .replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
-    .replace(/['\u2018\u2019]/g, "['\u2018\u2019]")
-    .replace(/["\u201c\u201d\u201e]/g, '["\u201c\u201d\u201e]');
+  const literal = wanted.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
   const word = String.raw`[\p{L}\p{Nd}_]`;
-  const isUnspaced = wholeWord && isEastAsian(wanted);
-  const pattern = wholeWord && !isUnspaced ? `(?<!${word})${literal}(?!${word})` : literal;
-  const matches = Array.from(
-    text.matchAll(new RegExp(pattern, matchCase ? 'gu' : 'giu')),
-    ({ 0: found, index }) => ({ start: index, end: index + found.length }),
-  );
-  if (!isUnspaced) return matches;
-  return matches.filter(({ start, end }) => isWordEdge(text, start) && isWordEdge(text, end));
+  const pattern = wholeWord ? `(?<!${word})${literal}(?!${word})` : literal;
+  return Array.from(text.matchAll(new RegExp(pattern, matchCase ? 'gu' : 'giu')), ({ 0: found, index }) => ({
+    start: index,
+    end: index + found.length,
+  }));
 }
