@@ -49,7 +49,6 @@ describe('breaking lines', () => {
     ['ends a line at a forced break', 'a\u2028b', {}, 50, ['a\u2028', 'b']],
     ['breaks after hyphens', 'aaaa-bbbb', {}, 30, ['aaaa-', 'bbbb']],
     ['breaks at em spaces', 'aaaa\u2003bbbb', {}, 35, ['aaaa\u2003', 'bbbb']],
-    ['breaks at the empty cells of Braille', '⠁⠃⠀⠉⠙⠑', {}, 20, ['⠁⠃⠀', '⠉⠙⠑']],
     ['keeps numbers with their units', 'ab 3\u00a0mm', {}, 40, ['ab ', '3\u00a0mm']],
     ['keeps a minus with its number', 'aaa -9', {}, 27, ['aaa ', '-9']],
     ['starts no line with the space after a dash', 'aaa — bbb', {}, 26.5, ['aaa — ', 'bbb']],

@@ -3,13 +3,10 @@
 export const LINE_BREAK = '\u2028';
 export const SOFT_HYPHEN = '\u00ad';
 
-/** The empty cell that parts words written in Braille, whose characters are symbols to everybody else. */
-export const BRAILLE_BLANK = '\u2800';
-
 /** White space that a line may break after and that doesn't count at its end. */
 export function isSpaceChar(c: string): boolean {
   if (c < '\u2000') return c === ' ' || c === '\t';
-  return (c <= '\u200b' && c !== '\u2007') || c === '\u3000' || c === BRAILLE_BLANK;
+  return (c <= '\u200b' && c !== '\u2007') || c === '\u3000';
 }
 
 /** White space that keeps what it parts on one line. */

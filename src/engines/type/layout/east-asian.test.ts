@@ -5,7 +5,6 @@ import type { CharAttrs, ParaAttrs } from '../../../core/document/text-types';
 import { cleanText } from './characters';
 import { applyMojikumi } from './east-asian';
 import { layoutText } from './layout';
-import { isWordEdge, wordEndAfter, wordRangeAt, wordStartBefore } from './words';
 
 /** Without a drawing surface ideographs are 5.5 and spaces 2.7 points wide. */
 const lines = (text: string, width: number, para: Partial<ParaAttrs> = {}, char: Partial<CharAttrs> = {}) =>
@@ -49,14 +48,6 @@ it('in a column, what Unicode calls upright stands, and brackets and dashes neve
     return chars.disp.filter((_, i) => chars.rot?.[i]).join('');
   };
   expect([lying(true), lying(false)]).toEqual(['aー「…', 'ー「…']);
-});
-
-it('words are found where no spaces part them', () => {
-  const text = '私は日本語を話す。Hello world';
-  const word = ({ start, end }: { start: number; end: number }) => text.slice(start, end);
-  expect([2, 4, 11].map(at => word(wordRangeAt(text, at)))).toEqual(['日本語', '日本語', 'Hello']);
-  expect([wordEndAfter(text, 2), wordStartBefore(text, 5), wordStartBefore(text, 14)]).toEqual([5, 2, 9]);
-  expect([isWordEdge(text, 2), isWordEdge(text, 3), isWordEdge(text, 9)]).toEqual([true, false, true]);
 });
 
 it('pasted text has its accents and syllables in one piece, page breaks as lines, and names as they are written', () => {

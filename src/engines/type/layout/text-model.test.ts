@@ -139,7 +139,6 @@ describe('words', () => {
       '  ',
       '(',
     ]);
-    expect([at('⠁⠃⠀⠉⠙', 1), at('⠁⠃⠀⠉⠙', 4)]).toEqual(['⠁⠃', '⠉⠙']);
   });
 
   it('word-wise steps never stop inside an emoji', () => {

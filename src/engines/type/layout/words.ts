@@ -1,4 +1,3 @@
-import { BRAILLE_BLANK } from './characters';
 import { clusterEndAfter, clusterStartBefore } from './clusters';
 
 /** Changes letter case without ever changing the length, so that runs stay where they are. */
@@ -42,7 +41,6 @@ export function wordRangeAt(text: string, offset: number): { start: number; end:
   let end = at;
   while (start > 0 && belongs(text[start - 1])) start--;
   while (end < text.length && belongs(text[end])) end++;
-  if (belongs === inWord) return wordWithin(text, start, end, at);
   return { start, end: text[start] === '\n' ? end : Math.min(text.length, Math.max(end, start + 1)) };
 }
 
@@ -51,7 +49,8 @@ export function wordStartBefore(text: string, offset: number): number {
   let at = Math.max(0, Math.min(offset, text.length));
   while (at > 0 && isSpace(text[at - 1])) at--;
   if (at > 0 && !isWordLetter(text[at - 1])) return clusterStartBefore(text, at);
-  return at > 0 ? unspacedWordAt(text, at - 1).start : 0;
+  while (at > 0 && isWordLetter(text[at - 1])) at--;
+  return at;
 }
 
 /** Where a word-wise step to the right of a caret ends. */
@@ -59,20 +58,8 @@ export function wordEndAfter(text: string, offset: number): number {
   let at = Math.max(0, Math.min(offset, text.length));
   while (at < text.length && isSpace(text[at])) at++;
   if (at < text.length && !isWordLetter(text[at])) return clusterEndAfter(text, at);
-  return at < text.length ? unspacedWordAt(text, at).end : at;
-}
-
-/** Whether a word begins or ends at an offset, also where words follow each other without a space. */
-export function isWordEdge(text: string, offset: number): boolean {
-  const isInside = isWordLetter(text[offset - 1]) && isWordLetter(text[offset]);
-  return !isInside || unspacedWordAt(text, offset).start === offset;
-}
-
-function unspacedWordAt(text: string, at: number): { start: number; end: number } {
-  let [start, end] = [at, at + 1];
-  while (start > 0 && isWordLetter(text[start - 1])) start--;
-  while (end < text.length && isWordLetter(text[end])) end++;
-  return wordWithin(text, start, end, at);
+  while (at < text.length && isWordLetter(text[at])) at++;
+  return at;
 }
 
 /** Japanese, Chinese and Thai put no spaces between words: there a dictionary knows them. */
@@ -86,21 +73,10 @@ export function unspacedWords(letters: string): Intl.Segments | null {
   return segmenter.segment(letters);
 }
 
-/** The word at `at` in a stretch [start, end) of letters. */
-function wordWithin(text: string, start: number, end: number, at: number): { start: number; end: number } {
-  const letters = text.slice(start, end);
-  const found = unspacedWords(letters)?.containing(Math.min(at - start, letters.length - 1));
-  return found
-    ? { start: start + found.index, end: start + found.index + found.segment.length }
-    : { start, end };
-}
-
-const isWordLetter = (c: string | undefined) =>
-  c !== undefined && /[\p{L}\p{M}\p{N}_'\u2019\u2801-\u28ff]/u.test(c);
+const isWordLetter = (c: string | undefined) => c !== undefined && /[\p{L}\p{M}\p{N}_'\u2019]/u.test(c);
 const inWord = (c: string | undefined) => c === '-' || isWordLetter(c);
-const isSpace = (c: string | undefined) => c !== undefined && (/\s/.test(c) || c === BRAILLE_BLANK);
-const isPunctuation = (c: string | undefined) =>
-  c === undefined || !/[\s\p{L}\p{M}\p{N}_\u2800-\u28ff]/u.test(c);
+const isSpace = (c: string | undefined) => c !== undefined && /\s/.test(c);
+const isPunctuation = (c: string | undefined) => c === undefined || !/[\s\p{L}\p{M}\p{N}_]/u.test(c);
 
 /** Which characters continue a gap; a line feed always ends it. */
 function gapTest(c: string | undefined): (c: string | undefined) => boolean {
