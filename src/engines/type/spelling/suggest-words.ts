@@ -1,11 +1,9 @@
 import type { AffixRules, Flags } from './affix-file';
 import { capitalized, caseKind, type LetterCase } from './letter-case';
-import type { WordTable } from './word-file';
 
 /** What the search asks of a dictionary. */
 interface Vocabulary {
   readonly rules: AffixRules;
-  readonly words: WordTable;
   isSuggestible(word: string): boolean;
 }
 
@@ -33,13 +31,6 @@ export function suggestWords(dictionary: Vocabulary, word: string, limit: number
   };
   const edit = editor(dictionary.rules, offer);
 
-  for (const accented of withAccents(dictionary.words, base)) offer(accented, -1);
-  for (const { add } of dictionary.rules.pfx) {
-    const typed = bare(add);
-    if (typed === add || !base.startsWith(typed)) continue;
-    const rest = base.slice(typed.length);
-    for (const word of [rest, ...withAccents(dictionary.words, rest)]) offer(add + word, -0.5);
-  }
   if (kind === 'lower') offer(capitalized(base), 0);
   for (const [from, to] of dictionary.rules.rep)
     for (let at = base.indexOf(from); at >= 0; at = base.indexOf(from, at + 1))
@@ -55,31 +46,6 @@ export function suggestWords(dictionary: Vocabulary, word: string, limit: number
     .slice(0, limit)
     .map(([found]) => inCase(found, kind));
 }
-
-/** A word as hurried people write it, without accents and apostrophes. */
-const bare = (word: string) => word.normalize('NFD').replace(/[\p{M}'\u2019]/gu, '');
-
-/** The listed words with accents or apostrophes, by what is left without them. */
-const accentedWords = new WeakMap<WordTable, ReadonlyMap<string, readonly string[]>>();
-
-/** What a word may be once it has its accents and apostrophes; its ending may be one that isn't listed. */
-function withAccents(words: WordTable, word: string): string[] {
-  let accented = accentedWords.get(words);
-  if (!accented) {
-    const found = new Map<string, string[]>();
-    for (const listed of words.keys()) {
-      const key = bare(listed);
-      if (key !== listed) found.set(key, [...(found.get(key) ?? []), listed]);
-    }
-    accentedWords.set(words, (accented = found));
-  }
-  const typed = bare(word);
-  const candidates: string[] = [];
-  for (let end = typed.length; end > typed.length - LONGEST_ENDING && end > 1; end--)
-    for (const stem of accented.get(typed.slice(0, end)) ?? []) candidates.push(stem + typed.slice(end));
-  return candidates;
-}
-const LONGEST_ENDING = 4;
 
 /** Finds how a candidate is written in the dictionary, and remembers it: many edits lead to the same one. */
 function meaningOf(dictionary: Vocabulary) {
