@@ -1,14 +1,12 @@
-import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import { enclosesArea } from '../../core/geometry/curves';
-import type { Rect } from '../../core/geometry/types';
 import { placeAbove } from '../../editing/gestures/placement';
 import { hasUprightSides } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
 import { editMeasured } from '../commands/edit-measured';
-import { frameFromPath, isPainted, LOOK_IS_GONE } from '../tools/new-type';
+import { frameFromPath } from '../tools/new-type';
 import { breakThread, releaseFrames, removeThreading, threadFrames } from './edit-threads';
 import { storyHead } from './story-frames';
 import { isAreaText } from './thread-commands';
@@ -26,11 +24,7 @@ export function threadText(app: App): void {
   const { doc } = editor;
   const top = new Set(editor.topSelection());
   const chosen = [...editor.selection].flatMap(id => (top.has(id) && doc.get(id)) || []);
-  const filled = chosen.filter(isAreaText).map(frame => geometricBounds(doc, frame));
-  // The Type tool leaves painted paths beneath the frames that it makes of them: those hold their text already.
-  const isFree = (node: Node) =>
-    isClosedShape(node) && !filled.some(frame => isSamePlace(frame, geometricBounds(doc, node)));
-  const candidates = chosen.filter((node): node is TextNode | PathNode => isAreaText(node) || isFree(node));
+  const candidates = chosen.filter(node => isAreaText(node) || isClosedShape(node));
   const first = candidates.find(isAreaText);
   if (!first || candidates.length < 2) {
     app.notify('Select area type and at least one more area type object or closed path.');
@@ -42,11 +36,7 @@ export function threadText(app: App): void {
     const texts = frames.map(id => doc.get(id) as TextNode);
     editor.select(threadFrames(doc, texts));
   });
-  if (candidates.some(node => node.type === 'path' && isPainted(node))) app.notify(LOOK_IS_GONE);
 }
-
-const isSamePlace = (a: Rect | null, b: Rect | null) =>
-  !!a && !!b && (['x', 'y', 'w', 'h'] as const).every(side => Math.abs(a[side] - b[side]) < 0.01);
 
 export function releaseThreads(doc: Document, ids: readonly string[]): void {
   doc.transact('Release Thread', () => releaseFrames(doc, ids));

@@ -9,7 +9,6 @@ import { applyStyleToSelection, swapFillStroke } from '../../editing/operations/
 import { changeEach } from '../../editing/operations/change-each';
 import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import { installType } from '../install';
-import { LOOK_IS_GONE } from '../tools/new-type';
 import { storyFrames } from './story-frames';
 
 let hand: Hand;
@@ -100,10 +99,8 @@ test('a click on a frame or closed path threads it, before the text where the in
   hand.click([202, 60]);
   expect([thread(), text('b').text.slice(0, 18)]).toEqual([['b', 'a'], 'another story\nword']);
   hand.editor.select(['a']);
-  const notify = vi.spyOn(hand.app, 'notify');
   hand.click(OUT);
   hand.click([400, 70]);
-  expect(notify).toHaveBeenCalledWith(LOOK_IS_GONE);
   expect(thread()).toHaveLength(3);
   const { x, width, areaPath } = text(thread()[2]);
   expect([x, width, areaPath]).toEqual([350, 100, undefined]);
@@ -137,9 +134,7 @@ test('a drag from a port scales the frame whose corner lies under it', () => {
 test('commands thread what is selected, take it apart, and a double click breaks it', async () => {
   const run = (id: string) => hand.app.commands.run(id);
   hand.editor.select(['a', 'b', 'shape']);
-  const notify = vi.spyOn(hand.app, 'notify');
   await run('type.thread.create');
-  expect(notify).toHaveBeenCalledWith(LOOK_IS_GONE);
   const [, , last] = thread();
   expect(thread()).toEqual(['a', 'b', last]);
   hand.editor.select(['b']);
@@ -151,21 +146,6 @@ test('commands thread what is selected, take it apart, and a double click breaks
   await vi.waitFor(() => expect(thread()).toEqual(['a']));
   expect(text('b').text).toMatch(/^word /);
   expect(hand.steps()).toEqual(['Thread Text', 'Break Thread', 'Remove Threading']);
-});
-
-test('a painted path beneath a selected frame of its size gets no text of its own', async () => {
-  const { doc } = hand.editor;
-  doc.transact('Move', () => {
-    doc.update('b', { x: 350 });
-    doc.move('shape', 'layer', 0);
-  });
-  hand.editor.select(['a', 'b', 'shape']);
-  await hand.app.commands.run('type.thread.create');
-  expect([thread(), doc.has('shape')]).toEqual([['a', 'b'], true]);
-  // Nor by a click on the frame, which is one of the story already.
-  hand.click([450, 90]);
-  hand.click([400, 70]);
-  expect([thread().length, doc.has('shape')]).toEqual([3, true]);
 });
 
 test('Text Wrap Options shows on the artwork what it does, and is one step', async () => {

@@ -13,7 +13,6 @@ import { dragRect } from '../../editing/gestures/marquee';
 import { placeAbove } from '../../editing/gestures/placement';
 import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
 import { THREAD_COLOR, textPorts } from '../overlay/text-ports';
-import { isPainted, LOOK_IS_GONE } from '../tools/new-type';
 import { linkStory } from './edit-threads';
 import { sideAt } from './press-ports';
 import { storyFrames, storyHead } from './story-frames';
@@ -169,7 +168,6 @@ export class ThreadTextTool extends GestureTool {
     this.thread(source, () =>
       isClosedShape(target) ? areaTextFromPath(doc, target, storyHead(doc, source)) : target.id,
     );
-    if (target.type === 'path' && isPainted(target)) this.app.notify(LOOK_IS_GONE);
   }
 
   private addFrame(source: TextNode, { x, y, w, h }: Rect): void {

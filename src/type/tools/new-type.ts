@@ -1,4 +1,3 @@
-import { hasAppearance } from '../../core/document/appearance';
 import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
@@ -7,11 +6,6 @@ import { isRectangle } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
 import { ensureTypeDefaults } from '../attributes/type-targets';
 import { typedKinsoku } from '../attributes/typed-kinsoku';
-
-export const LOOK_IS_GONE =
-  'The text has taken the place of the path, whose fill and stroke are gone. With the Type tool, painted paths stay.';
-
-export const isPainted = (path: PathNode) => !!(path.fill || path.stroke) || hasAppearance(path);
 
 /** A new text without characters that looks as new type does. */
 export function newTextNode(

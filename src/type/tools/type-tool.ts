@@ -30,7 +30,7 @@ import { keyActions } from '../editing/key-actions';
 import type { KeyActions } from '../editing/key-map';
 import type { TypeSession } from '../editing/type-session';
 import { storyFrames } from '../stories/story-frames';
-import { frameFromPath, isPainted, LOOK_IS_GONE, newTextNode, typeAlongPath } from './new-type';
+import { frameFromPath, newTextNode, typeAlongPath } from './new-type';
 import { AREA_TYPE_CURSOR, PATH_TYPE_CURSOR, TYPE_CURSOR, VERTICAL_TYPE_CURSOR } from './type-cursors';
 import { createType, selectText, slideAlongPath, startBracket } from './type-gestures';
 
@@ -110,10 +110,7 @@ export class TypeTool extends GestureTool {
     return newTextNode(this.app, this.vertical, x, y, extra);
   }
 
-  /**
-   * Inserts new type and begins to edit it. It takes the place of a path that it follows or fills; one that can be seen
-   * only goes where the tool is for nothing else.
-   */
+  /** Inserts new type and begins to edit it. It takes the place of a path that it follows or fills. */
   createAndEdit(node: TextNode, path?: PathNode): TypeSession | null {
     const { editor } = this;
     if (!editor) return null;
@@ -122,24 +119,18 @@ export class TypeTool extends GestureTool {
       return null;
     }
     const filled = this.app.prefs.get('typePlaceholder');
-    const stays = this.mode === 'type' && !!path && isPainted(path);
-    const text: TextNode = {
-      ...node,
-      ...(filled && { text: placeholderToFit(node) }),
-      ...(path?.textWrap && !stays && { textWrap: path.textWrap }),
-    };
+    const text: TextNode = filled ? { ...node, text: placeholderToFit(node) } : node;
     const label = { area: 'Area Type', path: 'Type on a Path', point: 'Type' }[node.kind];
     const { doc } = editor;
     const coalesce = `new ${text.id}`;
     const insert = () => {
-      const place = path && placeAbove(doc, path.id, new Set(stays ? [] : [path.id]));
+      const place = path && placeAbove(doc, path.id, new Set([path.id]));
       if (!path || !place) return editor.insertDrawn(text);
       doc.insert(text, place.parentId, place.index);
-      if (!stays) doc.remove(path.id);
+      doc.remove(path.id);
       return text.id;
     };
     const id = this.beginChange(() => doc.transact(label, insert, { coalesce }));
-    if (id && path && !stays && isPainted(path)) this.app.notify(LOOK_IS_GONE);
     const session = id && this.editText(id, null, { selectAll: true });
     if (session && filled)
       void this.app.commands.attempt(() => refitPlaceholder(session, { label, coalesce }));

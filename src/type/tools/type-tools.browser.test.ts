@@ -90,25 +90,6 @@ describe('making type', () => {
     expect((hand.editor.doc.get(typed) as TextNode).text).toBe('mine');
   });
 
-  test.each([
-    ['type', 'rect', [50, 80], 'area', false],
-    ['type', 'circle', [210, 80], 'area', true],
-    ['type', 'line', [400, 100], 'path', false],
-  ] as const)('%s on the %s leaves what can be seen, and else takes its place', (_, id, at, kind, shaped) => {
-    const { doc } = hand.editor;
-    const indexOf = (node: string) => doc.get('layer')!.children!.indexOf(node);
-    const place = indexOf(id);
-    hand.click(at);
-    expect([edited().kind, !!edited().areaPath]).toEqual([kind, shaped]);
-    expect([indexOf(id), indexOf(edited().id)]).toEqual([place, place + 1]);
-    hand.key('Escape');
-    doc.undo();
-    doc.transact('Clear', () => doc.update(id, { fill: null, stroke: null }));
-    hand.app.setTool('type');
-    hand.click(at);
-    expect([indexOf(id), indexOf(edited().id)]).toEqual([-1, place]);
-  });
-
   test('type on a path begins where one clicks, and at its beginning where no word would fit behind', () => {
     const startAt = (x: number) => {
       hand.click([x, 100]);
@@ -167,6 +148,9 @@ describe('making type', () => {
   });
 
   test.each([
+    ['type', 'rect', [50, 80], 'area', false],
+    ['type', 'circle', [210, 80], 'area', true],
+    ['type', 'line', [400, 100], 'path', false],
     ['area-type', 'rect', [100, 80], 'area', false],
     ['type-on-path', 'circle', [210, 80], 'path', false],
     ['vertical-area-type', 'circle', [250, 80], 'area', false],
@@ -184,13 +168,11 @@ describe('making type', () => {
     ['type-on-path', 'circle', 'path'],
     ['area-type', 'rect', 'area'],
     ['type', 'rect', 'point'],
-  ])('Enter with the tool %s and the %s selected makes %s type; what it costs is said', (tool, id, kind) => {
-    const notify = vi.spyOn(hand.app, 'notify');
+  ])('Enter with the tool %s and the %s selected makes %s type', (tool, id, kind) => {
     hand.editor.select([id]);
     hand.app.setTool(tool);
     hand.key('Enter');
     expect([edited().kind, hand.editor.doc.has(id)]).toEqual([kind, kind === 'point']);
-    expect(notify.mock.calls.flat().join()).toMatch(kind === 'point' ? /^$/ : /fill and stroke are gone/);
   });
 
   test('tools that need a path say so, and so does a locked layer', () => {
