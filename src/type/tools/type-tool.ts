@@ -8,22 +8,14 @@ import { shownText } from '../../core/live/shown-copies';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { hitTestDocument, hitTestNode } from '../../editing/gestures/hit-test';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { placeAbove } from '../../editing/gestures/placement';
-import { snapPoint } from '../../editing/gestures/snap';
-import { collectSnapPoints } from '../../editing/gestures/snap-points';
 import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
 import { hitTestText } from '../../engines/type/layout/caret';
 import { layoutText } from '../../engines/type/layout/layout';
-import { pathMeasure } from '../../engines/type/layout/path-text';
 import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
-import {
-  fitsItsFrame,
-  placeholderToFit,
-  placeholderWords,
-  refitPlaceholder,
-} from '../commands/placeholder-text';
+import { fitsItsFrame, placeholderToFit, refitPlaceholder } from '../commands/placeholder-text';
 import { beginEditing } from '../editing/begin-editing';
 import { type EndEditingOptions, endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
@@ -142,13 +134,9 @@ export class TypeTool extends GestureTool {
     this.createAndEdit(this.newTextNode(frame.x, frame.y, frame), path);
   }
 
-  /** Type along a path, from the place nearest to a point on; from its beginning where no word fits behind that. */
-  pathTypeFrom(path: PathNode, from: Point): void {
+  pathTypeFrom(path: PathNode): void {
     const [{ x, y }] = path.anchors;
-    const node = this.newTextNode(x, y, typeAlongPath(path));
-    const start = pathMeasure(node).project(from.x, from.y).u;
-    const there = { ...node, pathOptions: { ...node.pathOptions, start } };
-    this.createAndEdit(fitsItsFrame({ ...there, text: placeholderWords(1) }) ? there : node, path);
+    this.createAndEdit(this.newTextNode(x, y, typeAlongPath(path)), path);
   }
 
   override onPointerDown(event: ToolEvent): void {
@@ -338,7 +326,7 @@ export class TypeTool extends GestureTool {
     const path = mode === 'type' ? undefined : selectedEditablePaths(editor).find(isFor);
     const { x, y } = editor.view.center;
     if (text) this.editText(text.id);
-    else if (path && mode === 'path') this.pathTypeFrom(path, path.anchors[0]);
+    else if (path && mode === 'path') this.pathTypeFrom(path);
     else if (path) this.areaFromPath(path);
     else this.createAndEdit(this.newTextNode(x, y));
     return true;
@@ -347,34 +335,15 @@ export class TypeTool extends GestureTool {
   /** What a click into the open makes, or what it should have hit. */
   private createAt(event: ToolEvent): TypeSession | null {
     const { mode } = this;
-    if (mode === 'type' && this.isOnLockedText(event)) {
-      this.app.notify('This text is locked.');
-      return null;
-    }
     const shape =
       mode !== 'path' ? this.pathAt(event, { closedOnly: true, edgeOnly: mode === 'type' }) : null;
     const path = !shape && mode !== 'area' ? this.pathAt(event) : null;
     if (shape) this.areaFromPath(shape);
-    else if (path) this.pathTypeFrom(path, event);
-    else if (mode === 'type') {
-      const { x, y } = snapPoint(this.editor!, event.x, event.y, collectSnapPoints(this.editor!));
-      return this.createAndEdit(this.newTextNode(x, y));
-    } else if (mode === 'area') this.app.notify('To use the Area Type tool, click a closed path.');
+    else if (path) this.pathTypeFrom(path);
+    else if (mode === 'type') return this.createAndEdit(this.newTextNode(event.x, event.y));
+    else if (mode === 'area') this.app.notify('To use the Area Type tool, click a closed path.');
     else this.app.notify('To use the Type on a Path tool, click a path.');
     return null;
-  }
-
-  private isOnLockedText({ x, y }: ToolEvent): boolean {
-    const { doc } = this.editor!;
-    return doc
-      .leaves()
-      .some(
-        node =>
-          node.type === 'text' &&
-          doc.isLocked(node.id) &&
-          !doc.isHidden(node.id) &&
-          hitTestNode(doc, node, x, y, 0),
-      );
   }
 
   private cursorAt(event: ToolEvent): string {

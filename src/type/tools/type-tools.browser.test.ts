@@ -90,16 +90,6 @@ describe('making type', () => {
     expect((hand.editor.doc.get(typed) as TextNode).text).toBe('mine');
   });
 
-  test('type on a path begins where one clicks, and at its beginning where no word would fit behind', () => {
-    const startAt = (x: number) => {
-      hand.click([x, 100]);
-      const { start } = edited().pathOptions!;
-      hand.editor.doc.undo();
-      return start;
-    };
-    expect([startAt(400), startAt(550)]).toEqual([50, 0]);
-  });
-
   test('a click on something painted makes no type of the outline that it covers', () => {
     const { doc } = hand.editor;
     const fill = { type: 'solid', color: '#ffffff' } as const;
@@ -131,8 +121,7 @@ describe('making type', () => {
     expect(edited().kind).toBe('path');
   });
 
-  test('a click that leaves a text leaves no placeholder behind, and a locked text gets none on top', () => {
-    const notify = vi.spyOn(hand.app, 'notify');
+  test('a click that leaves a text leaves no placeholder behind', () => {
     hand.click([300, 300]);
     hand.app.typeSession!.insert('mine');
     const steps = hand.steps();
@@ -140,11 +129,6 @@ describe('making type', () => {
     expect(edited().text).toBe('Lorem ipsum');
     hand.key('Escape');
     expect([hand.editor.doc.leaves().length, hand.steps()]).toEqual([5, steps]);
-    hand.editor.doc.transact('Lock', () => hand.editor.doc.update('text', { locked: true }));
-    hand.app.setTool('type');
-    hand.click([60, 247]);
-    expect(hand.editor.doc.leaves()).toHaveLength(5);
-    expect(notify).toHaveBeenCalledWith('This text is locked.');
   });
 
   test.each([
@@ -224,9 +208,9 @@ describe('in text', () => {
     const { id } = edited();
     const start = () => (hand.editor.doc.get(id) as TextNode).pathOptions?.start;
     hand.app.setTool('type-on-path');
-    expect(start()).toBe(50);
+    expect(start()).toBe(0);
     hand.drag([
-      [400, 100],
+      [350, 100],
       [390, 110],
     ]);
     expect([start(), hand.steps().at(-1)]).toEqual([40, 'Move Type on a Path']);
