@@ -1,4 +1,3 @@
-import { isEqual } from '../../base/equal';
 import { isRefilled } from '../../core/document/refilled-texts';
 import type { App } from '../../shell/app/app';
 import type { TypeSession } from './type-session';
@@ -21,24 +20,18 @@ export interface EndEditingOptions {
   removed?: boolean;
 }
 
-/**
- * Leaves the text being edited. Point text without a character would stay behind unseen, so it goes, and so does a
- * placeholder that nobody has asked for or touched.
- */
+/** Leaves the text being edited. Point text without a character would stay behind unseen, so it goes. */
 export function endEditing(app: App, { select = true, removed = false }: EndEditingOptions = {}): void {
   const session = app.typeSession;
   if (!session) return;
   app.typeSession = null;
   if (session.ended) return;
-  const { editor, doc, id, frameId, unasked } = session;
+  const { editor, doc, id, frameId } = session;
   session.end();
   const node = doc.get(id);
   const empty = node?.type === 'text' && node.kind === 'point' && !node.text && !isRefilled(node);
-  const isLeftOver = !!unasked && isEqual(node, unasked);
-  if (node && !removed && (empty || isLeftOver) && !doc.readOnly) {
-    const isLastStep = doc.undoStack.at(-1)?.coalesce === `new ${id}` && !doc.canRedo;
-    if (isLeftOver && isLastStep) doc.takeBack();
-    else doc.transact('Clear', () => doc.remove(id));
+  if (node && !removed && empty && !doc.readOnly) {
+    doc.transact('Clear', () => doc.remove(id));
     editor.clearSelection();
   } else if (node && select) editor.select([frameId]);
   else editor.clearSelection();
