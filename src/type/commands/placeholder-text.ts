@@ -32,25 +32,6 @@ export function placeholderToFit(node: TextNode): string {
   );
 }
 
-/**
- * Fits the placeholder of a new text once more when its font has come, within the step that made the text. It can be
- * edited before, and keeps what somebody has made of it.
- */
-export async function refitPlaceholder(
-  session: TypeSession,
-  { label, coalesce }: { label: string; coalesce: string },
-): Promise<void> {
-  const { doc, id, node } = session;
-  const layout = node && layoutText(node);
-  await editMeasured(doc, [id], ([text]) => {
-    if (text !== node || layoutText(text) === layout) return;
-    const isSelected = session.selectedText === text.text;
-    doc.continueStep(coalesce);
-    doc.transact(label, () => doc.update(id, { text: placeholderToFit(text) }), { coalesce });
-    if (isSelected && !session.ended) session.selectAll();
-  });
-}
-
 /** Fills the edited text at its range, or the selected texts as a whole. */
 export async function fillWithPlaceholderText(app: App): Promise<void> {
   const session = activeTypeSession(app);

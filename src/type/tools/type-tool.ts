@@ -15,7 +15,7 @@ import { hitTestText } from '../../engines/type/layout/caret';
 import { layoutText } from '../../engines/type/layout/layout';
 import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
-import { fitsItsFrame, placeholderToFit, refitPlaceholder } from '../commands/placeholder-text';
+import { fitsItsFrame, placeholderToFit } from '../commands/placeholder-text';
 import { beginEditing } from '../editing/begin-editing';
 import { type EndEditingOptions, endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
@@ -110,11 +110,9 @@ export class TypeTool extends GestureTool {
       this.app.notify('The target layer is locked or hidden.');
       return null;
     }
-    const filled = this.app.prefs.get('typePlaceholder');
-    const text: TextNode = filled ? { ...node, text: placeholderToFit(node) } : node;
+    const text = this.app.prefs.get('typePlaceholder') ? { ...node, text: placeholderToFit(node) } : node;
     const label = { area: 'Area Type', path: 'Type on a Path', point: 'Type' }[node.kind];
     const { doc } = editor;
-    const coalesce = `new ${text.id}`;
     const insert = () => {
       const place = path && placeAbove(doc, path.id, new Set([path.id]));
       if (!path || !place) return editor.insertDrawn(text);
@@ -122,11 +120,8 @@ export class TypeTool extends GestureTool {
       doc.remove(path.id);
       return text.id;
     };
-    const id = this.beginChange(() => doc.transact(label, insert, { coalesce }));
-    const session = id && this.editText(id, null, { selectAll: true });
-    if (session && filled)
-      void this.app.commands.attempt(() => refitPlaceholder(session, { label, coalesce }));
-    return session || null;
+    const id = this.beginChange(() => doc.transact(label, insert));
+    return id ? this.editText(id, null, { selectAll: true }) : null;
   }
 
   areaFromPath(path: PathNode): void {

@@ -4,7 +4,6 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createPath, createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { ellipseAnchors, lineAnchors } from '../../core/geometry/shapes';
-import { fontSource } from '../../engines/type/fonts/load-fonts';
 import { ensureTypeDefaults } from '../attributes/type-targets';
 import { installType } from '../install';
 
@@ -63,31 +62,6 @@ describe('making type', () => {
       [21, 390],
     ]);
     expect(hand.steps()).toEqual(['Area Type', 'Area Type']);
-  });
-
-  test('a frame can be typed into before its font has come, and is filled again if nobody has', async () => {
-    const { read } = fontSource;
-    let arrive = () => {};
-    const arrival = new Promise<void>(resolve => {
-      arrive = resolve;
-    });
-    vi.spyOn(fontSource, 'read').mockImplementation(url => arrival.then(() => read(url)));
-    const { char } = ensureTypeDefaults(hand.app);
-    hand.app.typeDefaults!.char = { ...char, fontFamily: 'Bebas Neue' };
-    const frame = (x: number) =>
-      hand.drag([
-        [x, 300],
-        [x + 100, 380],
-      ]);
-    frame(300);
-    const typed = edited().id;
-    hand.app.typeSession!.insert('mine');
-    frame(450);
-    const provisional = edited().text;
-    arrive();
-    await vi.waitFor(() => expect(edited().text.length).toBeGreaterThan(provisional.length));
-    expect([range(), hand.steps()]).toEqual([edited().text, ['Area Type', 'Typing', 'Area Type']]);
-    expect((hand.editor.doc.get(typed) as TextNode).text).toBe('mine');
   });
 
   test('a click on something painted makes no type of the outline that it covers', () => {
