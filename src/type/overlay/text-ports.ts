@@ -65,21 +65,19 @@ export function portStates(
 
 /**
  * Draws the ports of a text: they tell where type on a path begins, and where text goes on or is cut off. Where single
- * points are edited, empty ports give way to the points beneath them, and while a text is written those that would
- * hide its first and last letters.
+ * points are edited, empty ports give way to the points beneath them.
  */
 export function drawTextPorts(
   context: CanvasRenderingContext2D,
   editor: Editor,
   node: TextNode,
   color: string,
-  { isWritten = false } = {},
 ): void {
   const ports = textPorts(editor, node);
   if (!ports) return;
   const { layout, inPort, outPort } = ports;
   const states = portStates(editor, node, layout);
-  const hidesEmpty = isWritten || editor.toolsInHand().some(tool => tool.selectionMode === 'direct');
+  const hidesEmpty = editor.toolsInHand().some(tool => tool.selectionMode === 'direct');
   const marker = (at: Point, state: PortState) => {
     if (!hidesEmpty || state !== 'empty') drawPortMarker(context, at, color, state);
   };
@@ -89,7 +87,7 @@ export function drawTextPorts(
     context.beginPath();
     context.arc(inPort.x, inPort.y, 3, 0, 2 * Math.PI);
     context.stroke();
-  } else if (!isWritten) marker(inPort, states.in);
+  } else marker(inPort, states.in);
   marker(outPort, states.out);
 }
 

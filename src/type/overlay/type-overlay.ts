@@ -32,6 +32,6 @@ export const paintTypeOverlay: OverlayPainter = (context, editor) => {
   for (const id of new Set([...selection, ...frames])) {
     const node = doc.get(id);
     if (node?.type === 'text' && !doc.isHidden(id))
-      drawTextPorts(context, editor, node, layerColorOf(editor, id), { isWritten: frames.includes(id) });
+      drawTextPorts(context, editor, node, layerColorOf(editor, id));
   }
 };
