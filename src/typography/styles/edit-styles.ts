@@ -163,7 +163,7 @@ export function sortTextStyles(app: App, kind: StyleKind): void {
   doc.transact('Sort by Name', () => storeStyles(doc, { ...lists, [kind]: sorted }));
 }
 
-/** A character style that says nothing else names its font. */
+/** What a new style says; one for characters always names its font. */
 function attrsForNewStyle(app: App, kind: StyleKind, lists: StyleLists): StyleAttrs {
   const { char, para, paraId } = currentTextAttrs(app);
   if (kind === 'para') {
@@ -171,10 +171,10 @@ function attrsForNewStyle(app: App, kind: StyleKind, lists: StyleLists): StyleAt
     return { ...differences(char, normal, CHAR_STYLE_KEYS), ...differences(para, normal, PARA_STYLE_KEYS) };
   }
   // What the Normal Character Style says, no other one says.
-  const own = differences(char, resolveParaStyle(lists.para, paraId), CHAR_STYLE_KEYS);
-  return Object.keys(own).length
-    ? own
-    : differences(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']);
+  return {
+    ...differences(char, resolveParaStyle(lists.para, paraId), CHAR_STYLE_KEYS),
+    ...differences(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']),
+  };
 }
 
 /** What the targeted text says differently from a style. */
