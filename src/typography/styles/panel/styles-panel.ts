@@ -5,12 +5,10 @@ import type { TextStyle } from '../../../core/document/text-types';
 import { loadFontFace } from '../../../engines/type/fonts/load-fonts';
 import { MIXED } from '../../../engines/type/layout/styled-ranges';
 import { pickWithInput } from '../../../files/pick-files';
-import type { App } from '../../../shell/app/app';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
 import { Panel } from '../../../shell/panels/panel';
 import { buildElement } from '../../../shell/ui/build-element';
 import { iconButton } from '../../../shell/ui/small-controls';
-import { activeTypeSession, ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { applyTextStyle, clearStyleOverrides } from '../apply-style';
 import { duplicateStyle, newTextStyle, redefineStyle, sortTextStyles } from '../edit-styles';
 import { loadStylesFrom } from '../load-styles';
@@ -50,8 +48,6 @@ abstract class StylesPanel extends Panel {
   private selected: ReadonlySet<string> = new Set();
   private focused = NORMAL;
   private state = NO_STATE;
-  /** Takes back what the last click has applied. */
-  private unapply: (() => void) | null = null;
   private shownKey: readonly unknown[] = [];
   private readonly note = buildElement('p.panel-note', { role: 'status' });
   private readonly clear = iconButton('clear-overrides', 'Clear Overrides', () => this.clearOverrides());
@@ -187,8 +183,8 @@ abstract class StylesPanel extends Panel {
   }
 
   /**
-   * A plain click applies the style, a double click edits it, which takes back what its first click has done. With keys
-   * held it only selects, and the next keys are for what was selected.
+   * A plain click applies the style, a double click edits it. With keys held it only selects, and the next keys are for
+   * what was selected.
    */
   private press(id: string, { shiftKey, ctrlKey, metaKey, altKey, detail }: MouseEvent): void {
     const adds = shiftKey || ctrlKey || metaKey;
@@ -197,11 +193,8 @@ abstract class StylesPanel extends Panel {
     this.focused = id;
     if (!adds) {
       this.selected = new Set();
-      if (detail > 1) {
-        this.unapply?.();
-        this.unapply = null;
-        if (detail === 2) this.openOptions(id);
-      } else this.unapply = takingBack(this.app, () => this.apply(id, { clear: altKey }));
+      if (detail === 1) this.apply(id, { clear: altKey });
+      else if (detail === 2) this.openOptions(id);
       return;
     }
     const picked = new Set(this.selected.size ? this.selected : this.shownAsChosen);
@@ -302,22 +295,6 @@ export class CharacterStylesPanel extends StylesPanel {
 
 export class ParagraphStylesPanel extends StylesPanel {
   protected readonly kind = 'para';
-}
-
-/** Gives a style to text or to new type; answers how to take that back as if it had never happened. */
-function takingBack(app: App, apply: () => void): () => void {
-  const { char, para, ...others } = ensureTypeDefaults(app);
-  const defaults = { ...others, char: { ...char }, para: { ...para } };
-  const session = activeTypeSession(app);
-  const pending = session?.pending ?? null;
-  const doc = app.editor?.doc;
-  const last = doc?.undoStack.at(-1);
-  apply();
-  return () => {
-    if (doc && doc.undoStack.at(-1) !== last) doc.takeBack();
-    app.typeDefaults = defaults;
-    session?.setPending(pending);
-  };
 }
 
 const optionsDialog = loadOnce(() => import('../options/style-options-dialog'));
