@@ -295,10 +295,9 @@ export class App extends Emitter<AppEvents> {
     this.dock.openPanel(id);
   }
 
-  /** The canvas's own menu, at a point of the window, with what a feature has to say about that place above it. */
-  showContextMenu(x: number, y: number, first: readonly MenuSpec[] = []): void {
-    const entries = [...first, ...CANVAS_CONTEXT_MENU];
-    this.whenComplete(() => contextMenu(this, entries, x, y, 'Canvas context menu'));
+  /** The canvas's own menu, at a point of the window. */
+  showContextMenu(x: number, y: number): void {
+    this.whenComplete(() => contextMenu(this, CANVAS_CONTEXT_MENU, x, y, 'Canvas context menu'));
   }
 
   /** A menu below the element that opened it. */

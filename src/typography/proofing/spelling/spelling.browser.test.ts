@@ -47,46 +47,12 @@ const underlined = () =>
     ]),
   );
 
-/** A right click on the middle of an underlined word. */
-async function pressWord(id: string, word: string): Promise<void> {
-  const { outline } = await vi.waitFor(() => {
-    const text = underlinedTexts(hand.editor).find(({ node }) => node.id === id)!;
-    const found = text.underlines.find(({ issue }) => issue.word === word);
-    if (!found) throw new Error(`"${word}" isn't underlined`);
-    return found;
-  });
-  const sum = outline.reduce((all, { x, y }) => ({ x: all.x + x, y: all.y + y }));
-  const at = hand.editor.view.toScreen(sum.x / outline.length, sum.y / outline.length);
-  const host = hand.app.views.get(hand.editor)!.host.getBoundingClientRect();
-  hand.app.showContextMenu(host.left + at.x, host.top + at.y);
-}
-
-function menuItem(label: string): HTMLElement {
-  const items = [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')];
-  return items.find(item => item.textContent === label)!;
-}
-
-test('unknown words are underlined in every kind of text, and mended from the menu of the canvas', async () => {
+test('unknown words are underlined in every kind of text', async () => {
   await hand.app.commands.run('type.spelling.auto');
   // A first look may take until the page idles.
   await vi.waitFor(() =>
     expect(underlined()).toEqual({ point: 'teh', path: 'sta', head: '', tail: 'the amt' }),
   );
-  await pressWord('point', 'teh');
-  menuItem('the').click();
-  await pressWord('path', 'sta');
-  menuItem('sat').click();
-  await pressWord('tail', 'the');
-  menuItem('Delete the repeated word').click();
-  await pressWord('tail', 'amt');
-  menuItem('Ignore All').click();
-  expect([textOf('point'), textOf('path'), textOf('head')]).toEqual([
-    'the cat',
-    'cat sat',
-    'the cat sat on the amt',
-  ]);
-  await vi.waitFor(() => expect(Object.values(underlined()).join('')).toBe(''));
-  expect(hand.steps()).toEqual(['Change Spelling', 'Change Spelling', 'Delete Repeated Word']);
 });
 
 test('the dialog goes from word to word, and its changes can be undone', async () => {

@@ -9,8 +9,6 @@ import type { SpellingIssue } from './check-text';
 /** One underlined piece of a line, in the space of its text. */
 export interface Underline {
   issue: SpellingIssue;
-  /** The outline of the characters. */
-  outline: Point[];
   /** The lower edge of the line, from left to right. */
   edge: Point[];
 }
@@ -26,7 +24,6 @@ export function underlinesOf(layout: TextLayout, issues: readonly SpellingIssue[
   const underlines = issues.flatMap(issue =>
     selectionRects(layout, issue.start, Math.min(issue.end, end)).map(outline => ({
       issue,
-      outline,
       edge: outline.slice(outline.length / 2).reverse(),
     })),
   );
