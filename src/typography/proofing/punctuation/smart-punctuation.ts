@@ -1,8 +1,6 @@
 import type { TextNode } from '../../../core/document/node';
-import { baseLanguage } from '../../../engines/type/hyphenation/languages';
 import { styleCharRange, type TextPatch } from '../../../engines/type/layout/restyle-text';
-import { runOverridesAt, styleAt } from '../../../engines/type/layout/styled-ranges';
-import { QUOTE_STYLES } from '../../../engines/type/layout/type-options';
+import { runOverridesAt } from '../../../engines/type/layout/styled-ranges';
 import { replaceRanges } from '../texts/replace-ranges';
 
 /** What is replaced, in the order in which results are told. */
@@ -94,17 +92,9 @@ export function smartPunctuationPatch(
   to = node.text.length,
 ): PunctuationPatch {
   const counts: PunctuationCounts = {};
-  let isQuoting = false;
   const changes = findSmartPunctuation(node.text.slice(from, to), options).map(change => {
     counts[change.kind] = (counts[change.kind] ?? 0) + 1;
-    const [start, end] = [change.start + from, change.end + from];
-    let { insert } = change;
-    // Apostrophes are the same in all languages.
-    const isQuote =
-      insert === '‘' || (insert === '’' && isQuoting && !LETTER.test(characterAt(node.text, end)));
-    if (isQuote) isQuoting = insert === '‘';
-    if (isQuote || insert === '“' || insert === '”') insert = quoteIn(styleAt(node, start).language, insert!);
-    return { ...change, start, end, insert };
+    return { ...change, start: change.start + from, end: change.end + from };
   });
   let runs = node.runs;
   for (const { start, end, insert } of changes)
@@ -121,15 +111,6 @@ export function smartPunctuationPatch(
       offset,
     );
   return { patch, counts, moved };
-}
-
-/** An English quotation mark as a language writes it. */
-function quoteIn(language: string, english: string): string {
-  const base = baseLanguage(language);
-  const { double, single } = QUOTE_STYLES.find(({ value }) => value === base) ?? QUOTE_STYLES[0];
-  const mark = { '“': double[0], '”': double[1], '‘': single[0], '’': single[1] }[english] ?? english;
-  if (base !== 'fr') return mark;
-  return { '«': '«\u00a0', '»': '\u00a0»', '‹': '‹\u00a0', '›': '\u00a0›' }[mark] ?? mark;
 }
 
 function doubleQuote(text: string, at: number): string {
