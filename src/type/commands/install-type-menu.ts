@@ -97,15 +97,6 @@ const TYPE_COMMANDS: readonly Command[] = [
   alignCommand('justify-all', 'Justify All Lines', 'F'),
 ];
 
-/** Commands that place objects by how far the selected ones reach. */
-const PLACING_COMMANDS = [
-  ...['left', 'hcenter', 'right', 'top', 'vcenter', 'bottom'].flatMap(line => [
-    `align.${line}`,
-    `distribute.${line}`,
-  ]),
-  ...['align.center', 'distribute.hspace', 'distribute.vspace', 'object.trimMarks'],
-];
-
 /** What standard commands do to the text that is being edited. */
 const SESSION_COMMANDS: Readonly<Record<string, (session: TypeSession) => unknown>> = {
   'edit.copy': session => session.clipboardCopy(),
@@ -136,28 +127,8 @@ export function installTypeMenu(app: App): void {
   );
   routeToText(app, 'edit.undo', session => session.undo());
   routeToText(app, 'edit.redo', session => session.undo(true));
-  for (const id of PLACING_COMMANDS) waitForFonts(app, id);
   app.fontMenuItems = () => fontMenuItems(app);
   app.sizeMenuItems = () => sizeMenuItems(app);
-}
-
-/** Has a command that places objects by their extent wait until that of the selected texts is known. */
-function waitForFonts(app: App, id: string): void {
-  app.commands.wrap(id, ({ run }) => ({
-    run(_, argument) {
-      const { editor } = app;
-      const texts = editor ? selectedTextNodes(editor).map(text => text.id) : [];
-      if (!editor || !texts.length) return run(app, argument);
-      const { version } = editor.selection;
-      return operations().then(async ({ editMeasured }) => {
-        let running: unknown;
-        await editMeasured(editor.doc, texts, () => {
-          if (app.editor === editor && editor.selection.version === version) running = run(app, argument);
-        });
-        return running;
-      });
-    },
-  }));
 }
 
 /** Has a command do something else while text is edited. */

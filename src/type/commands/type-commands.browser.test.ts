@@ -162,8 +162,8 @@ describe('selected texts', () => {
     const commands = ['type.convertToPoint', 'type.convertToArea', 'type.fitHeadline', 'type.loremIpsum'];
     await import('./type-operations');
     const runs: Promise<unknown>[] = [];
-    for (const [i, command] of [...commands, 'align.right'].entries()) {
-      hand.editor.select(i < 4 ? ['abcd'[i]] : ['b', 'd']);
+    for (const [i, command] of commands.entries()) {
+      hand.editor.select(['abcd'[i]]);
       runs.push(run(command));
       // Each takes what is selected as soon as it runs.
       await new Promise(resolve => setTimeout(resolve));
@@ -172,9 +172,7 @@ describe('selected texts', () => {
     expect(hand.steps()).toEqual([]);
     arrive();
     await Promise.all(runs);
-    expect(hand.steps()).toHaveLength(5);
-    const [right, other] = ['b', 'd'].map(id => hand.editor.nodeBounds(id)!).map(({ x, w }) => x + w);
-    expect(right).toBeCloseTo(other, 6);
+    expect(hand.steps()).toHaveLength(4);
     expect(at('a').text).toBe(words);
     expect(at('b').width).toBeLessThan(200);
     expect(layoutText(at('c')).lines[0].width).toBeGreaterThan(195);

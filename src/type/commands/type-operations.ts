@@ -3,6 +3,5 @@ export { stepFontSize } from '../editing/key-actions';
 export { changeCase } from './change-case';
 export { convertToAreaType, convertToPointType } from './convert-type';
 export { createOutlines } from './create-outlines';
-export { editMeasured } from './edit-measured';
 export { fitHeadline } from './fit-headline';
 export { fillWithPlaceholderText } from './placeholder-text';
