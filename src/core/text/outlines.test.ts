@@ -245,15 +245,4 @@ describe('text outlines', () => {
     const { effects, children } = (await outlineTextNode(offset)).group;
     expect([effects!.map(({ type }) => type), children.length]).toEqual([['pathfinder', 'offsetPath'], 2]);
   });
-
-  test('draws no added line around what the text is underlined with', async () => {
-    const line = { type: 'stroke', strokeWidth: 2 } as const;
-    const underlined = text('i', { underline: true }, { appearance: [{ type: 'contents' }, line] });
-    const { group, descendants } = await outlineTextNode(underlined);
-    const [bars, letters] = group.children.map(id => descendants.find(each => each.id === id)!);
-    expect([group, bars, letters].map(({ appearance }) => appearance?.length)).toEqual([
-      ...[undefined, undefined, 2],
-    ]);
-    expect([bars, letters].map(({ children }) => children!.length)).toEqual([1, 1]);
-  });
 });

@@ -35,8 +35,6 @@ interface TextItem {
 export interface TextOutlineItem extends TextItem {
   /** In document coordinates. */
   contours: Subpath[];
-  /** What a stretch is underlined or struck through with. */
-  isBar?: boolean;
   /** Strokes are stretched with their letters: from the space in which this one is even. Absent where it stays so. */
   stretch?: Matrix;
 }
@@ -106,9 +104,8 @@ export function textOutlineItemsIfReady(node: TextNode): TextOutlineItem[] | nul
 
 function outlinesOf(shapes: readonly TextShapeItem[]): TextOutlineItem[] {
   return shapes.map(item => {
-    const { index, fill, stroke, strokeWidth, stretch, text } = item;
-    const contours = placedContours(item);
-    return { index, fill, stroke, strokeWidth, stretch, contours, ...(!text && { isBar: true }) };
+    const { index, fill, stroke, strokeWidth, stretch } = item;
+    return { index, fill, stroke, strokeWidth, stretch, contours: placedContours(item) };
   });
 }
 

@@ -31,10 +31,8 @@ export async function outlineTextNode(
   node: TextNode,
   { isPaintedAsWhole = false } = {},
 ): Promise<OutlinedText> {
-  const outlines = await textOutlineItems(node);
+  const letters = await textOutlineItems(node);
   const { opacity = 1, blendMode = 'normal', effects = [], appearance, opacityMask } = node;
-  const bars = appearance?.some(isStroke) ? outlines.filter(({ isBar }) => isBar) : [];
-  const letters = bars.length ? outlines.filter(({ isBar }) => !isBar) : outlines;
   const parts = joinLetters(letters);
   // Letters of several colours can't be united, nor those with a stack: what is painted alike becomes one path there.
   const keepsPaints = parts.length > 1 || !!appearance;
@@ -50,23 +48,15 @@ export async function outlineTextNode(
   });
   const descendants = fillGroup(group, node, items, items === parts ? frameAngle : 0);
   const isReshaped = appearance && effects.some(({ type }) => hasPathEffectType(type));
-  const outlined = isReshaped || bars.length ? withInnerStack(group, descendants) : { group, descendants };
-  if (!bars.length) return outlined;
-  return withBars(outlined, node, bars, letters.flatMap(({ contours }) => contours).length);
+  return isReshaped ? withInnerStack(group, descendants) : { group, descendants };
 }
 
 type Outlines = Pick<TextOutlineItem, 'contours' | 'fill' | 'stroke' | 'strokeWidth'>;
 
-/** Makes a path of each item in a group, which answers all nodes; `before` counts the outlines of the text before them. */
-function fillGroup(
-  group: GroupNode,
-  text: TextNode,
-  items: readonly Outlines[],
-  frameAngle = 0,
-  before = 0,
-): Node[] {
+/** Makes a path of each item in a group, which answers all nodes. */
+function fillGroup(group: GroupNode, text: TextNode, items: readonly Outlines[], frameAngle: number): Node[] {
   const descendants: Node[] = [];
-  let outlinesBefore = before;
+  let outlinesBefore = 0;
   for (const item of items) {
     const style = outlineStyle(text, item);
     const [contour, ...others] = item.contours;
@@ -98,28 +88,6 @@ function fillGroup(
   }
   return descendants;
 }
-
-/** Adds the bars that a text is underlined with: the strokes of its stack run around its letters alone. */
-function withBars(
-  { group, descendants }: OutlinedText,
-  text: TextNode,
-  bars: readonly TextOutlineItem[],
-  before: number,
-): OutlinedText {
-  const stack = text.appearance ?? [];
-  const fills = stack.filter(item => item.type !== 'stroke').map(item => asOutlined(text, item, false));
-  const lines = createGroup([], {
-    parent: group.id,
-    ...(fills.some(({ type }) => type === 'fill') && { appearance: fills }),
-  });
-  const paths = fillGroup(lines, text, joinLetters(bars), 0, before);
-  const contents = stack.findIndex(({ type }) => type === 'contents');
-  const isBeneath = stack.findLastIndex(isStroke) > contents;
-  const children = isBeneath ? [lines.id, ...group.children] : [...group.children, lines.id];
-  return { group: { ...group, children }, descendants: [lines, ...paths, ...descendants] };
-}
-
-const isStroke = ({ type, hidden }: AppearanceItem): boolean => type === 'stroke' && !hidden;
 
 /** Effects on a group leave its own fills and strokes as they are; those on a text reshape them, too. */
 function withInnerStack({ appearance, ...group }: GroupNode, descendants: readonly Node[]): OutlinedText {
