@@ -24,7 +24,6 @@ import { smartQuote } from '../../engines/type/layout/type-options';
 import { wordEndAfter, wordRangeAt, wordStartBefore } from '../../engines/type/layout/words';
 import { type RaisedPart, withRaisedParts } from '../../io/clipboard/raised-parts';
 import type { App } from '../../shell/app/app';
-import { typedKinsoku } from '../attributes/typed-kinsoku';
 import { storyFrames, storyHead } from '../stories/story-frames';
 import { tellDeletedText } from './deleted-text';
 import { drawSession } from './draw-session';
@@ -236,10 +235,7 @@ export class TypeSession {
     if (kind === 'typing') text = smartQuote(this.doc.root, node.text, range.start, text);
     this.continueBurst(kind);
     const overrides = this.insertOverrides(node, range.start, range.end);
-    const patch: TextPatch = {
-      ...replaceText(node, range.start, range.end, text, overrides),
-      ...typedKinsoku(node, text),
-    };
+    const patch = replaceText(node, range.start, range.end, text, overrides);
     const level = { ...node, ...patch };
     if (raised.length) patch.runs = withRaisedParts(level, raised, range.start);
     const typing = kind === 'typing';
@@ -523,10 +519,7 @@ export class TypeSession {
     if (!node || !composing) return;
     if (change) {
       const { start, end, text } = change;
-      const patch = {
-        ...replaceText(node, start, end, text, this.insertOverrides(node, start, end)),
-        ...typedKinsoku(node, text),
-      };
+      const patch = replaceText(node, start, end, text, this.insertOverrides(node, start, end));
       if (!this.edit('Typing', patch, this.burstKey, change)) {
         this.composing = null;
         this.changed();

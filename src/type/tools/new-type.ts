@@ -5,7 +5,6 @@ import { subpathBounds } from '../../core/geometry/curves';
 import { isRectangle } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
 import { ensureTypeDefaults } from '../attributes/type-targets';
-import { typedKinsoku } from '../attributes/typed-kinsoku';
 
 /** A new text without characters that looks as new type does. */
 export function newTextNode(
@@ -16,15 +15,13 @@ export function newTextNode(
   extra: Partial<TextNode> = {},
 ): TextNode {
   const { char, para, ...defaults } = ensureTypeDefaults(app);
-  // Letters lie on their side in a column, and are stacked upright along a path.
-  const verticalRoman = vertical && extra.kind !== 'path';
   const text = createText('', x, y, {
     ...defaults,
-    char: { ...char, ...(verticalRoman && { verticalRoman }) },
+    char,
     para,
     ...(vertical && { vertical }),
   });
-  return { ...text, ...typedKinsoku(text, extra.text ?? ''), ...extra };
+  return { ...text, ...extra };
 }
 
 /** The frame that a path becomes when type flows inside it; one that `isPlain` needs no outline of its own. */
