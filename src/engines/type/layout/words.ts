@@ -62,17 +62,6 @@ export function wordEndAfter(text: string, offset: number): number {
   return at;
 }
 
-/** Japanese, Chinese and Thai put no spaces between words: there a dictionary knows them. */
-const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
-let segmenter: Intl.Segmenter | undefined;
-
-/** The words of a stretch of letters without spaces; null where it is a single one. */
-export function unspacedWords(letters: string): Intl.Segments | null {
-  if (!UNSPACED.test(letters)) return null;
-  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' });
-  return segmenter.segment(letters);
-}
-
 const isWordLetter = (c: string | undefined) => c !== undefined && /[\p{L}\p{M}\p{N}_'\u2019]/u.test(c);
 const inWord = (c: string | undefined) => c === '-' || isWordLetter(c);
 const isSpace = (c: string | undefined) => c !== undefined && /\s/.test(c);
