@@ -13,11 +13,10 @@ import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import { inFileDetail } from '../core/render/file-detail';
 import { paperMatters } from '../core/render/paper-matters';
-import { type ColorModel, convertColorModel } from '../engines/filters/color-model';
+import { type ColorModel, convertColorModel, hardenEdges } from '../engines/filters/color-model';
 import { hexToRgb } from '../engines/paint/color';
 import { addingWhite } from './adding-white';
 import { closeJoints, findJoints, type Joints, partsWithJoints, removeGround } from './close-joints';
-import { drawHardEdges, HARD_SIDE } from './hard-edges';
 import { ioContext } from './io-context';
 import { preloadImages } from './preload-images';
 
@@ -36,7 +35,7 @@ export interface RenderOptions {
   fits?: boolean;
   /** A CSS colour under the artwork; absent or `transparent` leaves it without one. */
   background?: string | null;
-  /** False gives artwork hard edges: each pixel has the color of one object, or none. */
+  /** False gives artwork hard edges towards whatever lies beneath: each pixel is painted or not. */
   antialias?: boolean;
   colorModel?: ColorModel;
   /** Only these nodes are drawn, in this order; absent means all that files show. */
@@ -127,7 +126,7 @@ export async function drawRegion(
   const options = paper ? { ...wanted, background: null } : wanted;
   const { width, height } = pictureSize(rect, options.scale);
   const picture = Object.assign(document.createElement('canvas'), { width, height });
-  const tiles = tilesOf(picture, options.antialias === false ? HARD_SIDE : TILE_SIZE);
+  const tiles = tilesOf(picture);
   const version = doc.nodesVersion;
   let isComplete = true;
   for (const [i, tile] of tiles.entries()) {
@@ -211,11 +210,11 @@ function laidLast(doc: DocumentView, options: RenderOptions): string | null {
   return paperMatters(doc) ? null : background;
 }
 
-function tilesOf({ width, height }: HTMLCanvasElement, side: number): DeviceRect[] {
+function tilesOf({ width, height }: HTMLCanvasElement): DeviceRect[] {
   const tiles: DeviceRect[] = [];
-  for (let y = 0; y < height; y += side)
-    for (let x = 0; x < width; x += side)
-      tiles.push({ x, y, w: Math.min(side, width - x), h: Math.min(side, height - y) });
+  for (let y = 0; y < height; y += TILE_SIZE)
+    for (let x = 0; x < width; x += TILE_SIZE)
+      tiles.push({ x, y, w: Math.min(TILE_SIZE, width - x), h: Math.min(TILE_SIZE, height - y) });
   return tiles;
 }
 
@@ -236,23 +235,21 @@ function drawTile(
     context.fillStyle = background!;
     context.fillRect(tile.x, tile.y, tile.w, tile.h);
   };
-  if (!hardens)
-    drawPart(context, tile, () => {
-      context.clearRect(tile.x, tile.y, tile.w, tile.h);
-      paintGround();
-      const draw = () => drawArtwork(context, tile, doc, rect, options);
-      if (options.addsWhite) addingWhite(context, draw);
-      else draw();
-    });
+  drawPart(context, tile, () => {
+    context.clearRect(tile.x, tile.y, tile.w, tile.h);
+    if (!hardens) paintGround();
+    const draw = () => drawArtwork(context, tile, doc, rect, options);
+    if (options.addsWhite) addingWhite(context, draw);
+    else draw();
+  });
   const changePixels = (change: (data: Uint8ClampedArray) => void) => {
     const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);
     change(pixels.data);
     context.putImageData(pixels, tile.x, tile.y);
   };
   if (hardens) {
-    drawHardEdges(context, tile, (large, times) =>
-      drawArtwork(large, tile, doc, rect, options, { x: -tile.x, y: -tile.y, times }),
-    );
+    // Only artwork by itself shows where its edges are.
+    changePixels(hardenEdges);
     context.save();
     context.resetTransform();
     context.globalCompositeOperation = 'destination-over';
