@@ -1,4 +1,3 @@
-import { isOpaque } from '../base/encode-png';
 import { UserError } from '../base/user-error';
 import type { Editor } from '../core/editor/editor';
 import type { ExportRegion } from '../core/editor/export-region';
@@ -13,8 +12,6 @@ const MIME_TYPES = new Map([
   ['jpg', 'image/jpeg'],
   ['webp', 'image/webp'],
 ]);
-
-const SOLID_LINES = 512;
 
 /** A part of a document as an image file, or its active artboard where nothing else is asked for. */
 export async function rasterExport(
@@ -35,7 +32,7 @@ export async function rasterExport(
   const canvas = await renderRegion(editor.doc, rect, {
     ...{ scale, fits: true, background, antialias, colorModel, ids, onProgress, signal },
   });
-  const file = await encodePicture(canvas, mime, quality ?? (mime === 'image/png' ? undefined : 0.9));
+  const file = await encodeCanvas(canvas, mime, quality ?? (mime === 'image/png' ? undefined : 0.9));
   canvas.width = canvas.height = 0;
   if (file.type !== mime)
     throw new UserError(`This browser cannot create ${format.toUpperCase()} images. Choose another format.`);
@@ -56,31 +53,6 @@ export async function exportThumbnail(
     await renderRegion(doc, board, { scale, background: '#ffffff', isPreview: true }),
     'image/png',
   );
-}
-
-/** A finished picture as a file, without an alpha channel where no pixel needs it: app stores refuse icons that have one. */
-export async function encodePicture(
-  canvas: HTMLCanvasElement,
-  mime: string,
-  quality?: number,
-): Promise<Blob> {
-  if (mime !== 'image/png' || !isSolid(canvas)) return encodeCanvas(canvas, mime, quality);
-  const { width, height } = canvas;
-  const solid = Object.assign(document.createElement('canvas'), { width, height });
-  solid.getContext('2d', { alpha: false })!.drawImage(canvas, 0, 0);
-  // There may be no room for a second picture of the largest size.
-  const file = await encodeCanvas(solid, mime).catch(() => encodeCanvas(canvas, mime));
-  solid.width = solid.height = 0;
-  return file;
-}
-
-/** Reads a few lines at a time, since most pictures show by their first ones that they aren't. */
-function isSolid(canvas: HTMLCanvasElement): boolean {
-  const { width, height } = canvas;
-  const context = canvas.getContext('2d')!;
-  for (let y = 0, lines = 1; y < height; y += lines, lines = SOLID_LINES)
-    if (!isOpaque(context.getImageData(0, y, width, Math.min(lines, height - y)))) return false;
-  return true;
 }
 
 /** A canvas as a file; a browser that can't write the type answers with a PNG. */

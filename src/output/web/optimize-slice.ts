@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { paperMatters } from '../../core/render/paper-matters';
 import { resolveSvgColor } from '../../engines/svg/svg-color';
-import { encodeCanvas, encodePicture } from '../../raster/raster-export';
+import { encodeCanvas } from '../../raster/raster-export';
 import type { App } from '../../shell/app/app';
 import type { IndexedEncoder } from './encode-beside-page';
 import { formatInfo, type OptimizeSettings } from './optimize-settings';
@@ -95,7 +95,7 @@ export async function optimizeSlice(
     }
     default:
       if (!settings.transparency) layUnder(picture, settings.matte ?? '#ffffff');
-      return { blob: await encodePicture(picture, 'image/png'), extension, preview: picture, palette: null };
+      return { blob: await encodeCanvas(picture, 'image/png'), extension, preview: picture, palette: null };
   }
 }
 
