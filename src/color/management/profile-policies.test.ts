@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
@@ -32,13 +32,10 @@ function documentWith(root: Partial<RootRecord>): Document {
   return doc;
 }
 
-const notify = vi.fn();
-
 function appWith(settings: Partial<ColorSettings>): App {
   const prefs = new Preferences(null);
   prefs.set('colorSettings', { ...DEFAULT_COLOR_SETTINGS, ...settings });
-  notify.mockReset();
-  return { prefs, notify: notify as App['notify'] } as App;
+  return { prefs } as App;
 }
 
 const fill = (doc: Document, id: string) =>
@@ -62,11 +59,6 @@ test.each([
     const app = appWith(settings as Partial<ColorSettings>);
     expect(await checkOpenedProfile(app, new Editor(doc, app.prefs))).toBe(choice);
     expect([doc.root.colorProfile, doc.undoLabel || undefined, doc.dirty]).toEqual([after, step, false]);
-    // What the settings take away without asking can be had back.
-    const [, notice] = notify.mock.lastCall ?? [];
-    expect(notice?.action.label).toBe(choice === 'discard' ? 'Use Its Profile' : undefined);
-    notice?.action.run();
-    if (notice) expect(doc.root.colorProfile).toBe(colorProfile);
     const [bare, ink] = [fill(doc, 'p0').color !== '#204080', fill(doc, 'p1').cmyk !== BLUE];
     const converts = choice === 'convert';
     expect([bare, ink]).toEqual([converts && colorMode === 'RGB', converts && colorMode === 'CMYK']);

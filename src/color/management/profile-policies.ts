@@ -89,15 +89,8 @@ export async function checkOpenedProfile(app: App, editor: Editor): Promise<Open
   if (choice === 'convert') convertToWorkingSpace(app, doc);
   else if (choice === 'discard')
     doc.transact('Discard Profile', () => doc.updateRoot({ colorProfile: undefined }));
-  if (settings.askOpen) return choice;
   // Nobody has touched the document yet.
-  if (wasSaved) doc.markSaved();
-  if (choice === 'discard')
-    app.notify(
-      `${name} was made for ${profileDisplayName(colorProfile!)}. As the color settings say, its color numbers ` +
-        `stay and are shown for ${workingName}.`,
-      { action: { label: 'Use Its Profile', run: () => assignProfile(doc, colorProfile!) } },
-    );
+  if (wasSaved && !settings.askOpen) doc.markSaved();
   return choice;
 }
 
