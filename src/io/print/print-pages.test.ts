@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { printPages, USUAL_OVERLAP } from './print-pages';
+import { printPages } from './print-pages';
 import {
   ALL_PRINTER_MARKS,
   DEFAULT_PRINT_SETTINGS,
@@ -67,24 +67,6 @@ describe('sheets', () => {
       .flatMap(({ marks }) => marks)
       .map(mark => mark.kind === 'text' && mark.text);
     expect(texts).toEqual([1, 2, 3, 4, 5, 6].map(number => `A  Tile ${number}/6`));
-  });
-
-  test('that are glued together bear their number where a neighbour covers it', () => {
-    const large = { x: 0, y: 0, w: 2000, h: 1000 };
-    const pages = printPages(large, { media: 'letter', scaling: 'tile', overlap: USUAL_OVERLAP });
-    for (const { w, h, marks, tile } of pages) {
-      const [number] = marks;
-      if (number?.kind !== 'text') throw new Error('A sheet has no number.');
-      const { row, col, rows, cols } = tile!;
-      const covered = [
-        ...(col > 0 ? [number.x + 20 < USUAL_OVERLAP + 20] : []),
-        ...(col < cols - 1 ? [number.x > w - 60] : []),
-        ...(row > 0 ? [number.y < USUAL_OVERLAP] : []),
-        ...(row < rows - 1 ? [number.y > h - USUAL_OVERLAP] : []),
-      ];
-      expect(covered).toContain(true);
-    }
-    expect(printPages(large, { media: 'letter', scaling: 'tile' })[0].marks).toEqual([]);
   });
 
   test('are refused by the thousands', () => {

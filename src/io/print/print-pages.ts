@@ -38,8 +38,6 @@ export const MOST_SHEETS = 4000;
 export const TOO_MANY_SHEETS = 'This would take thousands of sheets. Choose larger paper or a smaller scale.';
 /** What printers leave white at each edge. */
 const EDGE = 18;
-/** What neighbouring sheets have to share so that nothing of the artwork lies where neither prints. */
-export const USUAL_OVERLAP = 2 * EDGE;
 const NUMBER_SIZE = 6;
 /** Sizes of paper come rounded in many documents, to whole points by browsers: so much that sticks out takes no further sheet. */
 const ROUNDING = 1;
@@ -107,10 +105,7 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
     const col = i % cols;
     const tile = { row, col, rows, cols };
     const sheet = page(margin - col * stepX, margin - row * stepY, '');
-    const number = `Tile ${i + 1}/${count}`;
-    // Without page information it only stands where a neighbour covers it.
-    if (info || overlap >= USUAL_OVERLAP)
-      sheet.marks.push(sheetNumber(info ? `${info}  ${number}` : number, sheet, tile));
+    if (info) sheet.marks.push(sheetNumber(`${info}  Tile ${i + 1}/${count}`, sheet, tile));
     return { ...sheet, tile };
   });
 }

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
 import { profileOptions } from '../../engines/color/profiles/profile-registry';
 import { normalizeBleed } from '../../files/format/bleed';
-import { type PrintPage, USUAL_OVERLAP } from '../../io/print/print-pages';
+import type { PrintPage } from '../../io/print/print-pages';
 import {
   PAPER_SIZES,
   PRINT_ANCHORS,
@@ -45,19 +45,9 @@ export function printSettingsPages(
   ];
 }
 
-/** Whether an artboard is larger than a paper, whichever way that is turned. */
-function isTooSmall(media: string, doc: DocumentView | null): boolean {
-  const paper = (PAPER_SIZES as Record<string, { w: number; h: number }>)[media];
-  if (!paper) return false;
-  const [short, long] = [Math.min(paper.w, paper.h), Math.max(paper.w, paper.h)];
-  const artboards = doc?.root.artboards ?? [];
-  return artboards.some(({ w, h }) => Math.min(w, h) > short + 1 || Math.max(w, h) > long + 1);
-}
-
 function generalPage(doc: DocumentView | null, form: Form): HTMLElement[] {
   const { unit } = form;
   const [least, most] = PRINT_LIMITS.side;
-  let isScalingChosen = false;
   const side = (key: 'mediaW' | 'mediaH', name: string) => form.length(key, { min: least, max: most, name });
   const size = (length: number) => formatLength(length, unit, { suffix: false });
   const papers = Object.entries(PAPER_SIZES).map(([value, { label, w, h }]) => ({
@@ -82,15 +72,11 @@ function generalPage(doc: DocumentView | null, form: Form): HTMLElement[] {
       form.select(
         {
           get: ({ media }) => media,
-          // A sheet that is made for the artwork always fits; on a smaller one nobody wants to lose the margins.
-          change: (media, { scaling }) => {
-            const shrinks = scaling === 'none' && !isScalingChosen && isTooSmall(media, doc);
-            return {
-              media,
-              ...(media === 'artboard' && scaling !== 'custom' && { scaling: 'none' }),
-              ...(shrinks && { scaling: 'fit' }),
-            };
-          },
+          // A sheet that is made for the artwork always fits.
+          change: (media, { scaling }) => ({
+            media,
+            ...(media === 'artboard' && scaling !== 'custom' && { scaling: 'none' }),
+          }),
         },
         [
           { value: 'artboard', label: 'Defined by artboard' },
@@ -145,13 +131,7 @@ function generalPage(doc: DocumentView | null, form: Form): HTMLElement[] {
       form.select(
         {
           get: values => (isByArtboard(values) && values.scaling !== 'custom' ? 'none' : values.scaling),
-          change: (scaling, { overlap }) => {
-            isScalingChosen = true;
-            return {
-              scaling: scaling as PrintSettings['scaling'],
-              ...(scaling === 'tile' && !overlap && { overlap: USUAL_OVERLAP }),
-            };
-          },
+          change: scaling => ({ scaling: scaling as PrintSettings['scaling'] }),
         },
         values =>
           choices({
