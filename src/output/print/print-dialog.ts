@@ -17,7 +17,6 @@ import type { PresetToEdit } from '../presets/preset-registry';
 import { presetSelect } from '../presets/preset-select';
 import { SettingsForm, settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { buildPrintRoot } from './build-print-root';
-import { rememberPrinted, settingsToPrint } from './job-settings';
 import { printPageList } from './print-page-list';
 import { type PrintPlate, type PrintSheet, printPlates, printSheets } from './print-plates';
 import { PrintPreview } from './print-preview';
@@ -28,13 +27,20 @@ import { printJobSummary, printWarnings, summaryLine } from './print-summary';
 import { sendToPrinter } from './send-to-printer';
 import './print-dialog.css';
 
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** What was printed with last. */
+    printSettings?: PrintSettings;
+  }
+}
+
 type EditedPreset = { name: string; values: PrintSettings };
 
 /** Sets a print job up and prints it; answers null when nothing is printed. */
 export async function printDialog(app: App): Promise<true | null> {
   const { editor } = app;
   if (!editor) return null;
-  const dialog = new PrintDialog(app, settingsToPrint(app.prefs, editor.doc));
+  const dialog = new PrintDialog(app, normalizePrintSettings(app.prefs.get('printSettings')));
   const answer = await app.dialogs.open({
     title: 'Print',
     className: 'print-dialog',
@@ -48,7 +54,7 @@ export async function printDialog(app: App): Promise<true | null> {
   if (!answer) return null;
   if (answer !== dialog.settings) dialog.use(answer as PrintSettings);
   const { settings, pages } = dialog;
-  rememberPrinted(app.prefs, editor.doc, settings);
+  app.prefs.set('printSettings', normalizePrintSettings(settings));
   await printPagesOf(app, editor, pages, settings);
   return true;
 }

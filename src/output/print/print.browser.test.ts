@@ -22,7 +22,6 @@ import type { App } from '../../shell/app/app';
 import { installOutputCommands } from '../output-commands';
 import { buildPrintRoot } from './build-print-root';
 import { inkPixels } from './ink-pixels';
-import { rememberPrinted, settingsToPrint } from './job-settings';
 import { printPageList } from './print-page-list';
 import { printPlates, printSheets } from './print-plates';
 import { PrintPreview } from './print-preview';
@@ -465,20 +464,7 @@ test('pages stay until the browser has printed them, and the settings are rememb
   expect(await done).toBe(true);
   expect(pages()).toBe(0);
   expect(document.body.className).not.toContain('io-printing');
-  expect(settingsToPrint(app.prefs, app.editor!.doc)).toMatchObject({ mediaW: 360, copies: 2 });
-  expect(settingsToPrint(app.prefs, drawing())).toMatchObject({ mediaW: 360, copies: 1 });
-});
-
-test('a poster in tiles stays one, and the next document comes on one sheet', () => {
-  const poster = drawing();
-  const tiles = { media: 'a4', scaling: 'tile', scale: 300 } as const;
-  rememberPrinted(app.prefs, poster, normalizePrintSettings(tiles));
-  expect(settingsToPrint(app.prefs, poster)).toMatchObject(tiles);
-  const letter = drawing();
-  expect(settingsToPrint(app.prefs, letter)).toMatchObject({ media: 'a4', scaling: 'fit', scale: 100 });
-  rememberPrinted(app.prefs, letter, normalizePrintSettings({ media: 'a4' }));
-  expect(settingsToPrint(app.prefs, poster)).toMatchObject(tiles);
-  expect(settingsToPrint(app.prefs, drawing())).toMatchObject({ scaling: 'none' });
+  expect(app.prefs.get('printSettings')).toMatchObject({ mediaW: 360, copies: 2 });
 });
 
 test('page information names the file', async () => {
