@@ -92,8 +92,6 @@ export interface PrintSettings extends PrintPageSetup {
   overprintBlack: boolean;
   /** Inks that aren't printed: `c`, `m`, `y`, `k` or ids of spot swatches. */
   skipPlates: string[];
-  /** Inks that get their sheets though nothing uses them. */
-  blankPlates: string[];
   textMode: 'text' | 'outlines';
   /** `proof` simulates a press. */
   colorHandling: 'browser' | 'proof';
@@ -144,7 +142,6 @@ export const DEFAULT_PRINT_SETTINGS: Readonly<PrintSettings> = Object.freeze({
   spotToProcess: false,
   overprintBlack: false,
   skipPlates: [],
-  blankPlates: [],
   textMode: 'text',
   colorHandling: 'browser',
   printerProfile: 'document',
@@ -202,8 +199,7 @@ export function normalizePrintSettings(values: object = {}): PrintSettings {
   settings.bitmapPpi = Math.round(settings.bitmapPpi);
   settings.bleed = normalizeBleed(settings.bleed);
   settings.marks = markFlags(settings.marks);
-  for (const key of ['skipPlates', 'blankPlates'] as const)
-    settings[key] = Array.isArray(settings[key]) ? settings[key].map(String) : [];
+  settings.skipPlates = Array.isArray(settings.skipPlates) ? settings.skipPlates.map(String) : [];
   for (const key of ['media', 'anchor', 'printerProfile', 'flattener'] as const)
     settings[key] = String(settings[key]) as never;
   delete settings.which;

@@ -33,7 +33,7 @@ export async function buildPrintRoot(
   settings: PrintSettings,
   { onProgress, signal }: WorkControls = {},
 ): Promise<PrintJob> {
-  const sheets = printSheets(pages, printPlates(app, doc, settings, pages), settings);
+  const sheets = printSheets(pages, printPlates(app, doc, settings), settings);
   const root = buildElement('div.io-print-root', { id: 'io-print-root', 'aria-hidden': 'true' });
   const artwork = new PrintedArtwork(app, doc, settings);
   const transform = settings.mode === 'separations' ? plateTransform(app, doc, settings) : null;

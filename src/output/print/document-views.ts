@@ -1,12 +1,8 @@
 import { printSpotsAsProcess } from '../../color/separations/spot-inks';
-import { sharedBounds } from '../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../core/bounds/rects';
 import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, RootRecord } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import type { Rect } from '../../core/geometry/types';
-import { liveGeneratorOf } from '../../core/live/live-kinds';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { overprintingBlack } from '../../paint/recolor/black-overprint';
 
@@ -39,27 +35,6 @@ function showLayer(node: Node): Node {
 
 function hideUnprinted(node: Node): Node {
   return node.type === 'layer' && node.print === false ? { ...node, hidden: true } : node;
-}
-
-const onPages = new WeakMap<DocumentView, { key: string; view: DocumentView }>();
-
-/** A document without the objects that lie beside all of these pages, such as those on others and marks that came with a file. */
-export function pagesView(doc: DocumentView, pages: readonly Rect[]): DocumentView {
-  const version = doc.nodesVersion;
-  const key = [version, ...pages.flatMap(({ x, y, w, h }) => [x, y, w, h])].join();
-  const known = onPages.get(doc);
-  if (version !== undefined && known?.key === key) return known.view;
-  // What other objects are generated from counts wherever it lies.
-  const isPlain = (parent: Node | undefined) =>
-    parent?.type === 'layer' || (parent?.type === 'group' && !liveGeneratorOf(parent));
-  const isBeside = (node: Node): boolean => {
-    if (node.type === 'layer' || !isPlain(doc.get(node.parent ?? ''))) return false;
-    const bounds = sharedBounds(doc, node, 'visual');
-    return !!bounds && !pages.some(page => rectsIntersect(page, bounds));
-  };
-  const view = new MappedDocument(doc, node => (isBeside(node) ? ({ ...node, hidden: true } as Node) : node));
-  onPages.set(doc, { key, view });
-  return view;
 }
 
 /** A document whose spot inks are printed with the process inks. */

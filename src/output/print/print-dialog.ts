@@ -217,7 +217,7 @@ class PrintDialog {
     try {
       const activeArtboard = editor.activeArtboard;
       this.pages = printPageList(doc, settings, { activeArtboard, fileName: editor.name });
-      this.plates = printPlates(app, doc, settings, this.pages);
+      this.plates = printPlates(app, doc, settings);
       this.sheets = printSheets(this.pages, this.plates, { ...settings, copies: 1 });
       if (this.sheets.length) this.problem = '';
     } catch (error) {

@@ -1,7 +1,5 @@
 import { describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createCompound, createGroup } from '../../core/document/create-node';
-import type { Document } from '../../core/document/document';
 import type { Artboard } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import type { PrintPage } from '../../io/print/print-pages';
@@ -93,38 +91,12 @@ describe('sheets', () => {
   });
 });
 
-/** The plates that a job prints. */
-function platesOf(doc: Document, changes: object, activeArtboard = 0): string[] {
-  const values = settings({ mode: 'separations', ...changes });
-  return printPlates(app, doc, values, printPageList(doc, values, { activeArtboard })).map(({ id }) => id);
-}
-
-test('only what is seen on the printed pages needs films', () => {
-  const paint = (color: string) => ({ type: 'solid', color }) as const;
-  const black = paint('#000000');
-  const doc = threeArtboards();
-  const letter = createCompound([], { fill: paint('#00ffff'), stroke: null }, { id: 'letter' });
-  const clipping = rectPath('clip', 210, 10, 50, 50, { fill: black, stroke: black, strokeWidth: 0 });
-  const group = createGroup([], { id: 'group', clip: true });
-  doc.transact('Artwork', () => {
-    doc.insert(letter, 'layer');
-    doc.insert(rectPath('part', 10, 10, 50, 50, { fill: black, stroke: black }), 'letter');
-    doc.insert(group, 'layer');
-    doc.insert(rectPath('sun', 210, 10, 50, 50, { fill: paint('#ffff00') }), 'group');
-    doc.insert(clipping, 'group');
-  });
-  const inks = [0, 1, 2].map(page => platesOf(doc, { which: 'current', printerProfile: 'basic' }, page));
-  expect(inks).toEqual([['c'], ['k'], ['y']]);
-});
-
-test('separations print the inks that pages use, those that were chosen, and spot inks apart or with the others', () => {
+test('separations print every ink but those that nobody wants, and spot inks apart or with the others', () => {
   const cyan = { type: 'solid', color: '#00aeef', mode: 'cmyk', cmyk: { c: 100, m: 0, y: 0, k: 0 } } as const;
   const orange = { type: 'solid', color: '#ff6600', swatchId: 'orange' } as const;
   const doc = drawing(
     rectPath('logo', 10, 10, 20, 20, { fill: orange }),
     rectPath('sky', 40, 10, 20, 20, { fill: cyan }),
-    // A mark beside the page.
-    rectPath('mark', -50, 10, 5, 5, { fill: { ...cyan, cmyk: { c: 0, m: 0, y: 0, k: 100 } } }),
   );
   const swatches = ['orange', 'gold'].map(id => ({
     id,
@@ -132,17 +104,19 @@ test('separations print the inks that pages use, those that were chosen, and spo
     spot: true,
     paint: { ...orange, swatchId: id },
   }));
-  const artboards = [{ id: 'a', name: '', x: 0, y: 0, w: 90, h: 90 }];
-  doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK', artboards, swatches } as never);
-  const inks = (changes: object = {}) => platesOf(doc, changes);
-  expect(inks()).toEqual(['c', 'orange']);
-  expect(inks({ skipPlates: ['c'], blankPlates: ['gold'] })).toEqual(['orange', 'gold']);
-  expect(inks({ ignoreArtboards: true })).toEqual(['c', 'k', 'orange']);
-  expect(inks({ spotToProcess: true })).not.toContain('orange');
+  doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK', swatches } as never);
+  const inks = (changes: object = {}) =>
+    printPlates(app, doc, settings({ mode: 'separations', ...changes })).map(
+      ({ id, used }) => `${id}${used ? '' : ' unused'}`,
+    );
+  const all = ['c', 'm unused', 'y unused', 'k unused', 'orange', 'gold unused'];
+  expect(inks()).toEqual(all);
+  expect(inks({ skipPlates: ['m', 'gold'] })).toEqual([all[0], all[2], all[3], all[4]]);
+  expect(inks({ spotToProcess: true }).join()).not.toContain('orange');
   // The shadow of a logo may need any ink.
   const effects = [{ type: 'dropShadow', x: 2, y: 2, blur: 2, color: '#000000' }];
   doc.transact('Shadow', () => doc.update('logo', { effects }));
-  expect(inks()).toEqual(['c', 'm', 'y', 'k', 'orange']);
+  expect(inks()).toEqual(['c', 'm', 'y', 'k', 'orange', 'gold unused']);
 });
 
 test('a plate is the darker the more of its ink there is', () => {

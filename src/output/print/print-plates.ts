@@ -20,7 +20,7 @@ import { findPreset } from '../presets/preset-registry';
 import '../flatten/flattener-presets';
 import { MOST_SHEETS, type PrintPage } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
-import { overprintBlackView, pagesView, printLayersView, spotToProcessView } from './document-views';
+import { overprintBlackView, printLayersView, spotToProcessView } from './document-views';
 
 /** What one sheet is printed with: an ink, or all together. */
 export interface PrintPlate {
@@ -53,17 +53,10 @@ export function printerProfileFor(
     : documentCmykProfile(app, doc);
 }
 
-/** All inks of a document, and which of them these pages need; without a document the process inks. */
-export function documentInks(
-  app: App,
-  doc: DocumentView | null,
-  settings: PrintSettings,
-  pages: readonly PrintPage[],
-): PrintPlate[] {
+/** All inks of a document, and which of them its artwork needs; without a document the process inks. */
+export function documentInks(app: App, doc: DocumentView | null, settings: PrintSettings): PrintPlate[] {
   const shown = doc && printLayersView(doc, settings.layers);
-  const areas = pages.flatMap(({ tiles }) => tiles.map(({ rect }) => rect));
-  const layers = shown && pagesView(shown, areas);
-  const view = layers && settings.spotToProcess ? spotToProcessView(layers) : layers;
+  const view = shown && settings.spotToProcess ? spotToProcessView(shown) : shown;
   const usage = view && usageOf(app, view, settings);
   const process = PROCESS_INKS.map(id => ({
     ...{ id, name: PROCESS_INK_NAMES[id], spot: false },
@@ -88,23 +81,10 @@ function usageOf(app: App, view: DocumentView, settings: PrintSettings): PlateUs
   }
 }
 
-/** What these pages are printed with. */
-export function printPlates(
-  app: App,
-  doc: DocumentView,
-  settings: PrintSettings,
-  pages: readonly PrintPage[],
-): PrintPlate[] {
+/** What each page is printed with. */
+export function printPlates(app: App, doc: DocumentView, settings: PrintSettings): PrintPlate[] {
   if (settings.mode !== 'separations') return [COMPOSITE];
-  return documentInks(app, doc, settings, pages).filter(plate => isPlatePrinted(plate, settings));
-}
-
-/** Whether an ink gets a sheet for each page: where nothing uses it, only if somebody has asked for that. */
-export function isPlatePrinted(
-  { id, used }: PrintPlate,
-  { skipPlates, blankPlates }: PrintSettings,
-): boolean {
-  return used ? !skipPlates.includes(id) : blankPlates.includes(id);
+  return documentInks(app, doc, settings).filter(({ id }) => !settings.skipPlates.includes(id));
 }
 
 /** The sheets of a job in the order in which they come out of the printer. */

@@ -3,7 +3,6 @@ import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
 import { profileOptions } from '../../engines/color/profiles/profile-registry';
 import { normalizeBleed } from '../../files/format/bleed';
-import type { PrintPage } from '../../io/print/print-pages';
 import {
   PAPER_SIZES,
   PRINT_ANCHORS,
@@ -19,8 +18,7 @@ import { choices } from '../../shell/ui/small-controls';
 import { listPresets } from '../presets/preset-registry';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
-import { printPageList } from './print-page-list';
-import { documentInks, isPlatePrinted } from './print-plates';
+import { documentInks } from './print-plates';
 
 type Form = SettingsForm<PrintSettings>;
 
@@ -200,20 +198,11 @@ function anchorGrid(form: Form): HTMLElement {
   return grid.el;
 }
 
-/** The pages of a job; none where it can't be printed, of which the dialog tells. */
-function pagesOf(app: App, doc: DocumentView, values: PrintSettings): PrintPage[] {
-  try {
-    return printPageList(doc, values, { activeArtboard: app.editor?.activeArtboard });
-  } catch {
-    return [];
-  }
-}
-
 function outputPage(app: App, doc: DocumentView | null, form: Form): HTMLElement[] {
   const inks = buildElement('div.print-inks', { role: 'group', 'aria-label': 'Document inks' });
   let listed = '';
   form.follow(values => {
-    const plates = documentInks(app, doc, values, doc ? pagesOf(app, doc, values) : []);
+    const plates = documentInks(app, doc, values);
     const names = JSON.stringify(plates);
     if (names !== listed) {
       listed = names;
@@ -222,9 +211,8 @@ function outputPage(app: App, doc: DocumentView | null, form: Form): HTMLElement
           const input: HTMLInputElement = buildElement('input', {
             ...{ type: 'checkbox', value: id, 'aria-label': `Print ${name}` },
             onchange: () => {
-              const key = used ? 'skipPlates' : 'blankPlates';
-              const others = form.values[key].filter(plate => plate !== id);
-              form.change({ [key]: input.checked === used ? others : [...others, id] });
+              const others = form.values.skipPlates.filter(plate => plate !== id);
+              form.change({ skipPlates: input.checked ? others : [...others, id] });
             },
           });
           const label = `${name}${spot ? ' (spot)' : ''}${used ? '' : ' — not used'}`;
@@ -232,8 +220,8 @@ function outputPage(app: App, doc: DocumentView | null, form: Form): HTMLElement
         }),
       );
     }
-    for (const [i, input] of inks.querySelectorAll('input').entries()) {
-      input.checked = isPlatePrinted(plates[i], values);
+    for (const input of inks.querySelectorAll('input')) {
+      input.checked = !values.skipPlates.includes(input.value);
       input.disabled = !isApart(values);
     }
   });

@@ -92,7 +92,7 @@ describe('what the preview shows is printed', () => {
     const { doc } = app.editor!;
     const pages = printPageList(doc, settings);
     const { root } = await buildPrintRoot(app, doc, pages, settings);
-    const sheets = printSheets(pages, printPlates(app, doc, settings, pages), settings);
+    const sheets = printSheets(pages, printPlates(app, doc, settings), settings);
     const preview = new PrintPreview(app, () => {});
     for (const [i, sheet] of sheets.entries()) {
       preview.show({ doc, settings, sheet });
@@ -159,7 +159,7 @@ test('a film shows nothing of an ink that another covers up to the same edge', a
     ...({ id, name: id, paint: solid(color), spot: true, global: true } as const),
   }));
   doc.transact('Inks', () => doc.updateRoot({ swatches }));
-  const [red, blue] = await darkestOnFilms(doc);
+  const [red, blue] = (await darkestOnFilms(doc)).slice(-2);
   expect([red > 245, blue]).toEqual([true, 0]);
 });
 
