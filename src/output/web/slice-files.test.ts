@@ -45,16 +45,15 @@ test('a drawing without slices is one image; others come with their page', () =>
   expect(names(finished({ ...half, x: 0, w: 100, url: 'https://example.org' }))).toContain('Poster.html');
 });
 
-test('the page has the title of File Info and the language of the texts', async () => {
+test('the page has the name of the files and the language of the texts', async () => {
   const slices = finished({ x: 0, y: 0, w: 50, h: 50, url: '#' });
   const { doc } = slices;
   expect(await pageOf(slices)).toMatch(/<html lang="en">[\s\S]*<title>Poster<\/title>/);
   (doc as Document).transact('Write', () => {
     const text = createText('Öffnungszeiten', 0, 0);
     (doc as Document).insert({ ...text, char: { ...text.char, language: 'de-CH' } }, 'layer');
-    (doc as Document).updateRoot({ info: { title: 'Fest & Markt' } });
   });
-  expect(await pageOf(slices)).toMatch(/<html lang="de">[\s\S]*<title>Fest &amp; Markt<\/title>/);
+  expect(await pageOf(slices)).toMatch(/<html lang="de">/);
 });
 
 test('the page shows each slice in its place, with its link and texts', async () => {

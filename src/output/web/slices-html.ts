@@ -8,7 +8,6 @@ import type { SliceRow } from './slices/slice-table';
 
 export interface SlicePage {
   doc: DocumentView;
-  /** For a document that says none itself. */
   title: string;
   area: Rect;
   rows: readonly SliceRow[];
@@ -19,7 +18,7 @@ export interface SlicePage {
   policy?: string;
 }
 
-/** A page that puts the images of slices together again. What File Info says and the language of the texts hold for it, too. */
+/** A page that puts the images of slices together again. It is in the language of the texts. */
 export function slicesHtml({ doc, title, area, rows, scale, images, policy }: SlicePage): string {
   const [w, h] = [area.w, area.h].map(length => Math.round(length * scale));
   return [
@@ -29,7 +28,7 @@ export function slicesHtml({ doc, title, area, rows, scale, images, policy }: Sl
     '<meta charset="utf-8">',
     ...(policy ? [`<meta http-equiv="Content-Security-Policy" content="${escapeMarkup(policy)}">`] : []),
     '<meta name="viewport" content="width=device-width, initial-scale=1">',
-    `<title>${escapeMarkup(doc.root.info?.title || title)}</title>`,
+    `<title>${escapeMarkup(title)}</title>`,
     '<style>',
     `.slices { position: relative; width: ${w}px; height: ${h}px; margin: 0 auto; }`,
     '.slices .cell { position: absolute; display: block; overflow: hidden; }',
