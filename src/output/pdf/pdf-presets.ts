@@ -44,7 +44,6 @@ const PDF_PRESETS: Presets<PdfPreset> = {
     jpegQuality: 0.5,
     colorConversion: 'convert',
     destination: 'rgb:srgb',
-    textOutlines: false,
   }),
   'Editable Archive': normalizePdfPreset({
     layers: true,

@@ -12,8 +12,9 @@ const pdfPresets = loadOnce(() => import('../pdf/pdf-presets'));
 export function installOutputPresets(app: App): void {
   addIcons({
     'panel-flattener': [
-      ['path', { d: 'M3 13h11v8H3z' }],
-      ['path', { d: 'M8 10V3h13v11h-4', 'stroke-dasharray': '2 2.5' }],
+      ['path', { d: 'm12 3 9 5-9 5-9-5z' }],
+      ['path', { d: 'm3 12 9 5 9-5', 'stroke-dasharray': '2 2.5' }],
+      ['path', { d: 'm3 16 9 5 9-5' }],
     ],
   });
   app.registerPanel(
