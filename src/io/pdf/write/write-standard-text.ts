@@ -24,10 +24,7 @@ export async function writeInStandardFont(
 ): Promise<void> {
   const { runs, bars } = outputTextRuns(node);
   if (!runs.length && !bars.length) return;
-  for (const family of new Set(runs.map(({ style }) => style.fontFamily)))
-    painter.warnings.add(
-      `Text in "${family}" was written in a standard font, since its outlines aren’t available.`,
-    );
+  painter.warnings.add('Text was written with a standard font because outlines are not available.');
   const paints = new Set([
     ...runs.flatMap(({ style }) => [style.fill, style.stroke]),
     ...bars.map(({ paint }) => paint),
