@@ -11,7 +11,6 @@ import { nodeArrowheadPaths, strokeAnchorsOf } from '../../../engines/paint/arro
 import { isGradientPaint } from '../../../engines/paint/gradient';
 import { unbakedLine } from '../../baked-document';
 import { type PdfCopies, type PdfPaintWriter, pdfPaintWriters } from '../../export-hooks';
-import { withoutSpikes } from './hairpins';
 import { type OverprintingCopies, overprintingCopies } from './overprinting-patterns';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
@@ -65,9 +64,8 @@ export function paintShape(
   context: PaintContext,
   node: Node,
   look: Look,
-  given: PaintedShape,
+  shape: PaintedShape,
 ): void | Promise<void> {
-  const shape = withoutSpikes(node, given);
   const path = pathOps(shape.subpaths);
   if (!path) return undefined;
   const paints = [shape.fill, shape.stroke];
