@@ -80,8 +80,4 @@ test('every asset is written in every scale, alone and named safely', async () =
   expect([...files.keys()]).toEqual(['Sun.png', 'Sun-..-..-x.jpg', 'Moon.png', 'Moon-..-..-x.jpg']);
   const { width, height } = await createImageBitmap(files.get('Sun-..-..-x.jpg')!);
   expect([width, height]).toEqual([30, 15]);
-  editor.doc.transact('Delete', () => editor.doc.remove('a'));
-  await userEvent.click(page.getByRole('button', { name: 'Export All...' }));
-  const note = page.getByText('Left out, since the artwork was deleted: Sun.');
-  await expect.element(note).toBeVisible();
 });

@@ -216,7 +216,6 @@ export class AssetExportPanel extends Panel {
       const rect = assetBounds(doc, asset);
       return rect ? [{ name: asset.name, region: { rect, ids: assetNodeIds(doc, asset) }, rect }] : [];
     });
-    const lost = wanted.filter(asset => !assetBounds(doc, asset)).map(asset => asset.name);
     if (!items.length) {
       app.notify('Add artwork to Asset Export first.');
       return;
@@ -229,14 +228,10 @@ export class AssetExportPanel extends Panel {
       dest: canSaveToCirrane(app) ? 'cirrane' : 'device',
       zip: app.prefs.get('assetExportZip'),
       zipName: `${name} Assets.zip`,
-      note: lost.length > 0 && `Left out, since the artwork was deleted: ${few(lost)}.`,
     });
     this.isExporting = false;
     this.update();
   }
 }
-
-/** Names that fit into a notice, or how many there are. */
-const few = (names: readonly string[]) => (names.length > 5 ? `${names.length} assets` : names.join(', '));
 
 type Controls = ReturnType<AssetExportPanel['buildControls']>;

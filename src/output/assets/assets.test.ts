@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { plug } from '../../base/plug';
-import { createGroup } from '../../core/document/create-node';
-import { stepEndings } from '../../core/document/step-endings';
-import { dissolve } from '../../editing/operations/grouping';
 import { validateData } from '../../files/format/validate-data';
 import { assetBounds, changeAssets, collectAssets, exportAssetsOf } from './assets';
-import { keepDissolvedGroups } from './dissolved-groups';
 
 const rect = { kind: 'rect', cx: 5, cy: 5, w: 10, h: 10 } as const;
 
@@ -33,21 +28,6 @@ test('assets are named after what they hold, each differently', () => {
   expect(exportAssetsOf(doc)).toHaveLength(3);
   changeAssets(doc, 'Remove Asset', () => []);
   expect(exportAssetsOf(doc)).toEqual([]);
-});
-
-test('an asset keeps what its groups held when they are dissolved', () => {
-  const inner = createGroup([], { id: 'inner' });
-  const art = [inner, rectPath('a', 0, 0, 10, 10)] as const;
-  const doc = drawing([createGroup([], { id: 'g' }), [...art], rectPath('b', 20, 0, 10, 10)]);
-  collectAssets(doc, ['g']);
-  const stop = plug(stepEndings, keepDissolvedGroups);
-  doc.transact('Ungroup All', () => dissolve(doc, ['g', 'inner']));
-  expect(exportAssetsOf(doc)[0].ids).toEqual(['a', 'b']);
-  doc.undo();
-  expect(exportAssetsOf(doc)[0].ids).toEqual(['g']);
-  doc.transact('Clear', () => doc.remove('g'));
-  expect(exportAssetsOf(doc)[0].ids).toEqual(['g']);
-  stop();
 });
 
 test('a file brings only assets and scales that can be used', () => {

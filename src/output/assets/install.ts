@@ -1,13 +1,10 @@
 import { loadOnce } from '../../base/load-once';
-import { plug } from '../../base/plug';
 import { declarePreferences } from '../../core/document/preferences';
-import { stepEndings } from '../../core/document/step-endings';
 import type { App } from '../../shell/app/app';
 import { hasSelectedObjects } from '../../shell/commands/conditions';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
 import { ASSET_ICONS } from './asset-icons';
-import { keepDissolvedGroups } from './dissolved-groups';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -30,7 +27,6 @@ export function installAssetExport(app: App): void {
     app.notify(`Added ${length} ${length === 1 ? 'asset' : 'assets'} to Asset Export.`, { polite: true });
   };
   addIcons(ASSET_ICONS);
-  app.own(plug(stepEndings, keepDissolvedGroups));
   app.registerPanel(
     lazyPanel(
       { id: 'assetExport', title: 'Asset Export', icon: 'panel-asset-export' },

@@ -30,12 +30,11 @@ export function destinationChoice(
   dest: Destination,
 ): { el: HTMLElement; get(): Destination } | null {
   if (!canSaveToCirrane(app)) return null;
-  const cloud = cloudName(app);
   const { el, get } = kit.radios(
     'dest',
     [
       { value: 'device', label: 'This device (download)' },
-      { value: 'cirrane', label: app.cirrane!.offline ? `This device, with a copy in ${cloud}` : cloud },
+      { value: 'cirrane', label: app.cirrane!.offline ? 'Local copy / Android export' : cloudName(app) },
     ],
     dest,
     'Save to',
@@ -61,14 +60,14 @@ export const MOST_DOWNLOADS = 9;
 
 /**
  * Makes files of a document as it is now, whatever the user does to it meanwhile, and hands them over once all of them
- * are finished, so that neither a failure nor Cancel leaves half of an export. What goes wrong is shown to the user, and
- * `note` with the success; answers whether nothing went wrong.
+ * are finished, so that neither a failure nor Cancel leaves half of an export. What goes wrong is shown to the user;
+ * answers whether nothing went wrong.
  */
 export async function deliverExport(
   app: App,
   editor: Editor,
   make: (still: Editor, controls: WorkControls) => Promise<DeliveryFile[]>,
-  { note, ...options }: DeliveryOptions & { note?: string | false },
+  options: DeliveryOptions,
 ): Promise<boolean> {
   const { prefs, file, activeArtboard } = editor;
   // What the document still computes may take a while, in which the user selects something else.
@@ -80,7 +79,7 @@ export async function deliverExport(
     if (!files) return false;
     const zip = options.zip || files.length > MOST_DOWNLOADS;
     const message = await deliverFiles(app, files, { ...options, zip });
-    const notes = [message, note, cutOffTexts(editor.doc)].filter(Boolean);
+    const notes = [message, cutOffTexts(editor.doc)].filter(Boolean);
     if (notes.length) app.notify(notes.join(' '), notes.length > 1 ? { timeout: 6000 } : {});
     return true;
   } catch (error) {
