@@ -1,10 +1,7 @@
-import type { DocumentView } from '../core/document/document-view';
-import type { Node } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
 import type { Brush, BrushArt, PatternTiles, StyledItem } from '../engines/brushes/brush';
 import type { KeptPaints, PaintChange } from '../engines/paint/node-paints';
 import { linkedSwatchIds } from '../engines/paint/swatch-uses';
-import { resolveBrush } from './document-brushes';
 
 /** The artwork of brushes follows global swatches. */
 export const BRUSH_PAINTS: KeptPaints = {
@@ -24,12 +21,6 @@ export const BRUSH_PAINTS: KeptPaints = {
     return brushes.some((brush, i) => brush !== node.brushes![i]) ? { brushes } : null;
   },
 };
-
-/** Whether a brush draws a stroke as artwork that keeps its own colours. */
-export function isCoveredByBrush(doc: DocumentView, node: Node): boolean {
-  const brush = node.brush && !node.arrowStart && !node.arrowEnd ? resolveBrush(doc, node) : null;
-  return !!brush && 'colorize' in brush && brush.colorize.method === 'none';
-}
 
 function repainted(brush: Brush, change: PaintChange): Brush {
   if (brush.type === 'pattern') {

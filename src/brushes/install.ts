@@ -5,7 +5,7 @@ import { lazyTool } from '../editing/gestures/lazy-tool';
 import { joinHooks } from '../editing/operations/join-paths';
 import { pieceHooks } from '../editing/operations/path-pieces';
 import { cutWidths } from '../engines/brushes/cut-stroke';
-import { coveredStrokes, keptPaints } from '../engines/paint/node-paints';
+import { keptPaints } from '../engines/paint/node-paints';
 import { extraSections as strokeSections } from '../paint/strokes/stroke-section';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
@@ -13,7 +13,7 @@ import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
 import { registerBrushIcons } from './brush-icons';
 import { brushLibraryMenu } from './brush-library-menu';
-import { BRUSH_PAINTS, isCoveredByBrush } from './brush-paints';
+import { BRUSH_PAINTS } from './brush-paints';
 import { currentBrushIdOf } from './brush-targets';
 import { BRUSH_KIND } from './document-brushes';
 import { joinedStroke } from './joined-stroke';
@@ -76,7 +76,6 @@ export function installBrushes(app: App): void {
     }),
     plug(definitionKinds, BRUSH_KIND),
     plug(keptPaints, BRUSH_PAINTS),
-    plug(coveredStrokes, isCoveredByBrush),
     plug(joinHooks, joinedStroke),
     plug(pieceHooks, cutWidths),
     // Panels list what the user has saved.

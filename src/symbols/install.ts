@@ -6,8 +6,8 @@ import { editsInPlace } from '../core/document/edited-in-place';
 import { isInstance } from '../core/document/symbol-records';
 import { onArtwork, overlayPainters } from '../core/render/canvas-hooks';
 import { clipboardHooks } from '../editing/operations/clipboard-hooks';
-import { pickedPaints, takeOverPaintStyle } from '../editing/operations/paint-style-hooks';
-import { explicitPaints, keptPaints } from '../engines/paint/node-paints';
+import { takeOverPaintStyle } from '../editing/operations/paint-style-hooks';
+import { keptPaints } from '../engines/paint/node-paints';
 import { userLibraryMenu } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
 import { eachEditor } from '../shell/app/each-editor';
@@ -25,7 +25,7 @@ import {
   syncSymbolEditing,
 } from './editing/symbol-editing-mode';
 import { SYMBOL_KIND } from './exchange-symbols';
-import { INSTANCE_PAINTS, withPartColors } from './instance-paints';
+import { INSTANCE_PAINTS } from './instance-paints';
 import { LIBRARY_NAMES } from './libraries/library-names';
 import { refreshSymbolNames } from './model/symbol-store';
 import { clearSymbolParts } from './parts/picked-parts';
@@ -42,7 +42,6 @@ const userLibraries = loadOnce(() => import('./symbol-libraries'));
 export function installSymbols(app: App): void {
   registerSymbolIcons();
   registerSymbolKinds();
-  explicitPaints.set('instance', withPartColors);
   registerSymbolCommands(app);
   app.registerPanel(
     lazyPanel(
@@ -138,11 +137,6 @@ function recolorPickedParts(app: App): void {
         commonStyle: (...asked) => symbolArtwork.value?.commonPartValue(...asked),
       },
       { first: true },
-    ),
-    wrap(
-      pickedPaints,
-      'of',
-      before => editor => symbolArtwork.value?.pickedPartColors(editor) ?? before?.(editor) ?? null,
     ),
   );
   app.on('tool', id => {

@@ -4,7 +4,7 @@ export { artworkLikeInstance, drawInstance, drawInstanceAsOne } from './model/dr
 export { expandInstance, expandInstanceForGood } from './model/expand-instance';
 export { instanceBounds } from './model/shared-artwork';
 export { dependenciesOfInstance, refuseInItself } from './model/symbol-dependencies';
-export { commonPartValue, pickedPartColors } from './parts/instance-parts';
+export { commonPartValue } from './parts/instance-parts';
 export { pickPart, recolorParts } from './parts/part-recoloring';
 export { alignInstances } from './place-instance';
 export { paintSymbolOverlay } from './symbol-overlay';

@@ -59,12 +59,6 @@ export interface EditedPaints {
 /** A feature answers paints that objects have beside their own two, while the controls show one of these. */
 export const furtherPaints: { edited?(editor: Editor): EditedPaints | null } = {};
 
-/**
- * A feature that has parts of an object be picked answers the object as it says the paints of these alone: what recolours
- * the selection then leaves the others as they are.
- */
-export const pickedPaints: { of?(editor: Editor): Node | null } = {};
-
 /** Groups that show other paints than the objects in them have. Others answer false, or nothing. */
 export const groupPaints: {
   /** Gives all that is seen of the group another look, inside a transaction. */

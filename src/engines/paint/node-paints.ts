@@ -1,6 +1,4 @@
 import { appearancePaints, mapAppearancePaints } from '../../core/document/appearance';
-import type { Document } from '../../core/document/document';
-import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { TextRun } from '../../core/document/text-types';
@@ -18,23 +16,6 @@ export interface KeptPaints {
 }
 
 export const keptPaints = new Set<KeptPaints>();
-
-/**
- * Answers a node as it says all paints that it shows, those included that stand elsewhere, such as in its symbol: what is
- * recoloured there becomes its own. By type of node.
- */
-export const explicitPaints = new Map<Node['type'], (doc: DocumentView, node: Node) => Node>();
-
-/**
- * Give nodes recoloured copies of artwork that they show but the document keeps for several, other than patterns. Inside a
- * transaction.
- */
-export const shownArtRecolorers = new Set<
-  (doc: Document, nodes: readonly Node[], change: PaintChange) => void
->();
-
-/** Tell of paths along which something is drawn in colours of its own, so that nobody sees that of their stroke. */
-export const coveredStrokes = new Set<(doc: DocumentView, node: Node) => boolean>();
 
 /** The paints that features keep in a node. */
 export function paintsKeptIn(node: Node): Paint[] {

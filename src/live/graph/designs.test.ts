@@ -12,10 +12,9 @@ import { defineGraphDesign } from './define-design';
 import { generateGraph } from './graph-artwork';
 import { editDesigns, graphDesigns, nextGraphDesignName } from './graph-designs';
 import type { GraphBar } from './graph-layout-types';
-import type { ColumnDesign, GraphNode } from './graph-record';
+import type { ColumnDesign } from './graph-record';
 import { createGraph } from './legend-keys';
 import { placeColumnDesign } from './place-design';
-import { recolorDesigns } from './recolor-designs';
 
 registerLiveKind('shown-twice', {
   generate: (doc, { children = [] }) => ({
@@ -45,27 +44,6 @@ test('a design keeps what is shown, follows changed colors, and comes through th
   expect(edited.nodes.find(({ id }) => id === 'a')).toMatchObject(fill('#00ff00'));
   expect(doc.get('a')).toMatchObject(fill('#ff0000'));
   expect(soundGraphDesigns([edited, { id: 'x', name: 'y' }])).toEqual([edited]);
-});
-
-test('a recoloured series gets a design of its own in these colors', () => {
-  const { doc, design } = designed();
-  const options = { options: { series: { 1: { column: { design: design.id, mode: 'repeat' } } } } } as const;
-  const make = () => createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }, options);
-  const [id, other] = doc.transact('', () => [make(), make()]);
-  const live = (graph: string) => (doc.get(graph) as GraphNode).live;
-  const recolor = (key: number, color: string) =>
-    doc.transact('', () =>
-      recolorDesigns(doc, [doc.get(doc.get(id)!.children![key])!], paint =>
-        paint.type === 'solid' ? { ...paint, color } : paint,
-      ),
-    );
-  recolor(0, '#808080');
-  expect(graphDesigns(doc)).toHaveLength(1);
-  recolor(1, '#808080');
-  const [before, gray] = graphDesigns(doc);
-  expect([before, live(other).options]).toEqual([design, options.options]);
-  expect(gray.nodes.find(({ id: node }) => node === 'a')).toMatchObject(fill('#808080'));
-  expect(live(id).options!.series).toEqual({ 1: { column: { design: gray.id, mode: 'repeat' } } });
 });
 
 test('every bar does what its legend key does, also as a design', () => {

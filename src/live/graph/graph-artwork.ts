@@ -20,7 +20,6 @@ import { placeColumnDesign, placeGraphDesign, type SeriesFields } from './place-
 
 export { isSpareKey, keepLegendKeys, releaseGraph } from './legend-keys';
 export { designView } from './place-design';
-export { recolorDesigns } from './recolor-designs';
 
 const SHADOW_OFFSET = 3;
 

@@ -10,7 +10,6 @@ import { identityMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
-import { shownArtRecolorers } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
@@ -91,7 +90,6 @@ export function installGraphs(app: App): void {
       views: doc => graphDesigns(doc).flatMap(design => now(artwork)?.designView(doc, design) ?? []),
       edit: editDesigns,
     }),
-    plug(shownArtRecolorers, (...recoloring) => now(artwork)?.recolorDesigns(...recoloring)),
     plug(deletionHooks, (...deletion) => now(artwork)?.keepLegendKeys(...deletion)),
     plug(doubleClickHandlers, ({ target }) => {
       const graph = [target, app.editor?.doc.parentOf(target.id)].find(isGraph);

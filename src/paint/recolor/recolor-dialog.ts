@@ -16,7 +16,7 @@ import {
   recolorForm,
   recoloringOf,
 } from './recolor-form';
-import { collectColors, recolorNodes, selectedColorTargets, withPatternArt } from './recolor-nodes';
+import { collectColors, recolorNodes, selectedColorTargets } from './recolor-nodes';
 
 export interface RecolorDialogOptions {
   /** Edits the colours of this colour group instead of the selected artwork's. */
@@ -34,7 +34,7 @@ export async function openRecolorDialog(
   const { editor } = app;
   if (!editor) return false;
   const group = swatchGroupsOf(editor.doc).find(({ id }) => id === groupId);
-  const artColors = collectColors(withPatternArt(editor.doc, selectedColorTargets(editor)));
+  const artColors = collectColors(selectedColorTargets(editor));
   const colors = group ? colorGroupColors(editor.doc, group.id) : artColors;
   if (!colors.length) {
     app.notify(group ? 'The color group has no colors to edit.' : 'The selection has no colors to recolor.');

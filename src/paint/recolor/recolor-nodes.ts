@@ -1,47 +1,34 @@
 import { isEqual } from '../../base/equal';
-import { appearancePaints, hasAppearance } from '../../core/document/appearance';
+import { appearancePaints, hasAppearance, isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node, Swatch } from '../../core/document/node';
-import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
+import type { Node } from '../../core/document/node';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { pickedPaints } from '../../editing/operations/paint-style-hooks';
 import type { ColorChange } from '../../engines/color/palettes/color-changes';
 import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { type ChosenColor, chosenColor, colorKey } from '../../engines/paint/chosen-color';
-import { isGradientPaint } from '../../engines/paint/gradient';
+import { colorsOf, isGradientPaint } from '../../engines/paint/gradient';
 import { recolored } from '../../engines/paint/gradient-edits';
 import {
   changeNodePaints,
-  coveredStrokes,
-  explicitPaints,
   nodePaints,
   type PaintChange,
   type PaintKey,
   paintsKeptIn,
-  shownArtRecolorers,
 } from '../../engines/paint/node-paints';
-import {
-  addListedPattern,
-  findPattern,
-  newPatternId,
-  patternOfPaint,
-} from '../../engines/paint/pattern-definitions';
-import { followColor, setSwatchLink, withoutSwatch } from '../../engines/paint/swatch-link';
-import { swatchesOf } from '../../engines/paint/swatches';
+import { setSwatchLink, withoutSwatch } from '../../engines/paint/swatch-link';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {
   /** Whether what follows this swatch is left to it. */
   leaves?(swatchId: string): boolean;
-  /** The global swatches, one of which another of its kind may become. */
-  globals?: readonly Swatch[];
 }
 
 /**
- * The nodes whose colours an edit of the given ones is about, bottom to top: all paths, texts and others in them that say
- * colours, and groups that have paints of their own. A path inside a compound path stands for all of it.
+ * The nodes whose colours an edit of the given ones is about, bottom to top: all paths and texts in them, and groups that
+ * have paints of their own. A path inside a compound path stands for all of it.
  */
 export function colorTargetNodes(doc: DocumentView, ids: Iterable<string>): Node[] {
   const targets = new Set<Node>();
@@ -50,11 +37,7 @@ export function colorTargetNodes(doc: DocumentView, ids: Iterable<string>): Node
     if (node.type === 'group' || node.type === 'layer') {
       if (nodePaints(node).length) targets.add(node);
       for (const id of node.children) visit(doc.get(id));
-    } else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
-    else {
-      const painted = explicitPaints.get(node.type)?.(doc, node) ?? node;
-      if (nodePaints(painted).length) targets.add(painted);
-    }
+    } else if (isPathOrCompound(node) || node.type === 'text') targets.add(node);
   };
   for (const id of ids) {
     const node = doc.get(id);
@@ -64,21 +47,18 @@ export function colorTargetNodes(doc: DocumentView, ids: Iterable<string>): Node
   return [...targets];
 }
 
-/** The colour targets of what is selected, or of the parts that are picked in it. */
+/** The colour targets of what is selected. */
 export function selectedColorTargets(editor: Editor): Node[] {
-  const picked = pickedPaints.of?.(editor);
-  if (picked) return [picked];
   return colorTargetNodes(editor.doc, editor.topSelection());
 }
 
 /**
- * Gives a function that changes the colours of paints. Each paint record and each colour is worked out once, however
- * much artwork has it. Paints that look as before stay the same records; others come off their swatches, unless they get
- * exactly the colour of another one. Process colours never become spot inks: a plain magenta isn't meant to be a cut line.
+ * Gives a function that changes the colours of plain paints and gradients. Each paint record and each colour is worked out
+ * once, however much artwork has it. Paints that look as before stay the same records; others come off their swatches.
  */
 export function paintRecolorer(
   change: ColorChange,
-  { leaves = () => false, globals = [] }: Pick<PaintChoice, 'leaves' | 'globals'> = {},
+  { leaves = () => false }: Pick<PaintChoice, 'leaves'> = {},
 ): (paint: Paint) => Paint {
   const colors = new Map<string, ChosenColor | null>();
   const paints = new Map<Paint, Paint>();
@@ -96,37 +76,14 @@ export function paintRecolorer(
     }
     return changed;
   };
-  const kindOf = new Map(globals.map(({ id, spot = false }) => [id, spot]));
-  const placeOf = (color: string, isSpot: boolean) => `${color.toLowerCase()} ${isSpot}`;
-  // Of swatches that look alike, the first one counts.
-  const globalsByColor = new Map(
-    globals.toReversed().map(swatch => [placeOf((swatch.paint as SolidPaint).color, !!swatch.spot), swatch]),
-  );
-  const withColor = <T extends ColorFields>(record: T, color: ChosenColor): T => {
-    const next = withoutSwatch(recolored(record, chosenColor(color) as Partial<T>));
-    const isSpot = record.swatchId ? kindOf.get(record.swatchId) : undefined;
-    const swatch = isSpot === undefined ? undefined : globalsByColor.get(placeOf(color.color, isSpot));
-    return swatch ? followColor(setSwatchLink(next, swatch.id), swatch.paint) : next;
+  const withNewColor = <T extends ColorFields>(record: T): T => {
+    const color = newColor(record);
+    return color ? withoutSwatch(recolored(record, chosenColor(color) as Partial<T>)) : record;
   };
   const recolor = (paint: Paint): Paint => {
-    if (paint.type === 'solid') {
-      const color = newColor(paint);
-      return color === null ? paint : withColor(paint, color);
-    }
-    if (paint.type === 'freeform') {
-      const points = paint.points.map(point => {
-        const color = newColor(point);
-        return color === null ? point : withColor(point, color);
-      });
-      return points.every((point, i) => point === paint.points[i])
-        ? paint
-        : withoutSwatch({ ...paint, points });
-    }
+    if (paint.type === 'solid') return withNewColor(paint);
     if (!isGradientPaint(paint)) return paint;
-    const stops = paint.stops.map(stop => {
-      const color = newColor(stop);
-      return color === null ? stop : withColor(stop, color);
-    });
+    const stops = paint.stops.map(withNewColor);
     return stops.every((stop, i) => stop === paint.stops[i]) ? paint : withoutSwatch({ ...paint, stops });
   };
   return paint => {
@@ -139,48 +96,22 @@ export function paintRecolorer(
 /** The change of colours for the paints that take part. */
 export function colorEdit(
   change: ColorChange,
-  { fill = true, stroke = true, ...links }: PaintChoice = {},
+  { fill = true, stroke = true, leaves }: PaintChoice = {},
 ): PaintChange {
-  const recolor = paintRecolorer(change, links);
+  const recolor = paintRecolorer(change, { leaves });
   const takesPart = { fill, stroke };
   return (paint, key) => (takesPart[key] ? recolor(paint) : paint);
 }
 
-/**
- * Changes the colours of nodes, inside a transaction; answers how many have changed. Patterns that they are painted with get
- * recoloured copies, since other objects may have them, too.
- */
+/** Changes the colours of nodes, inside a transaction; answers how many have changed. */
 export function recolorNodes(
   doc: Document,
   nodes: readonly Node[],
   change: ColorChange,
   choice: PaintChoice = {},
 ): number {
-  const globals = swatchesOf(doc).filter(({ global, paint }) => global && paint.type === 'solid');
-  const edit = colorEdit(change, { ...choice, globals });
-  const copies = new Map<string, string>();
-  const copyOf = (id: string): string => {
-    const known = copies.get(id);
-    if (known) return known;
-    copies.set(id, id);
-    const pattern = findPattern(doc, id);
-    const patches = changeNodePaints(pattern?.art.nodes ?? [], recolor);
-    if (!pattern || !patches.size) return id;
-    const art = {
-      ...pattern.art,
-      nodes: pattern.art.nodes.map(node => ({ ...node, ...patches.get(node.id) }) as Node),
-    };
-    copies.set(id, addListedPattern(doc, { ...pattern, id: newPatternId(), art }));
-    return copies.get(id)!;
-  };
-  const recolor: PaintChange = (paint, key) => {
-    if (paint.type !== 'pattern' || choice[key] === false) return edit(paint, key);
-    const id = copyOf(paint.id);
-    return id === paint.id ? paint : { ...paint, id };
-  };
-  const patches = changeNodePaints(nodes, recolor);
+  const patches = changeNodePaints(nodes, colorEdit(change, choice));
   doc.updateAll(patches);
-  for (const recolorArt of shownArtRecolorers) recolorArt(doc, nodes, recolor);
   return patches.size;
 }
 
@@ -188,22 +119,6 @@ export function recolorNodes(
 export function recolorSelection(editor: Editor, label: string, change: ColorChange): number {
   const { doc } = editor;
   return doc.transact(label, () => recolorNodes(doc, selectedColorTargets(editor), change));
-}
-
-/**
- * Nodes with all that belongs to the colours which are seen of them: patterns that they are painted with, too, but no line
- * that is covered by artwork along it.
- */
-export function withPatternArt(doc: DocumentView, nodes: readonly Node[]): Node[] {
-  const patterns = new Set(nodes.flatMap(nodePaints).flatMap(paint => patternOfPaint(doc, paint) ?? []));
-  const tiles = [...patterns].flatMap(({ art }) => {
-    const members = new Set(art.nodes.flatMap(node => (node.type === 'compound' ? node.children : [])));
-    return art.nodes.filter(({ id }) => !members.has(id));
-  });
-  return [...nodes, ...tiles].map(node => {
-    const isCovered = node.stroke && [...coveredStrokes].some(covers => covers(doc, node));
-    return isCovered ? ({ ...node, stroke: null } as Node) : node;
-  });
 }
 
 /** The colours of solid paints and gradient stops, those that occur most first. */
@@ -228,13 +143,7 @@ function countColors(
     const key = keyOf(color);
     found.set(key, { ...color, count: (found.get(key)?.count ?? 0) + 1 });
   };
-  for (const node of nodes) {
-    for (const paint of shownPaints(node)) {
-      if (paint?.type === 'solid') add(paint);
-      else if (isGradientPaint(paint)) paint.stops.forEach(add);
-      else if (paint?.type === 'freeform') paint.points.forEach(add);
-    }
-  }
+  for (const node of nodes) for (const paint of shownPaints(node)) if (paint) colorsOf(paint).forEach(add);
   return [...found.values()].sort((a, b) => b.count - a.count);
 }
 

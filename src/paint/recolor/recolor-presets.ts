@@ -12,7 +12,7 @@ import type { App } from '../../shell/app/app';
 import { colorGuideSettings } from '../guide/guide-settings';
 import { colorSets } from '../libraries/color-sets';
 import { openRecolorDialog } from './recolor-dialog';
-import { collectColors, selectedColorTargets, withPatternArt } from './recolor-nodes';
+import { collectColors, selectedColorTargets } from './recolor-nodes';
 
 /** Brings the colours of the selection down to a few. */
 export function recolorToCount(app: App, count: number): Promise<boolean> {
@@ -51,7 +51,7 @@ export async function recolorWithLibrary(app: App): Promise<boolean> {
 }
 
 function colorsToChange(editor: Editor): ColorCount[] {
-  const colors = collectColors(withPatternArt(editor.doc, selectedColorTargets(editor)));
+  const colors = collectColors(selectedColorTargets(editor));
   if (!colors.length) throw new UserError('The selection has no colors to recolor.');
   return colors;
 }

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { plug, wrap } from '../../base/plug';
+import { wrap } from '../../base/plug';
 import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, TextNode } from '../../core/document/node';
@@ -8,23 +8,16 @@ import {
   type GradientPaint,
   overprintsAlone,
   type Paint,
-  type PatternPaint,
   type SolidPaint,
 } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { makeInstance } from '../../core/document/symbol-records';
 import { Editor } from '../../core/editor/editor';
-import { pickedPaints, sharedPaints } from '../../editing/operations/paint-style-hooks';
-import { type MeshNode, makeMeshNode, makeMeshPoint } from '../../engines/mesh/mesh-node';
-import { MESH_PAINTS } from '../../engines/mesh/mesh-paints';
+import { sharedPaints } from '../../editing/operations/paint-style-hooks';
 import { colorConverter, invertColor } from '../../engines/paint/color';
-import { coveredStrokes, explicitPaints, keptPaints } from '../../engines/paint/node-paints';
-import { patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
 import { addSwatch, swatchById, swatchesOf, updateSwatch } from '../../engines/paint/swatches';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
-import { INSTANCE_PAINTS, withPartColors } from '../../symbols/instance-paints';
 import { createSymbol } from '../../symbols/model/symbol-store';
-import { pickedPartColors } from '../../symbols/parts/instance-parts';
 import { storyFrames } from '../../type/stories/story-frames';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
 import { blendFillColors } from './blend-fill-colors';
@@ -36,7 +29,6 @@ import {
   linkColorsToSwatches,
   paintRecolorer,
   recolorSelection,
-  withPatternArt,
 } from './recolor-nodes';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({
@@ -127,62 +119,26 @@ describe('changing colours', () => {
     expect(recolorSelection(editor, 'Nothing', color => color.toUpperCase())).toBe(0);
   });
 
-  it('reaches freeform gradients, meshes, patterns and symbols, each in this object alone', () => {
-    const ends = [plug(keptPaints, MESH_PAINTS), plug(keptPaints, INSTANCE_PAINTS)];
-    explicitPaints.set('instance', withPartColors);
-    const free = { type: 'freeform', mode: 'points', points: [{ x: 0, y: 0, color: '#ff0000' }] } as const;
+  it('leaves patterns, freeform gradients and whatever keeps its colours elsewhere as they are', () => {
+    const free: Paint = { type: 'freeform', mode: 'points', points: [{ x: 0, y: 0, color: '#ff0000' }] };
     doc.transact('More', () => {
-      const dot = box('dot', 0, solid('#ff0000'));
-      putPattern(doc, { id: 'p', name: 'Dots', art: { roots: ['dot'], nodes: [dot] } });
-      const points = [0, 1, 2, 3].map(i => makeMeshPoint(i % 2, i >> 1, '#ff0000'));
-      doc.insert(makeMeshNode(1, 1, points, { id: 'mesh' }), 'layer');
-      doc.insert(box('free', 0, { ...free, points: [...free.points] }), 'layer');
+      doc.insert(box('free', 0, free), 'layer');
       const { id: symbol } = createSymbol(doc, { name: 'S' });
-      doc.insert(box('part', 0, solid('#ff0000')), symbol);
       doc.insert(makeInstance(symbol, undefined, { id: 'shown' }), 'layer');
-      doc.insert(makeInstance(createSymbol(doc, { kind: 'static' }).id, undefined, { id: 'still' }), 'layer');
     });
-    editor.select(['tile', 'mesh', 'free', 'shown', 'still']);
-    expect(collectColors(colorTargetNodes(doc, editor.topSelection()))).toEqual([
-      { color: '#ff0000', count: 6 },
-    ]);
-    expect(recolorSelection(editor, 'Invert Colors', invertColor)).toBe(4);
-    const { id } = fill('tile') as PatternPaint;
-    expect(patternsOf(doc).map(({ art }) => art.nodes[0].fill)).toEqual([solid('#ff0000'), solid('#00ffff')]);
-    expect(id).toBe(patternsOf(doc)[1].id);
-    expect((doc.get('mesh') as MeshNode).points[3].c).toBe('#00ffff');
-    expect(fill('free')).toMatchObject({ points: [{ color: '#00ffff' }] });
-    expect([doc.get('shown'), fill('part')]).toMatchObject([
-      { overrides: { part: { fill: solid('#00ffff') } } },
-      solid('#ff0000'),
-    ]);
-    doc.undo();
-    const picking = wrap(pickedPaints, 'of', () => pickedPartColors);
-    doc.transact('More parts', () => doc.insert(box('other', 0, solid('#ff0000')), doc.get('part')!.parent!));
-    editor.select(['shown']);
-    editor.symbolParts = { instance: 'shown', parts: new Set(['other']) };
-    expect(recolorSelection(editor, 'Invert Colors', invertColor)).toBe(1);
-    expect(doc.get('shown')).toMatchObject({ overrides: { other: { fill: solid('#00ffff') } } });
-    expect(doc.get('shown')).not.toHaveProperty('overrides.part');
-    picking();
-    for (const end of ends) end();
-    explicitPaints.delete('instance');
+    editor.select(['tile', 'free', 'shown']);
+    expect(collectColors(colorTargetNodes(doc, editor.topSelection()))).toEqual([]);
+    expect(recolorSelection(editor, 'Invert Colors', invertColor)).toBe(0);
+    expect(fill('free')).toBe(free);
   });
 
-  it('a spot ink may become another one, but no process colour an ink', () => {
-    const cut = solid('#ff00ff', { mode: 'cmyk', cmyk: { c: 0, m: 100, y: 0, k: 0 } });
+  it('a group of the recoloured colours keeps its inks as inks', () => {
     doc.transact('Inks', () => {
       addSwatch(doc, { id: 'foil', name: 'Foil', paint: solid('#d4af37'), spot: true, group: 'g' });
-      addSwatch(doc, { id: 'cut', name: 'Cut', paint: cut, spot: true });
       doc.updateRoot({ swatchGroups: [{ id: 'g', name: 'Spring' }] });
-      doc.update('red', { fill: solid('#d4af37', { swatchId: 'foil' }) });
-      doc.update('ring', { fill: solid('#d4af37') });
     });
-    const change = (color: string) => (color === '#d4af37' ? '#FF00FF' : color);
-    recolorSelection(editor, 'Recolor', change);
-    expect([fill('red'), fill('ring')]).toEqual([{ ...cut, swatchId: 'cut' }, solid('#FF00FF')]);
-    for (const each of [change, (color: string) => color])
-      doc.transact('Colorway', () => recolorColorGroup(doc, 'g', each, { asNew: true }));
+    for (const change of [() => '#ff00ff', (color: string) => color])
+      doc.transact('Colorway', () => recolorColorGroup(doc, 'g', change, { asNew: true }));
     expect(swatchesOf(doc).slice(-2)).toMatchObject([
       { name: 'Foil 2', spot: true, global: true },
       { name: 'Foil 3', spot: true, paint: solid('#d4af37') },
@@ -202,18 +158,6 @@ describe('changing colours', () => {
     recolor(solid('#ff0000'));
     expect(asked).toEqual(['#0000ff', '#ff0000']);
   });
-});
-
-it('what nobody sees has no colours: paths that a compound path is made of, lines beneath artwork', () => {
-  const ring = createCompound(['hole'], { fill: solid('#0000ff'), stroke: null }, { id: 'whole' });
-  const hole = { ...box('hole', 0, solid('#ffffff')), parent: 'whole' };
-  doc.transact('Pattern', () =>
-    putPattern(doc, { id: 'p', name: 'Rings', art: { roots: ['whole'], nodes: [ring, hole] } }),
-  );
-  const tiled = box('a', 0, { type: 'pattern', id: 'p' }, { stroke: solid('#ff0000') });
-  const uncover = plug(coveredStrokes, (_, { id }) => id === 'a');
-  expect(collectColors(withPatternArt(doc, [tiled]))).toEqual([{ color: '#0000ff', count: 1 }]);
-  uncover();
 });
 
 it('colours that are linked to swatches lose the tint of an earlier link', () => {

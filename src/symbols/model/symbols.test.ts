@@ -20,7 +20,6 @@ import type { App } from '../../shell/app/app';
 import { threadCopies } from '../../type/stories/edit-threads';
 import { storyFrames } from '../../type/stories/story-frames';
 import { installStoryHook } from '../../type/stories/story-hook';
-import { withPartColors } from '../instance-paints';
 import { setPartOverrides } from '../parts/instance-parts';
 import { breakInstanceLink } from '../place-instance';
 import { registerSymbolKinds } from '../symbol-kinds';
@@ -170,7 +169,6 @@ describe('instances', () => {
     };
     expect(shown()).toEqual(red);
     const instance = () => doc.get('i-s') as SymbolInstance;
-    expect(withPartColors(doc, instance())).toMatchObject({ overrides: { part: { fill: red } } });
     // The symbol's own colour is another one than that of the outlines around.
     const { fill } = doc.get('part')!;
     doc.transact('Fill', () => setPartOverrides(doc, instance(), ['part'], { fill }));

@@ -13,7 +13,6 @@ import type { Editor } from '../../core/editor/editor';
 import { generateLive } from '../../core/live/generate-live';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { MIXED } from '../../engines/paint/paint';
-import { withPartColors } from '../instance-paints';
 import { masterOf } from '../model/expand-instance';
 import { partAsShown } from '../model/instance-look';
 import { getSymbol } from '../model/symbol-store';
@@ -75,12 +74,6 @@ export function setPartOverrides(
   }
   doc.update(instance.id, { overrides: Object.keys(overrides).length ? overrides : undefined });
   return true;
-}
-
-/** The instance as it names the colours of its picked parts, or null without any. */
-export function pickedPartColors(editor: Editor): Node | null {
-  const active = activeSymbolParts(editor);
-  return active && withPartColors(editor.doc, active.inst, partLeaves(editor.doc, active.parts));
 }
 
 /** The value that the picked parts have in common; nothing where no part has any. */
