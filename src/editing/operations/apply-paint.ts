@@ -199,7 +199,7 @@ export function takesPaint(editor: Editor): boolean {
  * Whether the paint controls show something else than the paints of the selected objects themselves: a further fill, edited
  * characters, a part of a symbol.
  */
-export const isPaintedElsewhere = (editor: Editor, key: 'fill' | 'stroke'): boolean =>
+const isPaintedElsewhere = (editor: Editor, key: 'fill' | 'stroke'): boolean =>
   paintStyleHooks.commonStyle?.(editor, key) !== undefined;
 
 /** The value that the selection has in common, `MIXED` when it differs; without a selection that of new artwork. */

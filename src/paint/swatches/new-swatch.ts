@@ -1,23 +1,18 @@
 import { loadOnce } from '../../base/load-once';
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import {
-  applyStyleToNode,
-  applyStyleToSelection,
-  isPaintedElsewhere,
-} from '../../editing/operations/apply-paint';
+import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../engines/paint/paint';
 import { addSwatch, colorSwatchName, paintFromSwatch, swatchById } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { convertPaintColorMode } from '../recolor/convert-color-mode';
-import { selectedColorTargets } from '../recolor/recolor-nodes';
 
 const dialog = loadOnce(() => import('./swatch-options-dialog'));
 
 /**
  * Makes a swatch of the focused paint and answers its id. It is named and set up in a dialog, unless it is wanted
- * `direct`. A global colour is given at once to what has a paint there, so that it follows the new swatch.
+ * `direct`. A global colour is given at once to the focused paint, which then follows the new swatch.
  */
 export async function newSwatchDialog(app: App, { direct = false } = {}): Promise<string | null> {
   const { editor } = app;
@@ -35,16 +30,8 @@ export async function newSwatchDialog(app: App, { direct = false } = {}): Promis
   return editor.doc.transact('New Swatch', () => {
     const id = addSwatch(editor.doc, swatch);
     const added = swatchById(editor.doc, id)!;
-    const style = { [key]: paintFromSwatch(added) };
-    const isLinked = added.global && added.paint.type === 'solid';
-    const areOwn = isLinked && !isPaintedElsewhere(editor, key);
-    const painted = areOwn ? selectedColorTargets(editor).filter(node => node[key]) : [];
-    for (const node of painted) applyStyleToNode(editor.doc, node, style);
-    if (!paint && editor.selection.size) return id;
-    // Edited words, regions, parts of symbols and further fills are painted in a way of their own.
-    if (isLinked && !painted.length) applyStyleToSelection(editor, style, 'New Swatch');
-    // Whoever makes a colour draws on with it.
-    else editor.setStyle(style);
+    if (added.global && added.paint.type === 'solid')
+      applyStyleToSelection(editor, { [key]: paintFromSwatch(added) }, 'New Swatch');
     return id;
   });
 }
