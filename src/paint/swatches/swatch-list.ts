@@ -48,8 +48,8 @@ export interface SwatchListContent {
 export interface SwatchListEvents {
   onSelect(): void;
   onApply(swatch: Swatch | null): void;
-  /** The selected item was clicked twice, by the first click of which it may have been `applied`. */
-  onEdit(given: { applied: boolean }): void;
+  /** The selected item was clicked twice. */
+  onEdit(): unknown;
   onDelete(): unknown;
   /** Swatches were dropped on another one, before which they go, or on a group. */
   onMove(ids: readonly string[], beforeId: string | null, groupId: string | null): void;
@@ -73,7 +73,6 @@ export function swatchList(events: SwatchListEvents): SwatchList {
   };
   let items = new Map<string, { el: HTMLElement; row: SwatchRow | null }>();
   let focusId: string | null = null;
-  let applied = false;
   /** The click that a drag ends with means nothing. */
   let dragged = false;
 
@@ -95,8 +94,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
     const row = items.get(id)?.row;
     select(id, event);
     const extended = event.metaKey || event.ctrlKey || event.shiftKey;
-    applied = row?.kind !== 'group' && !extended;
-    if (row?.kind !== 'group' && applied) events.onApply(row?.swatch ?? null);
+    if (row?.kind !== 'group' && !extended) events.onApply(row?.swatch ?? null);
     events.onSelect();
     items.get(id)?.el.focus({ preventScroll: true });
   };
@@ -188,7 +186,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
         'data-tip': !list && !isGroup && `${name}${mark}`,
         onclick: event => {
           // The first click may have put another element in place of this one, which no double click can reach then.
-          if (event.detail === 2 && id !== NONE_ID) events.onEdit({ applied });
+          if (event.detail === 2 && id !== NONE_ID) events.onEdit();
           else if (!dragged) choose(id, event);
           dragged = false;
         },

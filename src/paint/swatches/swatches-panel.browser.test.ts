@@ -90,31 +90,18 @@ test('a library gives single swatches to the artwork, and all of them to the doc
   expect(group).toBe(groups[0]!.id);
 });
 
-test('a double click shows the options of a swatch and paints nothing, also after Cancel', async () => {
-  const red = swatchesOf(editor.doc).find(({ name }) => name === 'Red')!.id;
-  const item = () => document.querySelector(`.panel-swatches [data-id="${red}"]`)!;
-  const click = (detail: number, ctrlKey = false) =>
-    item().dispatchEvent(new MouseEvent('click', { detail, ctrlKey, bubbles: true }));
-  const state = () => [editor.doc.get('a')!.fill, editor.style.fill, editor.doc.undoStack.length];
-  for (const selection of [['a', 'b'], ['a'], []]) {
-    editor.select(selection);
-    const before = state();
-    click(1);
-    expect(state()).not.toEqual(before);
-    click(2);
-    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Swatch Options'));
-    expect(state()).toEqual(before);
-    await pressInDialog('Cancel');
-    expect(state()).toEqual(before);
-  }
-  // What was painted before stays.
+test('a double click shows the options of a swatch, also where the first click has painted something', async () => {
+  const red = swatchesOf(editor.doc).find(({ name }) => name === 'Red')!;
+  const click = (detail: number) =>
+    document
+      .querySelector(`.panel-swatches [data-id="${red.id}"]`)!
+      .dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
   editor.select(['a']);
   click(1);
-  const painted = state();
-  click(1, true);
-  click(2, true);
+  click(2);
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Swatch Options'));
   await pressInDialog('Cancel');
-  expect(state()).toEqual(painted);
+  expect(editor.doc.get('a')!.fill).toEqual(red.paint);
 });
 
 test('a new global swatch goes to the words or the further fill whose color it was made of, and not to all of the object', async () => {

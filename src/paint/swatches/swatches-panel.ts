@@ -1,10 +1,8 @@
 import { counted } from '../../base/counted';
 import { loadOnce } from '../../base/load-once';
 import type { Document } from '../../core/document/document';
-import type { HistoryEntry } from '../../core/document/history';
 import type { Swatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
-import type { Editor } from '../../core/editor/editor';
 import { applySwatch } from '../../editing/operations/apply-swatch';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../../engines/paint/paint';
 import {
@@ -74,10 +72,6 @@ export class SwatchesPanel extends Panel {
   readonly selected = new Set<string>();
 
   private renderKey: readonly unknown[] = [];
-  /** How new artwork was painted before the last click on a swatch, and the step that this click has made. */
-  private beforeClick:
-    | (Pick<Editor, 'style' | 'lastSolid'> & { editor: Editor; step?: HistoryEntry })
-    | null = null;
   private controls!: Controls;
 
   override build(): void {
@@ -127,10 +121,6 @@ export class SwatchesPanel extends Panel {
     this.render();
   }
 
-  override forget(editor: Editor): void {
-    if (this.beforeClick?.editor === editor) this.beforeClick = null;
-  }
-
   override menu(): MenuSpec[] {
     return swatchesMenu(this);
   }
@@ -163,23 +153,7 @@ export class SwatchesPanel extends Panel {
 
   /** Gives a swatch to the focused paint; null stands for no paint. */
   applySwatch(swatch: Swatch | null): void {
-    const { editor } = this;
-    if (!editor) return;
-    const { style, lastSolid, doc } = editor;
-    const last = doc.undoStack.at(-1);
-    applySwatch(editor, editor.focusPaint, swatch);
-    const step = doc.undoStack.at(-1);
-    this.beforeClick = { editor, style, lastSolid, step: step === last ? undefined : step };
-  }
-
-  /** Takes back what the first click of a double click has painted: that one only asks for the swatch's options. */
-  private takeBackClick(): void {
-    const { editor, style, lastSolid, step } = this.beforeClick ?? {};
-    this.beforeClick = null;
-    if (!editor || editor !== this.editor) return;
-    if (step && editor.doc.undoStack.at(-1) === step) editor.doc.takeBack();
-    editor.setStyle(style!);
-    editor.lastSolid = lastSolid;
+    if (this.editor) applySwatch(this.editor, this.editor.focusPaint, swatch);
   }
 
   async newSwatch(direct = false): Promise<void> {
@@ -424,10 +398,7 @@ export class SwatchesPanel extends Panel {
       list: swatchList({
         onSelect: () => this.render(),
         onApply: swatch => this.applySwatch(swatch),
-        onEdit: ({ applied }) => {
-          if (applied) this.takeBackClick();
-          void this.editItem();
-        },
+        onEdit: () => this.editItem(),
         onDelete: () => this.deleteSelected(),
         onMove: (ids, beforeId, groupId) => this.move(ids, beforeId, groupId),
       }),
