@@ -1,8 +1,6 @@
-import type { Document } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
 import type { EffectDialogOptions } from '../../core/live/effect-types';
 import { withGeometryBusy } from '../../geometry/geometry-busy';
-import { effectivePpi, embeddedPixelSize } from '../../raster/effective-resolution';
 import type { App } from '../../shell/app/app';
 import { askInDialog } from '../dialogs/ask-in-dialog';
 import { openCustomEffectDialog } from '../dialogs/custom-effect-dialog';
@@ -18,9 +16,6 @@ declare module '../../core/document/preferences' {
   }
 }
 declarePreferences({ rasterizeObject: null });
-
-/** As many pixels to the inch as a press shows; photos aren't offered fewer than that if they have them. */
-const PRESS_PPI = 300;
 
 /** Asks how the Rasterize effect draws, and adds or changes it. */
 export function openRasterizeEffectDialog(app: App, options: EffectDialogOptions = {}): Promise<boolean> {
@@ -52,27 +47,13 @@ export async function openDocumentRasterSettings(app: App): Promise<boolean> {
   return true;
 }
 
-/** How many pixels to the inch the finest picture among some artwork has; 0 without any. */
-function finestPicture(doc: Document, ids: readonly string[]): number {
-  let finest = 0;
-  for (const id of ids)
-    doc.walk(node => {
-      if (node.type !== 'image') return;
-      finest = Math.max(finest, effectivePpi(node, embeddedPixelSize(doc, node.asset)) ?? 0);
-    }, id);
-  return Math.round(finest);
-}
-
 /** Asks how, and replaces the selected objects by a picture of them. */
 export async function rasterizeObjectCommand(app: App): Promise<boolean> {
   const { editor } = app;
   const ids = editor?.topSelection().filter(id => editor.doc.get(id)?.type !== 'layer');
   if (!editor || !ids?.length) return false;
   const { doc } = editor;
-  const usual = documentRasterSettings(doc);
-  if (doc.root.colorMode === 'CMYK')
-    usual.resolution = Math.max(usual.resolution, Math.min(PRESS_PPI, finestPicture(doc, ids)));
-  const start = { ...usual, clip: false, ...app.prefs.get('rasterizeObject') };
+  const start = { ...documentRasterSettings(doc), clip: false, ...app.prefs.get('rasterizeObject') };
   const values = await askInDialog('Rasterize', rasterOptionsForm(start, doc.root.units), {
     remember: entered => app.prefs.set('rasterizeObject', entered),
   });

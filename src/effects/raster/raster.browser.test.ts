@@ -138,21 +138,6 @@ describe('Rasterize', () => {
     expect(doc.undoStack.map(({ label }) => label)).toEqual(['Rasterize']);
   });
 
-  it('offers the resolution of a photo for print, unless another one was chosen before', async () => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 60 });
-    const editor = edit({ ...createImage('photo', 90, 60, [0.48, 0, 0, 0.48, 0, 0]), id: 'p' });
-    editor.doc.assets.set('photo', { data: canvas.toDataURL() });
-    editor.doc.transact('Inks', () => editor.doc.updateRoot({ colorMode: 'CMYK' }));
-    editor.select(['p']);
-    const fields = () => [...(topDialog()?.querySelectorAll('select') ?? [])].map(({ value }) => value);
-    for (const offered of ['150', '72']) {
-      void app.commands.run('object.rasterize');
-      await expect.poll(fields).toContain(offered);
-      await pressInDialog('Cancel');
-      app.prefs.set('rasterizeObject', { ...DEFAULT_RASTER_OPTIONS, clip: false });
-    }
-  });
-
   it('makes one picture of what several layers show, each in its own way', async () => {
     const faded = { ...createLayer('Faded', '#ff0000'), opacity: 0.5 };
     const blue = { type: 'solid', color: '#0000ff' } as const;
@@ -182,22 +167,6 @@ describe('Rasterize', () => {
     expect(await wrapOf(photo, beside)).toEqual(textWrap);
     expect(await wrapOf([createGroup([], { id: 'g' }), photo])).toEqual(textWrap);
     expect(await wrapOf(beside)).toBeUndefined();
-  });
-
-  it('keeps a photo a photo, which lies where it did', async () => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 60 });
-    const context = canvas.getContext('2d')!;
-    const noise = context.createImageData(90, 60);
-    for (let i = 0; i < noise.data.length; i++) noise.data[i] = i % 4 === 3 ? 255 : (i * i) % 251;
-    context.putImageData(noise, 0, 0);
-    const editor = edit({ ...createImage('photo', 90, 60, [0.51, 0, 0, 0.51, 3.3, 7.7]), id: 'p' });
-    const { doc } = editor;
-    doc.assets.set('photo', { data: canvas.toDataURL('image/jpeg', 0.8) });
-    const id = await rasterizeNodes(editor, ['p'], DEFAULT_RASTER_OPTIONS);
-    const { asset, width, height, transform } = doc.get(id!) as ImageNode;
-    expect(doc.assets.get(asset)?.mime).toBe('image/jpeg');
-    const frame = [transform[4], transform[5], width * transform[0], height * transform[3]];
-    expect(frame.map(value => Math.round(value * 1000) / 1000)).toEqual([3.3, 7.7, 45.9, 30.6]);
   });
 
   it('loses nothing that is edited meanwhile, below the selected group either', async () => {

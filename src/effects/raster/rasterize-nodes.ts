@@ -7,9 +7,7 @@ import { seenTogether } from '../../core/document/layer-look';
 import type { ImageNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
-import type { Rect } from '../../core/geometry/types';
 import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
-import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import {
   applyToUnchanged,
@@ -42,10 +40,8 @@ export async function rasterizeNodes(
     await artworkComplete(doc, ids);
     const shown = shownBounds(doc, ids, ppi);
     if (!shown) throw new UserError('The selection shows nothing that could be rasterized.');
-    const frame = padding ? null : photoFrame(nodes);
-    const rect = frame ?? inWholePixels(inflateRect(shown, padding), ppi);
-    const drawn = frame ? withinPixels(frame, ppi) : rect;
-    const picture = await renderArtwork(doc, ids, drawn, { ...options, ppi });
+    const rect = inWholePixels(inflateRect(shown, padding), ppi);
+    const picture = await renderArtwork(doc, ids, rect, { ...options, ppi });
     return { picture, rect, outline: clip ? await rasterizeClipPath(doc, ids) : null };
   });
   return applyToUnchanged(doc, snapshot, 'Rasterize', () => {
@@ -62,22 +58,6 @@ export async function rasterizeNodes(
     if (!hasGoneOn) editor.select([id]);
     return id;
   });
-}
-
-/**
- * Where a single upright photo lies. Its picture lies just there, too: with pixels that it only reaches into it would have
- * transparent edges, and couldn't be stored as small as photos are.
- */
-function photoFrame([node, ...others]: readonly Node[]): Rect | null {
-  if (others.length || node?.type !== 'image' || isPaintedAsOne(node)) return null;
-  const [a, b, c, d, x, y] = node.transform;
-  return b || c || a <= 0 || d <= 0 ? null : { x, y, w: node.width * a, h: node.height * d };
-}
-
-/** As much of a rectangle as whole pixels fill that begin at its corner. */
-function withinPixels({ w, h, ...corner }: Rect, ppi: number): Rect {
-  const whole = (length: number) => (Math.max(1, Math.floor((length * ppi) / 72 + 1e-6)) * 72) / ppi;
-  return { ...corner, w: whole(w), h: whole(h) };
 }
 
 /** What a picture doesn't hold: the name, and how the artwork blends with what lies beneath it. */

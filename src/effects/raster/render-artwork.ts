@@ -1,4 +1,3 @@
-import { isOpaque } from '../../base/encode-png';
 import { blobToDataUrl } from '../../base/image-bytes';
 import { idsBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
@@ -27,7 +26,7 @@ export interface ArtworkPictureOptions {
 }
 
 export interface ArtworkPicture {
-  /** A PNG or JPEG file as a data URL. */
+  /** A PNG file as a data URL. */
   data: string;
   width: number;
   height: number;
@@ -62,32 +61,10 @@ export async function renderArtwork(
     context.fillStyle = '#ffffff';
     context.fillRect(0, 0, width, height);
   }
-  const file = await smallestFile(canvas, holdsPhoto(doc, ids));
+  const file = await encodeCanvas(canvas, 'image/png');
   // The memory of a large picture is free at once.
   canvas.width = canvas.height = 0;
   return { data: await blobToDataUrl(file), width, height };
-}
-
-const PHOTO_QUALITY = 0.92;
-
-/** Photos are several times smaller as JPEG files, which have no transparency. */
-async function smallestFile(canvas: HTMLCanvasElement, isPhoto: boolean): Promise<Blob> {
-  const png = await encodeCanvas(canvas, 'image/png');
-  const { width, height } = canvas;
-  const isSolid = () => isOpaque(canvas.getContext('2d')!.getImageData(0, 0, width, height));
-  if (!isPhoto || !isSolid()) return png;
-  const jpeg = await encodeCanvas(canvas, 'image/jpeg', PHOTO_QUALITY);
-  return jpeg.type === 'image/jpeg' && jpeg.size < png.size ? jpeg : png;
-}
-
-function holdsPhoto(doc: DocumentView, ids: readonly string[]): boolean {
-  let holds = false;
-  for (const id of ids)
-    doc.walk(node => {
-      holds ||= node.type === 'image' && /^data:image\/jpe?g/i.test(doc.assets.get(node.asset)?.data ?? '');
-      return !holds;
-    }, id);
-  return holds;
 }
 
 /** The box around all that nodes show; null for nothing. Only after `artworkComplete` it is final. */
@@ -106,7 +83,7 @@ export function createPicture(
   name: string,
 ): ImageNode {
   const asset = newId('img');
-  doc.assets.set(asset, { data, mime: data.slice('data:'.length, data.indexOf(';')), name });
+  doc.assets.set(asset, { data, mime: 'image/png', name });
   return createImage(asset, width, height, [rect.w / width, 0, 0, rect.h / height, rect.x, rect.y]);
 }
 
