@@ -4,7 +4,7 @@ import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { createPath } from '../core/document/create-node';
 import type { PathNode } from '../core/document/node';
-import type { GradientPaint, SolidPaint } from '../core/document/paint-types';
+import type { GradientPaint, Paint, SolidPaint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { makeAnchor } from '../core/geometry/curves';
 import { setPaintKind } from '../editing/operations/apply-paint';
@@ -524,6 +524,16 @@ describe('the Color Picker', () => {
     await pick('abc');
     await pressInDialog('OK');
     await vi.waitFor(() => expect((node('b').fill as GradientPaint).stops[0].color).toBe('#aabbcc'));
+  });
+
+  test('gives a plain colour in place of a freeform gradient', async () => {
+    const free: Paint = { type: 'freeform', mode: 'points', points: [{ x: 0, y: 0, color: '#aabbcc' }] };
+    editor.doc.transact('Free', () => editor.doc.update('a', { fill: free }));
+    editor.select(['a']);
+    app.openColorPicker!('fill');
+    await vi.waitFor(() => expect(topDialog()).toBeDefined());
+    await pressInDialog('OK');
+    await vi.waitFor(() => expect(node('a').fill).toEqual(solid('#aabbcc')));
   });
 
   test('hands on the inks that were typed, also when it is opened again', async () => {

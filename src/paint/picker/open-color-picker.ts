@@ -1,5 +1,6 @@
 import { isEqual } from '../../base/equal';
 import { loadOnce } from '../../base/load-once';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import { MIXED } from '../../engines/paint/paint';
 import { swatchesOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
@@ -14,12 +15,13 @@ export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill
   editor.focusPaint = which;
   editor.emit('style');
   const { paint } = focusedPaint(editor);
-  const isOneColor = !!paint && paint !== MIXED && paint.type !== 'pattern';
+  const isOneColor = paint !== MIXED && (paint?.type === 'solid' || isGradientPaint(paint));
   const value = shownPaintColor(editor, which, paint);
   const { openColorPickerDialog } = await dialog();
   const color = await openColorPickerDialog(app, { value, swatches: swatchesOf(editor.doc) });
   // Whoever has changed to another document meanwhile doesn't mean that one.
   if (!color || app.editor !== editor) return;
   // What has the colour already keeps its swatch, tint and opacity.
-  if (!isOneColor || !isEqual(color, value)) applyColorToFocusedPaint(editor, color);
+  if (isOneColor && isEqual(color, value)) return;
+  applyColorToFocusedPaint(editor, color, null, { forceSolid: !isGradientPaint(paint) });
 }
