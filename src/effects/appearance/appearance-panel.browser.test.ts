@@ -76,7 +76,8 @@ it('sends colours and new effects to the stroke that was added', async () => {
   await app.commands.run('effect.cropMarks');
   expect(node().appearance![2].effects).toMatchObject([{ type: 'cropMarks' }]);
   expect(node().effects).toHaveLength(1);
-  document.querySelector<HTMLElement>('.ap-kind')!.click();
+  // What the line of the whole object tells is the object's.
+  lines().at(-1)!.click();
   await app.commands.run('effect.cropMarks');
   expect([node().effects.length, node().appearance![2].effects!.length]).toEqual([2, 1]);
 });

@@ -58,11 +58,7 @@ export class AppearancePanel extends Panel {
   private readonly thumbnails = new NodeThumbnails(this.app, () => this.visible && this.showHead());
 
   private readonly thumbnail = buildElement('span.ap-thumbnail');
-  private readonly kind = buildElement('button.ap-kind', {
-    type: 'button',
-    title: 'New effects and colors go to the whole object',
-    onclick: () => this.selectWhole(),
-  });
+  private readonly kind = buildElement('strong.ap-kind');
   private readonly styleName = buildElement('span.ap-style');
   private readonly list = buildElement('div.ap-list', {
     role: 'list',
@@ -219,7 +215,6 @@ export class AppearancePanel extends Panel {
     if (!editor) return;
     const only = owners.length === 1 ? editor.doc.get(owners[0]) : undefined;
     this.kind.textContent = only?.type === 'layer' ? 'Layer' : selectionKindLabel(editor);
-    this.kind.ariaPressed = String(!this.selected);
     this.styleName.textContent = linkedStyleOf(editor)?.name ?? '';
     thumbnail.hidden = !this.app.prefs.get('appearanceThumb');
     if (thumbnail.hidden) return;
@@ -403,12 +398,6 @@ export class AppearancePanel extends Panel {
     if (selected.paints) editor.focusPaint = selected.paints;
     setAppearanceTarget(editor, selected.paints && this.hasOwners ? selected.item : null);
     this.update();
-  }
-
-  /** Has colours and new effects go to the object, and to no item of its stack. */
-  private selectWhole(): void {
-    if (this.editor) setAppearanceTarget(this.editor, null);
-    this.select(null);
   }
 
   private get hasOwners(): boolean {
