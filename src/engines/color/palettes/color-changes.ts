@@ -71,16 +71,7 @@ export function adjustColor(hex: string, balance: ColorBalance, inks?: Cmyk): Ch
       y: ink(own.y + balance.y),
       k: ink(own.k + balance.k),
     };
-    if (inks) return colorOfInks(mixed);
-    // Inks can't give every colour of a screen: only the difference that they make is added.
-    const [before, after] = [own, mixed].map(each => colorConverter.toRgb(each));
-    return {
-      color: rgbToHex({
-        r: rgb.r + after.r - before.r,
-        g: rgb.g + after.g - before.g,
-        b: rgb.b + after.b - before.b,
-      }),
-    };
+    return inks ? colorOfInks(mixed) : { color: rgbToHex(colorConverter.toRgb(mixed)) };
   }
   const isGray = Math.abs(rgb.r - rgb.g) <= 1 && Math.abs(rgb.g - rgb.b) <= 1;
   if (!isGray && !balance.convert) return unchanged;
