@@ -171,7 +171,7 @@ export class GradientPanel extends Panel {
     if (type === 'freeform' || paint.type === 'freeform') gradientStopState.setStop(0);
     this.edit({ edit: 'type', type, paint }, 'Gradient Type');
     if (type === 'freeform' && this.app.toolId !== 'gradient')
-      this.app.notify('Use the Gradient tool to add, move and delete color points.');
+      this.app.notify('Use the Gradient tool to add, move and delete color points.', { polite: true });
   }
 
   setOptionsShown(shown: boolean): void {

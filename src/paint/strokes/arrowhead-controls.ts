@@ -1,7 +1,7 @@
 import type { Arrowhead } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { commonStyleValue, commonValue, paintTargets } from '../../editing/operations/apply-paint';
+import { commonStyleValue, commonValue } from '../../editing/operations/apply-paint';
 import { changeEach, type EachEdits, eachValue } from '../../editing/operations/change-each';
 import { ARROWHEAD_SHAPES } from '../../engines/paint/arrowhead-shapes';
 import type { PathEnd } from '../../engines/paint/arrowheads';
@@ -133,8 +133,6 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
     change({ align }, 'Arrowhead Alignment');
   });
 
-  const note = buildElement('p.panel-note', { hidden: true }, 'Arrowheads show on open paths only.');
-
   const [start, end] = ends;
   return {
     el: buildElement(
@@ -142,7 +140,6 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       propertyRow('Arrowheads', buildElement('div.arrowhead-pair', start.button, end.button, swap)),
       propertyRow('Scale', buildElement('div.arrowhead-pair', start.scale.el, end.scale.el, link)),
       propertyRow('Align', placement.el),
-      note,
     ),
     refresh(editor: Editor) {
       for (const { end, button, scale } of ends) {
@@ -158,8 +155,6 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       }
       alignment = current('start')?.align ?? current('end')?.align ?? alignment;
       placement.set(alignment);
-      const targets = current('start') || current('end') ? paintTargets(editor) : [];
-      note.hidden = !targets.length || targets.some(node => node.type === 'path' && !node.closed);
     },
   };
 }
