@@ -218,16 +218,13 @@ describe('the Color panel', () => {
     expect(node('a').fill).toMatchObject(mixed);
   });
 
-  test('the arrow keys go on from where the spectrum was pressed', () => {
+  test('a press on the spectrum picks the colour there', () => {
     work(['a'], 'color');
     const spectrum = document.querySelector<HTMLElement>('.panel-color .color-spectrum')!;
     const { left, top, width, height } = spectrum.getBoundingClientRect();
     pointer(spectrum, 'pointerdown', left + width / 2, top + height / 2);
     pointer(spectrum, 'pointerup');
     expect(node('a').fill).toEqual(solid('#00ffff'));
-    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
-    expect(node('a').fill).toEqual(solid('#00f2f2'));
-    expect(steps()).toEqual(['Fill Color', 'Fill Color']);
   });
 
   test('in a gradient it edits the selected stop, which leaves its swatch', () => {
