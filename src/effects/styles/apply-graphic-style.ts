@@ -17,7 +17,6 @@ import { groupPaints, type StylePatch } from '../../editing/operations/paint-sty
 import { panelEdits } from '../../editing/operations/panel-edits';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { App } from '../../shell/app/app';
-import { appearanceSelection } from '../appearance/appearance-target';
 import { effectTargets } from '../appearance/effect-places';
 import { type GraphicStyleFields, graphicStylesOf, setGraphicStyles } from './graphic-styles';
 import { keepPaintPlaces } from './keep-paint-places';
@@ -128,10 +127,10 @@ export function addGraphicStyle(editor: Editor, style: GraphicStyleFields): void
   });
 }
 
-/** Gives a style the look of a picked layer or the first selected object, and with it all that follows the style. */
+/** Gives a style the look of the first selected object, and with it all that follows the style. */
 export function redefineGraphicStyle(app: App, styleId: string): void {
   const { editor } = app;
-  const source = editor?.doc.get(appearanceSelection(editor)[0] ?? '');
+  const source = editor && effectTargets(editor)[0];
   if (!editor || !source) return;
   const { doc } = editor;
   const styles = graphicStylesOf(doc);
@@ -150,7 +149,7 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
       doc,
       styles.map(each => (each === redefined ? { ...each, style } : each)),
     );
-    if (source.type !== 'layer') doc.update(source.id, { graphicStyle: styleId });
+    doc.update(source.id, { graphicStyle: styleId });
   });
   const others = count ? ` and ${counted(count, 'linked object')}` : '';
   app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });

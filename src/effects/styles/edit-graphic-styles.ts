@@ -1,6 +1,6 @@
 import { copyName, type Needs, takeOver } from '../../core/document/definitions';
 import type { Editor } from '../../core/editor/editor';
-import { appearanceSelection, selectedObjects } from '../appearance/appearance-target';
+import { selectedObjects } from '../appearance/appearance-target';
 import { commonAnswer, commonLook } from '../appearance/common-look';
 import { effectTargets } from '../appearance/effect-places';
 import { type GraphicStyle, graphicStylesOf, newGraphicStyleId, setGraphicStyles } from './graphic-styles';
@@ -37,17 +37,17 @@ function numberOf(list: object): number {
 }
 
 /**
- * Adds the look that the Appearance panel shows under a name: that of a layer picked there, of the first selected object,
- * which is linked to it, or of new artwork. Answers the style's id.
+ * Adds a look under a name: that of the first selected object, which is linked to it, or of new artwork. Answers the style's
+ * id.
  */
 export function createGraphicStyle(editor: Editor, name: string): string {
   const { doc } = editor;
-  const first = doc.get(appearanceSelection(editor)[0] ?? '');
+  const first = doc.get(selectedObjects(editor)[0] ?? '');
   const look = first ? graphicStyleOf(doc, first) : { ...editor.style };
   const style = { id: newGraphicStyleId(), name, style: look };
   doc.transact('New Graphic Style', () => {
     setGraphicStyles(doc, [...graphicStylesOf(doc), style]);
-    if (first && first.type !== 'layer') doc.update(first.id, { graphicStyle: style.id });
+    if (first) doc.update(first.id, { graphicStyle: style.id });
   });
   return style.id;
 }

@@ -1,7 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
-import { effectiveAppearance } from '../../core/document/appearance';
 import { createGroup, createImage, createText } from '../../core/document/create-node';
 import { definitionKinds } from '../../core/document/definitions';
 import { artworkElsewhere } from '../../core/document/document-view';
@@ -85,24 +84,6 @@ describe('a graphic style', () => {
     doc.undo();
     expect(styleOf(id).style.fill).toMatchObject(RED);
     unplug();
-  });
-
-  it('made of a layer that was picked has the lines of the layer, for single paths', () => {
-    open(['a'], path('a', { stroke: BLACK }), path('b'));
-    const road = { type: 'stroke', stroke: WHITE, strokeWidth: 2 } as const;
-    const appearance = [road, { type: 'contents', hidden: true } as const];
-    editor.doc.transact('Style', () => editor.doc.update('layer', { appearance, opacity: 0.5 }));
-    editor.layerTarget = { id: 'layer', version: editor.selection.version };
-    const id = createGraphicStyle(editor, 'Road');
-    expect(node('layer').graphicStyle).toBeUndefined();
-    editor.select(['b']);
-    apply(id);
-    const shown = effectiveAppearance(node('b')).filter(item => !item.hidden);
-    expect([shown, node('b').opacity, linkOf('b')]).toEqual([[road], 0.5, id]);
-    editor.doc.transact('Style', () => editor.doc.update('layer', { opacity: 0.8 }));
-    editor.layerTarget = { id: 'layer', version: editor.selection.version };
-    redefineGraphicStyle({ editor, notify: vi.fn() } as unknown as App, id);
-    expect([node('b').opacity, node('layer').graphicStyle]).toEqual([0.8, undefined]);
   });
 
   it('matches objects that leave out what it says', () => {

@@ -1,5 +1,5 @@
-import { effectiveAppearance, isPathOrCompound, normalizeAppearance } from '../../core/document/appearance';
-import { createPath, styleOf } from '../../core/document/create-node';
+import { isPathOrCompound } from '../../core/document/appearance';
+import { styleOf } from '../../core/document/create-node';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { groupPaints } from '../../editing/operations/paint-style-hooks';
@@ -7,12 +7,8 @@ import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { GraphicStyleFields } from './graphic-styles';
 
-/**
- * The look of an object as a style. For a group that is the look of its first object, and what the group has itself; for
- * a layer, what its first object looks like by both.
- */
+/** The look of an object as a style. For a group that is the look of its first object, and what the group has itself. */
 export function graphicStyleOf(doc: DocumentView, node: Node): GraphicStyleFields {
-  if (node.type === 'layer') return styleOfLayer(doc, node);
   if (node.type !== 'group') return styleOfLeaf(node);
   const leaf = firstLeaf(doc, node);
   const style: GraphicStyleFields = {
@@ -23,23 +19,6 @@ export function graphicStyleOf(doc: DocumentView, node: Node): GraphicStyleField
   };
   if (node.appearance?.length) style.groupAppearance = node.appearance;
   return style;
-}
-
-/** No other layer takes the style, so that it has the layer's lines and fills as those of a single path. */
-function styleOfLayer(doc: DocumentView, layer: Node): GraphicStyleFields {
-  const leaf = firstLeaf(doc, layer) ?? createPath([], false, { fill: null, stroke: null });
-  const { opacity = 1, blendMode = 'normal', effects = [], ...paints } = styleOfLeaf(leaf);
-  const items = effectiveAppearance(layer).flatMap(item => {
-    if (item.type !== 'contents') return item;
-    return effectiveAppearance(leaf).map(own => (item.hidden ? { ...own, hidden: true } : own));
-  });
-  return {
-    ...paints,
-    ...normalizeAppearance(leaf, items),
-    opacity: opacity * (layer.opacity ?? 1),
-    blendMode: layer.blendMode ?? blendMode,
-    effects: [...effects, ...(layer.effects ?? [])],
-  };
 }
 
 /** One look on top of others: later paints win, effects add up, and so does transparency. */
@@ -73,7 +52,7 @@ function firstLeaf(doc: DocumentView, group: Node): Node | undefined {
   const look = groupPaints.look?.(doc, group);
   if (look) return look;
   for (const child of childRecords(doc, group)) {
-    const leaf = child.type === 'group' || child.type === 'layer' ? firstLeaf(doc, child) : child;
+    const leaf = child.type === 'group' ? firstLeaf(doc, child) : child;
     if (leaf?.type === 'text' || isPathOrCompound(leaf)) return leaf;
   }
   return undefined;
