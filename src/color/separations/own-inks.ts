@@ -42,7 +42,7 @@ export function overprintsIn(node: Node, test: (color: ColorFields) => boolean):
   mapNodePaints(node, (paint, which) => {
     const colors = colorsOf(paint);
     isPainted = true;
-    isOver &&= overprints(node, which, paint);
+    isOver &&= overprints(node, which);
     isOver &&= colors.length > 0 && colors.every(test);
     return paint;
   });

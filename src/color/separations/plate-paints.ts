@@ -1,11 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
-import {
-  type ColorFields,
-  overprintsAlone,
-  type Paint,
-  type SolidPaint,
-} from '../../core/document/paint-types';
+import type { ColorFields } from '../../core/document/paint-types';
 import { drawNode } from '../../core/render/draw-node';
 import type { LayerPool, OffscreenLayer } from '../../core/render/offscreen-layers';
 import {
@@ -32,22 +27,15 @@ export function grayOf(light: number): string {
 
 /** A colour that no swatch and no ink values speak for any more. */
 export function plain<C extends ColorFields>(
-  {
-    swatchId: _,
-    tint: __,
-    cmyk: ___,
-    mode: ____,
-    overprint: _____,
-    ...rest
-  }: C & Pick<SolidPaint, 'overprint'>,
+  { swatchId: _, tint: __, cmyk: ___, mode: ____, ...rest }: C,
   color: string,
 ): C {
   return { ...rest, color } as unknown as C;
 }
 
-/** Whether the ink of a paint leaves others on their plates, where all of the node does or just some words of a text. */
-export const overprints = (node: Node, which: 'fill' | 'stroke', paint: Paint): boolean =>
-  !!(which === 'fill' ? node.overprintFill : node.overprintStroke) || overprintsAlone(paint);
+/** Whether the ink of a node's paint leaves others on their plates. */
+export const overprints = (node: Node, which: 'fill' | 'stroke'): boolean =>
+  !!(which === 'fill' ? node.overprintFill : node.overprintStroke);
 
 /** More or less of an ink takes the place of the same ink beneath; only the plates of others are left as they are. */
 export function replacing(node: Node): Node {

@@ -107,7 +107,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
     // Without any colour it is printed in black alone.
     if (isGrayPicture(doc, node)) return ink === 'k' ? shaded : knockout(shaded);
     if (isPicture(node)) return { ...shaded, effects: [toInk, ...(effects ?? [])] } as Node;
-    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which, paint)));
+    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     // The inks that stand in for a varnish come on top of those beneath, as it does.
     const isOnTop = (node.blendMode ?? 'normal') === 'normal' && overprintsIn(node, isStandIn);
     const printed = { ...shaded, ...patch, ...(isOnTop && { blendMode: 'multiply' }) } as Node;
@@ -153,7 +153,7 @@ export function inPicture(doc: DocumentView): NodeOnPlate {
       : toPaper(paint as ColorFields & Paint);
   };
   return node => {
-    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which, paint)));
+    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     if (!patch) return node;
     // As light, a glow within an object wouldn't show on that paper.
     const effects = node.effects?.map(each => (lightens(each) ? { ...each, mode: 'normal' } : each));

@@ -82,19 +82,11 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
   expect(plateOf(doc, 'ink').get('a')).toBe(before);
 });
 
-test('black words that overprint by themselves leave what lies beneath, and white ink has its tints', () => {
-  const runs = [true, undefined].map(overprint => ({ len: 2, fill: { ...BLACK, overprint } as Paint }));
-  const text = createText('Text', 0, 0, { id: 'a', fill: solid('#ff0000'), runs });
+test('white ink has its tints', () => {
   const tint = (offset: number) => ({ offset, color: '#ffffff', ...ofInk, tint: offset / 2 });
   const fading: Paint = { type: 'linear', angle: 0, stops: [0, 1].map(tint) };
   const white = { ...ORANGE, paint: solid('#ffffff') };
-  const doc = printed(white, text, rectPath('b', 0, 0, 10, 10, { fill: fading }));
-  const shown = (plate: string) =>
-    (plateOf(doc, plate).get('a') as TextNode).runs!.map(({ fill }) => (fill as SolidPaint | null)?.color);
-  expect([shown('k'), shown('ink')]).toEqual([
-    ['#000000', '#000000'],
-    [undefined, '#ffffff'],
-  ]);
+  const doc = printed(white, rectPath('b', 0, 0, 10, 10, { fill: fading }));
   const { stops } = fillOn(doc, 'ink', 'b') as { stops: { color: string }[] };
   expect(stops.map(({ color }) => color)).toEqual(['#ffffff', '#808080']);
 });

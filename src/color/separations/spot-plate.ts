@@ -39,7 +39,7 @@ export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): 
     if (node.type === 'layer' || node.type === 'group') return replacing(shown);
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
       return replacing(knockout(shown));
-    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which, paint)));
+    const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     return replacing({ ...shown, ...patch } as Node);
   };
 }

@@ -27,13 +27,7 @@ export interface SolidPaint extends ColorFields {
   type: 'solid';
   /** Equal to `color` where a web page that shows the drawing is to choose it, until somebody gives it another one. */
   pageColor?: string;
-  /** In a text of several colors: printed over what lies beneath. Objects as a whole say so themselves. */
-  overprint?: boolean;
 }
-
-/** Whether a stretch of text that is painted so is printed over what lies beneath, though others aren't. */
-export const overprintsAlone = (paint: Paint | null | undefined): boolean =>
-  paint?.type === 'solid' && !!paint.overprint;
 
 export interface GradientStop extends ColorFields {
   offset: number;

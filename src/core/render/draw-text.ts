@@ -24,7 +24,7 @@ import {
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { TextNode } from '../document/node';
-import { overprintsAlone, type Paint } from '../document/paint-types';
+import type { Paint } from '../document/paint-types';
 import type { ResolvedStyle } from '../document/text-types';
 import { multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
@@ -124,8 +124,7 @@ function drawAsBars(pen: Pen, line: TextLine): boolean {
   if ((line.asc + line.desc) * Math.max(Math.hypot(a, b), Math.hypot(c, d)) >= READABLE) return false;
   const stretches = evenStretches(layout, line);
   const isPlain = ({ fill, stroke, strokeWidth }: ResolvedStyle) =>
-    (!fill || (fill.type === 'solid' && !(options.overprint && overprintsAlone(fill)))) &&
-    !(stroke && strokeWidth > 0);
+    (!fill || fill.type === 'solid') && !(stroke && strokeWidth > 0);
   if (!stretches.every(({ style }) => isPlain(style))) return false;
   const { globalAlpha } = context;
   for (const { x, width, style, fontSize } of stretches) {
@@ -241,9 +240,6 @@ export function setFont(
 function drawPiece(pen: Pen, style: ResolvedStyle, place: Matrix, piece: string | Path2D): void {
   const { context, node, options, hintWidth } = pen;
   const fill = options.outline ? (options.outlineColor ?? '#000') : styleOf(pen, style.fill, place);
-  const operation = context.globalCompositeOperation;
-  if (options.overprint && operation === 'source-over' && overprintsAlone(style.fill))
-    context.globalCompositeOperation = 'multiply';
   if (fill) {
     context.fillStyle = fill;
     if (typeof piece === 'string') context.fillText(piece, 0, 0);
@@ -256,7 +252,6 @@ function drawPiece(pen: Pen, style: ResolvedStyle, place: Matrix, piece: string 
       strokePiece(context, piece);
     }
   }
-  context.globalCompositeOperation = operation;
   if (options.outline || !(style.strokeWidth > 0)) return;
   const stroke = styleOf(pen, style.stroke, place);
   if (!stroke) return;

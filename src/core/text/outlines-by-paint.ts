@@ -5,7 +5,7 @@ import { valuesEqual } from '../../engines/type/layout/styled-ranges';
 import { transformRectBounds } from '../bounds/rects';
 import type { StyleFields, TextNode } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
-import { overprintsAlone, type Paint } from '../document/paint-types';
+import type { Paint } from '../document/paint-types';
 import { matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix, Subpath } from '../geometry/types';
 import type { TextOutlineItem } from './text-outlines';
@@ -64,7 +64,7 @@ export function outlineStyle(
     miterLimit,
     dash: dash.map(length => length * scale),
     dashOffset: dashOffset * scale,
-    ...((node.overprintFill || overprintsAlone(fill)) && { overprintFill: true }),
-    ...((node.overprintStroke || overprintsAlone(stroke)) && { overprintStroke: true }),
+    ...(node.overprintFill && { overprintFill: true }),
+    ...(node.overprintStroke && { overprintStroke: true }),
   };
 }

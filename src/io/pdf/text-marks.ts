@@ -18,7 +18,6 @@ export interface ShownColor {
   /** Its place among the colours of the text, in the order in which they are drawn. */
   shown: number;
   opacity?: number;
-  overprint?: boolean;
 }
 
 /** What the file itself doesn't say of such a text. */

@@ -3,12 +3,7 @@ import { commonRect } from '../../core/bounds/rects';
 import { isPathOrCompound } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import type { BlendMode, GroupNode, Node } from '../../core/document/node';
-import {
-  type ColorFields,
-  overprintsAlone,
-  type Paint,
-  type SolidPaint,
-} from '../../core/document/paint-types';
+import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { isLiveNode } from '../../core/live/live-kinds';
@@ -86,7 +81,7 @@ export function buildBlendTree(
       const hides = own.opacity === 1 && isPlain && opaquePaint(doc, node, paint);
       shapes.push({
         ...{ subpaths, filled: true, evenodd, paint: flatPaint(paint, own.opacity), ...blending },
-        ...{ node: node.id, overprints: over || overprintsAlone(paint) },
+        ...{ node: node.id, overprints: over },
         ...(paint.type === 'solid' && { color: paint }),
         ...(isPlain && paint.type === 'solid' && { solid: paint }),
         ...(hides && { opaque: hides }),

@@ -59,9 +59,8 @@ function knockOut(node: Node): Node {
 
 function overprintBlack(node: Node): Node {
   const fills = overprintingBlack(node, 'fill', isBlack);
-  const filled = fills ? ({ ...node, ...fills } as Node) : node;
-  const strokes = overprintingBlack(filled, 'stroke', isBlack);
-  return strokes ? ({ ...filled, ...strokes } as Node) : filled;
+  const strokes = overprintingBlack(node, 'stroke', isBlack);
+  return fills || strokes ? ({ ...node, ...fills, ...strokes } as Node) : node;
 }
 
 function isBlack(paint: Paint | null | undefined): boolean {

@@ -1,7 +1,7 @@
 import { counted } from '../../base/counted';
 import { UserError } from '../../base/user-error';
-import type { Node, NodePatch, TextNode } from '../../core/document/node';
-import { overprintsAlone, type Paint, type SolidPaint } from '../../core/document/paint-types';
+import type { Node, NodePatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { paintedAlike } from '../../editing/operations/paint-style-hooks';
 import { hexToRgb, rgbToCmyk } from '../../engines/paint/color';
@@ -31,9 +31,9 @@ export function isOverprintBlack(paint: Paint | null | undefined, percent = 100,
 const OVERPRINTS = { fill: 'overprintFill', stroke: 'overprintStroke' } as const;
 
 /**
- * The change by which what is black in a node is printed over what lies beneath; null where nothing is, or all of it is
- * already. One coloured word in a black text would mix with what is beneath it: there the black words say so by themselves.
- * The first of a story's `frames` holds all of its words.
+ * The change by which a node that is painted black is printed over what lies beneath; null for others, and where it is so
+ * already. One coloured word in a black text would mix with what is beneath it. The first of a story's `frames` holds all of
+ * its words.
  */
 export function overprintingBlack(
   node: Node,
@@ -47,28 +47,16 @@ export function overprintingBlack(
       ? styledRanges(frame).flatMap(({ start, end, style }) => (start === end ? [] : style[key]))
       : [frame[key]],
   );
-  if (paints.length && paints.every(isBlack)) return { [OVERPRINTS[key]]: true };
-  if (!paints.some(paint => isBlack(paint) && !overprintsAlone(paint))) return null;
-  return withPaints(node as TextNode, key, paint => (isBlack(paint) ? { ...paint, overprint: true } : paint));
+  return paints.length && paints.every(isBlack) ? { [OVERPRINTS[key]]: true } : null;
 }
 
-/** The change by which nothing black in a node is printed over what lies beneath any more. */
+/** The change by which a black node isn't printed over what lies beneath any more. */
 function knockingOutBlack(
   node: Node,
   key: PaintKey,
   isBlack: (paint: Paint | null | undefined) => boolean,
 ): NodePatch | null {
-  if (node[OVERPRINTS[key]]) return isBlack(node[key]) ? { [OVERPRINTS[key]]: false } : null;
-  const isMarked = (paint: Paint | null | undefined) => isBlack(paint) && overprintsAlone(paint);
-  if (node.type !== 'text' || ![node, ...(node.runs ?? [])].some(each => isMarked(each[key]))) return null;
-  return withPaints(node, key, paint => (isMarked(paint) ? { ...paint, overprint: undefined } : paint));
-}
-
-/** Other paints for a text and all of its runs that have their own. */
-function withPaints(node: TextNode, key: PaintKey, change: (paint: SolidPaint) => SolidPaint): NodePatch {
-  const changed = <T extends object>(owner: T, paint: Paint | null | undefined): T =>
-    paint?.type === 'solid' ? { ...owner, [key]: change(paint) } : owner;
-  return { ...changed({}, node[key]), runs: node.runs?.map(run => changed(run, run[key])) } as NodePatch;
+  return node[OVERPRINTS[key]] && isBlack(node[key]) ? { [OVERPRINTS[key]]: false } : null;
 }
 
 /** Sets black fills and strokes of the selection to overprint, or not to; answers how many objects have changed. */
@@ -82,9 +70,8 @@ export function setBlackOverprint(
   for (const target of selectedColorTargets(editor)) {
     const frames = paintedAlike(editor.doc, target);
     for (const node of frames) {
-      // Both may change the runs of a text.
       const filled = fill ? change(node, 'fill', isBlack, frames) : null;
-      const stroked = stroke ? change({ ...node, ...filled } as Node, 'stroke', isBlack, frames) : null;
+      const stroked = stroke ? change(node, 'stroke', isBlack, frames) : null;
       if (filled || stroked) patches.set(node.id, { ...filled, ...stroked });
     }
   }

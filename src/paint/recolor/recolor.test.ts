@@ -3,20 +3,14 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { wrap } from '../../base/plug';
 import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Node, TextNode } from '../../core/document/node';
-import {
-  type GradientPaint,
-  overprintsAlone,
-  type Paint,
-  type SolidPaint,
-} from '../../core/document/paint-types';
+import type { Node } from '../../core/document/node';
+import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { makeInstance } from '../../core/document/symbol-records';
 import { Editor } from '../../core/editor/editor';
 import { sharedPaints } from '../../editing/operations/paint-style-hooks';
 import { colorConverter, invertColor } from '../../engines/paint/color';
 import { addSwatch, swatchById, swatchesOf, updateSwatch } from '../../engines/paint/swatches';
-import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { createSymbol } from '../../symbols/model/symbol-store';
 import { storyFrames } from '../../type/stories/story-frames';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
@@ -249,15 +243,7 @@ it('overprints what is black enough', () => {
   // A coloured word would take on what lies beneath it.
   doc.transact('Text', () => doc.update('text', { fill: solid('#000000') }));
   editor.select(['text']);
-  const overprinted = () =>
-    styledRanges(doc.get('text') as TextNode).map(({ style }) => overprintsAlone(style.fill));
-  expect([setBlackOverprint(editor), setBlackOverprint(editor)]).toEqual([1, 0]);
-  expect([doc.get('text')!.overprintFill, new Set(overprinted())]).toEqual([
-    undefined,
-    new Set([true, false]),
-  ]);
-  expect(setBlackOverprint(editor, { remove: true })).toBe(1);
-  expect(overprinted()).not.toContain(true);
+  expect(setBlackOverprint(editor)).toBe(0);
   doc.transact('Text', () => doc.update('text', { runs: undefined }));
   expect(setBlackOverprint(editor)).toBe(1);
   expect(doc.get('text')).toMatchObject({ overprintFill: true });
@@ -273,23 +259,14 @@ it('overprints a black story in all of its frames, whichever is selected', () =>
     'sharing',
     () => (doc, text) => storyFrames(doc, text).filter(each => each !== text),
   );
-  const overprinted = () =>
-    ['first', 'last'].map(id => [!!doc.get(id)!.overprintFill, overprintsAlone(fill(id))]);
+  const overprinted = () => ['first', 'last'].map(id => !!doc.get(id)!.overprintFill);
   for (const id of ['first', 'last']) {
     editor.select([id]);
     expect([setBlackOverprint(editor), setBlackOverprint(editor)]).toEqual([2, 0]);
-    expect(overprinted()).toEqual([
-      [true, false],
-      [true, false],
-    ]);
+    expect(overprinted()).toEqual([true, true]);
     expect(setBlackOverprint(editor, { remove: true })).toBe(2);
   }
-  // Of several colours, the words say so by themselves.
   doc.transact('Red', () => doc.update('first', { runs: [{ len: 2 }, { len: 3, fill: solid('#ff0000') }] }));
-  setBlackOverprint(editor);
-  expect(overprinted()).toEqual([
-    [false, true],
-    [false, true],
-  ]);
+  expect(setBlackOverprint(editor)).toBe(0);
   unwrap();
 });

@@ -77,8 +77,8 @@ function wholeText(
   parts: readonly Node[],
 ): TextNode | null {
   const paints = solidPaints(parts);
-  const told = parsed(note, ({ shown: i, opacity, overprint }) =>
-    paints[i] ? colors.alike(paints[i], { opacity, overprint }) : null,
+  const told = parsed(note, ({ shown: i, opacity }) =>
+    paints[i] ? colors.alike(paints[i], { opacity }) : null,
   );
   if (!told || !shown.length || paints.length !== told.colors) return null;
   const { text: pattern, order, middle, transform = [1, 0, 0, 1, 0, 0] } = told;

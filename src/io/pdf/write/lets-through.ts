@@ -1,6 +1,6 @@
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
-import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
+import type { Paint } from '../../../core/document/paint-types';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
@@ -52,11 +52,7 @@ export function holdsOverprints(doc: DocumentView, node: Node): boolean {
   );
 }
 
-function overprints(node: Node): boolean {
-  if (node.overprintFill || node.overprintStroke) return true;
-  const paints = node.type === 'text' ? [node, ...(node.runs ?? [])] : [];
-  return paints.some(({ fill, stroke }) => overprintsAlone(fill) || overprintsAlone(stroke));
-}
+const overprints = (node: Node): boolean => !!(node.overprintFill || node.overprintStroke);
 
 function isSeeThrough(paint: Paint | null | undefined): boolean {
   if (!paint) return false;

@@ -56,8 +56,7 @@ export function beginText(
   const text = noteText(told, value => {
     const shown = order.indexOf(keyOf(value as Paint));
     if (shown < 0) return value;
-    const { opacity: own, overprint } = value as SolidPaint;
-    return { shown, opacity: own, overprint } satisfies ShownColor;
+    return { shown, opacity: (value as SolidPaint).opacity } satisfies ShownColor;
     // Strings of PostScript hold neither more nor other characters.
   }).replace(/[^\x20-\x7e]/g, asEscape);
   if (text.length > LONGEST) return '';

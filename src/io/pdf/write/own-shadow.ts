@@ -1,6 +1,6 @@
 import { childRecords } from '../../../core/document/document-view';
 import type { BlendMode, Node, StyleFields } from '../../../core/document/node';
-import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
+import type { Paint } from '../../../core/document/paint-types';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { colorsOf } from '../../../engines/paint/gradient';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -55,8 +55,8 @@ function overprintingPaints({ doc }: PdfFilePainter, node: Node): Paint[] {
   const look = (each: Node): void => {
     const styles: Partial<StyleFields>[] = [each, ...(each.type === 'text' ? (each.runs ?? []) : [])];
     for (const { fill, stroke } of styles) {
-      if (fill && (each.overprintFill || overprintsAlone(fill))) found.push(fill);
-      if (stroke && (each.overprintStroke || overprintsAlone(stroke))) found.push(stroke);
+      if (fill && each.overprintFill) found.push(fill);
+      if (stroke && each.overprintStroke) found.push(stroke);
     }
     if (each.type === 'compound') return;
     for (const child of childRecords(doc, each)) if (!child.hidden) look(child);

@@ -2,7 +2,7 @@ import { clippingPathId } from '../../../core/document/clipping-path';
 import { MappedDocument } from '../../../core/document/derived-document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { BlendMode, Effect, Node } from '../../../core/document/node';
-import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
+import type { Paint } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
 import {
   activeRasterEffects,
@@ -187,7 +187,6 @@ function overprints(doc: DocumentView, node: Node): boolean {
   const styles = node.type === 'text' ? [node, ...(node.runs ?? [])] : [node];
   return styles.every(
     ({ fill, stroke }) =>
-      (!fill || !!node.overprintFill || overprintsAlone(fill)) &&
-      (!stroke || !node.strokeWidth || !!node.overprintStroke || overprintsAlone(stroke)),
+      (!fill || !!node.overprintFill) && (!stroke || !node.strokeWidth || !!node.overprintStroke),
   );
 }

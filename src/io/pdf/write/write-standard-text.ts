@@ -1,5 +1,5 @@
 import type { TextNode } from '../../../core/document/node';
-import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
+import type { Paint } from '../../../core/document/paint-types';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
@@ -115,11 +115,7 @@ function begin(
   const alpha = (paint: Paint | null) => (paint ? opacity * paintAlpha(paint) : 1);
   const place = m ? multiplyMatrix(node.transform, m) : node.transform;
   context.ops.push('q\n');
-  const inks = {
-    overprintFill: node.overprintFill || overprintsAlone(fill),
-    overprintStroke: node.overprintStroke || overprintsAlone(stroke),
-  };
-  painter.use(context, painter.extGState(alpha(fill), alpha(stroke), blendMode, inks));
+  painter.use(context, painter.extGState(alpha(fill), alpha(stroke), blendMode, node));
   context.ops.push(matrixOps(place));
 }
 

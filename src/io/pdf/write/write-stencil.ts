@@ -1,5 +1,5 @@
 import type { TextNode } from '../../../core/document/node';
-import { overprintsAlone, type SolidPaint } from '../../../core/document/paint-types';
+import type { SolidPaint } from '../../../core/document/paint-types';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -37,7 +37,7 @@ export async function writeStencil(
   const { x, y, w, h } = picture.rect;
   const alpha = opacity * paintAlpha(fill);
   ops.push('q\n');
-  const inks = { overprintFill: overprintFill || overprintsAlone(fill) };
+  const inks = { overprintFill };
   painter.use(context, painter.extGState(alpha, alpha, blendMode, inks));
   ops.push(painter.colors.ops(res, fill));
   ops.push(`${matrixOps([w, 0, 0, -h, x, y + h])}/${res.name(res.xobject, 'Im', object)} Do\nQ\n`);

@@ -1,6 +1,6 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { GroupNode, TextNode } from '../../../core/document/node';
-import { overprintsAlone, type SolidPaint } from '../../../core/document/paint-types';
+import type { SolidPaint } from '../../../core/document/paint-types';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { placedContours } from '../../../core/text/glyph-shapes';
 import { outlineStyle } from '../../../core/text/outlines-by-paint';
@@ -145,7 +145,7 @@ function writeShapes(
     target.ops.push(painter.colors.ops(target.res, fill));
     target.ops.push(isText ? textOps(painter, target, runs) : shapeOps(painter, target, runs), 'Q\n');
   };
-  const inks = { overprintFill: node.overprintFill || overprintsAlone(fill) };
+  const inks = { overprintFill: node.overprintFill };
   const state = painter.extGState(alpha, alpha, blendMode, inks);
   const isWhole = alpha === 1 && blendOperation(blendMode) === 'source-over';
   if (isWhole || painter.options.pdfx === 'x1a') {
