@@ -7,7 +7,7 @@ import type {
   GradientStop,
 } from '../../core/document/paint-types';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
-import { linkedColor } from './chosen-color';
+import { chosenColor } from './chosen-color';
 import { fittingPaint } from './fitting-paint';
 import { gradientColorAt, hasGradientVector, sortStops } from './gradient';
 
@@ -163,7 +163,7 @@ export function convertGradientType(
   if (points.length === 1) points.push(points[0]);
   const stops = points.map((point, i) => ({
     offset: i / (points.length - 1),
-    ...linkedColor(point),
+    ...chosenColor(point),
     opacity: point.opacity ?? 1,
   }));
   return { type, angle: 0, stops };
@@ -176,7 +176,7 @@ function freeformFromGradient(paint: GradientPaint): FreeformPaint {
   const at = (stop: GradientStop, x: number, y: number): FreeformPoint => ({
     x: clamp(x, 0, 1),
     y: clamp(y, 0, 1),
-    ...linkedColor(stop),
+    ...chosenColor(stop),
     ...(stop.opacity === undefined || stop.opacity === 1 ? {} : { opacity: stop.opacity }),
     spread: 0,
   });

@@ -1,9 +1,8 @@
 import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
-import type { ColorFields, FreeformPaint, GradientPaint, Paint } from '../../core/document/paint-types';
+import type { ColorFields, GradientPaint, Paint } from '../../core/document/paint-types';
 import { type ChosenColor, chosenColor, mapInks } from './chosen-color';
 import { hexToRgb, rgbToHex } from './color';
-import { isFreeformPaint, updateFreeformPoint } from './freeform';
 import { isGradientPaint } from './gradient';
 import { recolored, updateStop } from './gradient-edits';
 
@@ -56,19 +55,6 @@ export function withStopColor(
   return withoutSwatch({ ...rest, stops: linked });
 }
 
-/** The same for a colour point of a freeform gradient. */
-export function withPointColor(
-  paint: FreeformPaint,
-  index: number,
-  color: ChosenColor,
-  swatchId: string | null = null,
-): FreeformPaint {
-  if (swatchId && paint.points[index]?.swatchId === swatchId) return paint;
-  const { points, ...rest } = updateFreeformPoint(paint, index, chosenColor(color));
-  const linked = points.map((point, i) => (i === index ? setSwatchLink(point, swatchId) : point));
-  return withoutSwatch({ ...rest, points: linked });
-}
-
 /**
  * A linked colour as its swatch has it now, in its own tint, or without its link when there is no such swatch. The same
  * record when nothing changes.
@@ -100,15 +86,7 @@ export function repointPaint(
       : setSwatchLink(followed, newId);
   };
   if (paint.type === 'solid') return isLinked(paint) ? repoint(paint) : paint;
-  const repointed = <T extends ColorFields>(colors: T[]): T[] => {
-    const next = colors.map(color => (isLinked(color) ? repoint(color) : color));
-    return next.every((color, i) => color === colors[i]) ? colors : next;
-  };
-  if (isFreeformPaint(paint)) {
-    const points = repointed(paint.points);
-    return points === paint.points ? paint : { ...paint, points };
-  }
   if (!isGradientPaint(paint)) return paint;
-  const stops = repointed(paint.stops);
-  return stops === paint.stops ? paint : { ...paint, stops };
+  const stops = paint.stops.map(stop => (isLinked(stop) ? repoint(stop) : stop));
+  return stops.every((stop, i) => stop === paint.stops[i]) ? paint : { ...paint, stops };
 }

@@ -2,7 +2,6 @@ import type { Document } from '../../core/document/document';
 import { changeEverywhere, documentsElsewhere } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { isFreeformPaint } from './freeform';
 import { isGradientPaint } from './gradient';
 import { changeNodePaints, nodePaints, type PaintChange } from './node-paints';
 import { repointPaint } from './swatch-link';
@@ -26,11 +25,10 @@ function* paintedNodes(doc: Document): Iterable<Node> {
   }
 }
 
-/** The ids of the swatches that a paint follows, in itself or in its stops and colour points. */
+/** The ids of the swatches that a paint follows, in itself or in its stops. */
 export function linkedSwatchIds(paint: Paint): string[] {
   const own = 'swatchId' in paint && paint.swatchId ? [paint.swatchId] : [];
-  const colors = isGradientPaint(paint) ? paint.stops : isFreeformPaint(paint) ? paint.points : [];
-  return colors.length ? [...own, ...colors.flatMap(({ swatchId }) => swatchId ?? [])] : own;
+  return isGradientPaint(paint) ? [...own, ...paint.stops.flatMap(({ swatchId }) => swatchId ?? [])] : own;
 }
 
 /** How many objects follow a swatch. */

@@ -14,12 +14,12 @@ import {
   rememberSolid,
 } from '../../editing/operations/apply-paint';
 import { type ChosenColor, chosenColor } from '../../engines/paint/chosen-color';
-import { isFreeformPaint } from '../../engines/paint/freeform';
+import { isFreeformPaint, updateFreeformPoint } from '../../engines/paint/freeform';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
 import { MIXED } from '../../engines/paint/paint';
 import type { PickedColor } from '../../engines/paint/picker-color';
-import { withPointColor, withStopColor } from '../../engines/paint/swatch-link';
+import { withoutSwatch, withStopColor } from '../../engines/paint/swatch-link';
 import { selectedStop } from './gradient-stop-state';
 
 /**
@@ -94,5 +94,5 @@ export function withSelectedColor(
 ): GradientPaint | FreeformPaint | null {
   if (isGradientPaint(paint)) return withStopColor(paint, selectedStop(paint.stops), color, color.swatchId);
   if (!isFreeformPaint(paint) || !paint.points.length) return null;
-  return withPointColor(paint, selectedStop(paint.points), color, color.swatchId);
+  return withoutSwatch(updateFreeformPoint(paint, selectedStop(paint.points), chosenColor(color)));
 }

@@ -1,11 +1,11 @@
 import type { FreeformPaint, FreeformPoint } from '../../core/document/paint-types';
+import { chosenColor } from '../../engines/paint/chosen-color';
 import {
   isFreeformPaint,
   removeFreeformPoint,
   setFreeformMode,
   updateFreeformPoint,
 } from '../../engines/paint/freeform';
-import { withPointColor } from '../../engines/paint/swatch-link';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
@@ -66,9 +66,10 @@ export function freeformControls(panel: GradientPanel): {
         panel.update();
         return gradient()?.points[index]?.color;
       },
-      onInput: (chosen, { swatchId }) => {
+      onInput: chosen => {
         const paint = gradient();
-        if (paint) panel.commit(withPointColor(paint, index, chosen, swatchId), 'Point Color', coalesce);
+        if (paint)
+          panel.commit(updateFreeformPoint(paint, index, chosenColor(chosen)), 'Point Color', coalesce);
       },
     });
   });

@@ -7,11 +7,10 @@ import { createCompound, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { artworkElsewhere } from '../../core/document/document-view';
 import type { PathNode, Swatch } from '../../core/document/node';
-import type { FreeformPaint, GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
-import { convertGradientType } from '../../engines/paint/gradient-edits';
+import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
 import { keptPaints } from '../../engines/paint/node-paints';
 import { editTiles, patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
-import { applyTint, setSwatchLink, withPointColor } from '../../engines/paint/swatch-link';
+import { applyTint, setSwatchLink } from '../../engines/paint/swatch-link';
 import { swatchUsageCount } from '../../engines/paint/swatch-uses';
 import {
   addColorGroup,
@@ -99,21 +98,6 @@ describe('what follows a global swatch', () => {
     expect(fill('light')).toMatchObject({ color: '#808080', cmyk: { c: 0, m: 0, y: 0, k: 50 } });
     change(() => updateSwatch(doc, 'brand', { paint: solid('#000000') }));
     expect(fill('plain')).toEqual(solid('#000000', { swatchId: 'brand' }));
-  });
-
-  it('stays with it where a gradient becomes one of colour points, and back', () => {
-    const free = convertGradientType(gradient, 'freeform') as FreeformPaint;
-    const last = free.points.length - 1;
-    change(() => doc.update('plain', { fill: withPointColor(free, last, { color: '#ff0000' }, 'brand') }));
-    expect(unusedSwatchIds(doc)).not.toContain('brand');
-    change(() => updateSwatch(doc, 'brand', { paint: solid('#123456') }));
-    const { stops } = convertGradientType(fill('plain') as FreeformPaint, 'linear') as GradientPaint;
-    expect(stops).toMatchObject([
-      { color: '#123456', swatchId: 'brand' },
-      { color: '#123456', swatchId: 'brand' },
-    ]);
-    change(() => deleteSwatches(doc, ['brand']));
-    expect((fill('plain') as FreeformPaint).points[0]).not.toHaveProperty('swatchId');
   });
 
   it('takes its new colour in an opacity mask, too', () => {
