@@ -126,6 +126,14 @@ test('a new global swatch goes to the words or the further fill whose color it w
   expect(['a', 'b'].map(id => editor.doc.get(id))).toEqual(before);
 });
 
+test('without a document there is nothing to paint with, until one is opened', async () => {
+  const list = document.querySelector('.panel-swatches .swatch-list')!;
+  await app.closeDocument(editor, { force: true });
+  await vi.waitFor(() => expect(list.textContent).toBe('No document'));
+  app.addDocument(drawing(rectPath('a', 0, 0, 9, 9)));
+  await vi.waitFor(() => expect(list.querySelectorAll('[role=option]').length).toBeGreaterThan(1));
+});
+
 test('a pattern that the artwork has already stays where it lies', () => {
   const fill = patternPaint('dots', [1, 0, 0, 1, 7, 3]);
   editor.doc.transact('Move', () => editor.doc.update('a', { fill }));

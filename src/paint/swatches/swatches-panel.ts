@@ -108,7 +108,11 @@ export class SwatchesPanel extends Panel {
   override update(): void {
     const { editor, controls } = this;
     this.el.inert = !this.canEdit;
-    if (!editor) return;
+    if (!editor) {
+      this.renderKey = [];
+      controls.list.el.replaceChildren(buildElement('p.panel-note', 'No document'));
+      return;
+    }
     controls.squares.refresh();
     controls.recent.refresh();
     const { key, paint } = focusedPaint(editor);
