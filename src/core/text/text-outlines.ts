@@ -145,7 +145,7 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
 }
 
 /** The bars that words are underlined or struck through with, which need no font. */
-export function textBars(node: TextNode): TextShapeItem[] {
+function textBars(node: TextNode): TextShapeItem[] {
   const { transform } = node;
   const layout = layoutText(node);
   const stretches = layout.lines.flatMap(line => lineDecorations(layout, line));

@@ -17,7 +17,6 @@ import { unbaked, unbakedLine } from '../../baked-document';
 import { lineOfMask, strokedSubpaths } from './areas';
 import type { ClippedNodes } from './clipped-view';
 import type { JoinedTexts } from './join-letters';
-import { wordLines } from './live-text';
 import { uniqueName } from './names';
 
 export interface DxfExportLayer {
@@ -177,7 +176,8 @@ class LayerCollector {
     if (losesColors(node)) warn(SOLID_FILLS);
     if (clipped?.get(node.id)?.mask && !groups?.every(({ lines }) => lines)) warn(WHOLE_TEXT);
     if (!groups) {
-      this.liveText(node, opacity);
+      if (node.stroke && node.strokeWidth) warn(BARE_LETTERS);
+      this.items.push({ kind: 'text', layer: this.layer, node, opacity });
       return;
     }
     for (const group of groups) {
@@ -186,16 +186,6 @@ class LayerCollector {
       const { dash } = outlineStyle(node, group);
       this.add({ subpaths, lines, filled, ...inks, strokeWidth, dash }, lineArea);
     }
-  }
-
-  private liveText(node: TextNode, opacity: number): void {
-    if (node.stroke && node.strokeWidth) this.options.warn(BARE_LETTERS);
-    this.items.push({ kind: 'text', layer: this.layer, node, opacity });
-    for (const { from, to, width, paint } of wordLines(node))
-      this.add({
-        ...{ subpaths: [], lines: [[from, to]] },
-        ...{ fill: null, stroke: inkOf(paint, opacity), strokeWidth: width },
-      });
   }
 
   private shape(node: Node, opacity: number): void {

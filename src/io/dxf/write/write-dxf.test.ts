@@ -173,20 +173,13 @@ test('words behind those of another look stay in their place, though readers lea
   expect(nodes[2].transform[4]).toBeCloseTo(layoutText(text).lines[0].xs['Some red '.length]);
 });
 
-test('lines under and through words are lines, and letters are written once', async () => {
-  const style = { underline: true, strike: true, underlineStyle: { weight: 2 * MM } };
-  const text = createText('Words', 0, 50 * MM, { char: { ...CHAR_DEFAULTS, ...style } });
+test('whoever exports lines around letters is told that they are left out', async () => {
   const red = { type: 'solid', color: '#ff0000' } as const;
-  const outlined = { type: 'stroke', stroke: red, strokeWidth: 3 } as const;
-  const { drawing, warnings } = await written([{ ...text, appearance: [outlined, { type: 'contents' }] }]);
-  const [letters, under, through, ...others] = drawing.entities;
-  expect([letters, under, through].map(({ type }) => type)).toEqual(['TEXT', 'LINE', 'LINE']);
-  expect([others, warnings]).toEqual([[], [expect.stringContaining('around letters')]]);
-  expect([dxfNumber(under, 370), dxfNumber(under, 10)]).toEqual([200, 0]);
-  expect(dxfNumber(under, 20)).toBeLessThan(49);
-  expect(dxfNumber(through, 20)).toBeGreaterThan(50);
-  const [line] = (await written([{ ...text, fill: null, stroke: red, strokeWidth: 1 }])).drawing.entities;
-  expect(dxfNumber(line, 62)).toBe(1);
+  const { drawing, warnings } = await written([
+    createText('Words', 0, 50 * MM, { fill: null, stroke: red, strokeWidth: 1 }),
+  ]);
+  expect(drawing.entities.map(entity => [entity.type, dxfNumber(entity, 62)])).toEqual([['TEXT', 1]]);
+  expect(warnings).toEqual([expect.stringContaining('around letters')]);
 });
 
 test('texts come back in their font', async () => {
