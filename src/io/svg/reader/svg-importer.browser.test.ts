@@ -181,7 +181,7 @@ test('borders on one side and arrows come back on the object that they belong to
 
   const svg = svgDocument(drawing(nodes[0]), { rect: { x: 0, y: 0, w: 99, h: 99 } });
   const edited = new SvgImporter(svg.replace('<rect x="10"', '<rect x="15"')).run();
-  expect(shape(edited)).toEqual([['group', 'path', 'path']]);
+  expect(shape(edited)).toEqual([['group', 'path', ['clip', 'path', 'path']]]);
 });
 
 test.each([

@@ -21,53 +21,18 @@ export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
   const [cx, cy] = [shape.cx - ox, shape.cy - oy];
   if (shape.kind === 'ellipse') {
     if (isPieShape(shape) || isDashed) return null;
-    if (isCircle(shape)) return circle(writer, shape, w / 2);
+    if (isCircle(shape)) return `circle cx="${n(cx)}" cy="${n(cy)}" r="${n(w / 2)}"`;
     return `ellipse cx="${n(cx)}" cy="${n(cy)}" rx="${n(w / 2)}" ry="${n(h / 2)}"`;
   }
   const radius = commonRadius(shape);
   const isPlain = !radius && !((shape.angle ?? 0) % 360);
-  return radius === null || (isDashed && !isPlain) ? null : rectangle(writer, shape, radius, 0);
-}
-
-/**
- * The rectangle or circle in the middle of a border that lies on one side of another one; null where it has another
- * shape. Only small files have outer borders so, which would not come back as such when they are opened.
- */
-export function borderShape(writer: SvgFileWriter, node: Node): Markup | null {
-  if (node.type !== 'path' || !basicShape(writer, node) || node.dash.some(length => length > 0)) return null;
-  const { strokeWidth, strokeAlign, strokeJoin } = node;
-  const shape = uprightShape(node);
-  const isOuter = strokeAlign === 'outside';
-  if (isOuter && !writer.minify) return null;
-  const inset = isOuter ? -strokeWidth / 2 : strokeWidth / 2;
-  if (shape?.kind === 'ellipse')
-    return isCircle(shape) && inset < shape.w / 2 ? circle(writer, shape, shape.w / 2 - inset) : null;
-  if (shape?.kind !== 'rect') return null;
-  if (!isOuter && strokeWidth >= Math.min(shape.w, shape.h)) return null;
-  const radius = commonRadius(shape)!;
-  if (radius) return radius > inset ? rectangle(writer, shape, radius, inset) : null;
-  if (!isOuter || strokeJoin === 'round') return rectangle(writer, shape, 0, inset);
-  const isSharp = strokeJoin !== 'bevel' && node.miterLimit >= Math.SQRT2;
-  return isSharp ? rectangle(writer, shape, inset, inset) : null;
+  if (radius === null || (isDashed && !isPlain)) return null;
+  const place = { x: shape.cx - w / 2, y: shape.cy - h / 2, w, h };
+  const r = Math.min(radius, w / 2, h / 2);
+  return `rect${writer.boxAttrs(place)}${r > 0 ? ` rx="${n(r)}"` : ''}`;
 }
 
 const isCircle = ({ w, h }: EllipseShape): boolean => Math.abs(w - h) < 1e-9;
-
-function circle(writer: SvgFileWriter, { cx, cy }: EllipseShape, r: number): Markup {
-  return `circle cx="${writer.n(cx - writer.ox)}" cy="${writer.n(cy - writer.oy)}" r="${writer.n(r)}"`;
-}
-
-/** `radius` is that of the corners before all sides have moved inwards by `inset`. */
-function rectangle(
-  writer: SvgFileWriter,
-  { cx, cy, w, h }: RectShape,
-  radius: number,
-  inset: number,
-): Markup {
-  const place = { x: cx - w / 2 + inset, y: cy - h / 2 + inset, w: w - 2 * inset, h: h - 2 * inset };
-  const r = Math.min(radius, w / 2, h / 2) - inset;
-  return `rect${writer.boxAttrs(place)}${r > 0 ? ` rx="${writer.n(r)}"` : ''}`;
-}
 
 /** Files keep four decimals of every place: reopened paths lie a little beside their shapes. */
 const ROUNDING = 5e-4;

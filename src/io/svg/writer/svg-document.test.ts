@@ -214,26 +214,16 @@ describe('an element', () => {
     expect(shadowed('normal')).not.toContain('isolation');
   });
 
-  it('has a border inside as a rectangle that renderers draw alike', () => {
-    const shape = { kind: 'rect', cx: 20, cy: 15, w: 20, h: 10, radii: 3 } as const;
-    const style = { fill: red, stroke: red, strokeWidth: 2, strokeAlign: 'inside' } as const;
-    const path = createPath(liveShapeOutline(shape)!, true, style, { shape });
-    expect(written([path])).toMatch(
-      /^<g data-appearance="object"[^>]*><rect x="10" y="10" width="20" height="10" rx="3"[^>]*\/><rect x="11" y="11" width="18" height="8" rx="2" fill="none"/,
+  it('has a line inside or outside as one of double width that is cut off at the outline', () => {
+    const shape = { kind: 'rect', cx: 20, cy: 15, w: 20, h: 10 } as const;
+    const border = (strokeAlign: 'inside' | 'outside') =>
+      written([shaped(shape, { fill: null, stroke: red, strokeWidth: 2, strokeAlign })]);
+    expect(border('inside')).toMatch(
+      /<g clip-path="url\(#c1\)"[^>]*><rect[^>]* fill="none"[^>]* stroke-width="4"/,
     );
-    const border = (shape: LiveShape, extra: Partial<PathNode>, minify = true) =>
-      written([shaped(shape, { fill: null, stroke: red, strokeWidth: 4, ...extra })], { minify });
-    const round = { kind: 'ellipse', cx: 50, cy: 50, w: 40, h: 40 } as const;
-    const box = { kind: 'rect', cx: 50, cy: 50, w: 40, h: 20 } as const;
-    const outside = { strokeAlign: 'outside' } as const;
-    expect(border(round, { strokeAlign: 'inside' }, false)).toMatch(/^<circle cx="50" cy="50" r="18" /);
-    expect(border(round, outside)).toMatch(/^<circle cx="50" cy="50" r="22" /);
-    expect(border(box, outside)).toMatch(/^<rect x="28" y="38" width="44" height="24" fill/);
-    expect(border(box, { ...outside, strokeJoin: 'round' })).toMatch(/height="24" rx="2" fill/);
-    expect(border({ ...box, radii: 5 }, outside)).toMatch(/height="24" rx="7" fill/);
-    const others: Partial<PathNode>[] = [{ strokeJoin: 'bevel' }, { dash: [3] }];
-    for (const other of others) expect(border(box, { ...outside, ...other })).toContain('mask="');
-    expect(border(round, outside, false)).toContain('mask="');
+    expect(border('outside')).toMatch(
+      /<g mask="url\(#m1\)"[^>]*><rect[^>]* fill="none"[^>]* stroke-width="4"/,
+    );
   });
 
   it('has an id of its own by its name', () => {

@@ -7,7 +7,7 @@ import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../e
 import { unbaked, unbakedLine } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { objectAttributes, paintAttributes } from './appearance-attributes';
-import { basicShape, borderShape } from './basic-shapes';
+import { basicShape } from './basic-shapes';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
 import { fillAttributes, strokeAttributes } from './write-paints';
@@ -134,11 +134,7 @@ function alignedStroke(
   shape: Markup,
   subpaths: readonly Subpath[],
 ): Piece {
-  const border = borderShape(writer, node);
-  // The corners of a rectangle are sharp or round by themselves, whatever joins its lines.
-  const sharp = { ...node, strokeJoin: 'miter', miterLimit: 4 } as const;
   const part = 'stroke';
-  if (border) return { part, shape: border, paints: ` fill="none"${strokeAttributes(writer, sharp)}` };
   const paints = ` fill="none"${strokeAttributes(writer, node, { widthScale: 2 })}`;
   const outline = pathShape(writer, subpaths);
   const line = writer.nl(3);
