@@ -61,8 +61,6 @@ export interface PlaceResult {
   subtree: Subtree | null;
   assets: Record<string, Asset>;
   bounds: Rect | null;
-  /** The page of the file. */
-  page?: Rect;
   warnings: string[];
   /** Spot colours for the swatches of the document. */
   swatches?: Swatch[];

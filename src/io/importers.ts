@@ -17,8 +17,6 @@ export interface PlaceOptions {
   /** Absent means true. */
   select?: boolean;
   name?: string;
-  /** What was made for a page as large as the artboard lies exactly on that. */
-  ontoPage?: boolean;
   /** Tells the files that become one undo step from others. */
   step?: string;
   /** Pictures are no longer placed once it is aborted; drawings have a button of their own to cancel them. */

@@ -226,16 +226,3 @@ test('words of office programs win over the picture of them, and long texts get 
   expect(editor.selectedNodes()).toMatchObject([{ kind: 'area', height: 160 }]);
   expect(notify.mock.calls).toEqual([[expect.stringContaining('no room in its frame')]]);
 });
-
-test('words stay on the page from their beginning on, also when the window shows only its top', async () => {
-  editor.view.set({ zoom: 1, panX: 0, panY: 0 });
-  const { x, y } = editor.view.center;
-  for (const words of ['A letter '.repeat(200), 'A word']) {
-    editor.view.set({ panX: x - 150, panY: y - 5 });
-    system = { 'text/plain': text(words) };
-    await app.commands.run('edit.paste');
-    const bounds = editor.nodeBounds(editor.topSelection()[0])!;
-    expect(bounds.y).toBeGreaterThanOrEqual(0);
-    expect(bounds.x).toBeGreaterThanOrEqual(0);
-  }
-});

@@ -1,9 +1,5 @@
-import { clamp } from '../../base/numbers';
 import { localBounds } from '../../core/bounds/node-bounds';
-import { rectsIntersect } from '../../core/bounds/rects';
 import type { Artboard, TextNode } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
-import type { Point, Rect } from '../../core/geometry/types';
 import { clipboardStore, isNewestCopy } from '../../editing/operations/clipboard-hooks';
 import { type PasteOptions, pasteClipboard } from '../../editing/operations/paste-clipboard';
 import { cleanText } from '../../engines/type/layout/characters';
@@ -53,7 +49,7 @@ export async function pasteNewest(app: App, copied: SystemClipboard): Promise<bo
   // Where nothing else was copied, people hear why a file can't be placed.
   const given = placeable.length || text.trim() ? placeable : files;
   // Nobody has named what was only copied.
-  const options = markup ? { name: '', ontoPage: true } : {};
+  const options = markup ? { name: '' } : {};
   const placed = await placeFiles(app, editor, given, editor.view.center, STEP, options);
   if (placed.length) return true;
   if (!markup && text.trim()) return pasteWords(app, text);
@@ -80,28 +76,14 @@ export async function pasteWords(
   const runs = withRaisedParts(text, raisedParts(text.text, html));
   const node = withinArtboard(runs ? { ...text, runs } : text, editor.artboard());
   const items = [{ root: node.id, nodes: [node] }];
-  const bounds = localBounds(node);
-  const copy = { items, bounds, artboard: null, assets: {}, stamp: Date.now() };
-  const center = options.center ?? middleOnPage(editor, bounds);
+  const copy = { items, bounds: localBounds(node), artboard: null, assets: {}, stamp: Date.now() };
+  const center = options.center ?? editor.view.center;
   const isPasted = pasteClipboard(editor, 'center', copy, { ...options, center });
   if (isPasted && words.length > MOST_CHARACTERS)
     app.notify(`Only the first ${MOST_CHARACTERS.toLocaleString('en')} characters were pasted.`);
   if (isPasted && layoutText(node).overflow)
     app.notify('The end of the text has no room in its frame. Enlarge the frame to see the rest.');
   return isPasted;
-}
-
-/**
- * Where the middle of a text comes: that of the view, but where it would then lie across the edge of the artboard, it stays
- * on it from its beginning on.
- */
-function middleOnPage(editor: Editor, { w, h }: Rect): Point {
-  const { x, y } = editor.view.center;
-  const page = editor.artboard();
-  if (!page || !rectsIntersect(page, { x: x - w / 2, y: y - h / 2, w, h })) return { x, y };
-  const within = (middle: number, start: number, size: number, own: number) =>
-    clamp(middle, start + own / 2, start + Math.max(own, size) - own / 2);
-  return { x: within(x, page.x, page.w, w), y: within(y, page.y, page.h, h) };
 }
 
 /** The share of an artboard's width and height that pasted words may take. */

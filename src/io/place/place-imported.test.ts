@@ -57,15 +57,12 @@ test('artwork is placed with its middle on the point, above the rest, as one ste
   expect(doc.leaves()).toHaveLength(1);
 });
 
-test('artwork stays on the pixels that it was drawn on, and on its page where the artboard is as large', async () => {
+test('artwork stays on the pixels that it was drawn on', async () => {
   const start = () => (editor.doc.leaves().at(-1) as PathNode).anchors[0];
   editor.setViewOption('snapToPixel', true);
   const art = artwork({ type: 'solid', color: '#00ff00' });
   await placeImported(app, editor, art, { point: { x: 500.3, y: 500.7 } });
   expect(start()).toMatchObject({ x: 450, y: 476 });
-  const { x, y, w, h } = editor.artboard()!;
-  await placeImported(app, editor, { ...art, page: { x: 5, y: 5, w, h } }, { ontoPage: true });
-  expect(start()).toMatchObject({ x: x + 5, y: y + 5 });
 });
 
 test('an ink is the one of that name in the document, or comes along once', async () => {

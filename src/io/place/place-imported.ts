@@ -3,7 +3,6 @@ import { takeOver } from '../../core/document/definitions';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
-import type { Point, Rect } from '../../core/geometry/types';
 import { snapPlacing } from '../../editing/gestures/snap';
 import type { App } from '../../shell/app/app';
 import type { PlaceResult } from '../import-types';
@@ -40,10 +39,9 @@ export async function placeImported(
     const nodes = takeOver(doc, { assets, swatches, patterns }, [root, ...others]);
     const { parentId, index } = placeInsertionPoint(editor, layerId);
     const placed = doc.importSubtree({ root: root.id, nodes }, parentId, index);
-    const by = options.ontoPage ? ontoArtboard(result, editor.artboard()) : null;
     if (bounds) {
       const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
-      const { x, y } = by ?? snapPlacing(editor, bounds, point.x - middle.x, point.y - middle.y);
+      const { x, y } = snapPlacing(editor, bounds, point.x - middle.x, point.y - middle.y);
       transformNodes(doc, [placed.id], translateMatrix(x, y));
     }
     if (select) editor.select([placed.id]);
@@ -51,11 +49,4 @@ export async function placeImported(
   });
   if (warnings.length) app.tellImportWarnings?.(warnings);
   return id;
-}
-
-/** What was drawn on a page as large as the artboard lies on it as it lay there. */
-function ontoArtboard({ page }: PlaceResult, artboard: Rect | null): Point | null {
-  const isAsLarge =
-    page && artboard && Math.abs(page.w - artboard.w) < 0.01 && Math.abs(page.h - artboard.h) < 0.01;
-  return isAsLarge ? { x: artboard.x - page.x, y: artboard.y - page.y } : null;
 }
