@@ -1,5 +1,4 @@
 import { UserError } from '../../base/user-error';
-import { parseNumberList, svgLength } from './lengths';
 
 const XLINK = 'http://www.w3.org/1999/xlink';
 
@@ -28,31 +27,9 @@ export function parseSvgText(source: string): { svg: SVGSVGElement; lenient: boo
   if (root.localName === 'svg' && !strict.getElementsByTagName('parsererror').length)
     return { svg: root as unknown as SVGSVGElement, lenient: false };
   const page = new DOMParser().parseFromString(text, 'text/html');
-  const drawings = [...page.querySelectorAll('svg')].filter(svg => !svg.parentElement?.closest('svg'));
-  if (!drawings.length) throw new UserError('This file is not a valid SVG image.');
-  if (drawings.length > 1) return { svg: sideBySide(drawings), lenient: false };
-  return { svg: drawings[0], lenient: true };
-}
-
-/** One drawing that shows several, as code for pages often holds them. */
-function sideBySide(drawings: readonly SVGSVGElement[]): SVGSVGElement {
-  const all = drawings[0].ownerDocument.createElementNS(drawings[0].namespaceURI, 'svg') as SVGSVGElement;
-  drawings[0].before(all);
-  let [right, bottom] = [0, 0];
-  for (const svg of drawings) {
-    const [, , width = 100, height = 100] = parseNumberList(svg.getAttribute('viewBox'));
-    const [w, h] = Object.entries({ width, height }).map(([name, size]) => {
-      const length = svgLength(svg.getAttribute(name), { ref: 0 }) || size;
-      svg.setAttribute(name, String(length));
-      return length;
-    });
-    svg.setAttribute('x', String(right));
-    all.append(svg);
-    const isShown = svg.style.display !== 'none';
-    if (isShown) [right, bottom] = [right + w * 1.25, Math.max(bottom, h)];
-  }
-  all.setAttribute('viewBox', `0 0 ${right} ${bottom}`);
-  return all;
+  const svg = page.querySelector('svg');
+  if (!svg) throw new UserError('This file is not a valid SVG image.');
+  return { svg, lenient: true };
 }
 
 function hasTooMany(text: string): boolean {

@@ -478,14 +478,11 @@ test('symbols that a file only defines are laid out, or hidden beside what it sh
   ]);
 });
 
-test('code with several drawings brings all of them, side by side', () => {
+test('of code with several drawings, the first one is read, which people are told', () => {
   const svg = '<svg viewBox="0 0 8 8"><rect width="8" height="8"/></svg>';
   const tree = new SvgImporter(`${svg}\n<p>and</p>${svg}`).run();
-  expect(tree.layers[0].ids.map(id => (tree.nodes.get(id) as PathNode).shape)).toMatchObject([
-    { cx: 4 },
-    { cx: 14 },
-  ]);
-  expect([tree.artboard.w, tree.warnings]).toEqual([20, []]);
+  expect(tree.layers[0].ids).toHaveLength(1);
+  expect(tree.warnings).toEqual(['The SVG had markup errors and was read leniently.']);
 });
 
 describe('objects with several fills and strokes come back', () => {
