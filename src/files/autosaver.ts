@@ -5,8 +5,6 @@ import { sharedDocuments } from '../core/document/shared-documents';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
 import type { App } from '../shell/app/app';
-import { topDialog } from '../shell/ui/top-dialog';
-import { autosaveSign } from './autosave-sign';
 import { parseDocument } from './format/read-document';
 import { serializeDocument } from './format/write-document';
 import { lastingBackends } from './lasting-backends';
@@ -39,7 +37,6 @@ export class Autosaver {
   /** Copies of states up to this time are worth nothing any more, also those that are still being made. */
   private readonly obsolete = new WeakMap<Document, number>();
   private readonly watched = new WeakSet<Document>();
-  private readonly showFailure: (failure: unknown) => void;
   private timer: ReturnType<typeof setInterval> | undefined;
   private pause: ReturnType<typeof setTimeout> | undefined;
   /** How long the last copies took, in milliseconds. */
@@ -50,7 +47,6 @@ export class Autosaver {
     this.app = app;
     this.fixedStore = store;
     this.session = session;
-    this.showFailure = autosaveSign(app);
   }
 
   /** Where copies go in the current situation: the cloud first, then the page's own file system. */
@@ -163,31 +159,15 @@ export class Autosaver {
     await untilVisible();
     const offer = async () => {
       const entries = await this.abandonedCopies(store);
-      if (!entries.length) return [];
-      return this.isAtWork ? this.offerByNotice(store, entries) : this.offerCopies(store, entries);
+      return entries.length ? this.offerCopies(store, entries) : [];
     };
     return locks ? locks.request(OFFER_LOCK, offer) : offer();
-  }
-
-  /** Whether a dialog that comes by itself would take the keys of somebody who is busy. */
-  private get isAtWork(): boolean {
-    return this.app.editors.length > 0 || !!topDialog();
-  }
-
-  private offerByNotice(store: RecoveryStore, entries: readonly StoredRecoveryEntry[]): Editor[] {
-    const offer = async () => this.offerCopies(store, await this.abandonedCopies(store));
-    this.app.notify(`${counted(entries.length, 'document')} with unsaved changes can be recovered.`, {
-      action: { label: 'Recover Documents', run: () => void this.app.commands.attempt(offer) },
-      timeout: MINUTE,
-    });
-    return [];
   }
 
   private async offerCopies(
     store: RecoveryStore,
     entries: readonly StoredRecoveryEntry[],
   ): Promise<Editor[]> {
-    if (!entries.length) return [];
     const answer = await askWhatToRecover(entries);
     if (!answer) return [];
     const restored: Editor[] = [];
@@ -239,7 +219,6 @@ export class Autosaver {
     const seen = new Set<Document>();
     const start = performance.now();
     let count = 0;
-    let failure: unknown = null;
     for (const editor of [...this.app.editors]) {
       const { doc } = editor;
       if (seen.has(doc) || isInGesture(doc)) continue;
@@ -255,11 +234,9 @@ export class Autosaver {
         if (await this.writeCopy(store, editor)) count++;
       } catch (error) {
         console.error('Autosave failed', error);
-        failure = error;
       }
     }
     if (count) this.effort = performance.now() - start;
-    this.showFailure(failure);
     return count;
   }
 

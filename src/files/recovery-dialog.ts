@@ -1,5 +1,5 @@
 import { buildElement } from '../shell/ui/build-element';
-import { confirmDialog, showDialog } from '../shell/ui/dialogs';
+import { showDialog } from '../shell/ui/dialogs';
 import type { RecoveryEntry } from './recovery-store';
 import { relativeTime } from './relative-time';
 import './recovery-dialog.css';
@@ -22,20 +22,13 @@ export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promi
     ),
   );
   const chosen = () => new Set([...rows].filter(([, { box }]) => box.checked).map(([id]) => id));
-  const others = () => entries.filter(({ id }) => !chosen().has(id));
   const answer = await showDialog({
     title: 'Recover Documents',
     body,
     buttons: [
-      {
-        label: 'Discard',
-        left: true,
-        danger: true,
-        validate: () => mayDiscard(entries),
-        value: () => new Set(),
-      },
+      { label: 'Discard', left: true, danger: true, value: () => new Set() },
       { label: 'Not Now' },
-      { label: 'Recover', primary: true, validate: () => mayDiscard(others()), value: chosen },
+      { label: 'Recover', primary: true, value: chosen },
     ],
   });
   return (answer as Set<string> | undefined) ?? null;
@@ -53,17 +46,4 @@ function rowOf({ id, name, file, saved }: RecoveryEntry) {
   const details = buildElement('span.muted', ` ${where} · ${relativeTime(saved)}`);
   const row = buildElement('label.recovery-entry', box, buildElement('span', name || 'Untitled', details));
   return { box, row };
-}
-
-/** No other place has this work, so it goes only when the user says so twice. */
-async function mayDiscard(entries: readonly RecoveryEntry[]): Promise<boolean> {
-  if (!entries.length) return true;
-  const names = entries.map(({ name }) => `"${name || 'Untitled'}"`).join(', ');
-  const answer = await confirmDialog({
-    title: 'Discard Unsaved Work?',
-    message: `The unsaved changes of ${names} will be deleted for good.`,
-    okLabel: 'Delete',
-    danger: true,
-  });
-  return answer === true;
 }

@@ -75,30 +75,17 @@ describe('after a crash', () => {
     expect((await recovering)[0].name).toBe('Plan [Recovered]');
   });
 
-  it('keeps the copies for "Not Now" and drops them for "Discard", when the user says so twice', async () => {
+  it('keeps the copies for "Not Now" and drops them for "Discard"', async () => {
     await crashedPage();
     const { autosaver } = await page('s2');
-    const leftAfter = async (...answers: string[]) => {
+    const leftAfter = async (answer: string) => {
       const recovering = autosaver.offerRecovery();
-      for (const answer of answers) await pressInDialog(answer);
+      await pressInDialog(answer);
       expect(await recovering).toEqual([]);
       return (await autosaver.store!.list()).length;
     };
     expect(await leftAfter('Not Now')).toBe(1);
-    expect(await leftAfter('Discard', 'Cancel', 'Not Now')).toBe(1);
-    expect(await leftAfter('Discard', 'Delete')).toBe(0);
-  });
-
-  it('offers them in a notice to whoever has begun to work', async () => {
-    await crashedPage();
-    const { app, autosaver } = await page('s2');
-    app.newDocument();
-    expect([await autosaver.offerRecovery(), topDialog()]).toEqual([[], undefined]);
-    const notice = app.toastHost.querySelector('button')!;
-    expect(notice.textContent).toBe('Recover Documents');
-    notice.click();
-    await pressInDialog('Recover');
-    await vi.waitFor(() => expect(app.editors).toHaveLength(2));
+    expect(await leftAfter('Discard')).toBe(0);
   });
 
   it('asks in one page at a time', async () => {
@@ -257,22 +244,6 @@ describe('autosave', () => {
     } finally {
       vi.useRealTimers();
     }
-  });
-
-  it('shows a sign for as long as it fails', async () => {
-    const { app } = await page('s1');
-    const storage = makeMemoryBackend();
-    const write = vi.spyOn(storage, 'writeBlob').mockRejectedValue(new Error('Quota exceeded'));
-    const autosaver = new Autosaver(app, { store: new RecoveryStore(storage) });
-    const sign = () => app.root.querySelector<HTMLElement>('.autosave-sign');
-    drawLine(app.newDocument());
-    await autosaver.flush();
-    sign()!.click();
-    expect(topDialog()?.textContent).toContain('Your storage is full.');
-    await pressInDialog('OK');
-    write.mockRestore();
-    await autosaver.flush();
-    expect(sign()).toBe(null);
   });
 
   it('falls back to the next storage', async () => {
