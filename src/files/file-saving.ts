@@ -1,4 +1,3 @@
-import { formatBytes } from '../base/format-bytes';
 import { settleWithin } from '../base/settle-within';
 import type { Document } from '../core/document/document';
 import type { SaveState } from '../core/document/document-history';
@@ -9,7 +8,6 @@ import type { App } from '../shell/app/app';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import type { Autosaver } from './autosaver';
 import { FileLocations } from './file-locations';
-import { FileFormatError } from './format/file-format-error';
 import {
   baseName,
   DOCUMENT_EXTENSION,
@@ -18,21 +16,14 @@ import {
   stripKnownExtension,
   withExtension,
 } from './format/file-names';
-import { contentSize, serializeDocument } from './format/write-document';
+import { serializeDocument } from './format/write-document';
 import { handToDevice } from './hand-to-device';
 import { orCancelled, SAVE_TYPES } from './local-pickers';
 import { picked } from './picker-result';
 import type { RecentFiles } from './recent-files';
 import { renderThumbnail } from './render-thumbnail';
 import { mayReplace } from './replace-dialog';
-import {
-  changedElsewhereDialog,
-  couldNotSaveDialog,
-  MAX_SIZE_ADVICE,
-  offerSignIn,
-  saveAsDialog,
-  tooLargeDialog,
-} from './save-dialogs';
+import { changedElsewhereDialog, couldNotSaveDialog, offerSignIn, saveAsDialog } from './save-dialogs';
 import {
   ensureFilePermission,
   type FileHandleStore,
@@ -72,8 +63,6 @@ export interface FileServiceOptions {
 }
 
 const RETRY_AFTER = 900;
-/** From here on the user is warned: 100 MiB of the 128 that a file can hold. */
-const NEARLY_FULL = 104_857_600;
 const RELEASE_AFTER = 60_000;
 const VERSION_WAIT = 10_000;
 
@@ -226,14 +215,7 @@ export class FileSaving extends FileLocations {
     editor: Editor,
     write: (encoded: EncodedDocument) => Promise<boolean>,
   ): Promise<boolean> {
-    let encoded: EncodedDocument;
-    try {
-      encoded = await this.encode(editor);
-    } catch (error) {
-      if (!(error instanceof FileFormatError)) throw error;
-      await tooLargeDialog(editor.name);
-      return false;
-    }
+    const encoded = await this.encode(editor);
     try {
       return await write(encoded);
     } finally {
@@ -332,7 +314,7 @@ export class FileSaving extends FileLocations {
   }
 
   private markSaved(editor: Editor, encoded: EncodedDocument, file: FileBinding): void {
-    const { bytes, state, thumb, at } = encoded;
+    const { state, thumb, at } = encoded;
     const before = editor.file;
     const isSameFile = !!before && versionKey(before) === versionKey(file);
     const isKept = isSameFile && !encoded.edited && this.kept.has(before);
@@ -345,12 +327,6 @@ export class FileSaving extends FileLocations {
     this.app.renderTabs();
     this.app.emit('file-saved', editor);
     this.app.notify(`Saved "${file.name}"`, { polite: true });
-    const size = contentSize(bytes);
-    if (size >= NEARLY_FULL)
-      this.app.notify(`"${file.name}" now takes ${formatBytes(size)}. ${MAX_SIZE_ADVICE}`, {
-        error: true,
-        timeout: 10_000,
-      });
   }
 
   /**

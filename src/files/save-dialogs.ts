@@ -1,6 +1,6 @@
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
-import { alertDialog, showDialog } from '../shell/ui/dialogs';
+import { showDialog } from '../shell/ui/dialogs';
 import { APPDATA_DIR, type FileLocations } from './file-locations';
 import { DOCUMENT_EXTENSION, joinPath, stripKnownExtension, withExtension } from './format/file-names';
 import { withoutFirstPart } from './recovery-dialog';
@@ -31,15 +31,6 @@ export function couldNotSaveDialog(
       { label: 'Retry', value: 'retry', primary: true },
     ],
   }) as Promise<FailureAnswer>;
-}
-
-/** For documents beyond what a file can hold. */
-export const MAX_SIZE_ADVICE =
-  'A file holds at most 128 MB. Use smaller pictures, or move part of the artwork into another document.';
-
-export function tooLargeDialog(name: string): Promise<unknown> {
-  const message = `"${name}" is too large and was not saved. ${MAX_SIZE_ADVICE}`;
-  return alertDialog({ title: 'Could Not Save', message });
 }
 
 /** Asks before a save takes the place of what somebody else wrote into the file meanwhile. */

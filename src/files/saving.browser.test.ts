@@ -48,20 +48,11 @@ describe('saving', () => {
     expect((await stored(path)).leaves()).toHaveLength(2);
   });
 
-  it('warns before a document is too large for a file, and says what helps when it is', async () => {
-    const fill = (megabytes: number) => {
-      editor.doc.assets.set('photo', { data: `data:image/png;base64,${'x'.repeat(megabytes * 2 ** 20)}` });
-      editor.doc.transact('Rename', () => editor.doc.updateRoot({ name: `${megabytes}` }));
-    };
+  it('says that a document is too large for a file, and leaves it unsaved', async () => {
+    editor.doc.assets.set('photo', { data: `data:image/png;base64,${'x'.repeat(128 * 2 ** 20)}` });
     editor.doc.transact('Place', () => editor.insertDrawn(createImage('photo', 10, 10)));
-    fill(101);
-    expect(await save()).toBe(true);
-    expect(app.toastHost.textContent).toContain('"Plan.tessary" now takes 101.0 MB.');
-    fill(128);
-    const saved = save();
-    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('is too large and was not saved'));
-    await pressInDialog('OK');
-    expect([await saved, editor.doc.dirty]).toEqual([false, true]);
+    expect(await save()).toBeFalsy();
+    expect([app.toastHost.textContent, editor.doc.dirty]).toEqual(['Document exceeds 128 MiB', true]);
   });
 
   it('asks before it replaces another file', async () => {

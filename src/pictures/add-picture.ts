@@ -1,8 +1,8 @@
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
 import type { Asset } from '../core/document/node';
+import { samePicture } from '../core/document/same-picture';
 import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
-import { samePicture } from '../files/format/picture-sizes';
 
 /**
  * Gives a document a picture that no object shows yet, decoded, so that whoever shows it leaves no gap on the canvas.

@@ -43,15 +43,6 @@ export function tooLarge(): FileFormatError {
   return new FileFormatError('Document exceeds 128 MiB', 'too-large');
 }
 
-/** How much of what a file may hold these bytes of `serializeDocument` take. */
-export function contentSize(bytes: Uint8Array): number {
-  const isPacked = bytes[0] === 0x1f;
-  // A gzip stream ends with the size of what it holds.
-  return isPacked
-    ? new DataView(bytes.buffer, bytes.byteOffset).getUint32(bytes.length - 4, true)
-    : bytes.length;
-}
-
 /** The whole file content as one object. */
 export function documentData(doc: Document, options: MetaOptions = {}): DocumentData {
   const data = doc.toJSON();

@@ -1,11 +1,10 @@
 import { clamp } from '../../base/numbers';
+import { samePicture } from '../../core/document/same-picture';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { snapPlacing } from '../../editing/gestures/snap';
-import { picturesExceedFile, samePicture } from '../../files/format/picture-sizes';
 import type { CloudFile } from '../../files/pick-cloud-files';
-import { MAX_SIZE_ADVICE } from '../../files/save-dialogs';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
 import {
@@ -73,11 +72,6 @@ export async function placeImage(
     return id;
   });
   if (isFirst) app.notify(`“${name || file.name}” has several pictures. The first was placed.`);
-  // Now something can still be done about it.
-  if (!known && picturesExceedFile(doc))
-    app.notify(`With “${name || 'this picture'}” the document can’t be saved any more. ${MAX_SIZE_ADVICE}`, {
-      error: true,
-    });
   return placed;
 }
 
