@@ -21,7 +21,7 @@ const anchor = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
 function drawing(): Document {
   const doc = Document.create({ name: 'Plan' });
   doc.transact('Draw', () => {
-    const path = createPath([anchor(0, 0), anchor(10, 5)], false, { arrowEnd: { shape: 'triangle' } });
+    const path = createPath([anchor(0, 0), anchor(10 / 3, 5)], false, { arrowEnd: { shape: 'triangle' } });
     doc.insert(createGroup([path.id], { id: 'g1' }), doc.layers[0].id, 0, [{ ...path, parent: 'g1' }]);
   });
   return doc;

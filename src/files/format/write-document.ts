@@ -1,6 +1,5 @@
 import { joinBytes } from '../../base/bytes';
 import { type ByteSink, canCompress, compressor, SizeLimitError } from '../../base/compression';
-import { roundTo } from '../../base/numbers';
 import { timeSlices } from '../../base/time-slices';
 import { Document } from '../../core/document/document';
 import type { SaveState } from '../../core/document/document-history';
@@ -86,26 +85,13 @@ export async function serializeDocument(
 
 const ASSET_PIECE = 262_144;
 
-/** Whatever was moved has coordinates of 17 digits, of which no press shows more than these. */
-function inFilePrecision(node: Node): Node {
-  if (node.type !== 'path') return node;
-  const anchors = node.anchors.map(anchor => ({
-    ...anchor,
-    ...{ x: short(anchor.x), y: short(anchor.y) },
-    ...{ ix: short(anchor.ix), iy: short(anchor.iy), ox: short(anchor.ox), oy: short(anchor.oy) },
-  }));
-  return { ...node, anchors };
-}
-
-const short = (value: number): number => roundTo(value, 4);
-
 /** The JSON text in pieces that are worth a call of the encoder each. */
 function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
   const references = assetReferences(state.assets);
   let piece = `{"format":"tessary","version":${FORMAT_VERSION},"nodes":{`;
   let comma = '';
   for (const node of state.nodes) {
-    piece += `${comma}${JSON.stringify(node.id)}:${JSON.stringify(inFilePrecision(node))}`;
+    piece += `${comma}${JSON.stringify(node.id)}:${JSON.stringify(node)}`;
     comma = ',';
     if (piece.length < 65_536) continue;
     references.look(piece);
