@@ -49,14 +49,6 @@ it('saves into the storage, in a folder where one can be picked', async () => {
   cloud.ui!.showDirectoryPicker = async () => folder;
   expect(await deliverFiles(app, files, { dest })).toBe('Saved 2 files to Icons.');
   expect([...cloud.files.keys()]).toEqual(['/ann/Icons/a.svg', '/ann/Icons/b.svg']);
-  cloud.files.clear();
-  vi.spyOn(cloud.fs, 'write').mockImplementation(async path => {
-    if (path.endsWith('b.svg')) throw new Error('The disk is full');
-    cloud.files.set(path, files[0].blob);
-    return { name: 'a.svg', path };
-  });
-  await expect(deliverFiles(app, files, { dest })).rejects.toThrow('The disk is full');
-  expect(cloud.files.size).toBe(0);
 });
 
 it('goes through the Android host, and shows its failures', async () => {

@@ -79,14 +79,6 @@ async function saveIntoFolder(app: App, files: readonly DeliveryFile[]): Promise
   const answer: CloudItem | CloudItem[] | undefined = await picked(ui!.showDirectoryPicker!());
   const folder = Array.isArray(answer) ? answer[0] : answer;
   if (!folder?.path) return null;
-  const written: CloudItem[] = [];
-  try {
-    for (const { name, blob } of files)
-      written.push(await fs.write(`${folder.path}/${name}`, blob, { dedupeName: true }));
-  } catch (error) {
-    // Some of the files would look like all of them.
-    for (const { path } of written) if (path) await fs.delete(path).catch(() => {});
-    throw error;
-  }
+  for (const { name, blob } of files) await fs.write(`${folder.path}/${name}`, blob, { dedupeName: true });
   return `Saved ${files.length} files to ${folder.name || cloudName(app)}.`;
 }

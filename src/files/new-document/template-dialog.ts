@@ -1,6 +1,5 @@
 import { artworkReady } from '../../base/artwork-modules';
 import type { Document } from '../../core/document/document';
-import { formatLength } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -17,8 +16,6 @@ export interface UserTemplate {
   /** Of the first artboard. */
   width: number;
   height: number;
-  /** In which sizes are shown; absent means points. */
-  units?: string;
   artboards: number;
   /** The address of a picture. */
   thumb?: string | null;
@@ -79,10 +76,8 @@ export async function newFromTemplate(app: App): Promise<Editor | null> {
 
 function noteOf(each: Template | UserTemplate): string {
   if ('note' in each) return each.note;
-  const { artboards, width, height, units = 'pt' } = each;
-  const side = (points: number) =>
-    formatLength(points, units, { suffix: false, digits: units === 'pt' ? 0 : 2 });
-  const size = artboards > 1 ? `${artboards} artboards` : `${side(width)} x ${side(height)} ${units}`;
+  const { artboards, width, height } = each;
+  const size = artboards > 1 ? `${artboards} artboards` : `${Math.round(width)} x ${Math.round(height)} pt`;
   return `My template, ${size}`;
 }
 

@@ -3,7 +3,6 @@ import { userEvent } from 'vitest/browser';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { UserError } from '../../base/user-error';
 import { Document } from '../../core/document/document';
-import { mmToPt } from '../../core/document/units';
 import type { App } from '../../shell/app/app';
 import { installFiles } from '../install';
 import { TEMPLATES } from './templates';
@@ -43,18 +42,14 @@ it('opens a new document with an editable layout and nothing to undo', async () 
 
 it('offers what the user has saved, and says when it is gone', async () => {
   const saved = { id: 'mine', name: 'Mine', width: 100.4, height: 50.6, artboards: 1 };
-  const card = { width: mmToPt(85), height: mmToPt(55), units: 'mm' };
   const load = vi.fn(async (_id: string, name: string) => Document.create({ name }));
   app.userTemplates = {
-    list: async () => [
-      { ...saved, ...card },
-      { ...saved, id: 'three', artboards: 3 },
-    ],
+    list: async () => [saved, { ...saved, id: 'three', artboards: 3 }],
     load,
   };
   let done = open();
   await vi.waitFor(() =>
-    expect(cards().slice(5)).toEqual(['MineMy template, 85 x 55 mm', 'MineMy template, 3 artboards']),
+    expect(cards().slice(5)).toEqual(['MineMy template, 100 x 51 pt', 'MineMy template, 3 artboards']),
   );
   await userEvent.keyboard('{End}{Enter}');
   await done;

@@ -36,8 +36,7 @@ export class TemplateStore {
     const { w: width, h: height } = doc.artboards[0] ?? { w: 612, h: 792 };
     const { bytes, thumb } = await documentBytesWithThumbnail(doc, { comments: false });
     const artboards = doc.artboards.length;
-    const { units } = doc.root;
-    const entry = { id: newId('tpl'), name, savedAt: Date.now(), width, height, units, artboards, thumb };
+    const entry = { id: newId('tpl'), name, savedAt: Date.now(), width, height, artboards, thumb };
     const replaced = (await this.list()).filter(each => each.name === name);
     await this.documents.add(FOLDER, entry, bytes);
     for (const { id } of replaced) await this.remove(id);
