@@ -161,7 +161,7 @@ function alike(subpaths: Subpath[], source: readonly Pick<Subpath, 'anchors' | '
   return subpaths.map(({ anchors, closed }) => ({ anchors: reverseAnchors(anchors), closed }));
 }
 
-/** Shrunk copies lie above their paths, grown ones below all selected ones beside them, so that they cover none. */
+/** Shrunk copies lie directly above their paths, grown ones directly below. */
 function insertCopies(
   { doc }: Editor,
   { offset }: OffsetSettings,
@@ -172,18 +172,7 @@ function insertCopies(
     const place = seenBeside(doc, id);
     copies.set(place, [...(copies.get(place) ?? []), ...items]);
   }
-  if (offset < 0) return placeEach(doc, copies, 'above');
-  const lowest = new Map<string, string>();
-  const below = new Map<string, BuiltItem[]>();
-  for (const id of doc.sortByPaintOrder(copies.keys())) {
-    const parent = doc.get(id)!.parent!;
-    if (!lowest.has(parent)) {
-      lowest.set(parent, id);
-      below.set(id, []);
-    }
-    below.get(lowest.get(parent)!)!.push(...copies.get(id)!);
-  }
-  return placeEach(doc, below, 'below');
+  return placeEach(doc, copies, offset < 0 ? 'above' : 'below');
 }
 
 /** What a copy of this path stands beside: for a clipping path its group, which would cut the copy off. */

@@ -196,7 +196,7 @@ test('offset copies lie below when they are larger, and above when smaller', asy
     doc.undo();
     return [steps, places.join('')];
   };
-  expect(await offset('10')).toEqual([['Offset Path'], '++ab']);
+  expect(await offset('10')).toEqual([['Offset Path'], '+a+b']);
   expect(await offset('-10')).toEqual([['Offset Path'], 'a+b+']);
 });
 
