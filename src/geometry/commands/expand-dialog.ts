@@ -8,7 +8,6 @@ import { withGeometryBusy } from '../geometry-busy';
 import { addToStep, hasStroke, selectedPathItems, type UndoStep, undoStep } from './edit-paths';
 import { expandLive, readyToExpand } from './expand-appearance';
 import { expandGradients, type GradientTarget, hasGradientFill } from './expand-gradients';
-import { expandPatterns, hasPatternFill } from './expand-patterns';
 import { gradientMeshHook } from './gradient-mesh-hook';
 import { expandShape } from './live-shape-commands';
 import { outlineStroke } from './outline-stroke';
@@ -77,7 +76,6 @@ async function expandDialog(app: App): Promise<boolean> {
   const items = selectedPathItems(editor);
   const strokes = items.some(hasStroke);
   const gradients = items.some(hasGradientFill);
-  const patterns = items.some(hasPatternFill);
   const stored = prefs.get('expandGradient');
   const meshes = !!gradientMeshHook.createMeshFromPath;
   const stepsOf = (form: ExpandForm) => Math.round(form.steps) || stored.steps;
@@ -122,7 +120,6 @@ async function expandDialog(app: App): Promise<boolean> {
     if (hasSelectedText(editor)) await app.commands.run('type.createOutlines', step);
   }
   if (answer.stroke && strokes) await outlineStroke(app, step);
-  if (answer.fill && patterns) await expandPatterns(app, step);
   if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, steps, step);
   return true;
 }

@@ -11,9 +11,7 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import { makeEffect } from '../../core/live/effect-types';
 import { installVectorEffects } from '../../effects/install';
 import { installAppearance } from '../../effects/install-appearance';
-import { PATTERN_DEFAULTS, patternPaint, putPattern } from '../../engines/paint/pattern-definitions';
 import { installPaintPanels } from '../../paint/install';
-import { installPatternPaints } from '../../paint/patterns/install';
 import type { App } from '../../shell/app/app';
 import { installType } from '../../type/install';
 import { installGeometryFeatures } from '../install';
@@ -343,23 +341,4 @@ test('each frame of a story expands to the words that it has shown, and leaves t
   expect(pieces()).toEqual([expected[0], 0]);
   await run('object.expandAppearance', 'second');
   expect(pieces()).toEqual(expected);
-});
-
-test('Expand turns a pattern into the tiles that show, in one step', async () => {
-  const { doc, editor, run, look } = await open(rect('wall', 0, { fill: patternPaint('p'), ...stroked }));
-  installPatternPaints(app);
-  await import('../../paint/patterns/pattern-artwork');
-  const art = { roots: ['leaf'], nodes: [rectPath('leaf', 0, 0, 10, 10, { fill: blue })] };
-  doc.transact('Pattern', () =>
-    putPattern(doc, { ...PATTERN_DEFAULTS, id: 'p', art, width: 20, height: 40 }),
-  );
-  const done = run('object.expand', 'wall');
-  await vi.waitFor(() => topDialog() ?? Promise.reject());
-  fill('Stroke', false);
-  await pressInDialog('OK');
-  expect(await done).toEqual(['Pattern', 'Expand']);
-  expect(look()).toEqual([['group', ['group', ['group', 4, 4], 4], 4]]);
-  expect(editor.topSelection()).toEqual(['wall']);
-  doc.undo();
-  expect(look()).toEqual([4]);
 });

@@ -26,11 +26,7 @@ const expanding = loadOnce(() => import('./expand-dialog'));
 
 const somePath = somePathItem();
 const someExpandable = somePathItem(
-  item =>
-    (item.type === 'path' && item.shape) ||
-    hasStroke(item) ||
-    isGradientPaint(item.fill) ||
-    item.fill?.type === 'pattern',
+  item => (item.type === 'path' && item.shape) || hasStroke(item) || isGradientPaint(item.fill),
 );
 
 /** The commands of the Object menu that join, reshape, expand and tidy paths. */
