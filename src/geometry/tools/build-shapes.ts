@@ -18,7 +18,6 @@ interface ShapeBuild {
   picked: readonly number[];
   /** Takes the picked faces away instead of merging them. */
   isDelete: boolean;
-  isWanted: () => boolean;
 }
 
 /**
@@ -28,7 +27,7 @@ interface ShapeBuild {
 export async function buildShapes(
   app: App,
   editor: Editor,
-  { operands, faces, picked, isDelete, isWanted }: ShapeBuild,
+  { operands, faces, picked, isDelete }: ShapeBuild,
 ): Promise<string[] | null> {
   const { doc } = editor;
   const isFilled = (i: number) => hasFill(operands[i].node);
@@ -40,7 +39,6 @@ export async function buildShapes(
     label: isDelete ? 'Shape Builder Delete' : 'Shape Builder Merge',
     sources,
     compute: () => runGeometry(GeomOp.UNITE_GROUPS, plan.shapes),
-    isWanted,
     apply(results) {
       const pieces: Pieces = new Map(affected.map(i => [operands[i].source.id, []]));
       const top = doc.sortByPaintOrder(pieces.keys()).at(-1)!;

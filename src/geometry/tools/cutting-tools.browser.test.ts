@@ -46,8 +46,11 @@ describe('Shape Builder', () => {
   async function select(...ids: string[]): Promise<void> {
     await begin('shape-builder', a, other, b, c);
     hand.editor.select(ids);
-    await expect.poll(() => (hand.app.tool as unknown as { known: unknown }).known).toBeTruthy();
+    await regionsAreKnown();
   }
+
+  const regionsAreKnown = () =>
+    expect.poll(() => (hand.app.tool as unknown as { known: unknown }).known).toBeTruthy();
 
   test('merges what a drag passes, in the look of the first; all else stays where it is', async () => {
     await select('a', 'b', 'c');
@@ -71,6 +74,7 @@ describe('Shape Builder', () => {
       rectPath('r', 40, 0, 60, 100, outline),
     );
     hand.editor.select(['a', 'l', 'r']);
+    await regionsAreKnown();
     hand.click([20, 50]);
     await stepsAre('Shape Builder Merge');
     expect(boxes(layer())).toEqual(['40 0 60 100', '40 0 20 100', '0 0 40 100', '40 0 60 100']);
@@ -89,41 +93,22 @@ describe('Shape Builder', () => {
     expect(boxes(layer())).toEqual(['0 0 50 100', '20 40 60 20', '100 0 50 100', '300 0 50 50']);
   });
 
-  test('does what is pressed before it knows the regions, one press after the other', async () => {
-    await begin('shape-builder', a, other, b, c);
-    hand.editor.select(['a', 'b']);
-    hand.click([75, 10]);
-    hand.click([10, 10], { alt: true });
-    hand.app.setTool('selection');
-    await stepsAre('Shape Builder Merge', 'Shape Builder Delete');
-    expect(boxes(layer())).toEqual(['20 40 60 20', '100 0 50 100', '50 0 50 100', '300 0 50 50']);
-  });
-
-  test('somebody else may change the shapes while it works', async () => {
+  test('leaves shapes alone that somebody else has changed meanwhile', async () => {
     await select('a', 'b');
     hand.click([75, 10], { alt: true });
     for (let i = 0; i < 100 && !geometryBusy(); i++) await null;
     expect(geometryBusy()).toBe(true);
     const { doc } = hand.editor;
     doc.transact('Fade', () => doc.update('a', { opacity: 0.5 }));
-    await stepsAre('Fade', 'Shape Builder Delete');
-  });
-
-  test('Undo takes back a stroke whose result is still awaited, and no other step', async () => {
-    await select('a', 'b');
-    hand.click([75, 10]);
-    await stepsAre('Shape Builder Merge');
-    hand.click([10, 10], { alt: true });
-    await hand.app.commands.run('edit.undo');
-    hand.click([75, 10], { alt: true });
-    await stepsAre('Shape Builder Merge', 'Shape Builder Delete');
-    expect(boxes(layer())).toEqual(['0 0 50 100', '20 40 60 20', '100 0 50 100', '300 0 50 50']);
+    await expect.poll(() => geometryBusy()).toBe(false);
+    await stepsAre('Fade');
   });
 
   test('leaves all else of a mirrored face whose eye is clicked', async () => {
     const face = createGroup([], { id: 'face', effects: [makeEffect('hardMix')!] });
     await begin('shape-builder', [face, a, rectPath('eye', 300, 0, 20, 20)], b);
     hand.editor.select(['face']);
+    await regionsAreKnown();
     hand.click([310, 10]);
     await stepsAre('Shape Builder Merge');
     expect(boxes(layer())).toEqual(['0 0 100 100', '300 0 20 20', '50 0 100 100']);

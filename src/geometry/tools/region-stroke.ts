@@ -25,20 +25,17 @@ export function faceAt(faces: readonly Face[], { x, y }: Point): Face | null {
 /** How a region is shown that will be merged, or deleted. */
 export const faceColors = (isDelete: boolean) => (isDelete ? DELETE : MERGE);
 
-/** The way of a pressed pointer across regions, which may be found out only after it has ended. */
+/** The way of a pressed pointer across regions. */
 export class RegionStroke {
-  isDelete = false;
-  /** The state of the selection that it is meant for. */
-  selection = 0;
-  private readonly line: Point[];
-  private faces: readonly Face[] = [];
-  private readonly touched = new Set<Face>();
-  private shown = new Path2D();
-  /** How many points of the line were looked up among the faces. */
-  private seen = 0;
+  /** Those that it has passed, the first one first. */
+  readonly touched = new Set<Face>();
+  private readonly faces: readonly Face[];
+  private readonly line: Point[] = [];
+  private readonly shown = new Path2D();
 
-  constructor({ x, y }: Point) {
-    this.line = [{ x, y }];
+  constructor(faces: readonly Face[], { x, y }: Point) {
+    this.faces = faces;
+    this.reach({ x, y });
   }
 
   /** Goes straight on to a point, and misses no region that is wider than `step`. */
@@ -46,30 +43,19 @@ export class RegionStroke {
     const from = this.line[this.line.length - 1];
     const steps = Math.ceil(Math.hypot(x - from.x, y - from.y) / step);
     for (let i = 1; i <= steps; i++)
-      this.line.push({ x: from.x + ((x - from.x) * i) / steps, y: from.y + ((y - from.y) * i) / steps });
+      this.reach({ x: from.x + ((x - from.x) * i) / steps, y: from.y + ((y - from.y) * i) / steps });
   }
 
-  /** Those of the faces that it passes, the first one first. */
-  across(faces: readonly Face[]): ReadonlySet<Face> {
-    if (faces !== this.faces) {
-      this.faces = faces;
-      this.touched.clear();
-      this.shown = new Path2D();
-      this.seen = 0;
-    }
-    for (; this.seen < this.line.length; this.seen++) {
-      const face = faceAt(faces, this.line[this.seen]);
-      if (!face || this.touched.has(face)) continue;
-      this.touched.add(face);
-      this.shown.addPath(face.path);
-    }
-    return this.touched;
-  }
-
-  draw(context: CanvasRenderingContext2D, editor: Editor, faces: readonly Face[]): void {
-    const colors = faceColors(this.isDelete);
-    this.across(faces);
+  draw(context: CanvasRenderingContext2D, editor: Editor, colors: ReturnType<typeof faceColors>): void {
     drawDocPath(context, editor, this.shown, colors);
     drawDocPolyline(context, editor, this.line, colors.line, 1.5);
+  }
+
+  private reach(point: Point): void {
+    this.line.push(point);
+    const face = faceAt(this.faces, point);
+    if (!face || this.touched.has(face)) return;
+    this.touched.add(face);
+    this.shown.addPath(face.path);
   }
 }

@@ -18,10 +18,8 @@ import { geometryBusy } from '../geometry-busy';
 import { drawDocPath } from '../tool-support';
 import { buildShapes } from './build-shapes';
 import { type Face, faceAt, faceColors, RegionStroke } from './region-stroke';
-import { StrokeQueue } from './stroke-queue';
 
 const SELECT_FIRST = 'Select two or more overlapping shapes, then drag across regions to merge them';
-const LINES_ONLY = 'Lines alone enclose no regions: select a closed or filled shape, too';
 
 const NOWHERE: Rect = { x: 0, y: 0, w: -1, h: -1 };
 
@@ -33,10 +31,7 @@ interface Regions {
   faces: Face[];
 }
 
-/**
- * Merges and deletes the regions of overlapping shapes that the pointer passes. What is pressed before these are known, or
- * while the engine still works on the last stroke, is done as soon as they are.
- */
+/** Merges and deletes the regions of overlapping shapes that the pointer passes. */
 export class ShapeBuilderTool extends GestureTool {
   override readonly pressesApart = true;
   /** Null while they are awaited. */
@@ -44,7 +39,6 @@ export class ShapeBuilderTool extends GestureTool {
   private hovered: Face | null = null;
   private isDeleting = false;
   private unfollow: (() => void) | null = null;
-  private readonly queue = new StrokeQueue<RegionStroke>(this.app);
   private readonly refresh = newestOnly((editor: Editor) =>
     this.app.commands.attempt(() => this.findFaces(editor)),
   );
@@ -80,11 +74,10 @@ export class ShapeBuilderTool extends GestureTool {
   }
 
   override onPointerDown(event: ToolEvent): void {
-    const { editor, known, queue } = this;
-    if (!editor || !cachedSelectedPathItems(editor).length) return;
-    if (known && !known.faces.length) this.app.notify(`${LINES_ONLY}.`);
-    // What else the engine works on must find its objects as they were.
-    else if (queue.isWorking || !geometryBusy()) this.drag = this.gather(editor, event);
+    const { editor, known } = this;
+    // What the engine works on must find its objects as they were.
+    if (!editor || !known || geometryBusy() || !areCurrent(editor, known.operands)) return;
+    this.drag = this.gather(editor, known, event);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -98,21 +91,12 @@ export class ShapeBuilderTool extends GestureTool {
     const [context, editor] = overlay;
     if (!this.drag && this.hovered)
       drawDocPath(context, editor, this.hovered.path, faceColors(this.isDeleting));
-    for (const stroke of this.queue.in(editor)) stroke.draw(context, editor, this.faces);
     super.drawOverlay(...overlay);
   }
 
-  override takeBack(): boolean {
-    return this.queue.takeBack(this.editor);
-  }
-
-  private get faces(): readonly Face[] {
-    return this.known?.faces ?? [];
-  }
-
   /** Gathers the faces that the pointer passes. */
-  private gather(editor: Editor, press: ToolEvent): Gesture {
-    const stroke = new RegionStroke(press);
+  private gather(editor: Editor, { operands, faces }: Regions, press: ToolEvent): Gesture {
+    const stroke = new RegionStroke(faces, press);
     this.isDeleting = press.alt;
     return {
       move: event => {
@@ -121,35 +105,13 @@ export class ShapeBuilderTool extends GestureTool {
         for (const sample of passedSamples(event)) stroke.passTo(sample, step);
       },
       end: () => {
-        stroke.isDelete = this.isDeleting;
-        stroke.selection = editor.selectionChanges;
-        this.queue.add(editor, stroke, () => this.build(editor, stroke));
+        const picked = Array.from(stroke.touched, face => faces.indexOf(face));
+        const build = { operands, faces, picked, isDelete: this.isDeleting };
+        if (picked.length) void this.app.commands.attempt(() => buildShapes(this.app, editor, build));
       },
       cancel() {},
-      drawOverlay: context => {
-        stroke.isDelete = this.isDeleting;
-        stroke.draw(context, editor, this.faces);
-      },
+      drawOverlay: context => stroke.draw(context, editor, faceColors(this.isDeleting)),
     };
-  }
-
-  /** Does what a stroke is for, unless other shapes were selected since. */
-  private async build(editor: Editor, stroke: RegionStroke): Promise<void> {
-    await this.refresh(editor);
-    const { known, queue } = this;
-    const { selection, isDelete } = stroke;
-    if (!known || editor.selectionChanges !== selection) return;
-    const { operands, faces } = known;
-    const picked = Array.from(stroke.across(faces), face => faces.indexOf(face));
-    const isWanted = () => queue.has(stroke);
-    const build = { operands, faces, picked, isDelete, isWanted };
-    const built = !picked.length || (await buildShapes(this.app, editor, build));
-    // Somebody else has changed the shapes meanwhile.
-    if (!built && isWanted()) return this.build(editor, stroke);
-    // What was drawn meanwhile is meant for what has become of the shapes.
-    for (const next of queue.in(editor))
-      if (next.selection === selection) next.selection = editor.selectionChanges;
-    if (!this.unfollow) this.known = null;
   }
 
   /** Divides the selected shapes into their faces, unless that is done already. */
@@ -160,7 +122,7 @@ export class ShapeBuilderTool extends GestureTool {
     this.known = this.hovered = null;
     this.overlay();
     if (!leaves.length) {
-      if (this.unfollow) this.status(SELECT_FIRST);
+      this.status(SELECT_FIRST);
       return;
     }
     const operands = (await seenOperands(editor, cuttableOperands)).filter(
@@ -171,9 +133,9 @@ export class ShapeBuilderTool extends GestureTool {
       operands.map(({ node, shape }) => ({ style: node, shape })),
     );
     const faces = await runGeometry(GeomOp.DIVIDE, shapes);
-    const isAwaited = this.unfollow || this.queue.isWorking;
     // Whoever has changed the selection meanwhile has asked for its faces, too.
-    if (!isAwaited || this.editor !== editor || !isSameList(cachedSelectedPathItems(editor), leaves)) return;
+    if (!this.unfollow || this.editor !== editor || !isSameList(cachedSelectedPathItems(editor), leaves))
+      return;
     this.known = {
       leaves,
       operands,
@@ -183,7 +145,7 @@ export class ShapeBuilderTool extends GestureTool {
         bounds: subpathsBounds(face.subpaths) ?? NOWHERE,
       })),
     };
-    if (this.unfollow) this.status(faces.length ? undefined : LINES_ONLY);
+    this.status();
     this.overlay();
   }
 }
