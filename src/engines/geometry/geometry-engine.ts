@@ -12,13 +12,7 @@ interface EngineExports {
 }
 
 /** What a person is told who asked for too much; sketches and patterns cross themselves millions of times. */
-export const TOO_INTRICATE =
-  'These shapes are too intricate to compute. Select fewer of them or simplify their paths, then try again.';
-const OUT_OF_REACH =
-  'Some points of these shapes lie too far out to compute. Bring the shapes nearer to the artboards, then try again.';
-
-/** The status of a job without a solution; others say that the numbers themselves won't do. */
-const NO_ANSWER = 2;
+export const TOO_MUCH = 'The geometry engine could not process these shapes.';
 
 /** An instance that has grown beyond this many bytes is given up, since its memory never shrinks. */
 const MOST_MEMORY = 2 ** 28;
@@ -45,7 +39,7 @@ export class GeometryEngine {
       const ptr = engine.geom_alloc(n);
       new Float64Array(engine.memory.buffer, ptr, n).set(input);
       const status = engine.geom_run(op, ptr, n, tol);
-      if (status) throw new UserError(status === NO_ANSWER ? TOO_INTRICATE : OUT_OF_REACH);
+      if (status) throw new UserError('The geometry engine rejected the input.');
       const output = new Float64Array(
         engine.memory.buffer,
         engine.geom_out_ptr(),
@@ -57,7 +51,7 @@ export class GeometryEngine {
     } catch (error) {
       this.exports = this.instantiate();
       if (!(error instanceof WebAssembly.RuntimeError)) throw error;
-      throw new UserError(TOO_INTRICATE, { cause: error });
+      throw new UserError(TOO_MUCH, { cause: error });
     }
   }
 

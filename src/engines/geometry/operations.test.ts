@@ -378,10 +378,10 @@ describe('strokes and offsets', () => {
   });
 });
 
-test('what can not be computed is refused with advice', () => {
+test('what can not be computed is refused', () => {
   for (const far of [Number.NaN, 1e9]) {
     const broken = shape(polygon([0, 0], [far, 1], [1, 1]));
-    expect(() => runGeometrySync(GeomOp.UNITE, [broken])).toThrow('Bring the shapes nearer to the artboards');
+    expect(() => runGeometrySync(GeomOp.UNITE, [broken])).toThrow('rejected the input');
   }
   expect(areas(runGeometrySync(GeomOp.UNITE, [left]))).toEqual([100]);
 });

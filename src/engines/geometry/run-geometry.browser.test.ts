@@ -17,5 +17,5 @@ test('page and worker give the same answer, and a refusal of the worker reaches 
   expect(inPage[0].subpaths[0].anchors).toHaveLength(800);
   expect(await runGeometry(GeomOp.UNITE, shapes)).toEqual(inPage);
   const refused = runGeometry(GeomOp.UNITE, [polygon(5, Number.NaN)], [], { worker: true });
-  await expect(refused).rejects.toThrow('Bring the shapes nearer to the artboards');
+  await expect(refused).rejects.toThrow('rejected the input');
 });

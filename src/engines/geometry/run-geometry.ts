@@ -7,7 +7,7 @@ import {
   type GeomResult,
   type GeomShape,
 } from './geometry-codec';
-import { GeometryEngine, TOO_INTRICATE } from './geometry-engine';
+import { GeometryEngine, TOO_MUCH } from './geometry-engine';
 import type { GeometryRequest } from './geometry-worker';
 
 /** The only road to the geometry engine. */
@@ -23,7 +23,7 @@ let pageEngine: GeometryEngine | null = null;
 const largeJobs = new WorkerJobs<GeometryRequest, Float64Array<ArrayBuffer>>({
   start: () => new Worker(new URL('./geometry-worker.ts', import.meta.url), { type: 'module' }),
   inPage: ({ op, input, tol }) => pageEngine!.runRaw(op, input, tol),
-  tooMuch: TOO_INTRICATE,
+  tooMuch: TOO_MUCH,
 });
 
 function compileGeometryModule(): Promise<WebAssembly.Module> {
