@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/measures';
+import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import { makeAnchor } from '../../core/geometry/curves';
 import { fitStroke } from '../../core/geometry/fit-stroke';
@@ -26,7 +26,7 @@ export interface HandStroke {
 export abstract class EngineStrokeTool extends GestureTool {
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
-  /** With Alt or Shift, the pointer pulls a straight line from the press. */
+  /** With Alt, the pointer pulls a straight line from the press. */
   protected readonly altStraightens: boolean = true;
   protected readonly queue = new StrokeQueue<HandStroke>(this.app);
 
@@ -61,20 +61,15 @@ export abstract class EngineStrokeTool extends GestureTool {
     const { points } = stroke;
     return {
       move: event => {
-        if (this.altStraightens && (event.alt || event.shift)) {
-          stroke.isStraight = event.alt;
-          points.splice(1, points.length, this.endOf(points[0], event));
+        if (this.altStraightens && event.alt) {
+          stroke.isStraight = true;
+          points.splice(1, points.length, { x: event.x, y: event.y });
         } else for (const sample of passedSamples(event)) addPoint(stroke, sample);
       },
       end: () => this.queue.add(editor, stroke, () => this.finish(editor, stroke)),
       cancel() {},
       drawOverlay: context => this.drawStroke(context, editor, stroke),
     };
-  }
-
-  /** Where a straight line ends; with Shift, in one of eight directions. */
-  protected endOf({ x: x0, y: y0 }: Point, { x, y, shift }: ToolEvent): Point {
-    return shift ? constrainTo45(x0, y0, x, y, constrainAngle(this.app)) : { x, y };
   }
 }
 

@@ -1,9 +1,8 @@
 import { containsRect, inflateRect, pointsBounds } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
-import type { ToolEvent } from '../../core/editor/tool-event';
 import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
-import type { Point, Rect, Subpath } from '../../core/geometry/types';
+import type { Rect, Subpath } from '../../core/geometry/types';
 import { tracedPath } from '../../core/render/trace-path';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
@@ -24,13 +23,6 @@ export class EraserTool extends BrushSizeTool {
 
   protected override brushColor(): string {
     return RED;
-  }
-
-  /** With Alt and Shift, the rectangle is a square. */
-  protected override endOf(from: Point, event: ToolEvent): Point {
-    if (!event.alt || !event.shift) return super.endOf(from, event);
-    const side = Math.max(Math.abs(event.x - from.x), Math.abs(event.y - from.y));
-    return { x: from.x + side * Math.sign(event.x - from.x), y: from.y + side * Math.sign(event.y - from.y) };
   }
 
   protected override drawStroke(context: CanvasRenderingContext2D, editor: Editor, stroke: HandStroke): void {
