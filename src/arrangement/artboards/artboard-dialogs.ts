@@ -1,5 +1,5 @@
 import { changedMembers } from '../../base/changed-members';
-import { artboardGap, enteredGap } from '../../core/document/artboard-gap';
+import { ARTBOARD_GAP } from '../../core/document/node-defaults';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -163,11 +163,7 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
   });
   const values = await app.dialogs.form<Required<RearrangeOptions>>({
     title: 'Rearrange All Artboards',
-    remember: chosen =>
-      prefs.set('artboardRearrange', {
-        ...optionsOf(chosen),
-        spacing: enteredGap(chosen.spacing, doc.root),
-      }),
+    remember: chosen => prefs.set('artboardRearrange', optionsOf(chosen)),
     fields: [
       { key: 'layout', label: 'Layout', type: 'radio', options: LAYOUTS, value: last.layout ?? 'gridRow' },
       {
@@ -180,13 +176,7 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
         disabled: ({ layout }) => layout === 'row' || layout === 'column',
         caption: ({ layout }) => (layout === 'gridColumn' ? 'Rows' : 'Columns'),
       },
-      {
-        key: 'spacing',
-        label: 'Spacing',
-        type: 'length',
-        min: 0,
-        value: enteredGap(last.spacing, doc.root) ?? artboardGap(doc.root),
-      },
+      { key: 'spacing', label: 'Spacing', type: 'length', min: 0, value: last.spacing ?? ARTBOARD_GAP },
       { key: 'rtl', label: 'Right-to-left layout', type: 'checkbox', value: !!last.rtl },
       {
         key: 'moveArtwork',

@@ -2,11 +2,11 @@ import { clamp } from '../../base/numbers';
 import { inflateRect, rectsIntersect, unionRect } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { artboardCopies, companionsOf } from '../../core/document/artboard-companions';
-import { artboardGap } from '../../core/document/artboard-gap';
 import { copyName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Artboard } from '../../core/document/node';
+import { ARTBOARD_GAP } from '../../core/document/node-defaults';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { copyAbove } from '../../editing/gestures/copy-in-place';
@@ -161,7 +161,7 @@ export function duplicateArtboards(
     const together = touching(doc.artboards, index, sources);
     const area = together.map(each => doc.artboards[each]).reduce<Rect | null>(unionRect, null)!;
     for (const each of together) steps.set(each, x - area.x);
-    x += area.w + artboardGap(doc.root);
+    x += area.w + ARTBOARD_GAP;
   }
   return sources.map(
     index =>
@@ -179,8 +179,8 @@ function touching(artboards: readonly Rect[], index: number, among: readonly num
 }
 
 /** Where an artboard begins that stands beside all others. */
-export function besideAll({ artboards, root }: Document): number {
-  return Math.max(...artboards.map(({ x, w }) => x + w)) + artboardGap(root);
+export function besideAll({ artboards }: Document): number {
+  return Math.max(...artboards.map(({ x, w }) => x + w)) + ARTBOARD_GAP;
 }
 
 export function moveArtwork(doc: Document, ids: readonly string[], dx: number, dy: number): void {

@@ -21,6 +21,8 @@ import './new-document-dialog.css';
 
 const SAVED_LIMIT = 50;
 const SIZE_TOLERANCE = 0.01;
+/** What the form shows before the first document. */
+const LETTER = { name: 'Letter', width: 612, height: 792 };
 
 /** Asks for the size and the settings of a new document and opens it; null when the user closes the dialog. */
 export async function newDocumentDialog(app: App): Promise<Editor | null> {
@@ -53,23 +55,13 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   );
 
   const tabs = NEW_DOCUMENT_CATEGORIES.map(({ id, label }) =>
-    buildElement('button.preset-tab', { type: 'button', role: 'tab', onclick: () => turnTo(id) }, label),
+    buildElement('button.preset-tab', { type: 'button', role: 'tab', onclick: () => choose(id) }, label),
   );
   const heading = buildElement('h3.preset-heading');
   const choose = (next: DocumentCategory) => {
     category = next;
     prefs.set('newDocCategory', next);
     show();
-  };
-  /** The details follow, so that what is created belongs to the page in view. */
-  const turnTo = (next: DocumentCategory) => {
-    if (next === category) return;
-    const [first] = presetsOf(next);
-    if (first) {
-      selected = first;
-      form.apply(first);
-    }
-    choose(next);
   };
   const show = () => {
     const index = NEW_DOCUMENT_CATEGORIES.findIndex(({ id }) => id === category);
@@ -98,7 +90,7 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
     const to = ends[event.key] ?? (from + steps[event.key] + tabs.length) % tabs.length;
     if (from < 0 || Number.isNaN(to)) return;
     event.preventDefault();
-    turnTo(NEW_DOCUMENT_CATEGORIES[to].id);
+    choose(NEW_DOCUMENT_CATEGORIES[to].id);
     tabs[to].focus();
   };
 
@@ -133,17 +125,8 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   saveButton.dataset.tip = 'Save preset';
 
   const [last] = recent();
-  if (!last) {
-    // The first document is what the page in view begins with, on paper in the units that were used last.
-    selected = presetsOf(category)[0] ?? NEW_DOCUMENT_PRESETS.print[0];
-    form.apply({
-      ...selected,
-      units: selected.units === 'px' ? 'px' : (prefs.get('newDocUnits') ?? selected.units),
-    });
-  } else {
-    form.apply(last);
-    if (category === 'recent') selected = last;
-  }
+  form.apply(last ?? { ...LETTER, units: prefs.get('newDocUnits') ?? 'in' });
+  if (last && category === 'recent') selected = last;
   show();
   const created = await showDialog({
     title: 'New Document',

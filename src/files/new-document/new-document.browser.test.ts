@@ -55,38 +55,27 @@ describe('the New Document dialog', () => {
     expect(takeUntitledName(app)).toBe('Untitled-2');
   });
 
-  it('makes the first document for print, as the page in view says, with grays in black ink alone', async () => {
+  it('shows other presets without a change to what was typed', async () => {
     await open();
-    expect(topDialog()!.querySelector('.card[aria-selected="true"]')).toBeTruthy();
+    type('Width', '5');
+    button('Web').click();
+    expect(topDialog()!.querySelector('h3')!.textContent).toBe('Blank Web presets (8)');
+    expect(topDialog()!.querySelector('.card[aria-selected="true"]')).toBe(null);
     await pressInDialog('Create');
     const { doc } = (await asked)!;
-    expect(doc.root).toMatchObject({ units: 'in', colorMode: 'CMYK' });
+    expect(doc.root).toMatchObject({ units: 'in', colorMode: 'RGB', artboards: [{ w: 360, h: 792 }] });
     expect(doc.canUndo || doc.dirty).toBe(false);
+  });
+
+  it('gives documents for print their grays in black ink alone', async () => {
+    await open();
+    button('Letter').click();
+    await pressInDialog('Create');
+    const { doc } = (await asked)!;
     const paintOf = (name: string) => doc.root.swatches.find(each => each.name === name)!.paint;
     expect(paintOf('Gray 70%')).toMatchObject({ mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 70 } });
     expect(paintOf('Red')).toEqual({ type: 'solid', color: '#ed1c24' });
-  });
-
-  it('keeps artboards as far apart as their bleeds need, until another spacing is entered', async () => {
-    const gapOf = async () => {
-      await pressInDialog('Create');
-      const [first, second] = (await asked)!.doc.artboards;
-      return Math.round(second.x - first.x - first.w);
-    };
-    await open();
-    button('A4').click();
-    type('Artboards', '2');
-    type('Top', '20');
-    expect(field('Spacing').value).toBe('40');
-    expect(await gapOf()).toBe(113);
-    await open();
-    type('Top', '5');
-    expect(field('Spacing').value).toBe('10');
-    type('Spacing', '0');
-    type('Top', '20');
-    expect(await gapOf()).toBe(0);
-    await open();
-    expect(field('Spacing').value).toBe('0');
+    expect(doc.canUndo || doc.dirty).toBe(false);
   });
 
   it('remembers an unchanged preset by its name, also after a change of units', async () => {
