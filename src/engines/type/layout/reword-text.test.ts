@@ -29,6 +29,7 @@ test.each([
   ['Soup <9.50>', 'Pumpkin soup with ginger <10.50>'],
   ['<Merlot> 2019, Bern', '<Pinot Noir> 2021, Zug'],
   ['<8 pm> Concert', '<11 am> Talk'],
+  ['Lasagne <♥> 1,3', 'Fish cakes, peas 1,4'],
   ['Na<+> enters the cell', 'K<+> leaves the cell slowly'],
   ['<田中>様、ようこそ', '<佐藤>様、ようこそ'],
   // Letters and digits

@@ -59,6 +59,10 @@ const WORD = /[^ ]+/g;
 const kindOf = (phrase: string): string =>
   /^\p{L}/u.test(phrase) ? 'words' : /^\p{N}/u.test(phrase) ? 'number' : phrase;
 
+/** Words, punctuation, and all else: only what is alike takes the place of each other. */
+const classOf = (piece: string): string =>
+  /^\p{L}/u.test(piece) ? 'word' : /^\p{P}/u.test(piece) ? 'mark' : 'figure';
+
 /** The places of the old letters that those of a cell look like, and of the one that its end looks like. */
 function placesFor(cell: string, old: Piece): number[] {
   const places: number[] = [];
@@ -91,8 +95,11 @@ function pairsOf(now: Piece, old: Piece, pattern: RegExp, keyOf = (text: string)
   const likes: Piece[] = [];
   let [from, to, count] = [0, 0, 0];
   const takePlaces = () => {
-    for (let i = 0; i < count; i++)
-      likes.push(oldPieces[from < to ? from + placeOf(i, count, to - from) : Math.max(0, from - 1)]);
+    for (let i = 0; i < count; i++) {
+      const like = oldPieces[from < to ? from + placeOf(i, count, to - from) : Math.max(0, from - 1)];
+      const isAlike = like && classOf(like.text) === classOf(pieces[likes.length].text);
+      likes.push((!isAlike && likes.at(-1)) || like);
+    }
     count = 0;
   };
   for (const [type] of listDifference(oldKeys, keys) ?? []) {
