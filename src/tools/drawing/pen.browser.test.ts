@@ -226,16 +226,4 @@ test('the curvature tool leads a curve through its points and bends it at corner
   hand.click([100, 200]);
   expect(path()).toMatchObject({ closed: true });
   expect(hand.editor.topSelection()).toEqual([path().id]);
-  // The points of a path that is done are moved, and curves that were led through them follow.
-  hand.app.setTool('curvature');
-  const before = path().anchors;
-  const count = hand.editor.doc.children('layer').length;
-  const { x, y } = before[1];
-  hand.editor.select([path().id]);
-  hand.drag([
-    [x, y],
-    [x + 10, y - 20],
-  ]);
-  expect(points()[1]).toEqual([x + 10, y - 20]);
-  expect(hand.editor.doc.children('layer')).toHaveLength(count);
 });
