@@ -32,7 +32,7 @@ afterEach(() => hand.close());
 
 const node = (id: string) => hand.editor.doc.get(id)!;
 
-test('a small drag with the Zoom tool is a click; a large one shows its area', () => {
+test('a small drag with the Zoom tool is a click; a large one shows its area, a double click the actual size', () => {
   const { view } = hand.editor;
   hand.app.setTool('zoom');
   hand.drag([
@@ -58,6 +58,8 @@ test('a small drag with the Zoom tool is a click; a large one shows its area', (
     150,
     Math.min(view.width, view.height) / 100,
   ]);
+  hand.doubleClick([100, 100]);
+  expect(view.zoom).toBe(1);
 });
 
 test('the canvas turns about its middle, with Shift in steps of 15 degrees', () => {

@@ -15,9 +15,6 @@ export class ZoomTool extends GestureTool {
   static override readonly hint: string =
     'Click to zoom in | Option+Click to zoom out | Drag to zoom into an area';
 
-  /** Quick clicks zoom on. */
-  override readonly pressesApart = true;
-
   override activate(): void {
     this.setCursor('zoom-in');
     this.status();
@@ -50,6 +47,10 @@ export class ZoomTool extends GestureTool {
         if (!press.alt) drawMarquee(context, editor, area());
       },
     };
+  }
+
+  override onDoubleClick(): void {
+    this.editor?.actualSize();
   }
 
   override openOptions(): void {
