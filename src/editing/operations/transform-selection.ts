@@ -3,7 +3,7 @@ import type { TransformOptions } from '../../core/bounds/transform-options';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
-import type { Matrix, Point } from '../../core/geometry/types';
+import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../gestures/copy-in-place';
 import { pathsByPoints, transformPoints } from '../gestures/selected-points';
 import { selectionCenter } from '../gestures/selection-middle';
@@ -51,33 +51,19 @@ export function transformAgain(editor: Editor): void {
   });
 }
 
-/** What was last flipped or turned in an editor, about which point, and the state that this led to. */
-const lastTurns = new WeakMap<Editor, { center: Point; state: string }>();
-const stateOf = ({ doc, selectionChanges }: Editor) => `${doc.nodesVersion} ${selectionChanges}`;
-
-/**
- * Transforms the selection about its centre. Several times in a row it goes about the same point, since labels that stay
- * upright and the like move the centre: four quarter turns lead back.
- */
-function transformAboutCenter(editor: Editor, label: string, matrixAbout: (center: Point) => Matrix): void {
-  const last = lastTurns.get(editor);
-  const center = last?.state === stateOf(editor) ? last.center : selectionCenter(editor);
-  if (!center) return;
-  applySelectionTransform(editor, label, matrixAbout(center));
-  lastTurns.set(editor, { center, state: stateOf(editor) });
-}
-
 /** Mirrors the selection about its centre. */
 export function flipSelection(editor: Editor, axis: 'horizontal' | 'vertical'): void {
   const horizontal = axis === 'horizontal';
-  transformAboutCenter(editor, horizontal ? 'Flip Horizontal' : 'Flip Vertical', ({ x, y }) =>
-    reflectMatrix(x, y, horizontal ? 90 : 0),
-  );
+  const center = selectionCenter(editor);
+  if (!center) return;
+  const matrix = reflectMatrix(center.x, center.y, horizontal ? 90 : 0);
+  applySelectionTransform(editor, horizontal ? 'Flip Horizontal' : 'Flip Vertical', matrix);
 }
 
 /** Turns the selection about its centre, clockwise on screen for positive degrees. */
 export function rotateSelection(editor: Editor, degrees: number): void {
-  transformAboutCenter(editor, 'Rotate', ({ x, y }) => rotateMatrix(degrees, x, y));
+  const center = selectionCenter(editor);
+  if (center) applySelectionTransform(editor, 'Rotate', rotateMatrix(degrees, center.x, center.y));
 }
 
 /** Does the same inside a transaction. */

@@ -5,10 +5,8 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
-import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createPath } from '../../core/document/create-node';
 import { ellipseAnchors } from '../../core/geometry/shapes';
-import { rotateSelection } from '../../editing/operations/transform-selection';
 import { generatedTexts } from '../../type/generated-texts';
 import { createDimension } from './create-dimension';
 import { type DimensionNode, isDimension } from './dimension-record';
@@ -65,17 +63,6 @@ test('two clicks and a place measure a length, in one step and with the document
   ]);
   expect(key('Escape')).toBe(true);
   expect(dimensions()).toHaveLength(1);
-});
-
-test('four quarter turns bring measured objects back to their place, though labels stay upright', async () => {
-  hand = await startHand(drawing(...documents.dimensions()), installDimensions);
-  const { editor } = hand;
-  const [measured] = editor.doc.children('layer');
-  editor.select(editor.doc.get('layer')!.children!);
-  const left = () => geometricBounds(editor.doc, editor.doc.get(measured.id))!.x;
-  const before = left();
-  for (let i = 0; i < 4; i++) rotateSelection(editor, 90);
-  expect(left()).toBeCloseTo(before);
 });
 
 test('a circle is measured by its edge, an angle by its corner and arms', async () => {

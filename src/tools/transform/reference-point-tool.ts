@@ -5,8 +5,6 @@ import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { selectionCenter } from '../../editing/gestures/selection-middle';
-import { snapPoint } from '../../editing/gestures/snap';
-import { collectSnapPoints } from '../../editing/gestures/snap-points';
 import { TransformSession } from '../../editing/gestures/transform-session';
 
 /** How near the pointer has to be to the reference point to take it, in screen pixels. */
@@ -62,10 +60,9 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     if (!editor) return;
     if (!editor.hasSelection()) this.app.notify('Select an object first.');
     else if (event.alt) {
-      const at = snapped(editor, event);
-      this.setOrigin(at);
-      void this.openDialog(at);
-    } else if (this.isOnOrigin(event)) this.drag = this.moveOrigin(editor);
+      this.setOrigin(event);
+      void this.openDialog(event);
+    } else if (this.isOnOrigin(event)) this.drag = this.moveOrigin();
     else if (origin) this.drag = this.transform(editor, event, { x: origin.x, y: origin.y });
   }
 
@@ -119,16 +116,11 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     if (reference && app.tool === this && this.reference === reference) this.setOrigin(reference);
   }
 
-  /** A click sets the point where any other would, so that small objects turn about their corners, too. */
-  private moveOrigin(editor: Editor): Gesture {
+  private moveOrigin(): Gesture {
     const before = this.reference;
     return {
-      move: event => {
-        const { lines, labels, ...at } = snapped(editor, event);
-        editor.alignmentGuides = { lines, labels };
-        this.setOrigin(at);
-      },
-      end: event => this.setOrigin(snapped(editor, event)),
+      move: event => this.setOrigin(event),
+      end() {},
       cancel: () => {
         this.reference = before;
       },
@@ -155,7 +147,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
       },
       end: event => {
         session?.commit();
-        this.setOrigin(session === undefined ? snapped(editor, event) : origin);
+        this.setOrigin(session === undefined ? event : origin);
       },
       cancel: () => {
         session?.cancel();
@@ -163,11 +155,6 @@ export abstract class ReferencePointTransformTool extends GestureTool {
       },
     };
   }
-}
-
-/** A reference point goes where any other point would, also onto the selection itself: halves are mirrored there. */
-function snapped(editor: Editor, { x, y }: Point): ReturnType<typeof snapPoint> {
-  return snapPoint(editor, x, y, collectSnapPoints(editor));
 }
 
 /** Names the selection, single points included, whatever order it was made in. */
