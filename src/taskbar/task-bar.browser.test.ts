@@ -115,15 +115,6 @@ it('stands below the selection, and above it where the canvas ends, unless it is
   expect([exit().height > 0, bar.getBoundingClientRect().top > exit().bottom]).toEqual([true, true]);
 });
 
-it('leaves a low canvas to the drawing, unless it is asked for', async () => {
-  const { app } = hand;
-  app.root.style.height = '340px';
-  window.dispatchEvent(new Event('resize'));
-  await expect.poll(isShown).toBe(false);
-  await app.commands.run('window.focusTaskbar');
-  expect(isShown()).toBe(true);
-});
-
 it('is away while something is drawn or written', async () => {
   const { app, editor, click } = hand;
   pointer('pointerdown');

@@ -24,8 +24,6 @@ const VIEW_REST = 180;
 const SELECTION_GAP = 18;
 const BOTTOM_GAP = 28;
 const EDGE = 8;
-/** On a lower canvas, such as that of a laptop whose browser enlarges everything, it would cover the drawing. */
-const LEAST_CANVAS = 260;
 /** How far the panels have to reach over the canvas to count as covering it. */
 const COVERED = 40;
 
@@ -86,16 +84,12 @@ export class TaskBar {
     this.refresh();
   }
 
-  /**
-   * Shows the bar for what is selected now, if this is the time for it. Freehand tools and low windows have none unless it
-   * is asked for.
-   */
+  /** Shows the bar for what is selected now, if this is the time for it. Freehand tools have none unless it is asked for. */
   refresh(isAskedFor = false): void {
     const { app, el } = this;
     const { editor } = app;
     if (!app.prefs.get('contextualTaskbar') && this.hasFocus) app.canvasHost.focus({ preventScroll: true });
-    const isUnwanted = () => app.tool?.drawsFreehand || (!this.isPlaced && this.room().h < LEAST_CANVAS);
-    if (!editor || !this.mayShow(editor) || (!isAskedFor && isUnwanted())) {
+    if (!editor || !this.mayShow(editor) || (!isAskedFor && app.tool?.drawsFreehand)) {
       this.hide();
       return;
     }
@@ -121,11 +115,6 @@ export class TaskBar {
 
   private get hasFocus(): boolean {
     return this.el.contains(document.activeElement);
-  }
-
-  /** Whether somebody has put it where it is. */
-  private get isPlaced(): boolean {
-    return !!(this.dragged ?? this.app.prefs.get('taskbarPos'));
   }
 
   private mayShow(editor: Editor): boolean {
