@@ -97,23 +97,13 @@ function dragCorner(app: App, editor: Editor, press: ToolEvent, target: CornerTa
       const r = rounding === 'relative' ? tangentDistance(radius, theta) : radius;
       return {
         change: () => applyCornerSettings(editor.doc, targets, { r }),
-        // Read after the change, which may have found no room for all of it.
-        get text() {
-          return `Radius: ${formatDocLength(editor, shownRadius(app, target) ?? r)}`;
-        },
+        text: `Radius: ${formatDocLength(editor, r)}`,
       };
     },
     click: event => {
       if (event.alt && !moved) changeType(app, editor, targets, target);
     },
   });
-}
-
-/** How far a corner is rounded where its shape has no room for all of its rounding; null elsewhere. */
-function shownRadius(app: App, { node, index }: CornerTarget): number | null {
-  const now = cornerWidgetTargets(app).find(each => each.node.id === node.id && each.index === index);
-  if (!now?.limited) return null;
-  return now.rounding === 'relative' ? tangentDistance(now.arcR, now.theta) : now.arcR;
 }
 
 /** Gives all corners the type that follows that of the clicked one. */

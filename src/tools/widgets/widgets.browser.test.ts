@@ -44,7 +44,6 @@ describe('corner widgets', () => {
     expect(hand.editor.feedback?.text).toBe('Radius: 20 pt');
     expect(shape<RectShape>('rect').radii).toEqual(Array(4).fill(expect.closeTo(20)));
     hand.move([140, 140]);
-    expect(hand.editor.feedback?.text).toBe('Radius: 30 pt');
     hand.release([140, 140]);
     expect(shape<RectShape>('rect').radii).toEqual([30, 30, 30, 30]);
     expect(cornerWidgetTargets(hand.app)[0].limited).toBe(true);
