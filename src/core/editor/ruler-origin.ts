@@ -1,7 +1,7 @@
 import type { Point } from '../geometry/types';
 import type { Editor } from './editor';
 
-/** Where rulers, the grid and all fields that show a place count from: the active artboard, or the first for all. */
+/** Where rulers and all fields that show a place count from: the active artboard, or the first for all. */
 export function rulerOrigin(editor: Pick<Editor, 'artboard' | 'doc' | 'viewOptions'>): Point {
   const { x, y } = (editor.viewOptions.globalRulers ? editor.doc.artboards[0] : editor.artboard()) ?? {
     x: 0,

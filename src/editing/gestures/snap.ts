@@ -1,7 +1,6 @@
 import type { Guide } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { AlignmentGuides } from '../../core/editor/editor-types';
-import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { SnapContext, SnapPoint, SnapPointIndex } from './snap-points';
 
@@ -40,8 +39,7 @@ export function snapPoint(
 ): PointSnap {
   const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
   const result: PointSnap = { x, y, lines: [], labels: [], snapped: false };
-  if (snapToGrid)
-    return { ...result, x: roundToGrid(editor, 'x', x), y: roundToGrid(editor, 'y', y), snapped: true };
+  if (snapToGrid) return { ...result, x: roundToGrid(editor, x), y: roundToGrid(editor, y), snapped: true };
   if (context) {
     const tolerance = toleranceOf(editor, options);
     const guides = {
@@ -156,8 +154,8 @@ export function snapMove(
   const { snapToGrid, snapToPoint, snapToPixel, alignmentGuides } = editor.viewOptions;
   const result: MoveSnap = { dx, dy, lines: [], labels: [] };
   if (snapToGrid) {
-    result.dx = roundToGrid(editor, 'x', box.x + dx) - box.x;
-    result.dy = roundToGrid(editor, 'y', box.y + dy) - box.y;
+    result.dx = roundToGrid(editor, box.x + dx) - box.x;
+    result.dy = roundToGrid(editor, box.y + dy) - box.y;
     return result;
   }
   if (context && (alignmentGuides || snapToPoint)) {
@@ -234,19 +232,18 @@ export function snapPlacing(editor: Editor, box: Rect, dx: number, dy: number): 
   const { snapToGrid, snapToPixel } = editor.viewOptions;
   if (snapToGrid)
     return {
-      x: roundToGrid(editor, 'x', box.x + dx) - box.x,
-      y: roundToGrid(editor, 'y', box.y + dy) - box.y,
+      x: roundToGrid(editor, box.x + dx) - box.x,
+      y: roundToGrid(editor, box.y + dy) - box.y,
     };
   return snapToPixel ? { x: Math.round(dx), y: Math.round(dy) } : { x: dx, y: dy };
 }
 
 /** The nearest line of the document's grid, its subdivisions included. */
-function roundToGrid(editor: Editor, axis: 'x' | 'y', value: number): number {
-  const { spacing = 72, subdivisions = 8 } = editor.doc.root.grid ?? {};
+function roundToGrid({ doc }: Editor, value: number): number {
+  const { spacing = 72, subdivisions = 8 } = doc.root.grid ?? {};
   const usable = spacing > 0 && subdivisions > 0 && Number.isFinite(spacing / subdivisions);
   const step = usable ? spacing / subdivisions : 9;
-  const origin = rulerOrigin(editor)[axis];
-  return origin + Math.round((value - origin) / step) * step;
+  return Math.round(value / step) * step;
 }
 
 /** How near a place has to be to attract, in points of the document. */
