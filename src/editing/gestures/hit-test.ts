@@ -5,7 +5,7 @@ import { hasAppearance } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
 import type { GroupNode, ImageNode, Node, TextNode } from '../../core/document/node';
-import { applyMatrix, invertMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
+import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
@@ -127,9 +127,6 @@ function hitLiveItems(
   }
   const { ownSpace: isOneObject, ownArtwork } = liveGeneratorOf(node) ?? {};
   const { items, vdoc } = generateLive(doc, node);
-  const bounds = sharedBounds(doc, node, 'painted');
-  // Beside all of the artwork there are no letters between which a click could lie.
-  const sources = bounds && inRect(bounds, x, y, tolerance) ? doc : undefined;
   for (let i = items.length - 1; i >= 0; i--) {
     const item = items[i];
     if (doc.get(item.id) === item) {
@@ -138,7 +135,7 @@ function hitLiveItems(
       if (hit) return hit;
       continue;
     }
-    const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, { ...options, sources });
+    const generated = hitGenerated(vdoc ?? doc, item, x, y, tolerance, options);
     if (!generated) continue;
     if (isOneObject) return passes(node, options) ? node : null;
     const source = generated.source === undefined ? undefined : doc.get(generated.source);
@@ -238,14 +235,11 @@ function hitGenerated(
   x: number,
   y: number,
   tolerance: number,
-  options: HitOptions & { sources?: DocumentView },
+  options: HitOptions,
 ): Node | null {
   if (item.hidden) return null;
   if (item.type !== 'group' || liveGeneratorOf(item)) {
-    // A text that is still one is hit by its lines, gaps and all.
-    const letters = item.type === 'text' ? 0 : betweenLetters(options.sources, item.source);
-    const reach = Math.max(tolerance, letters);
-    return hitTestNode(vdoc, item, x, y, reach, options) ? item : null;
+    return hitTestNode(vdoc, item, x, y, tolerance, options) ? item : null;
   }
   if (item.clip && item.children.length && !insideClipPath(vdoc, item, x, y)) return null;
   for (let i = item.children.length - 1; i >= 0; i--) {
@@ -254,17 +248,6 @@ function hitGenerated(
     if (hit) return hit;
   }
   return null;
-}
-
-/** How far from the ink of outlined text a click still means the text: as far as letters and words lie apart. */
-function betweenLetters(doc: DocumentView | undefined, sourceId = ''): number {
-  let source = doc?.get(sourceId);
-  // An envelope names itself as the source of what it bends.
-  if (source?.type === 'group' && source.children.length === 1) source = doc!.get(source.children[0]);
-  if (source?.type !== 'text') return 0;
-  const lines = now(textEngine)?.layoutText(source).lines ?? [];
-  const height = Math.max(0, ...lines.map(({ asc, desc }) => asc + desc));
-  return 0.2 * height * matrixScaleFactor(source.transform);
 }
 
 /** Text and pictures are tested in their own space. */
