@@ -1,5 +1,4 @@
 import { UserError } from '../../base/user-error';
-import { rectsIntersect } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { copySubtrees } from '../../core/document/copy-subtrees';
 import { takeOver } from '../../core/document/definitions';
@@ -16,8 +15,8 @@ import { type ClipboardData, clipboardHooks, clipboardStore } from './clipboard-
 import { selectedObjects } from './selected-objects';
 
 /**
- * Where pasted objects go: into the middle of the view, to the place on the active artboard that they had on their own,
- * right above or below the selection, or to their place on every artboard.
+ * Where pasted objects go: into the middle of the view, to where they were, right above or below the selection, or to
+ * their place on every artboard.
  */
 export type PasteMode = 'center' | 'place' | 'front' | 'back' | 'all';
 
@@ -77,11 +76,6 @@ function offsets(
     const center = wanted ?? view.center;
     const [x, y] = [center.x - bounds.x - bounds.w / 2, center.y - bounds.y - bounds.h / 2];
     return [snapPlacing(editor, bounds, x, y)];
-  }
-  if (mode === 'place') {
-    // What lay beside its artboard belongs to the place, not to the page.
-    const active = artboard && bounds && rectsIntersect(bounds, artboard) && editor.artboard();
-    return active ? [{ x: active.x - artboard.x, y: active.y - artboard.y }] : NOWHERE;
   }
   if (mode !== 'all') return NOWHERE;
   return doc.artboards.map(({ x, y }) => (artboard ? { x: x - artboard.x, y: y - artboard.y } : NOWHERE[0]));
