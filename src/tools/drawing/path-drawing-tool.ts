@@ -1,6 +1,5 @@
 import type { Transaction } from '../../core/document/history';
 import type { PathNode } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
@@ -13,8 +12,6 @@ export class PathDrawingTool extends GestureTool {
   pathId: string | null = null;
   /** Where the next point would go. */
   cursorPt: Point | null = null;
-  /** The path that was finished last. Undo can leave a single point of it, which no one would see. */
-  private finishedId: string | null = null;
   /** What the pressed pointer changes. */
   protected tx: Transaction | null = null;
 
@@ -90,24 +87,11 @@ export class PathDrawingTool extends GestureTool {
     if (this.tx) this.close();
     else this.drag?.cancel();
     this.drag = this.pathId = this.cursorPt = null;
-    const node = editor?.doc.get(pathId ?? this.finishedId ?? '');
-    this.finishedId = node?.id ?? null;
+    const node = editor?.doc.get(pathId ?? '');
     if (!editor || node?.type !== 'path') return;
-    const { selection, anchors } = editor;
-    if (node.anchors.length < 2) removePoint(editor, node.id);
-    else if (pathId !== null && selection.size === 1 && anchors.has(node.id)) editor.select([node.id]);
+    const { doc, selection, anchors } = editor;
+    if (node.anchors.length < 2) doc.transact('Delete', () => removeObject(editor, node.id));
+    else if (selection.size === 1 && anchors.has(node.id)) editor.select([node.id]);
     this.overlay();
   }
-}
-
-/**
- * Takes a path away that is a single point, with the step that made it, so that Undo never brings it back. What Undo
- * took from a longer one is left to Redo.
- */
-function removePoint(editor: Editor, id: string): void {
-  const { doc } = editor;
-  const made = doc.undoStack.at(-1);
-  if (!made?.after.get(id) || made.before.get(id)) doc.transact('Delete', () => removeObject(editor, id));
-  else if (doc.canRedo) doc.undo();
-  else doc.takeBack();
 }

@@ -94,22 +94,11 @@ describe('the pen', () => {
     hand.click([100, 100]);
     expect(hand.key('Escape')).toBe(true);
     expect(hand.editor.doc.children('layer')).toEqual([]);
-    expect([hand.steps(), hand.editor.doc.canRedo, hand.key('Escape')]).toEqual([[], false, false]);
+    expect([hand.steps(), hand.key('Escape')]).toEqual([['Pen', 'Delete'], false]);
     clicks([100, 100], [200, 100]);
     hand.app.setTool('selection');
     expect([...hand.editor.anchors]).toEqual([]);
     expect(hand.editor.topSelection()).toEqual([path().id]);
-  });
-
-  test('what Undo leaves of a finished path goes with the pen, and Redo brings all of it', () => {
-    clicks([100, 100], [200, 100]);
-    hand.key('Enter');
-    hand.editor.doc.undo();
-    hand.app.setTool('selection');
-    expect(hand.editor.doc.children('layer')).toEqual([]);
-    hand.editor.doc.redo();
-    hand.editor.doc.redo();
-    expect(points()).toHaveLength(2);
   });
 
   test('Undo during a drag takes back the point that is being placed', async () => {
