@@ -1,5 +1,4 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { commonRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
@@ -40,25 +39,18 @@ export function artworkByArtboard(doc: DocumentView, artboards: readonly Rect[] 
   return lists;
 }
 
-/**
- * The artboard that a box overlaps most, of equal ones the last; −1 for none. Where one artboard lies on another, the smaller
- * one has what is on both, or the first: what was laid across a page by mistake takes nothing along when it goes.
- */
+/** The artboard that a box overlaps most, of equal ones the last; −1 for none. */
 export function artboardUnder(bounds: Rect, artboards: readonly Rect[]): number {
   let found = -1;
   let most = 0;
   for (const [i, board] of artboards.entries()) {
     const area = sharedArea(bounds, board);
     if (!area || area < most) continue;
-    const other = area === most && artboards[found];
-    if (other && commonRect(other, board) && areaOf(board) >= areaOf(other)) continue;
     most = area;
     found = i;
   }
   return found;
 }
-
-const areaOf = ({ w, h }: Rect) => w * h;
 
 function sharedArea(bounds: Rect, board: Rect): number {
   const right = bounds.x + Math.max(bounds.w, LEAST_SIDE);

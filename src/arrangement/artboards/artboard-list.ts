@@ -1,5 +1,4 @@
 import { clamp } from '../../base/numbers';
-import { inflateRect, rectsIntersect, unionRect } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { artboardCopies, companionsOf } from '../../core/document/artboard-companions';
 import { copyName } from '../../core/document/definitions';
@@ -25,8 +24,6 @@ declare module '../../core/document/node' {
  */
 
 const MIN_SIDE = 1;
-/** Pages that are no further apart lie edge to edge: their places were calculated in other units. */
-const TOUCHING = 0.01;
 
 /** "Artboard 4", or the next number that no artboard has. */
 function nextArtboardName(artboards: readonly Artboard[]): string {
@@ -142,10 +139,7 @@ export function duplicateArtboard(
   return { index: added, artwork: [...copies] };
 }
 
-/**
- * Puts copies of artboards to the right of all others, one after the other. Those that touch, such as the halves of a spread,
- * do so in their copies, since artwork may lie on both. Answers their indexes.
- */
+/** Puts copies of artboards to the right of all others, one after the other, and answers their indexes. */
 export function duplicateArtboards(
   doc: Document,
   indices: readonly number[],
@@ -153,29 +147,14 @@ export function duplicateArtboards(
 ): number[] {
   // A copy may come to lie under artwork that sticks out of another artboard.
   const artwork = withArtwork ? artworkByArtboard(doc) : [];
-  const sources = indices.filter(index => doc.artboards[index]);
-  const steps = new Map<number, number>();
-  let x = besideAll(doc);
-  for (const index of sources) {
-    if (steps.has(index)) continue;
-    const together = touching(doc.artboards, index, sources);
-    const area = together.map(each => doc.artboards[each]).reduce<Rect | null>(unionRect, null)!;
-    for (const each of together) steps.set(each, x - area.x);
-    x += area.w + ARTBOARD_GAP;
-  }
-  return sources.map(
-    index =>
-      duplicateArtboard(doc, index, steps.get(index)!, 0, { withArtwork, artwork: artwork[index] }).index,
-  );
-}
-
-/** An artboard with those of `among` that touch it, directly or through others of them. */
-function touching(artboards: readonly Rect[], index: number, among: readonly number[]): number[] {
-  const found = new Set([index]);
-  for (const each of found)
-    for (const other of among)
-      if (rectsIntersect(inflateRect(artboards[each], TOUCHING), artboards[other])) found.add(other);
-  return [...found];
+  let place = besideAll(doc);
+  return indices.flatMap(index => {
+    const source = doc.artboards[index];
+    if (!source) return [];
+    const by = place - source.x;
+    place += source.w + ARTBOARD_GAP;
+    return duplicateArtboard(doc, index, by, 0, { withArtwork, artwork: artwork[index] }).index;
+  });
 }
 
 /** Where an artboard begins that stands beside all others. */

@@ -23,7 +23,7 @@ const click = (row: number, keys: MouseEventInit = {}) =>
 const label = (id: string) => hand.app.commands.label(id);
 
 it('picks artboards, on which the commands then act', async () => {
-  expect([rows()[4].textContent, picked()]).toEqual(['5Artboard 5100 x 50.4 pt', [0]]);
+  expect([rows()[4].textContent, picked()]).toEqual(['5Artboard 5100 x 50', [0]]);
   click(1);
   click(3, { shiftKey: true });
   await vi.waitFor(() => expect(picked()).toEqual([1, 2, 3]));

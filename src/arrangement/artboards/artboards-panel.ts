@@ -1,17 +1,10 @@
-import { roundTo } from '../../base/numbers';
 import type { Artboard } from '../../core/document/node';
-import { UNITS } from '../../core/document/units';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
-import {
-  deletePickedArtboards,
-  moveActiveArtboard,
-  placeArtboards,
-  renameArtboard,
-} from './artboard-actions';
+import { deleteActiveArtboard, moveActiveArtboard, placeArtboards, renameArtboard } from './artboard-actions';
 import { pickArtboard, pickedArtboardIds } from './picked-artboards';
 import './artboards-panel.css';
 
@@ -39,7 +32,7 @@ export class ArtboardsPanel extends Panel {
   });
   private readonly up = iconButton('chevron-up', 'Move Up', () => this.move(-1));
   private readonly down = iconButton('chevron-down', 'Move Down', () => this.move(1));
-  private readonly remove = iconButton('trash', 'Delete Artboard', () => this.deletePicked());
+  private readonly remove = iconButton('trash', 'Delete Artboard', () => this.deleteActive());
   private readonly foot = buildElement(
     'footer.artboards-foot',
     iconButton('layout-grid', 'Rearrange All Artboards', () => this.app.commands.run('artboards.rearrange')),
@@ -82,7 +75,6 @@ export class ArtboardsPanel extends Panel {
     list.hidden = foot.hidden = !editor;
     if (!editor || this.renaming) return;
     const { artboards } = editor.doc;
-    const unit = editor.doc.root.units || 'pt';
     const active = editor.activeArtboard;
     const picked = pickedArtboardIds(editor);
     while (rows.length < artboards.length) {
@@ -91,8 +83,7 @@ export class ArtboardsPanel extends Panel {
       list.append(row.el);
     }
     for (const row of rows.splice(artboards.length)) row.el.remove();
-    for (const [i, row] of rows.entries())
-      row.show(artboards[i], unit, i === active, picked.has(artboards[i].id));
+    for (const [i, row] of rows.entries()) row.show(artboards[i], i === active, picked.has(artboards[i].id));
     this.up.disabled = active === 0;
     this.down.disabled = active === artboards.length - 1;
     this.remove.disabled = artboards.length < 2;
@@ -106,8 +97,8 @@ export class ArtboardsPanel extends Panel {
     if (this.editor) moveActiveArtboard(this.editor, by);
   }
 
-  private deletePicked(): void {
-    if (this.editor) deletePickedArtboards(this.editor, this.app);
+  private deleteActive(): void {
+    if (this.editor) deleteActiveArtboard(this.editor, this.app);
   }
 
   private rowAt({ target }: Event): ArtboardRow | undefined {
@@ -150,7 +141,7 @@ export class ArtboardsPanel extends Panel {
     else if (altKey && key === 'Enter') void this.app.commands.run('artboards.options');
     else if (key === 'Enter' || key === ' ') editor.fitArtboard(active);
     else if (key === 'F2') this.rename(this.rows[active]);
-    else if (key === 'Delete' || key === 'Backspace') this.deletePicked();
+    else if (key === 'Delete' || key === 'Backspace') this.deleteActive();
     else return;
     event.preventDefault();
     event.stopPropagation();
@@ -197,7 +188,6 @@ class ArtboardRow {
   private readonly size = buildElement('span.artboard-size', { 'aria-hidden': 'true' });
   readonly el: HTMLElement;
   private shown: Artboard | null = null;
-  private unit = '';
 
   constructor(index: number) {
     this.index = index;
@@ -217,17 +207,15 @@ class ArtboardRow {
     return this.el.dataset.id!;
   }
 
-  show(board: Artboard, unit: string, isActive: boolean, isPicked: boolean): void {
+  show(board: Artboard, isActive: boolean, isPicked: boolean): void {
     const { el } = this;
     el.setAttribute('aria-selected', String(isPicked));
     if (isActive) el.setAttribute('aria-current', 'true');
     else el.removeAttribute('aria-current');
-    if (board === this.shown && unit === this.unit) return;
+    if (board === this.shown) return;
     this.shown = board;
-    this.unit = unit;
     el.dataset.id = board.id;
     this.name.textContent = board.name;
-    const side = (points: number) => roundTo(points / (UNITS[unit]?.factor ?? 1), 2);
-    this.size.textContent = `${side(board.w)} x ${side(board.h)} ${unit}`;
+    this.size.textContent = `${Math.round(board.w)} x ${Math.round(board.h)}`;
   }
 }

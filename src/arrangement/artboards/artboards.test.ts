@@ -60,14 +60,6 @@ it('gives each object, locked and hidden ones too, to the artboard that it overl
   ]);
 });
 
-it('leaves artwork to the page on which another artboard was laid by mistake', () => {
-  const [left, right] = doc.artboards;
-  const owner = (...boards: Rect[]) => artworkByArtboard(doc, boards).findIndex(ids => ids.includes('left'));
-  expect(owner(left, { ...left })).toBe(0);
-  expect(owner(left, { ...left, w: 500 }, right)).toBe(0);
-  expect(owner(left, { ...left, w: 40 })).toBe(1);
-});
-
 describe('the list', () => {
   it('names new artboards by the next free number and keeps every side at one point', () => {
     doc.transact('Add', () => {
@@ -127,19 +119,8 @@ describe('the list', () => {
     expect([doc.artboards.length, doc.get('layer')!.children!.length]).toEqual([2, 9]);
   });
 
-  it('copies pages that touch as they lie', () => {
-    doc.transact('Spread', () => {
-      updateArtboard(doc, 1, { x: 100 });
-      addArtboard(doc, { x: 0, y: 100, w: 200, h: 50 });
-      addArtboard(doc, { x: 300, y: 0, w: 40, h: 50 });
-    });
-    doc.transact('Duplicate', () => duplicateArtboards(doc, [1, 3, 0, 2]));
-    expect(places(doc.artboards.slice(4))).toEqual([
-      [460, 0],
-      [580, 0],
-      [360, 0],
-      [360, 100],
-    ]);
+  it('is rearranged in a row with the spacing that is asked for', () => {
+    doc.transact('Add', () => addArtboard(doc, { x: 0, y: 500, w: 100, h: 100 }));
     doc.transact('Rearrange', () => rearrangeArtboards(doc, { layout: 'row' }));
     expect(places(doc.artboards.slice(0, 3))).toEqual([
       [0, 0],
