@@ -71,7 +71,7 @@ test('through the soft edge of what is blurred and overprints, its shadow is see
   expect(inksOf(box(0, 0, 120, 120, fading))).toEqual([0, 0, 0, 25, 50]);
 });
 
-test('what a filter makes of an object takes away the spot inks beneath it, and the object keeps its own', () => {
+test('filters repaint an object in its spot ink, too, and what they bring themselves takes that away', () => {
   registerRasterEffect('flooded', ({ canvas, context }) => {
     context.resetTransform();
     context.fillStyle = '#00ffff';
@@ -81,7 +81,19 @@ test('what a filter makes of an object takes away the spot inks beneath it, and 
   const effects = [{ type: 'flooded' }];
   const ground = box(0, 0, 100, 100, { fill: ORANGE });
   expect(inksOf(ground, box(40, 40, 5, 5, { fill: BLACK, effects }))).toEqual([100, 0, 0, 0, 0]);
-  expect(inksOf(box(40, 40, 20, 20, { fill: ORANGE, effects }))).toEqual([100, 0, 0, 0, 100]);
+  expect(inksOf(box(40, 40, 20, 20, { fill: ORANGE, effects }))).toEqual([100, 0, 0, 0, 0]);
+  registerRasterEffect('bleached', ({ canvas, context }, { until }, scale, _, { x }) => {
+    context.resetTransform();
+    context.fillStyle = '#ffffff';
+    context.fillRect(0, 0, Number(until) * scale - x, canvas.height);
+    return null;
+  });
+  const bleached = (until: number) =>
+    inksOf(ground, box(20, 20, 60, 60, { fill: ORANGE, effects: [{ type: 'bleached', until }] }));
+  expect([bleached(40), bleached(60)]).toEqual([
+    [0, 0, 0, 0, 100],
+    [0, 0, 0, 0, 0],
+  ]);
 });
 
 test('a shadow in the colours of its object has their inks, and is darkened by black ink alone', () => {

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
-import { lightsWithin } from '../../core/render/paper-matters';
-import { COVER, layOver, liesBeneath, registerRasterEffect } from '../../core/render/raster-effects';
+import { isLight, liesBeneath } from '../../core/render/effect-table';
+import { COVER, layOver, registerRasterEffect } from '../../core/render/raster-effects';
 import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 import { type ProcessPlate, pixelsOnLayer } from './converted-artwork';
 import { asShape } from './mixed-light';
@@ -23,7 +23,7 @@ export interface Lighting {
 export function withLightWithin(source: Node, printed: Node, { home, key, plate, inInk }: Lighting): Node {
   const own = source.effects ?? [];
   const cover = (effect: Effect): Effect => {
-    if (!lightsWithin(effect)) return effect;
+    if (!isLight(effect)) return effect;
     const at = own.indexOf(effect);
     const before = own.slice(0, at).filter(each => !liesBeneath(each));
     const lit = { ...asShape(source), effects: [...before, { ...effect, [COVER]: true }] } as Node;

@@ -1,8 +1,9 @@
 import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
+import { isLight, isLightMode, liesBeneath } from '../../core/render/effect-table';
 import { isLaidApart } from '../../core/render/laid-apart';
-import { castsAsLight, isLightMode, needsPaper } from '../../core/render/paper-matters';
+import { needsPaper } from '../../core/render/paper-matters';
 import {
   activeRasterEffects,
   ONLY_BENEATH,
@@ -45,7 +46,8 @@ export class MixedLight {
   castBy(node: Node, plate: ProcessPlate | null): Effect[] {
     if (!this.found.has(node.id)) return [];
     const filters = [this.converted(node, true, plate)];
-    return (activeRasterEffects(node) ?? []).filter(castsAsLight).map(effect => ({
+    const cast = activeRasterEffects(node)?.filter(effect => liesBeneath(effect) && isLight(effect)) ?? [];
+    return cast.map(effect => ({
       ...{ ...effect, type: 'dropShadow', mode: 'normal', shadowFrom: undefined, color: '#000000' },
       // The wider one of a glow's two shadows covers the other.
       ...(effect.type === 'outerGlow' && { x: 0, y: 0, blur: 2 * Number(effect.blur ?? 5) }),

@@ -3,8 +3,8 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { needsPaper } from '../../core/render/paper-matters';
-import { activeRasterEffects, keepsPlates, liesBeneath } from '../../core/render/raster-effects';
+import { actOf, effectColor, liesBeneath } from '../../core/render/effect-table';
+import { isRepainted, needsPaper } from '../../core/render/paper-matters';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { colorsOf, isGradientPaint } from '../../engines/paint/gradient';
 import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
@@ -49,12 +49,8 @@ export function overprintsIn(node: Node, test: (color: ColorFields) => boolean):
   return isPainted && isOver;
 }
 
-/**
- * Whether the colours of a node and all in it are mixed to a picture first, which then is converted to ink. Shadows and
- * glows beneath it leave it as it is, and each plate can be blurred by itself.
- */
-export const becomesPicture = (node: Node): boolean =>
-  !keepsPlates(activeRasterEffects(node) ?? []) || invertsInks(node);
+/** Whether the colours of a node and all in it are mixed to a picture first, which then is converted to ink. */
+export const becomesPicture = (node: Node): boolean => isRepainted(node) || invertsInks(node);
 
 /**
  * Tells the shadows and glows that are black ink alone where plain black is: a press mixes them with what lies beneath as
@@ -63,13 +59,12 @@ export const becomesPicture = (node: Node): boolean =>
 export function blackShadowsIn(doc: DocumentView): (effect: Effect) => boolean {
   if (!printsPlainBlack(doc)) return () => false;
   return effect => {
-    const { type, color = '#000000', mode, shadowFrom, hidden } = effect;
+    const { mode, shadowFrom, hidden } = effect;
     const isInk = mode === 'multiply' || (mode === 'normal' && liesBeneath(effect));
-    return SHADING.has(type) && color === '#000000' && isInk && shadowFrom !== 'darkness' && !hidden;
+    const isShade = liesBeneath(effect) || actOf(effect) === 'lights';
+    return isShade && effectColor(effect) === '#000000' && isInk && shadowFrom !== 'darkness' && !hidden;
   };
 }
-
-const SHADING = new Set(['dropShadow', 'outerGlow', 'innerGlow']);
 
 /** These blend modes take white, which is no ink, for the opposite of what lies beneath. */
 function invertsInks({ blendMode }: Node): boolean {

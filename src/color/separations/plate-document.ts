@@ -3,9 +3,9 @@ import { DerivedDocument, MappedDocument } from '../../core/document/derived-doc
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord } from '../../core/document/node';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { isLight, liesBeneath } from '../../core/render/effect-table';
 import { isLaidApart } from '../../core/render/laid-apart';
-import { lightsWithin } from '../../core/render/paper-matters';
-import { KNOCKOUT, keepsPlates, liesBeneath } from '../../core/render/raster-effects';
+import { KNOCKOUT } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { printsPlainBlack } from '../../engines/paint/named-inks';
@@ -23,7 +23,7 @@ import { asShape, MixedLight } from './mixed-light';
 import { becomesPicture, findOwnInks, type OwnInkUse, plainTile } from './own-inks';
 import { leavesInk, type NodeOnPlate, TILE_USES, type TileUse, tileId } from './plate-paints';
 import { inInk, inPicture, onProcessPlate } from './process-plate';
-import { onSpotPlate } from './spot-plate';
+import { hasInk, inSpotInk, onSpotPlate } from './spot-plate';
 import { asPartOf, goesByShape } from './whole-shape';
 
 /**
@@ -36,15 +36,7 @@ export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): D
     const plain = onProcessPlate(baked, press, ink);
     const pictured = inPicture(baked);
     const toInk = inInk(press, ink);
-    /** A picture, mixed as colours and then converted; its shadows are printed as those of others. */
-    const converted = (source: Node): Node => {
-      const effects = [
-        ...(pictured(source).effects ?? []).filter(effect => !liesBeneath(effect)),
-        toInk,
-        ...(plain(source).effects ?? []).filter(liesBeneath),
-      ];
-      return { ...pictured(source), effects } as Node;
-    };
+    const converted = (source: Node) => convertedBy(pictured(source), plain(source), toInk);
     const assets = ink === 'k' ? new PicturesInBlack(baked) : baked.assets;
     return { plain, pictured, converted, plate: { press, ink: PROCESS_INKS.indexOf(ink) }, assets };
   });
@@ -54,9 +46,23 @@ export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): D
 export function spotDocument(doc: DocumentView, id: string): DocumentView {
   return platesOf(doc).view(SPOTS, id, baked => {
     const pictured = onSpotPlate(baked, id, true);
-    const converted = (source: Node) => besidePicture(source, pictured(source));
-    return { plain: onSpotPlate(baked, id, false), pictured, converted, plate: null };
+    const plain = onSpotPlate(baked, id, false);
+    const converted = (source: Node) => {
+      const picture = pictured(source);
+      const toInk = hasInk(baked, source, id) ? inSpotInk(baked, id, picture) : { type: KNOCKOUT };
+      return convertedBy(picture, plain(source), toInk);
+    };
+    return { plain, pictured, converted, plate: null };
   });
+}
+
+/** What is mixed as colours, by its `picture`, and then converted by an effect; its shadows are printed as those of others. */
+function convertedBy(picture: Node, plain: Node, toInk: Effect): Node {
+  const [filters, shadows] = [
+    picture.effects?.filter(effect => !liesBeneath(effect)),
+    plain.effects?.filter(liesBeneath),
+  ];
+  return { ...picture, effects: [...(filters ?? []), toInk, ...(shadows ?? [])] } as Node;
 }
 
 /** Whether some artwork names its inks, which a conversion of what the canvas shows doesn't know. */
@@ -289,21 +295,14 @@ class PlateDocument extends DerivedDocument {
   private threaded(printed: Node, threadIn: DocumentView): Node {
     if (!isThreaded(printed)) return printed;
     let node = this.frames.get(printed);
-    if (!node) {
-      const effects = printed.effects?.map(effect =>
-        effect.type === KNOCKOUT && effect.ink
-          ? { ...effect, ink: { ...(effect.ink as Node), threadIn } }
-          : effect,
-      );
-      this.frames.set(printed, (node = { ...printed, threadIn, ...(effects && { effects }) }));
-    }
+    if (!node) this.frames.set(printed, (node = { ...printed, threadIn }));
     return node;
   }
 
   /** A node by itself, as the plate shows it. `key` names its home where that isn't the document. */
   private plain(source: Node, home: DocumentView, key = ''): Node {
     const printed = this.look.plain(source);
-    if (!printed.effects?.some(lightsWithin)) return printed;
+    if (!printed.effects?.some(isLight)) return printed;
     let node = this.glowing.get(printed);
     if (!node) {
       const { inInk } = this;
@@ -377,16 +376,6 @@ class PlateDocument extends DerivedDocument {
     take(tile.root.children, use.inPicture);
     return { roots: tile.root.children, nodes };
   }
-}
-
-/** An object that filters make other pixels of, which leave no room for a spot ink but where the object has that itself. */
-function besidePicture(source: Node, printed: Node): Node {
-  const filters = source.effects?.filter(effect => !liesBeneath(effect)) ?? [];
-  if (keepsPlates(filters)) return printed;
-  const ink = { ...asShape(printed), effects: undefined, opacityMask: undefined } as Node;
-  const shadows = printed.effects!.filter(liesBeneath);
-  const effects = [...filters, { type: KNOCKOUT, ink }, ...shadows];
-  return { ...withShapes(source), effects } as Node;
 }
 
 /** The ids of nodes that only lend their shape end so, by which a drag knows them as copies. */

@@ -6,7 +6,6 @@ import type { LayerPool, OffscreenLayer } from '../../core/render/offscreen-laye
 import {
   activeRasterEffects,
   KNOCKOUT,
-  layOver,
   type RasterEffectContext,
   registerRasterEffect,
 } from '../../core/render/raster-effects';
@@ -82,26 +81,18 @@ export const tileId = (id: string, { inPicture, isOver }: TileUse): string =>
 export const leavesInk = ({ mode, color, shadowFrom }: Effect): boolean =>
   mode === 'multiply' && color === WHITE && shadowFrom !== 'darkness';
 
-/** Whether a glow within an object takes away of its inks. */
-export const lightens = ({ type, mode }: Effect): boolean => type === 'innerGlow' && mode !== 'multiply';
-
 /** A node that prints none of a plate's inks, and leaves no room for them where it isn't transparent. */
 export const knockout = (node: Node): Node =>
   ({ ...node, effects: [{ type: KNOCKOUT }, ...(node.effects ?? [])] }) as Node;
 
-registerRasterEffect(KNOCKOUT, (layer, { color, ink }, scale, pool, place) => {
-  const { canvas, context } = layer;
+registerRasterEffect(KNOCKOUT, ({ canvas, context }) => {
   context.save();
   context.resetTransform();
   context.globalAlpha = 1;
   context.globalCompositeOperation = 'source-atop';
-  context.fillStyle = typeof color === 'string' ? color : WHITE;
+  context.fillStyle = WHITE;
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.restore();
-  if (!ink) return null;
-  const inked = drawnLike(layer, ink as Node, scale, pool, place);
-  layOver(context, inked.canvas, 0, 0, 'source-atop');
-  pool.release(inked);
   return null;
 });
 

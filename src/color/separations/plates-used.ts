@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
+import { actOf, effectColor } from '../../core/render/effect-table';
 import { needsPaper } from '../../core/render/paper-matters';
 import { activeRasterEffects } from '../../core/render/raster-effects';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
@@ -61,14 +62,14 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
     for (const effect of activeRasterEffects(node) ?? []) {
       mixes = true;
       if (!inPicture && isBlackShadow(effect)) own |= BLACK;
-      else if (typeof effect.color === 'string') colors.add(effect.color);
-      else usesAll ||= effect.type !== 'blur' && effect.type !== 'feather';
+      else if (effectColor(effect)) colors.add(effectColor(effect)!);
+      else usesAll ||= actOf(effect) === 'repaints';
     }
     for (const paint of paintsOf(node)) {
       const named = colorsOf(paint);
       mixes ||= [paint, ...named].some(each => 'opacity' in each && each.opacity! < 1);
       for (const color of named) take(color, inPicture);
-      usesAll ||= !named.length && paint.type !== 'pattern';
+      usesAll ||= paint.type === 'freeform' && !named.some(({ swatchId }) => plates.has(swatchId!));
     }
   });
   const converted = usesAll ? ALL_INKS : inksOf(colors, cmykProfile, rgbProfile);

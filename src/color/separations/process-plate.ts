@@ -1,12 +1,18 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, GradientStop, Paint } from '../../core/document/paint-types';
-import { castsAsLight, lightsWithin } from '../../core/render/paper-matters';
-import { liesBeneath, registerRasterEffect } from '../../core/render/raster-effects';
+import { actOf, effectColor, isLight, liesBeneath } from '../../core/render/effect-table';
+import { registerRasterEffect } from '../../core/render/raster-effects';
 import { type Press, showInk } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { hexToRgb } from '../../engines/paint/color';
-import { colorsOf, gradientColorAt, isGradientPaint, sortStops } from '../../engines/paint/gradient';
+import {
+  colorsOf,
+  gradientColorAt,
+  isGradientPaint,
+  sortStops,
+  withColors,
+} from '../../engines/paint/gradient';
 import { mapNodePaints, paintsOf } from '../plain-paints';
 import { isGrayPicture } from './gray-pictures';
 import { overprintsIn, ownInksIn } from './own-inks';
@@ -16,7 +22,6 @@ import {
   isStandInIn,
   knockout,
   leavesInk,
-  lightens,
   type NodeOnPlate,
   overprints,
   plain,
@@ -68,8 +73,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   const inGray = <C extends ColorFields>(color: C): C => plain(color, grayOf(1 - amountOf(color)));
   // What is converted is mixed before, as everywhere.
   const stopsOf = (stops: readonly GradientStop[]): GradientStop[] => {
-    const isConverted = (stop: GradientStop) => !isSpot(stop) && !isNamed(stop);
-    if (stops.some(isSpot)) return stops.map(inGray);
+    const isConverted = (stop: GradientStop) => !isNamed(stop);
     return sortStops(stops).flatMap((stop, i, sorted): GradientStop[] => {
       const next = sorted[i + 1];
       if (!next || next.color === stop.color || !isConverted(stop) || !isConverted(next))
@@ -82,22 +86,24 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
   };
   const map = (paint: Paint, isOver: boolean): Paint | null => {
     if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture: false, isOver }) };
+    const colors = colorsOf(paint);
+    const isMixed = !colors.some(isSpot);
     // Its colours are mixed before they are converted; beside it, other paints keep their inks.
-    if (paint.type === 'freeform') return { ...paint, onPlate: pixels => showInk(pixels, press, channel) };
-    if (isOver && colorsOf(paint).every(color => !amountOf(color))) return null;
-    if (isGradientPaint(paint))
-      return { ...paint, stops: isOver ? paint.stops.map(inGray) : stopsOf(paint.stops) };
-    return paint.type === 'solid' ? inGray(paint) : paint;
+    if (paint.type === 'freeform' && isMixed)
+      return { ...paint, onPlate: pixels => showInk(pixels, press, channel) };
+    if (isOver && colors.every(color => !amountOf(color))) return null;
+    if (isGradientPaint(paint) && isMixed && !isOver) return { ...paint, stops: stopsOf(paint.stops) };
+    return withColors(paint, inGray);
   };
   const cast = (effect: Effect): Effect | [] => {
-    // Only its object tells what it makes of that.
-    if (lightsWithin(effect)) return effect;
+    // What lies beneath, or its object, tells what light makes of that.
+    if (isLight(effect)) return liesBeneath(effect) ? [] : effect;
     if (effect.shadowFrom === 'darkness')
       return { ...effect, black: grayOf(1 - amountOf({ color: '#000000' })) };
-    const color = typeof effect.color === 'string' ? effect.color : COLORS[effect.type];
+    const color = effectColor(effect);
     if (!color) return effect;
     const shade = { ...effect, color: grayOf(1 - amountOf({ color })) };
-    return castsAsLight(effect) || (!liesBeneath(effect) && leavesInk(shade)) ? [] : shade;
+    return !liesBeneath(effect) && leavesInk(shade) ? [] : shade;
   };
   return node => {
     if (node.type === 'root') return node;
@@ -122,16 +128,9 @@ const PAINTED = new Set<string>(['path', 'compound', 'text']);
 /** Whether nobody can name the colours of a node one by one. */
 const isPicture = (node: Node): boolean => !PAINTED.has(node.type);
 
-/** The colours of shadows and glows that name none. */
-const COLORS: Readonly<Record<string, string>> = {
-  dropShadow: '#000000',
-  outerGlow: '#ffff00',
-  innerGlow: WHITE,
-};
-
 /** Whether an effect within an object prints some of an ink. */
-const isShadeWithin = ({ type, mode, color }: Effect): boolean =>
-  type === 'innerGlow' && (mode === 'multiply' || (mode === 'normal' && color !== WHITE));
+const isShadeWithin = (effect: Effect): boolean =>
+  actOf(effect) === 'lights' && !isLight(effect) && (effect.mode === 'multiply' || effect.color !== WHITE);
 
 /** The node in white that takes nothing away, on which only the shade within it shows. */
 function shadeOf(node: Node): Node {
@@ -147,16 +146,15 @@ export function inPicture(doc: DocumentView): NodeOnPlate {
     const colors = colorsOf(paint);
     if (!colors.some(isSpot)) return paint;
     if (isOver && colors.every(isSpot)) return null;
-    const toPaper = <C extends ColorFields>(color: C): C => (isSpot(color) ? plain(color, WHITE) : color);
-    return isGradientPaint(paint)
-      ? { ...paint, stops: paint.stops.map(toPaper) }
-      : toPaper(paint as ColorFields & Paint);
+    return withColors(paint, color => (isSpot(color) ? plain(color, WHITE) : color));
   };
   return node => {
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     if (!patch) return node;
     // As light, a glow within an object wouldn't show on that paper.
-    const effects = node.effects?.map(each => (lightens(each) ? { ...each, mode: 'normal' } : each));
+    const effects = node.effects?.map(each =>
+      isLight(each) && !liesBeneath(each) ? { ...each, mode: 'normal' } : each,
+    );
     return { ...node, ...patch, ...(effects && { effects }) } as Node;
   };
 }

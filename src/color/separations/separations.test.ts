@@ -5,7 +5,7 @@ import { MappedDocument } from '../../core/document/derived-document';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch, TextNode } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
-import { KNOCKOUT, registerRasterEffect } from '../../core/render/raster-effects';
+import { registerRasterEffect } from '../../core/render/raster-effects';
 import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { freeInkName, inkNameProblem } from '../../engines/paint/ink-names';
@@ -107,11 +107,10 @@ test.each(['plain', 'a', 'b', 'stack'])('linked frames are printed with the inks
     const view = plateOf(doc, plate);
     const frame = view.get('b')!;
     const node = frame.type === 'group' ? view.get(frame.children[0])! : frame;
-    // Beside what a filter makes of it, a frame has its own ink.
-    const ink = node.effects?.find(effect => effect.type === KNOCKOUT)?.ink ?? node;
-    return (TextEngineHooks.story!(ink as TextNode)![0].fill as SolidPaint).color;
+    return (TextEngineHooks.story!(node as TextNode)![0].fill as SolidPaint).color;
   };
-  expect(['ink', 'm'].map(shown)).toEqual(['#000000', '#ffffff']);
+  // What a filter repaints is shown in the colour of the ink until then.
+  expect(['ink', 'm'].map(shown)).toEqual([id === 'b' ? '#ff6600' : '#000000', '#ffffff']);
   for (const end of ended) end();
 });
 
@@ -190,6 +189,13 @@ test('beside a freeform gradient, a fill keeps its inks', () => {
     fill: { color: '#ffffff' },
     stroke: { type: 'freeform' },
   });
+  // One in a spot ink is printed with that, point by point, and leaves others where it overprints.
+  const inked = points.map(point => ({ ...point, color: '#ff6600', ...ofInk }));
+  const own: Paint = { type: 'freeform', mode: 'points', points: inked };
+  const spot = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: own, overprintFill: true }));
+  expect(fillOn(spot, 'ink')).toMatchObject({ points: [{ color: '#000000' }, { color: '#000000' }] });
+  expect(fillOn(spot, 'm')).toBeNull();
+  expect(platesUsed(spot, 'basic')).toEqual({ process: new Set(), spots: new Set(['ink']) });
 });
 
 test('patterns on lines leave each ink of their tiles on its own plate', () => {

@@ -1,9 +1,9 @@
 import type { Effect, Node } from '../../core/document/node';
+import { actOf, liesBeneath } from '../../core/render/effect-table';
 import { strengthen } from '../../core/render/layer-filters';
 import {
   type DrawRest,
   layOver,
-  liesBeneath,
   numberOf,
   ONLY_BENEATH,
   registerRasterEffect,
@@ -13,13 +13,13 @@ import { drawnLike, WHITE } from './plate-paints';
 
 /** Whether an effect depends on the outline of all that its object is painted with. */
 export const goesByShape = (effect: Effect): boolean =>
-  !effect.hidden && (liesBeneath(effect) || effect.type === 'feather');
+  !effect.hidden && (liesBeneath(effect) || actOf(effect) === 'fades');
 
 /** What is printed of an object, with the shadows and the soft edges of the whole. */
 export function asPartOf(whole: Node, printed: Node): Node {
   const byShape = printed.effects!.filter(goesByShape);
   const others = printed.effects!.filter(each => !goesByShape(each));
-  const feathers = byShape.filter(({ type }) => type === 'feather');
+  const feathers = byShape.filter(effect => actOf(effect) === 'fades');
   const fade = { ...whole, opacity: 1, blendMode: 'normal', effects: [{ type: SOLID }, ...feathers] } as Node;
   const rest = { ...printed, opacity: 1, blendMode: 'normal', effects: others } as Node;
   const drawRest: DrawRest = (shown, scale, pool, place) => {
@@ -33,7 +33,7 @@ export function asPartOf(whole: Node, printed: Node): Node {
   // What multiplies shows its own shadow through, whether it overprints or not.
   const around = (printed.blendMode ?? 'normal') === 'normal';
   // What is blurred casts a shadow as it looks, and lets that be seen through its edges.
-  const soft = others.filter(({ type }) => type === 'blur');
+  const soft = others.filter(effect => actOf(effect) === 'blurs');
   const effects = [...soft, ...byShape.map(asColor), { type: ONLY_BENEATH, around, drawRest }];
   return { ...whole, opacity: printed.opacity, blendMode: printed.blendMode, effects } as Node;
 }

@@ -5,7 +5,8 @@ import { isInstance } from '../document/symbol-records';
 import { generateLive, type LiveResult } from '../live/generate-live';
 import { artworkKindOf } from '../live/live-kinds';
 import { blendOperation } from './blend-modes';
-import { activeRasterEffects, liesBeneath } from './raster-effects';
+import { liesBeneath } from './effect-table';
+import { activeRasterEffects } from './raster-effects';
 
 /**
  * Whether what is in a container only shows together: none of its objects can be drawn, or moved as a picture, apart

@@ -3,7 +3,8 @@ import type { DocumentView } from '../document/document-view';
 import type { Effect, Node } from '../document/node';
 import type { Matrix } from '../geometry/types';
 import type { DrawOptions } from './draw-options';
-import { liesBeneath, RASTER_EFFECT_TYPES } from './raster-effects';
+import { liesBeneath } from './effect-table';
+import { RASTER_EFFECT_TYPES } from './raster-effects';
 
 /** A picture that stands for a node. */
 export interface NodePicture {

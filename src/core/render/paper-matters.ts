@@ -1,30 +1,20 @@
 import { type DocumentView, walkArtwork } from '../document/document-view';
-import type { Effect, Node } from '../document/node';
-import { isBlendMode } from './blend-modes';
-import { activeRasterEffects, liesBeneath } from './raster-effects';
-
-/** On white these look as on nothing at all. */
-const LIKE_INK = new Set(['normal', 'multiply']);
+import type { Node } from '../document/node';
+import { actOf, isLight, isLightMode, liesBeneath } from './effect-table';
+import { activeRasterEffects } from './raster-effects';
 
 /** Whether a node, or its shadow, looks otherwise on white paper than where nothing lies beneath it. */
 export function needsPaper(node: Node): boolean {
-  return isLightMode(node.blendMode) || !!activeRasterEffects(node)?.some(castsAsLight);
+  return isLightMode(node.blendMode) || castsLight(node);
 }
 
-/** Whether colours are mixed in a mode that no ink follows. */
-export function isLightMode(mode: unknown): boolean {
-  return isBlendMode(mode) && !LIKE_INK.has(mode);
-}
+/** Whether a node's shadows and glows, or some of them, are mixed as light with what lies beneath. */
+export const castsLight = (node: Node): boolean =>
+  !!activeRasterEffects(node)?.some(effect => liesBeneath(effect) && isLight(effect));
 
-/** Whether a shadow or glow is mixed so with what lies beneath. */
-export function castsAsLight(effect: Effect): boolean {
-  return liesBeneath(effect) && isLightMode(effect.mode);
-}
-
-/** Whether light within an object is mixed so with the object itself. */
-export function lightsWithin({ type, mode, hidden }: Effect): boolean {
-  return type === 'innerGlow' && !hidden && isLightMode(isBlendMode(mode) ? mode : 'screen');
-}
+/** Whether an effect makes new pixels of a node. */
+export const isRepainted = (node: Node): boolean =>
+  !!activeRasterEffects(node)?.some(effect => actOf(effect) === 'repaints');
 
 /** Whether anything that a document shows looks otherwise on paper than by itself. */
 export function paperMatters(doc: DocumentView): boolean {

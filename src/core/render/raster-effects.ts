@@ -7,6 +7,7 @@ import { applyLinear, matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { blendOperation, isBlendMode } from './blend-modes';
 import type { DrawOptions } from './draw-options';
+import { effectColor, liesBeneath } from './effect-table';
 import { type InnerLight, innerCoverLayer, innerGlowLayer } from './inner-light';
 import { blurLayer, copyLayer, drawShadowOnly, featherLayer } from './layer-filters';
 import type { LayerPool, OffscreenLayer } from './offscreen-layers';
@@ -55,16 +56,21 @@ interface RegisteredEffect {
  */
 export const ONLY_BENEATH = 'onlyBeneath';
 
+/** A node with nothing left of it but the shadows and glows beneath it. */
+export function onlyShadows(node: Node): Node {
+  const effects = node.effects?.map(effect =>
+    effect.type === ONLY_BENEATH ? { ...effect, drawRest: undefined } : effect,
+  );
+  return { ...node, effects: [...(effects ?? []), { type: ONLY_BENEATH }] } as Node;
+}
+
 /**
  * What of an Inner Glow leaves nothing of its object but the light, as a cover in the colours that both make together: no
  * ink can be lit by itself, since black has no yellow that would be left.
  */
 export const COVER = 'isCover';
 
-/**
- * Another one, which leaves of its object only the shape: in white, as on the plates of inks that it doesn't have, or with what
- * a node draws there, its `ink`.
- */
+/** Another one, which leaves of its object only the shape in white, as on the plates of inks that it doesn't have. */
 export const KNOCKOUT = 'inkKnockout';
 
 /** The types of effects that are drawn on pixels. */
@@ -172,7 +178,7 @@ export function applyRasterEffects(
 
 /** The colour of a shadow with its opacity, as the drawing surface reads it. */
 function shadowColor(effect: Effect): string {
-  const { r, g, b } = hexToRgb(typeof effect.color === 'string' ? effect.color : '#000000');
+  const { r, g, b } = hexToRgb(effectColor(effect)!);
   return `rgba(${r},${g},${b},${clamp(numberOf(effect, 'opacity', 0.75), 0, 1)})`;
 }
 
@@ -203,40 +209,18 @@ function filterEffectLayer(
 /** The light of an Inner Glow at so many pixels a point. */
 export function lightOf(effect: Effect, scale: number): InnerLight {
   return {
-    color: hexToRgb(typeof effect.color === 'string' ? effect.color : '#ffffff'),
+    color: hexToRgb(effectColor(effect)!),
     opacity: clamp(numberOf(effect, 'opacity', 0.75), 0, 1),
     blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * scale),
     fromCenter: effect.source === 'center',
   };
 }
 
-/** Whether an effect lies beneath its object, which it leaves as it is. */
-export function liesBeneath({ type }: Effect): boolean {
-  return type === 'dropShadow' || type === 'outerGlow';
-}
-
-/**
- * Effects that let an object fade, or light it, without changing what it is painted with: in print its
- * inks stay on their plates, and only the effect is a picture.
- */
-export function innerEffects(effects: readonly Effect[]): 'feather' | 'innerGlow' | null {
-  const [first, ...others] = effects.filter(effect => !liesBeneath(effect));
-  if (first?.type !== 'feather' && first?.type !== 'innerGlow') return null;
-  return others.every(({ type }) => type === first.type) ? first.type : null;
-}
-
-/** Whether effects only blur an object, let it fade or light it, which can be done on the plate of each ink by itself. */
-export function keepsPlates(effects: readonly Effect[]): boolean {
-  return effects.every(effect => KEEPS_PLATES.has(effect.type) || liesBeneath(effect));
-}
-
-const KEEPS_PLATES = new Set(['blur', 'feather', 'innerGlow']);
-
 /** A glow as two shadows, one after the other mixed with what lies beneath; any other effect as it is. */
 export function shadowsOf(effect: Effect): Effect[] {
   if (effect.type !== 'outerGlow') return [effect];
   const blur = numberOf(effect, 'blur', 5);
-  const color = typeof effect.color === 'string' ? effect.color : '#ffff00';
+  const color = effectColor(effect);
   const shadow = { ...effect, type: 'dropShadow', x: 0, y: 0, color, shadowFrom: undefined };
   return [
     { ...shadow, blur: 2 * blur },

@@ -1,6 +1,6 @@
 import type { Node } from '../../core/document/node';
 import { effectsAroundArtwork } from '../../core/live/expand-live';
-import { liesBeneath } from '../../core/render/raster-effects';
+import { liesBeneath } from '../../core/render/effect-table';
 
 /** An object as its effect at an index finds it: in the shape that all effects give it, with the earlier ones on pixels. */
 export function beforeEffect(node: Node, at: number): Node {

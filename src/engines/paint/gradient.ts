@@ -38,7 +38,15 @@ export function isGradientPaint(paint: Paint | string | null | undefined): paint
 /** The colours that a paint names one by one; none for pictures and patterns. */
 export function colorsOf(paint: Paint): readonly ColorFields[] {
   if (paint.type === 'solid') return [paint];
+  if (paint.type === 'freeform') return paint.points;
   return isGradientPaint(paint) ? paint.stops : [];
+}
+
+/** A paint with others for the colours that it names. */
+export function withColors(paint: Paint, map: <C extends ColorFields>(color: C) => C): Paint {
+  if (paint.type === 'solid') return map(paint);
+  if (paint.type === 'freeform') return { ...paint, points: paint.points.map(map) };
+  return isGradientPaint(paint) ? { ...paint, stops: paint.stops.map(map) } : paint;
 }
 
 /** The stops by offset; those with one offset keep their order. */

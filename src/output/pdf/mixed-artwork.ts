@@ -4,7 +4,8 @@ import { isSpotIn } from '../../color/separations/plate-paints';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
-import { activeRasterEffects, innerEffects, liesBeneath } from '../../core/render/raster-effects';
+import { actOf } from '../../core/render/effect-table';
+import { activeRasterEffects } from '../../core/render/raster-effects';
 import { colorsOf } from '../../engines/paint/gradient';
 import { bakeDocument } from '../../io/baked-document';
 
@@ -31,6 +32,7 @@ export function mixesSpotInks(doc: DocumentView, isInked: boolean): boolean {
 
 /** Whether a file without plates shows a picture in the place of an object, and not only of shadows or how it fades. */
 function isPicture(node: Node): boolean {
-  const effects = activeRasterEffects(node) ?? [];
-  return !effects.every(liesBeneath) && !innerEffects(effects);
+  const acts = new Set(activeRasterEffects(node)?.map(actOf));
+  acts.delete('casts');
+  return acts.size > 1 || acts.has('blurs') || acts.has('repaints');
 }

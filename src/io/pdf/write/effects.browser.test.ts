@@ -2,17 +2,13 @@ import { expect, test } from 'vitest';
 import { BLACK, box, disc, group, HEIGHT, shape, solid, WIDTH } from '../../../../test/documents/parts';
 import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
 import type { Effect, Node } from '../../../core/document/node';
-import type { Paint } from '../../../core/document/paint-types';
 import { transformAnchors } from '../../../core/geometry/curves';
 import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { registerVectorEffect } from '../../../core/live/vector-effect';
-import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
-import { PdfName, PdfRef, PdfStream } from '../../../engines/pdf/objects/values';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { writePdfDocument } from './write-pdf-document';
 
-const GRAY = PdfName.get('DeviceGray');
 const INK = { type: 'solid', color: '#ff6600', swatchId: 'ink' } as const;
 const PRESS: PdfWriterOptions = {
   ...{ colorSpace: 'cmyk', plainBlack: true, compress: false },
@@ -47,22 +43,6 @@ test('effects leave inks on their plates', async () => {
   expect(masked).toMatch(/\/CS\d+ cs 1 scn/);
 });
 
-test('a shadow that covers other inks leaves those beneath an object that overprints', async () => {
-  const shadow = { type: 'dropShadow', x: 0, y: 0, blur: 8, opacity: 1, color: '#000000', mode: 'normal' };
-  const effects = [shadow];
-  const black = box(10, 10, 50, 50, { fill: BLACK, overprintFill: true, effects });
-  const file = new PdfDocument(await fileOf(PRESS, black));
-  const middles = [...file.entries.keys()].flatMap(num => {
-    const stream = file.fetch(new PdfRef(num, 0));
-    if (!(stream instanceof PdfStream) || stream.dict.get('ColorSpace') !== GRAY) return [];
-    const [w, h] = [stream.dict.num('Width'), stream.dict.num('Height')];
-    return stream.decoded[(h >> 1) * w + (w >> 1)];
-  });
-  // The same ink of the shadow is seen through where the object isn't opaque, and takes nothing away.
-  expect(middles).toEqual([0, 255]);
-  expect((await written(PRESS, black)).match(/\/BM \/Multiply/g)).toHaveLength(1);
-});
-
 test('a picture of what is seen in its place isn’t faded again by the group around it', async () => {
   const effects = [{ type: 'innerGlow', color: '#000000', mode: 'multiply', blur: 4 }];
   const shaded = box(10, 10, 50, 50, { fill: INK, effects, opacityMask });
@@ -76,19 +56,6 @@ test('both halos of a glow are mixed with what lies beneath, as on the canvas', 
   for (const options of [PRESS, { compress: false }]) {
     const pdf = await written(options, box(10, 10, 50, 50, { fill: INK, opacity: 0.5, effects: [glow] }));
     expect(pdf.match(/\/Width 1 \/Height 1 \/ColorSpace/g)).toHaveLength(2);
-  }
-});
-
-test('half transparent ink that overprints shows the same ink of its shadow, and no other', async () => {
-  const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#ff0000', mode: 'multiply' };
-  const stops = ['#ffff00', '#ffffff'].map((color, offset) => ({ offset, color }));
-  const yellow: Paint = { type: 'linear', angle: 0, stops };
-  // Masks and soft edges let something through, too.
-  for (const opacity of [0.5, 1]) {
-    const veil = { fill: yellow, overprintFill: true, opacity, effects: [shadow] };
-    const pdf = await written(PRESS, box(10, 10, 50, 50, veil));
-    const tints = pdf.matchAll(/\/Width 1 \/Height 1 [^>]*>>\nstream\n(....)\n/gs);
-    expect(Array.from(tints, ([, inks]) => inks)).toEqual(['\0\0\xff\0', '\0\xff\0\0']);
   }
 });
 

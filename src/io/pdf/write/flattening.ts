@@ -3,25 +3,26 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, inflateRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
 import { MappedDocument } from '../../../core/document/derived-document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
-import type { Effect, Node } from '../../../core/document/node';
+import type { Node } from '../../../core/document/node';
 import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { showsChildrenAsTheyAre } from '../../../core/render/child-table';
+import { isLight, isLightMode, liesBeneath } from '../../../core/render/effect-table';
 import { isLaidApart } from '../../../core/render/laid-apart';
 import { strengthen } from '../../../core/render/layer-filters';
-import { castsAsLight, isLightMode } from '../../../core/render/paper-matters';
-import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
+import { activeRasterEffects, onlyShadows } from '../../../core/render/raster-effects';
 import { affordableScale, picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
 import { shownBoxes, shownParts } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
-import { holdsOverprints, isTransparent, letsThrough } from './lets-through';
+import { holdsOverprints, letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PlateViews } from './pdf-writer-options';
 import { wholePixels } from './pictures-of-nodes';
 import { inksOf, pixelsOf, showInks } from './plate-pictures';
+import { wayOf } from './way-of';
 
 /** The longest side of a picture that several objects share, in pixels. */
 const LONGEST_SIDE = 6000;
@@ -55,7 +56,6 @@ interface PlacedObject {
 export class Flattening {
   private readonly painter: PdfFilePainter;
   private readonly ppi: number;
-  private readonly isReplaced: (node: Node, liesOnOthers: () => boolean) => boolean;
   /** True when whole pages become pictures. */
   readonly flattensPages: boolean;
   private order: Map<string, number> | null = null;
@@ -63,14 +63,8 @@ export class Flattening {
   private readonly places = new WeakMap<DocumentView, ReadonlyMap<string, number>>();
   private readonly objects = new WeakMap<DocumentView, readonly PlacedObject[]>();
 
-  /** `isReplaced` chooses the objects, and may ask whether others lie beneath; absent means all that are transparent. */
-  constructor(
-    painter: PdfFilePainter,
-    { balance, ppi }: { balance: number; ppi: number },
-    isReplaced: Flattening['isReplaced'] = node => isTransparent(painter, node),
-  ) {
+  constructor(painter: PdfFilePainter, { balance, ppi }: { balance: number; ppi: number }) {
     this.painter = painter;
-    this.isReplaced = isReplaced;
     this.ppi = ppi || 300;
     this.flattensPages = balance <= 0;
   }
@@ -111,8 +105,8 @@ export class Flattening {
     const { painter } = this;
     const { doc, options } = painter;
     const [node] = nodes;
-    const isLight = object ? activeRasterEffects(node)!.every(castsAsLight) : isLightMode(node.blendMode);
-    const plates = options.flatten || nodes.length > 1 || !isLight ? null : this.plates();
+    const isAllLight = object ? activeRasterEffects(node)!.every(isLight) : isLightMode(node.blendMode);
+    const plates = options.flatten || nodes.length > 1 || !isAllLight ? null : this.plates();
     if (!plates || holdsOverprints(doc, node)) return false;
     const scale = affordableScale(area, this.ppi / 72);
     const ids = options.ids ?? printedLayers(doc);
@@ -240,12 +234,10 @@ export class Flattening {
     this.areas.clear();
     if (this.flattensPages) return;
     const found: FlatArea[] = [];
-    const seen: Rect[] = [];
     const visit = (node: Node, within: Node | null): void => {
       const rect = node.hidden ? null : sharedBounds(doc, node, 'painted');
       if (!rect || !rectsIntersect(rect, page)) return;
-      const isLeaf = node.type === 'compound' || !node.children;
-      if (this.isReplaced(node, () => seen.some(other => rectsIntersect(other, rect)))) {
+      if (wayOf(this.painter, node, true) === 'scene') {
         const object = objectOnShadow(this.painter, node);
         const area: FlatArea = { rect, last: this.lastIn(node), top: node, nodes: [node], within, object };
         this.areas.set(node, area);
@@ -258,9 +250,7 @@ export class Flattening {
         const around = clips || isLaidApart(node) ? node : within;
         // What clips the others isn't drawn itself.
         for (const child of clips ? members.slice(0, -1) : members) visit(child, around);
-        if (!isLeaf) return;
       }
-      seen.push(rect);
     };
     for (const id of options.ids ?? printedLayers(doc)) {
       const node = doc.get(id);
@@ -351,10 +341,7 @@ export class Flattening {
 
 /** A view with nothing of an object but the shadows and glows beneath it. */
 function withShadowsAlone(view: DocumentView, { id }: Node): DocumentView {
-  const shadows: Effect = { type: ONLY_BENEATH };
-  return new MappedDocument(view, node =>
-    node.id === id ? ({ ...node, effects: [...(node.effects ?? []), shadows] } as Node) : node,
-  );
+  return new MappedDocument(view, node => (node.id === id ? onlyShadows(node) : node));
 }
 
 /** Gives pixels without any colour that of paper, which has no ink. */

@@ -2,10 +2,10 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect } from '../../../core/bounds/rects';
 import type { Effect, Node } from '../../../core/document/node';
 import { isBlendMode } from '../../../core/render/blend-modes';
+import { actOf, effectColor, isLight, liesBeneath } from '../../../core/render/effect-table';
 import { innerLight } from '../../../core/render/inner-light';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
-import { lightsWithin } from '../../../core/render/paper-matters';
-import { COVER, liesBeneath, lightOf } from '../../../core/render/raster-effects';
+import { COVER, lightOf } from '../../../core/render/raster-effects';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { type Picture, pictureOf, scaleFor } from './pictures-of-nodes';
@@ -40,9 +40,9 @@ export async function writeInnerGlows(
   node: Node,
 ): Promise<void> {
   const { colors, pictures } = painter;
-  const glows = node.effects!.filter(({ type, hidden }) => type === 'innerGlow' && !hidden);
+  const glows = node.effects!.filter(effect => actOf(effect) === 'lights' && !effect.hidden);
   for (const [i, effect] of glows.entries()) {
-    if (colors.isCmyk && lightsWithin(effect)) {
+    if (colors.isCmyk && isLight(effect)) {
       const lit = [...glows.slice(0, i), { ...effect, [COVER]: true }];
       const cover = await pictureWith(painter, context, node, lit);
       if (cover) await pictures.show(context, cover.canvas, cover.rect);
@@ -56,7 +56,7 @@ export async function writeInnerGlows(
     pixels.globalCompositeOperation = 'copy';
     pixels.drawImage(light.canvas, 0, 0);
     offscreenLayerPool.release(light);
-    const color = typeof effect.color === 'string' ? effect.color : '#ffffff';
+    const color = effectColor(effect)!;
     const blendMode = isBlendMode(effect.mode) ? effect.mode : 'screen';
     pictures.showTint(context, canvas, colors.values({ color }), rect, { opacity: 1, blendMode });
   }

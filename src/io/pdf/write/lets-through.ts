@@ -37,9 +37,12 @@ export function isTransparent({ options, doc }: FileOfDrawing, node: Node): bool
   return false;
 }
 
+/** Whether a node is mixed with what lies beneath in another way than by covering it. */
+export const blends = ({ blendMode }: Node): boolean => blendOperation(blendMode) !== 'source-over';
+
 const isGlass = (node: Node): boolean =>
   (node.opacity ?? 1) < 1 ||
-  blendOperation(node.blendMode) !== 'source-over' ||
+  blends(node) ||
   isMasked(node) ||
   !!activeRasterEffects(node) ||
   isSeeThrough(node.fill) ||

@@ -15,6 +15,7 @@ import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
 import { bakeDocument } from '../../baked-document';
 import { nodeTypeWriters, pdfPaintWriters } from '../../export-hooks';
 import type { TextShapes } from '../../text-outlines';
+import { writeAsPicture } from './effect-pictures';
 import { Flattening } from './flattening';
 import { GraphicsStates, type Overprints } from './graphics-states';
 import type { Look, PaintContext } from './paint-context';
@@ -25,10 +26,10 @@ import { showPicture } from './pictures-of-nodes';
 import { withPlatesOfTheirOwn } from './plate-names';
 import { ShapeFonts } from './shape-fonts';
 import { TextFonts } from './text-fonts';
-import { blendsAsLight, cutsOut, writeApart } from './write-apart';
+import { wayOf } from './way-of';
+import { writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
 import { PdfPictures, writeImage } from './write-images';
-import { hidesOverprinted } from './write-knockout';
 import { writePath } from './write-paths';
 import { writeText, writeTextStack } from './write-text';
 
@@ -60,10 +61,10 @@ export class PdfFilePainter implements PdfPainter {
   readonly pictures: PdfPictures;
   readonly shapes: ShapeFonts;
   readonly fonts: TextFonts;
-  /** Leaves no transparency in the file. */
-  readonly flattening: Flattening | null;
-  /** Writes pictures of what a file can't say: colors that blend as light does, and groups that cut out what they overprint. */
-  readonly composing: Flattening | null;
+  /** Whether no transparency may be left in the file. */
+  readonly isFlat: boolean;
+  /** Writes pictures of all that is seen in a place. */
+  readonly scenes: Flattening | null;
   private readonly objects = new Map<string, number>();
   private readonly pause = timeSlices();
 
@@ -79,18 +80,11 @@ export class PdfFilePainter implements PdfPainter {
     this.pictures = new PdfPictures(this);
     this.shapes = new ShapeFonts(file);
     this.fonts = new TextFonts(file, this.shapes, options.embeddedFonts ?? 'all', this.warnings);
-    this.flattening = options.flatten ? new Flattening(this, options.flatten) : null;
-    const preserves = (options.overprint ?? 'preserve') === 'preserve';
-    const composes = this.colors.isCmyk && !options.flatten && options.pdfx !== 'x1a';
-    this.composing = composes
-      ? new Flattening(
-          this,
-          { balance: 1, ppi: options.images?.ppi ?? 300 },
-          (node, liesOnOthers) =>
-            blendsAsLight(this.doc, node) ||
-            (preserves && (hidesOverprinted(this, node) || (cutsOut(this.doc, node) && liesOnOthers()))),
-        )
-      : null;
+    const { flatten, pdfx, images } = options;
+    this.isFlat = !!flatten || pdfx === 'x1a';
+    const composes = this.colors.isCmyk && !this.isFlat;
+    const look = flatten ?? (composes ? { balance: 1, ppi: images?.ppi ?? 300 } : null);
+    this.scenes = look && new Flattening(this, look);
   }
 
   f(value: number): string {
@@ -168,8 +162,7 @@ export class PdfFilePainter implements PdfPainter {
   /** Writes a node with all below it. A promise is only answered where something has to be waited for. */
   node(context: PaintContext, node: Node | null | undefined): void | Promise<void> {
     if (!this.isVisible(node, context)) return undefined;
-    const pictured = (this.flattening ?? this.composing)?.write(context, node);
-    return pictured ?? this.artworkOf(context, node);
+    return this.scenes?.write(context, node) ?? this.artworkOf(context, node);
   }
 
   /** Writes a node with all its transparency. */
@@ -180,6 +173,10 @@ export class PdfFilePainter implements PdfPainter {
       const slow = this.artworkOf(context, fill);
       return slow ? slow.then(() => this.artworkOf(context, stroke)) : this.artworkOf(context, stroke);
     }
+    if (wayOf(this, node, false) === 'picture')
+      return writeAsPicture(this, context, node).then(isDone =>
+        isDone ? undefined : writeApart(this, context, node),
+      );
     if (isLaidApart(node)) return writeApart(this, context, node);
     const { opacity = 1, blendMode = 'normal' } = node;
     return this.content(context, node, { opacity, blendMode });

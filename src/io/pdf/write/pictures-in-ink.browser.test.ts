@@ -13,6 +13,7 @@ import { registerRasterEffect } from '../../../core/render/raster-effects';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { PdfName, PdfRef, PdfStream } from '../../../engines/pdf/objects/values';
 import { plateViews } from '../../../output/pdf/plate-views';
+import { installFreeformGradients } from '../../../paint/freeform/install-freeform-gradients';
 import { registerSymbolKinds, symbolArtwork } from '../../../symbols/symbol-kinds';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { writePdfDocument } from './write-pdf-document';
@@ -83,7 +84,7 @@ test('a shadow within blurred artwork is printed with it, and leaves the inks be
 });
 
 test('blurred artwork that overprints says nothing of the inks beneath it', async () => {
-  const over = { ...outlined, overprintFill: true, overprintStroke: true };
+  const over = { fill: TINT, overprintFill: true, effects: BLUR };
   expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, over))).toEqual([{ Orange: 50 }]);
   registerSymbolKinds();
   await symbolArtwork();
@@ -91,7 +92,34 @@ test('blurred artwork that overprints says nothing of the inks beneath it', asyn
   const symbolDef = { kind: 'dynamic', reg: { x: 0, y: 0 }, slice9: null, pixelAlign: false } as const;
   const shown = group({ id: 'sign', symbolDef }, box(20, 20, 60, 60, { ...over, effects: [] }));
   const instance = makeInstance('sign', [1, 0, 0, 1, 0, 0], { effects: BLUR });
-  expect(await inksOf(PRESS, [0.5], group({}, [store, shown], instance))).toEqual([{ Orange: 50 }]);
+  const ground = box(0, 0, 100, 100, { fill: BLACK });
+  expect(await inksOf(PRESS, [0.5], group({}, [store, shown], ground, instance))).toEqual([
+    { ...NO_INK, Black: 100, Orange: 50 },
+  ]);
+});
+
+test('an object that overprints isn’t mixed with its own shadow, of which it shows the same ink where it is transparent', async () => {
+  const shadow = { type: 'dropShadow', x: 0, y: 0, blur: 0, opacity: 1, color: '#ff0000', mode: 'multiply' };
+  const yellow = { ...ORANGE, color: '#ffff00', cmyk: { c: 0, m: 0, y: 100, k: 0 } };
+  const veil = { fill: yellow, overprintFill: true, opacity: 0.5, effects: [{ ...shadow, x: 30 }] };
+  const [within, beside] = await inksOf(PRESS, [0.5, 0.9], box(20, 20, 60, 60, veil));
+  expect([within.Magenta, within.Yellow, beside.Magenta]).toEqual([0, 50, 50]);
+  // One that covers what lies beneath leaves that beneath its object.
+  const black = { fill: BLACK, overprintFill: true, effects: [{ ...shadow, x: 30, mode: 'normal' }] };
+  const ground = box(0, 0, 180, 120, { fill: INK });
+  const [under, around] = await inksOf(PRESS, [0.4, 0.9], group({}, ground, box(20, 20, 60, 60, black)));
+  expect([under.Orange, around.Orange]).toEqual([100, 0]);
+});
+
+test('freeform gradients keep their spot inks', async () => {
+  installFreeformGradients({ own() {} });
+  const points = [INK, TINT].map((color, x) => ({ ...color, x, y: 0.5, spread: 0.3 }));
+  const fill = { type: 'freeform', mode: 'points', points } as const;
+  for (const options of [PRESS, FLAT])
+    expect(await inksOf(options, [0.1, 0.9], box(20, 20, 60, 60, { fill }))).toEqual([
+      { ...NO_INK, Orange: 100 },
+      { ...NO_INK, Orange: 50 },
+    ]);
 });
 
 test('what glows around and within keeps the inks of its paints', async () => {

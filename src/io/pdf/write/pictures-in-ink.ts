@@ -4,13 +4,9 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { BlendMode, Effect, Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
-import {
-  activeRasterEffects,
-  KNOCKOUT,
-  keepsPlates,
-  liesBeneath,
-  ONLY_BENEATH,
-} from '../../../core/render/raster-effects';
+import { liesBeneath } from '../../../core/render/effect-table';
+import { isRepainted } from '../../../core/render/paper-matters';
+import { activeRasterEffects, KNOCKOUT, onlyShadows } from '../../../core/render/raster-effects';
 import { colorsOf } from '../../../engines/paint/gradient';
 import { nodePaints } from '../../../engines/paint/node-paints';
 import type { PaintContext } from './paint-context';
@@ -38,7 +34,7 @@ export async function showInOwnInks(
   { canvas, rect }: Picture,
 ): Promise<boolean> {
   const { doc, pictures } = painter;
-  const isFiltered = !keepsPlates(activeRasterEffects(node) ?? []);
+  const isFiltered = isRepainted(node);
   const views = platesWith(painter, node.id);
   // What a filter makes of process inks is converted on their plates, too.
   if (!views || (isFiltered && !views.spots.size)) return false;
@@ -84,40 +80,31 @@ export async function showInOwnInks(
 }
 
 /**
- * Writes a shadow in the colours of its object likewise, in whose inks it is darkened by black ink. Answers false, having
- * written nothing, for an object whose colors are all to be converted.
+ * Writes the shadows and glows of an object as its plates show them, to be multiplied with what lies beneath. Answers false,
+ * having written nothing, where the file has no plates.
  */
-export async function showShadowInOwnInks(
+export async function showShadowsInInk(
   painter: PdfFilePainter,
   context: PaintContext,
   { node, area, scale }: Pictured,
-  effect: Effect,
-  { canvas, rect }: Picture,
-  blendMode: BlendMode,
 ): Promise<boolean> {
   const views = platesWith(painter, node.id);
   if (!views) return false;
-  const shown = pixelsOf(canvas);
-  const place = darkShadows(node).indexOf(effect);
+  let frame = area;
   const inks = await inksOf(painter, views, async view => {
-    const plate = view.get(node.id)!;
-    const changes = plate.effects!.filter(each => !liesBeneath(each) && each.type !== ONLY_BENEATH);
-    const effects = [...changes, darkShadows(plate)[place], { type: ONLY_BENEATH }];
-    const shadow = { ...plate, opacity: 1, blendMode: 'normal', effects } as Node;
-    const pixels = pixelsOf((await pictureOf(view, shadow, area, scale)).canvas);
-    fillWithWhite(pixels.data, shown.data);
-    return pixels;
+    const shadows = { ...onlyShadows(view.get(node.id)!), blendMode: 'normal' } as Node;
+    const { canvas, context: pixels, rect } = await pictureOf(view, shadows, area, scale);
+    frame = rect;
+    pixels.resetTransform();
+    pixels.globalCompositeOperation = 'destination-over';
+    pixels.fillStyle = '#ffffff';
+    pixels.fillRect(0, 0, canvas.width, canvas.height);
+    return pixelsOf(canvas);
   });
-  const { opacity = 1 } = node;
-  const mask = painter.pictures.grays(shown, pixel => Math.round(shown.data[4 * pixel + 3] * opacity));
-  const object = await inkPicture(painter, inks, { mask: ` /SMask ${mask} 0 R` });
-  painter.pictures.draw(context, object, { frame: rect, opacity: 1, blendMode });
+  const object = await inkPicture(painter, inks, { overprints: true });
+  painter.pictures.draw(context, object, { frame, opacity: 1, blendMode: 'multiply' });
   return true;
 }
-
-/** Plates note of such shadows how dark black is there. */
-const darkShadows = (node: Node): Effect[] =>
-  activeRasterEffects(node)?.filter(({ shadowFrom, black }) => shadowFrom === 'darkness' || black) ?? [];
 
 /** The objects of a group without the shadows in it that multiply; null where there are none. */
 async function withoutShadows(
@@ -153,8 +140,7 @@ function holdsInk(plate: DocumentView, id: string): boolean {
   const shades = (effect: Effect) => liesBeneath(effect) || effect.mode === 'multiply';
   const holds = (node: Node): boolean => {
     if (node.hidden) return false;
-    const knockout = node.effects?.find(({ type }) => type === KNOCKOUT);
-    if (knockout) return !!knockout.ink && holds(knockout.ink as Node);
+    if (node.effects?.some(({ type }) => type === KNOCKOUT)) return false;
     if (activeRasterEffects(node)?.some(shades) || node.type === 'image') return true;
     return !nodePaints(node).every(isWhite) || childRecords(plate, node).some(holds);
   };

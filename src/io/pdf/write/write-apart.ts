@@ -1,92 +1,33 @@
-import { clippingPath, sharedBounds } from '../../../core/bounds/node-bounds';
-import { isPathOrCompound } from '../../../core/document/appearance';
+import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Effect, Node, StyleFields } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
-import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
-import { DRAWN_AT_ONCE, isLaidApart } from '../../../core/render/laid-apart';
-import { lightsWithin, needsPaper } from '../../../core/render/paper-matters';
-import { activeRasterEffects, innerEffects, liesBeneath } from '../../../core/render/raster-effects';
-import { drawEffects } from './effect-pictures';
+import { isBlendMode } from '../../../core/render/blend-modes';
+import { actOf, liesBeneath } from '../../../core/render/effect-table';
+import { DRAWN_AT_ONCE } from '../../../core/render/laid-apart';
+import { activeRasterEffects } from '../../../core/render/raster-effects';
+import { writeShadows } from './effect-pictures';
 import { type Overprints, PRINTS_OPAQUE } from './graphics-states';
 import { fadeOf, writeInnerGlows } from './inner-effects';
-import { holdsOverprints } from './lets-through';
+import { blends, holdsOverprints } from './lets-through';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { blended, opacityMaskEntry } from './write-masks';
 
-/** Whether a node is composited with what lies beneath, or by itself, in a mode that only suits light. */
-export const blendsAsLight = (doc: DocumentView, node: Node): boolean =>
-  isOrHolds(doc, node, needsPaper, isLaidApart(node));
-
-/**
- * Whether something is true of a node, or of anything in one that is put together apart. A picture of all that is seen in
- * that place would be changed twice by what is around it, so that this becomes the picture.
- */
-export function isOrHolds(
-  doc: DocumentView,
-  node: Node,
-  test: (node: Node) => boolean,
-  isApart: boolean,
-): boolean {
-  const holds = (each: Node): boolean =>
-    childRecords(doc, each).some(child => !child.hidden && (test(child) || holds(child)));
-  return test(node) || (isApart && holds(node));
-}
-
-/**
- * Whether the picture that a node becomes would cut out inks beneath it which it leaves on its plates: it is then written as
- * a picture of all that is seen there.
- */
-export function cutsOut(doc: DocumentView, node: Node): boolean {
-  const fades = (node.opacity ?? 1) < 1 || blends(node) || isMasked(node);
-  return isOrHolds(doc, node, each => cutsOutItself(doc, each), fades);
-}
-
-function cutsOutItself(doc: DocumentView, node: Node): boolean {
-  if (blends(node) || !(isLaidApart(node) || isClippedByPicture(doc, node))) return false;
-  const overprints = holdsOverprints(doc, node);
-  const effects = activeRasterEffects(node)?.filter(effect => !liesBeneath(effect)) ?? [];
-  // A shade within an object darkens what is seen through that, and covers none of it.
-  const isShaded = effects.some(({ type, mode }) => type === 'innerGlow' && mode === 'multiply');
-  if (isShaded) return overprints || isMasked(node);
-  if (!overprints) return false;
-  // Light covers the inks beneath, and in a colour it brings some that the object itself doesn't have.
-  const isLit = ({ type, color = '#ffffff' }: Effect) => type === 'innerGlow' && color !== '#ffffff';
-  if (effects.some(effect => lightsWithin(effect) || isLit(effect))) return true;
-  // With effects of its own, or where its members blend, a group is put together apart from the page.
-  if (node.type === 'group' || node.type === 'layer') return effects.length > 0 || blendsWithin(doc, node);
-  // An object that only fades stays a shape. In one picture, fill and stroke would take away what only one of them leaves.
-  return effects.length > 0 && !!node.fill && !!node.stroke && innerEffects(effects) !== 'feather';
-}
-
-/** Whether a group is cut out by a picture: texts and groups clip so on the canvas, and nothing blends through that. */
-export function isClippedByPicture(doc: DocumentView, node: Node): boolean {
-  const clip = node.type === 'group' && node.clip ? clippingPath(doc, node) : undefined;
-  return !!clip && !isPathOrCompound(clip);
-}
-
 /** Writes a node as a piece of artwork of its own, with its effects, under its mask. */
 export async function writeApart(painter: PdfFilePainter, context: PaintContext, node: Node): Promise<void> {
   const { opacity = 1, blendMode = 'normal' } = node;
-  const effects = activeRasterEffects(node);
   const masked = isMasked(node);
-  const isFlat = !!painter.flattening || painter.options.pdfx === 'x1a';
-  const kept = effects && !isFlat ? innerEffects(effects) : null;
-  // Laid over an object that overprints, light would take the place of the inks beneath it; it comes from the edges of masks, too.
-  const hasLight = kept === 'innerGlow' && (masked || holdsOverprints(painter.doc, node));
-  const within = hasLight ? null : kept;
-  if (effects) {
-    const isDrawn = await drawEffects(painter, context, node, within ? effects.filter(liesBeneath) : effects);
-    if (isDrawn) return;
-  }
+  const acts = new Set(activeRasterEffects(node)?.map(actOf));
+  if (acts.has('casts')) await writeShadows(painter, context, node);
   if (painter.options.pdfx === 'x1a' && (masked || opacity < 1 || blends(node)))
     painter.warnings.add(PRINTS_OPAQUE);
   // What blends inside an object with a shadow knows nothing of the shadow. All else is written as it is, since a piece of
   // artwork that is put together first overprints nothing. Without anything transparent in them, groups need no care for
   // what their members do to each other.
-  const isMixedFirst = !!effects && (!!within || blendsWithin(painter.doc, node));
-  const isIsolated = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.flattening;
+  const isMixedFirst =
+    acts.has('lights') || acts.has('fades') || (acts.size > 0 && blendsWithin(painter.doc, node));
+  const isIsolated = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.isFlat;
   const isPlain = opacity === 1 && !blends(node) && !masked && !isIsolated;
   if (isPlain || painter.options.pdfx === 'x1a') {
     await painter.content(context, node, PLAIN_LOOK);
@@ -95,10 +36,10 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
   const inner = painter.context(context);
   await painter.content(inner, node, PLAIN_LOOK);
-  if (within === 'innerGlow') await writeInnerGlows(painter, inner, node);
+  if (acts.has('lights')) await writeInnerGlows(painter, inner, node);
   const form = painter.form(inner, bounds, groupEntries(painter, node));
   if (form === null) return;
-  const fade = within === 'feather' ? await fadeOf(painter, context, node) : null;
+  const fade = acts.has('fades') ? await fadeOf(painter, context, node) : null;
   const mask = masked || fade ? await opacityMaskEntry(painter, node, bounds, fade) : '';
   // What a group holds overprints by itself. All else in it would take that over from the group.
   const inks = DRAWN_AT_ONCE.has(node.type) ? printedOver(node) : null;
@@ -134,7 +75,7 @@ export function isIsolated(doc: DocumentView, node: Node, plainBlack: boolean): 
 }
 
 /** Whether anything that a node holds, or its shadow, is mixed with what lies beneath; some shadows may not count. */
-function blendsWithin(doc: DocumentView, node: Node, isInk = (_: Effect) => false): boolean {
+export function blendsWithin(doc: DocumentView, node: Node, isInk = (_: Effect) => false): boolean {
   const isMixed = (effect: Effect) => isBlendMode(effect.mode) && effect.mode !== 'normal' && !isInk(effect);
   return childRecords(doc, node).some(
     child =>
@@ -164,7 +105,3 @@ const isBlackShadow = (effect: Effect): boolean =>
   effect.mode === 'multiply' &&
   effect.color === '#000000' &&
   effect.shadowFrom !== 'darkness';
-
-function blends({ blendMode }: Node): boolean {
-  return blendOperation(blendMode) !== 'source-over';
-}

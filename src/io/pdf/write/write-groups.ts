@@ -14,7 +14,8 @@ import { pathOps, rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { letterlike } from './pictured-letters';
 import { showPicture } from './pictures-of-nodes';
-import { groupEntries, isClippedByPicture } from './write-apart';
+import { isClippedByPicture } from './way-of';
+import { groupEntries } from './write-apart';
 import { writeKnockout } from './write-knockout';
 import { paintShape } from './write-paths';
 
@@ -39,8 +40,7 @@ export async function writeGroup(
   const bounds = sharedBounds(painter.doc, clip, 'geometric');
   const inside = bounds && (context.clip ? commonRect(context.clip, bounds) : bounds);
   const clipped: PaintContext = inside ? { ...context, clip: inside } : context;
-  const isApart =
-    isClippedByPicture(painter.doc, node) && !painter.flattening && painter.options.pdfx !== 'x1a';
+  const isApart = isClippedByPicture(painter.doc, node) && !painter.isFlat;
   if (!isApart) {
     const region = clipOps(painter, clip);
     if (!region) return;
@@ -80,8 +80,7 @@ async function writeMembers(
   group: Node,
   ids: readonly string[],
 ): Promise<void> {
-  if (group.knockout && !painter.flattening && painter.options.pdfx !== 'x1a')
-    await writeKnockout(painter, context, ids);
+  if (group.knockout && !painter.isFlat) await writeKnockout(painter, context, ids);
   else await painter.nodes(context, ids);
 }
 

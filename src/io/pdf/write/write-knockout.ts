@@ -3,31 +3,17 @@ import { rectsIntersect } from '../../../core/bounds/rects';
 import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
-import { isLaidApart } from '../../../core/render/laid-apart';
 import { changedCopy } from '../../baked-document';
-import { holdsOverprints, letsThrough } from './lets-through';
+import { letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { SHADES } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { groupEntries, isOrHolds } from './write-apart';
+import { groupEntries } from './write-apart';
 import { maskEntry } from './write-masks';
 
 interface Member {
   node: Node;
   box: Rect;
-}
-
-/**
- * Whether a node is, or puts together apart, a group in which masks would take away inks that a member above leaves: masks hide
- * all inks alike.
- */
-export function hidesOverprinted({ doc, options }: PdfFilePainter, node: Node): boolean {
-  const hides = (each: Node): boolean => {
-    if (!each.knockout) return false;
-    const [, ...above] = childRecords(doc, each);
-    return above.some(member => holdsOverprints(doc, member) && letsThrough({ doc, options }, member));
-  };
-  return isOrHolds(doc, node, hides, isLaidApart(node));
 }
 
 /**

@@ -127,7 +127,7 @@ export class PdfPages {
   /** `base` leads from the document to the page. */
   private async artwork(bleed: Rect, base: Matrix, clips: boolean): Promise<PaintContext> {
     const { painter } = this;
-    const { doc, options, flattening, composing, colors } = painter;
+    const { doc, options, scenes, colors } = painter;
     const cull = { x: bleed.x - 1, y: bleed.y - 1, w: bleed.w + 2, h: bleed.h + 2 };
     const context = painter.context({ cull }, base);
     const { ops, res } = context;
@@ -135,12 +135,11 @@ export class PdfPages {
     if (clips) ops.push(rectOps(bleed), 'W n\n');
     if (options.background) ops.push(colors.ops(res, options.background), rectOps(bleed), 'f\n');
     // What blends as light does has to find the paper that the canvas shows it on.
-    else if (!composing && this.blendsWithPaper())
+    else if ((!colors.isCmyk || painter.isFlat) && this.blendsWithPaper())
       ops.push(`/${PAPER_TAG} BMC\n1 1 1 rg\n`, rectOps(bleed), 'f\nEMC\n');
-    flattening?.begin(cull);
-    composing?.begin(cull);
-    if (flattening?.flattensPages) {
-      await flattening.rasterArea(context, bleed).catch(error => {
+    scenes?.begin(cull);
+    if (scenes?.flattensPages) {
+      await scenes.rasterArea(context, bleed).catch(error => {
         if (isCancelled(error)) throw error;
         console.warn(error);
         painter.warnings.add('The page could not be rasterized for flattening.');
@@ -179,8 +178,8 @@ export class PdfPages {
   /** The colors in which everything on a page blends; else viewers choose them. */
   private group(): string {
     const { painter } = this;
-    const { doc, options, colors, flattening } = painter;
-    if (options.pdfx === 'x1a' || flattening) return '';
+    const { doc, colors } = painter;
+    if (painter.isFlat) return '';
     const isTransparent = this.shown.some(id => {
       const node = doc.get(id);
       return node && letsThrough(painter, node);
