@@ -75,12 +75,12 @@ test.each([
 
 test('a shadow within blurred artwork is printed with it, and leaves the inks beneath', async () => {
   const shadow = { type: 'dropShadow', x: 50, y: 0, blur: 1, opacity: 1, color: '#000000', mode: 'multiply' };
-  const casting = group({ effects: BLUR }, box(20, 20, 40, 60, { fill: INK, effects: [shadow] }));
-  expect(await inksOf(PRESS, [0.25, 0.75], casting)).toEqual([
-    { ...NO_INK, Orange: 100 },
+  const casting = group({ effects: BLUR }, box(20, 20, 40, 60, { fill: BLACK, effects: [shadow] }));
+  const ground = box(0, 0, 180, 120, { fill: INK });
+  expect(await inksOf(PRESS, [0.25, 0.75], group({}, ground, casting))).toEqual([
     { ...NO_INK, Black: 100 },
+    { ...NO_INK, Black: 100, Orange: 100 },
   ]);
-  expect(new TextDecoder('latin1').decode(await written(PRESS, casting))).toContain('/BM /Multiply');
 });
 
 test('blurred artwork that overprints says nothing of the inks beneath it', async () => {

@@ -1,7 +1,6 @@
 import { clippingPathId } from '../../../core/document/clipping-path';
-import { MappedDocument } from '../../../core/document/derived-document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
-import type { BlendMode, Effect, Node } from '../../../core/document/node';
+import type { Effect, Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
 import { liesBeneath } from '../../../core/render/effect-table';
@@ -52,30 +51,15 @@ export async function showInOwnInks(
   const covers = isFiltered && inks.process.some(amount => amount > 0);
   const overprintFill = !covers && overprints(doc, doc.get(node.id) ?? node);
   const { opacity = 1, blendMode = 'normal' } = node;
-  const show = async (mode: BlendMode, coverOf: (pixel: number) => number) => {
-    const mask = pictures.grays(shown, pixel => Math.round(coverOf(pixel) * opacity));
-    const object = await inkPicture(painter, inks, {
-      overprints: overprintFill,
-      mask: ` /SMask ${mask} 0 R`,
-    });
-    pictures.draw(context, object, {
-      ...{ frame: rect, opacity: 1, blendMode: mode },
-      node: { ...node, overprintFill },
-    });
-  };
-  const cover = (pixel: number) => shown.data[4 * pixel + 3];
-  const bare = blendMode === 'normal' && !overprintFill ? await withoutShadows(doc, node, area, scale) : null;
-  if (!bare) {
-    await show(blendMode, cover);
-    return true;
-  }
-  // Beside the objects, shadows leave the inks on which they fall.
-  const own = (pixel: number) => bare.data[4 * pixel + 3];
-  await show('multiply', pixel => {
-    const free = 255 - own(pixel);
-    return free && Math.max(0, (255 * (cover(pixel) - own(pixel))) / free);
+  const mask = pictures.grays(shown, pixel => Math.round(shown.data[4 * pixel + 3] * opacity));
+  const object = await inkPicture(painter, inks, {
+    overprints: overprintFill,
+    mask: ` /SMask ${mask} 0 R`,
   });
-  await show('normal', own);
+  pictures.draw(context, object, {
+    ...{ frame: rect, opacity: 1, blendMode },
+    node: { ...node, overprintFill },
+  });
   return true;
 }
 
@@ -104,27 +88,6 @@ export async function showShadowsInInk(
   const object = await inkPicture(painter, inks, { overprints: true });
   painter.pictures.draw(context, object, { frame, opacity: 1, blendMode: 'multiply' });
   return true;
-}
-
-/** The objects of a group without the shadows in it that multiply; null where there are none. */
-async function withoutShadows(
-  doc: DocumentView,
-  node: Node,
-  area: Rect,
-  scale: number,
-): Promise<ImageData | null> {
-  const multiplies = (effect: Effect) => liesBeneath(effect) && effect.mode === 'multiply';
-  let isFound = false;
-  const view = new MappedDocument(doc, each => {
-    if (each.id === node.id || !activeRasterEffects(each)?.some(multiplies)) return each;
-    isFound = true;
-    return { ...each, effects: each.effects!.filter(effect => !multiplies(effect)) } as Node;
-  });
-  view.walk(() => {}, node.id);
-  if (!isFound) return null;
-  const effects = node.effects?.filter(effect => !liesBeneath(effect));
-  const object = { ...node, opacity: 1, blendMode: 'normal', effects } as Node;
-  return pixelsOf((await pictureOf(view, object, area, scale)).canvas);
 }
 
 /** The plates on which a node has inks of its own, beside that of what is converted; null where the file has none. */

@@ -10,7 +10,7 @@ import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { nodePaints } from '../../../engines/paint/node-paints';
 import { blends, holdsOverprints, isTransparent, letsThrough } from './lets-through';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { blendsWithin } from './write-apart';
+import { blendsWithin, castsWithin } from './write-apart';
 
 /**
  * How an object gets into a file:
@@ -29,12 +29,16 @@ export function wayOf(file: FileOfInks, node: Node, isOnPage: boolean): Way {
   return isOnPage && file.options.flatten ? 'scene' : 'picture';
 }
 
-function needsScene({ doc, options, colors }: FileOfInks, node: Node): boolean {
+function needsScene(file: FileOfInks, node: Node): boolean {
+  const { doc, options, colors } = file;
   if (options.flatten) return isTransparent({ doc, options }, node);
   if (!colors.isCmyk || options.pdfx === 'x1a') return false;
   const isApart = isLaidApart(node);
   const fades = (node.opacity ?? 1) < 1 || blends(node) || isMasked(node);
-  if (isOrHolds(doc, node, needsPaper, isApart) || isOrHolds(doc, node, shadesThroughMask, fades))
+  if (
+    isOrHolds(doc, node, needsPaper, isApart) ||
+    isOrHolds(doc, node, each => coversShaded(file, each), fades)
+  )
     return true;
   if ((options.overprint ?? 'preserve') !== 'preserve') return false;
   return (
@@ -53,11 +57,13 @@ function isOrHolds(doc: DocumentView, node: Node, test: (node: Node) => boolean,
   return test(node) || (isApart && holds(node));
 }
 
-/** Whether a shade within a node darkens what is seen through its mask, which it does in the inks of the shade alone. */
-const shadesThroughMask = (node: Node): boolean =>
-  isMasked(node) &&
-  !blends(node) &&
-  !!activeRasterEffects(node)?.some(effect => actOf(effect) === 'lights' && effect.mode === 'multiply');
+/** Whether shades in a node, seen through its mask or beside its objects, leave inks beneath that a picture of it would cover. */
+function coversShaded(file: FileOfInks, node: Node): boolean {
+  const shades = ({ mode }: Effect) => mode === 'multiply';
+  const isShaded = activeRasterEffects(node)?.some(each => actOf(each) === 'lights' && shades(each));
+  if (isShaded && isMasked(node) && !blends(node)) return true;
+  return leavesNoShape(file, node) && castsWithin(file.doc, node, each => liesBeneath(each) && shades(each));
+}
 
 /** Whether a picture of a node, or of its shadow, would cut out inks beneath it which it leaves on their plates. */
 function cutsOut(doc: DocumentView, node: Node): boolean {

@@ -93,7 +93,8 @@ const isOverInk = ({ blendMode, fill, stroke, overprintFill, overprintStroke }: 
   (!stroke || !!overprintStroke) &&
   !!(fill || stroke);
 
-function castsWithin(doc: DocumentView, node: Node, isCast: (effect: Effect) => boolean): boolean {
+/** Whether anything that a node holds has such a shadow or other effect. */
+export function castsWithin(doc: DocumentView, node: Node, isCast: (effect: Effect) => boolean): boolean {
   return childRecords(doc, node).some(
     child => !child.hidden && (activeRasterEffects(child)?.some(isCast) || castsWithin(doc, child, isCast)),
   );
