@@ -1,9 +1,8 @@
-import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
-import { loadEngineFromDisk } from '../../test/fixtures/geometry-engine';
 import { createGroup, createPath, createText } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
-import type { Node, PathNode } from '../core/document/node';
+import type { PathNode } from '../core/document/node';
 import type { GradientPaint } from '../core/document/paint-types';
 import './brush-artwork';
 import { makeAnchor } from '../core/geometry/curves';
@@ -101,51 +100,41 @@ describe('the brushes of a document', () => {
   });
 });
 
-describe('artwork for a brush', () => {
-  beforeAll(loadEngineFromDisk);
-
-  it('is what can be seen of paths, with what lies around them', () => {
-    const clip = rectPath('clip', 0, 0, 5, 5);
-    const group = createGroup(undefined, { id: 'group', clip: true, opacity: 0.5 });
-    const text = createText('Hello', 0, 0);
-    const doc = drawing([group, stroked('a', { strokeWidth: 4, opacity: 0.5 }), clip], text);
-    const capture = (...ids: string[]) =>
-      captureBrushArt(
-        doc,
-        ids.map(id => doc.get(id) as Node),
-      );
-    expect(capture(text.id)).toEqual({ art: null, skipped: 1, leftOut: ['type'] });
-    const { art, skipped } = capture('group', text.id, 'missing');
-    expect(skipped).toBe(1);
-    // Cut to what the clipping path shows, once for the fill and once for the stroke.
-    expect(art).toMatchObject({
-      items: [{ opacity: 0.25 }, { opacity: 0.25, fill: RED }],
-      bounds: { x: 0, y: 0, w: 5, h: 5 },
-    });
+it('artwork for a brush is made of the paths in groups, without type and clipping paths', () => {
+  const clip = rectPath('clip', 0, 0, 5, 5);
+  const group = createGroup(undefined, { id: 'group', clip: true, opacity: 0.5 });
+  const text = createText('Hello', 0, 0);
+  const doc = drawing([group, stroked('a', { strokeWidth: 4, opacity: 0.5 }), clip], text);
+  const capture = (...ids: string[]) =>
+    captureBrushArt(
+      doc,
+      ids.map(id => doc.get(id)),
+    );
+  expect(capture(text.id)).toEqual({ art: null, skipped: 1 });
+  expect(capture('group', text.id, 'missing')).toMatchObject({
+    art: { items: [{ opacity: 0.25, stroke: RED, strokeWidth: 4 }], bounds: { x: -2, y: -2, w: 14, h: 14 } },
+    skipped: 1,
   });
+});
 
-  it('keeps dashes, arrowheads, blend modes and the places of gradients', () => {
-    const gradient: GradientPaint = {
-      type: 'linear',
-      angle: 0,
-      stops: [
-        { offset: 0, color: '#ff0000' },
-        { offset: 1, color: '#0000ff' },
-      ],
-      ...{ x1: 0, y1: 0, x2: 20, y2: 0 },
-    };
-    const line = createPath([makeAnchor(0, 0), makeAnchor(100, 0)], false, {
-      ...{ fill: null, stroke: RED, strokeWidth: 4, dash: [10, 10], blendMode: 'multiply' },
-    });
-    const box = rectPath('box', 0, 0, 40, 10, { fill: gradient, stroke: null });
-    const doc = drawing(line, box);
-    const [dashes, filled] = captureBrushArt(doc, [line, box]).art!.items;
-    expect(dashes).toMatchObject({ fill: RED, stroke: null, blendMode: 'multiply' });
-    expect(dashes.subpaths).toHaveLength(5);
-    // Along a line that runs down, the first half of the artwork still has all colours.
-    const brush = makeBrush({ type: 'art', art: { items: [filled], bounds: { x: 0, y: 0, w: 40, h: 10 } } });
-    const down = [{ anchors: [makeAnchor(5, 100), makeAnchor(5, 180)], closed: false }];
-    const [{ fill }] = generateBrushStroke(down, { stroke: RED, strokeWidth: 1 }, brush, {});
-    expect(fill).toMatchObject({ y1: expect.closeTo(100), y2: expect.closeTo(140) });
-  });
+it('gradients of artwork lie along a line that runs down as along any other', () => {
+  const gradient: GradientPaint = {
+    type: 'linear',
+    angle: 0,
+    stops: [
+      { offset: 0, color: '#ff0000' },
+      { offset: 1, color: '#0000ff' },
+    ],
+    ...{ x1: 0, y1: 0, x2: 20, y2: 0 },
+  };
+  const box = rectPath('box', 0, 0, 40, 10, { fill: gradient, stroke: null });
+  const { art } = captureBrushArt(drawing(box), [box]);
+  const down = [{ anchors: [makeAnchor(5, 100), makeAnchor(5, 180)], closed: false }];
+  const [{ fill }] = generateBrushStroke(
+    down,
+    { stroke: RED, strokeWidth: 1 },
+    makeBrush({ type: 'art', art }),
+    {},
+  );
+  expect(fill).toMatchObject({ y1: expect.closeTo(100), y2: expect.closeTo(140) });
 });

@@ -33,7 +33,7 @@ export async function brushOptionsFlow(app: App, id: string): Promise<boolean> {
     else preview.clear();
   };
   const edited = await brushOptionsDialog(app, brush, {
-    selectionArt: (await selectionArt(editor)).art,
+    selectionArt: selectionArt(editor).art,
     onPreview: users.length && !doc.readOnly ? show : undefined,
   }).finally(() => preview.dispose());
   if (!edited) return false;

@@ -1,9 +1,7 @@
 import { randomToken } from '../../base/random';
 import type { Editor } from '../../core/editor/editor';
-import { artworkSettled } from '../../core/live/settled-artwork';
 import type { Brush, BrushArt, BrushType } from '../../engines/brushes/brush';
 import { BRUSH_TYPES, brushTypeDefaults } from '../../engines/brushes/brush-types';
-import { loadGeometryEngine } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
@@ -27,7 +25,7 @@ const needsArt = (type: BrushType) => type === 'scatter' || type === 'art' || ty
 export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush | null> {
   const { editor } = app;
   if (!editor) return null;
-  const { art, leftOut } = await selectionArt(editor);
+  const { art, skipped } = selectionArt(editor);
   const type = given ?? (await newBrushChooser(app, !!art));
   if (!type) return null;
   const { label, shortLabel } = BRUSH_TYPES.find(({ id }) => id === type)!;
@@ -35,13 +33,8 @@ export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush |
     app.notify(`Select artwork to make ${type === 'art' ? 'an' : 'a'} ${label.toLowerCase()}.`);
     return null;
   }
-  if (needsArt(type) && leftOut.length) {
-    const usual = ['type', 'images'];
-    const what = new Intl.ListFormat('en').format(
-      leftOut.every(each => usual.includes(each)) ? usual : leftOut,
-    );
-    app.notify(`${what[0].toUpperCase()}${what.slice(1)} cannot be part of a brush; they were left out.`);
-  }
+  if (needsArt(type) && skipped)
+    app.notify('Type and images cannot be part of a brush; they were left out.');
   const name = uniqueBrushName(editor.doc, `${shortLabel} Brush`);
   const brush = await brushOptionsDialog(app, newBrush(type, name, art), {
     title: `New ${label}`,
@@ -55,12 +48,10 @@ export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush |
 }
 
 /** The selected artwork as a brush can paint with it. */
-export async function selectionArt(editor: Editor): Promise<CapturedArt> {
-  const { doc } = editor;
-  await Promise.all([loadGeometryEngine(), artworkSettled(doc, editor.topSelection())]);
+export function selectionArt(editor: Editor): CapturedArt {
   return captureBrushArt(
-    doc,
-    editor.topSelection().map(id => doc.get(id)),
+    editor.doc,
+    editor.topSelection().map(id => editor.doc.get(id)),
   );
 }
 

@@ -71,7 +71,6 @@ export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attri
 
 /** Whether copies that overlap look like one shape. */
 function isOneShape({ items }: BrushArt): boolean {
-  const [{ fill, stroke, opacity = 1, blendMode = 'normal' }] = items;
-  const isPlain = !stroke && opacity === 1 && blendMode === 'normal';
-  return items.length === 1 && isPlain && fill?.type === 'solid' && (fill.opacity ?? 1) === 1;
+  const [{ fill, stroke, opacity = 1 }] = items;
+  return items.length === 1 && !stroke && opacity === 1 && fill?.type === 'solid' && (fill.opacity ?? 1) === 1;
 }
