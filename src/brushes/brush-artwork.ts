@@ -18,7 +18,6 @@ import type { DrawOptions } from '../core/render/draw-options';
 import type { Brush, ResolvedBrush, StyledItem } from '../engines/brushes/brush';
 import { generateBrushStroke } from '../engines/brushes/brush-stroke';
 import { brushSeedHash } from '../engines/brushes/brush-values';
-import { editableOutlines, outlinedStrokes } from '../engines/brushes/editable-outlines';
 import type { BrushStrokeOptions } from '../engines/brushes/generate-stroke';
 import { type StrokeAttributes, strokeAttributes } from '../engines/brushes/stroke-attributes';
 import { brushReach } from '../engines/brushes/stroke-reach';
@@ -54,17 +53,11 @@ export function generateBrushed(doc: DocumentView, node: Node): GeneratedArtwork
   }
 }
 
-/** The same in pieces that can be edited. */
+/** The same in pieces that can be edited, such as each copy of artwork by itself. */
 export function expandedBrushed(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
-  const brush = resolveBrush(doc, node);
-  // A round pen draws a plain stroke, which is outlined better than any other.
-  const isPen = brush?.type === 'calligraphic';
-  const items = brushStrokeItems(doc, node, brush, { drawn: isPen });
-  const pieces = isPen ? outlinedStrokes(items) : items;
-  // Copies of artwork stay as they were drawn.
-  const editable = brush?.type === 'scatter' ? pieces : editableOutlines(pieces);
-  return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(editable, node, extra)], extra };
+  const items = brushStrokeItems(doc, node, resolveBrush(doc, node), { drawn: false });
+  return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(items, node, extra)], extra };
 }
 
 /** Asked for on every pass. Compound paths change with their members. */
@@ -92,13 +85,6 @@ export function generateVariableWidth(doc: DocumentView, node: Node): GeneratedA
   const extra = new Map<string, Node>();
   const fill = keepFill(doc, node, extra);
   return { items: [...fill, ...paintVariableWidth(doc, node, variableWidthItems(doc, node), extra)], extra };
-}
-
-/** The same with outlines that can be edited. */
-export function expandedVariableWidth(doc: DocumentView, node: Node): GeneratedArtwork {
-  const extra = new Map<string, Node>();
-  const items = editableOutlines(variableWidthItems(doc, node));
-  return { items: [...keepFill(doc, node, extra), ...paintVariableWidth(doc, node, items, extra)], extra };
 }
 
 /** Fills the outlines of a stroke; a gradient that runs along or across it comes in pieces that they clip. */

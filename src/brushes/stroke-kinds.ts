@@ -32,7 +32,6 @@ export function registerStrokeKinds(): void {
     reach: (_, node) => now(brushArtwork)?.variableWidthReach(node) ?? null,
     generate: (doc, node) => now(brushArtwork)?.generateVariableWidth(doc, node) ?? { items: [] },
     draw: (...drawing) => now(brushArtwork)?.drawVariableWidth(...drawing) ?? false,
-    expandArtwork: (doc, node) => now(brushArtwork)?.expandedVariableWidth(doc, node) ?? { items: [] },
     expand: (doc, node) => now(brushArtwork)?.expandBrushStroke(doc, node) ?? null,
   });
 }
