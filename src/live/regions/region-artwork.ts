@@ -5,12 +5,10 @@ import { newVirtualId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import type { PathItem } from '../../engines/geometry/engine-shapes';
 import { type EdgeLine, type FaceOutline, lineAlong } from '../../engines/geometry/planar-map/face-outlines';
-import { regionSources } from '../../engines/geometry/planar-map/region-map';
 import { trimPathEnds } from '../../engines/paint/arrowheads';
 import { faceSeams, type Seam } from './face-seams';
-import { type RegionPaint, resolveRegionPaint, sourceStroke } from './region-paint';
+import { type RegionPaint, resolveRegionPaint } from './region-paint';
 import { type EdgeStyle, isPaintRegions } from './region-records';
 import { type StrokeChain, strokeChains } from './stroke-chains';
 
@@ -19,9 +17,7 @@ export { transformRegionPaint } from './transform-region-paint';
 const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 const newRegionId = () => newVirtualId('rg');
 
-/**
- * The painted faces, and above them the strokes: whole ones of sources that nobody has painted, else those of the edges.
- */
+/** The painted faces, and above them the strokes of the edges. */
 export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedArtwork {
   return regionArtwork(doc, group, faceSeams);
 }
@@ -38,7 +34,7 @@ function regionArtwork(
 ): GeneratedArtwork {
   if (!isPaintRegions(group)) return { items: [] };
   const paint = resolveRegionPaint(doc, group);
-  const { map, fills, repainted, pieces } = paint;
+  const { map, fills, strokes } = paint;
   const extra = new Map<string, Node>();
   const add = (node: Node): string => {
     extra.set(node.id, node);
@@ -55,16 +51,7 @@ function regionArtwork(
   });
   const drawn = (chain: StrokeChain | Seam, parent: string): string =>
     add(chainShape(lineAlong(map.edges, chain.halves), chain, { source: chain.owner ?? group.id, parent }));
-  const chains = new Map<string | null, StrokeChain[]>();
-  for (const chain of strokeChains(map, pieces)) {
-    const others = chains.get(chain.owner);
-    if (others) others.push(chain);
-    else chains.set(chain.owner, [chain]);
-  }
-  const lines = regionSources(doc, group).flatMap(source => {
-    if (repainted.has(source.id)) return chains.get(source.id)?.map(chain => drawn(chain, strokesId)) ?? [];
-    return sourceStroke(source) ? add(ownStroke(source, strokesId)) : [];
-  });
+  const lines = strokeChains(map, strokes).map(chain => drawn(chain, strokesId));
   const seams = seamsOf(paint).map(seam => drawn(seam, seamsId));
   const plain = { parent: group.id, opacity: 1, blendMode: 'normal' as const, effects: [] };
   if (seams.length)
@@ -75,22 +62,6 @@ function regionArtwork(
   if (faces.length) items.push(add(createGroup(faces, { id: fillsId, name: 'Fills', ...plain })));
   if (lines.length) items.push(add(createGroup(lines, { id: strokesId, name: 'Strokes', ...plain })));
   return { items, extra };
-}
-
-const ownStrokes = new WeakMap<Node, Node>();
-
-/** The stroke of a source as it was drawn. Its effects were made for its fill as well, if it has one. */
-function ownStroke(source: PathItem, parent: string): Node {
-  const known = ownStrokes.get(source);
-  if (known?.parent === parent) return known;
-  const { id, fill, effects, appearance } = source;
-  const stroke: Node = {
-    ...source,
-    ...{ id: newRegionId(), source: id, parent, fill: null, effects: fill ? [] : effects },
-    ...(appearance && { appearance: appearance.filter(({ type }) => type === 'stroke') }),
-  };
-  ownStrokes.set(source, stroke);
-  return stroke;
 }
 
 interface KnownShape {

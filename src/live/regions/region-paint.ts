@@ -22,10 +22,6 @@ export interface RegionPaint {
   map: PlanarMap;
   fills: readonly (Paint | null)[];
   strokes: readonly (EdgeStyle | null)[];
-  /** The sources of which an edge was painted. All others have their own strokes, with brushes and all. */
-  repainted: ReadonlySet<string>;
-  /** The strokes of the edges of repainted sources. */
-  pieces: readonly (EdgeStyle | null)[];
 }
 
 const resolved = new WeakMap<PaintRegionsNode, RegionPaint>();
@@ -34,7 +30,7 @@ export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): 
   const map = regionMap(doc, group);
   const known = resolved.get(group);
   if (known?.map === map) return known;
-  const paint = { map, fills: resolveFills(map, group), ...resolveStrokes(doc, map, group) };
+  const paint = { map, fills: resolveFills(map, group), strokes: resolveStrokes(doc, map, group) };
   resolved.set(group, paint);
   return paint;
 }
@@ -42,7 +38,7 @@ export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): 
 const sourceStyles = new WeakMap<Node, EdgeStyle>();
 
 /** The stroke that edges have from their source, as long as nothing else is said about them. */
-export function sourceStroke(owner: Node | undefined): EdgeStyle | null {
+function sourceStroke(owner: Node | undefined): EdgeStyle | null {
   if (!owner?.stroke || !(owner.strokeWidth! > 0)) return null;
   const known = sourceStyles.get(owner);
   if (known) return known;
@@ -75,25 +71,23 @@ function resolveFills(map: PlanarMap, { live }: PaintRegionsNode): (Paint | null
   return fills;
 }
 
-type ResolvedStrokes = Pick<RegionPaint, 'strokes' | 'repainted' | 'pieces'>;
-
 interface KnownStrokes {
   entries: readonly EdgeEntry[];
   ofOwners: ReadonlyMap<string | null, EdgeStyle | null>;
-  resolved: ResolvedStrokes;
+  strokes: RegionPaint['strokes'];
 }
 
 const knownStrokes = new WeakMap<PlanarMap, KnownStrokes>();
 
-/** The stroke of each edge: the same lists for as long as only fills change. */
-function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegionsNode): ResolvedStrokes {
+/** The stroke of each edge: the same list for as long as only fills change. */
+function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegionsNode): RegionPaint['strokes'] {
   const known = knownStrokes.get(map);
   const strokeOf = (owner: string | null) => sourceStroke(owner ? doc.get(owner) : undefined);
   if (
     known?.entries === live.edges &&
     [...known.ofOwners].every(([owner, style]) => strokeOf(owner) === style)
   )
-    return known.resolved;
+    return known.strokes;
   // Edges of one source share the record of their style, by which equal ones are found quickly.
   const ofOwners = new Map<string | null, EdgeStyle | null>();
   const inherited = map.edges.map(edge => {
@@ -102,7 +96,6 @@ function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegion
     return ofOwners.get(owner) ?? null;
   });
   const strokes = [...inherited];
-  const repainted = new Set<string>();
   for (const entry of live.edges) {
     const { pts: _, ...style } = entry;
     const restyled = new Map<EdgeStyle | null, EdgeStyle>();
@@ -112,13 +105,10 @@ function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegion
       const before = strokes[edge] ?? inherited[edge];
       if (isPainted && !restyled.has(before)) restyled.set(before, { ...before, ...style });
       strokes[edge] = isPainted ? restyled.get(before)! : null;
-      for (const owner of map.edges[edge].owners) repainted.add(owner);
     }
   }
-  const pieces = map.edges.map(({ id, owner }) => (owner && repainted.has(owner) ? strokes[id] : null));
-  const resolved = { strokes, repainted, pieces };
-  knownStrokes.set(map, { entries: live.edges, ofOwners, resolved });
-  return resolved;
+  knownStrokes.set(map, { entries: live.edges, ofOwners, strokes });
+  return strokes;
 }
 
 interface Found {

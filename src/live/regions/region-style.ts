@@ -31,23 +31,19 @@ import {
 } from './region-records';
 import { type RegionParts, resolveRegionSelection } from './region-selection';
 
-interface StyleTarget extends RegionParts {
-  /** All of the group is meant, so that strokes that nobody has painted can stay whole. */
-  isWhole?: true;
-}
-
 /** What the paint controls are about: the selected faces and edges, or all of groups that are all that is selected. */
-function regionStyleTargets(editor: Editor): StyleTarget[] | null {
+function regionStyleTargets(editor: Editor): RegionParts[] | null {
   const selected = resolveRegionSelection(editor);
   if (selected) return [selected];
   const { doc } = editor;
   const groups = editor.topSelection().map(id => doc.get(id));
   if (!groups.length || !groups.every(isPaintRegions)) return null;
-  return groups.map(group => {
-    const map = regionMap(doc, group);
-    const edges = map.edges.filter(({ kind }) => kind === 'path');
-    return { group, map, faces: map.faces, edges, isWhole: true };
-  });
+  return groups.map(group => allParts(doc, group));
+}
+
+function allParts(doc: Document, group: PaintRegionsNode): RegionParts {
+  const map = regionMap(doc, group);
+  return { group, map, faces: map.faces, edges: map.edges.filter(({ kind }) => kind === 'path') };
 }
 
 const PAINT_KEYS = ['fill', 'stroke', 'strokeWidth'] as const;
@@ -96,7 +92,7 @@ export function changeEachRegion(
 ): boolean {
   const targets = regionStyleTargets(editor);
   if (isPouring(editor) || !regionKeys(editor).some(key => change[key])) return !!targets;
-  const changed = targets ?? regionsAmong(editor).map(group => paintedParts(editor.doc, group));
+  const changed = targets ?? regionsAmong(editor).map(group => allParts(editor.doc, group));
   if (changed.length)
     changeInStep(editor.doc, label, coalesce, () => {
       for (const target of changed) repaint(editor, target, look => changedLook(look, change));
@@ -134,17 +130,11 @@ function regionsAmong(editor: Editor): PaintRegionsNode[] {
   return groups;
 }
 
-/** What a group shows beside the strokes that its sources still have. */
-function paintedParts(doc: Document, group: PaintRegionsNode): StyleTarget {
-  const { map, repainted } = resolveRegionPaint(doc, group);
-  return { group, map, faces: map.faces, edges: map.edges.filter(({ owner }) => repainted.has(owner!)) };
-}
-
 /** Gives faces and edges what `patchOf` says of the look that each has. */
-function repaint(editor: Editor, target: StyleTarget, patchOf: (look: Look) => StylePatch): void {
+function repaint(editor: Editor, target: RegionParts, patchOf: (look: Look) => StylePatch): void {
   const { doc, style } = editor;
-  const { group, faces, isWhole } = target;
-  const { fills, strokes, repainted } = resolveRegionPaint(doc, group);
+  const { group, faces, edges } = target;
+  const { fills, strokes } = resolveRegionPaint(doc, group);
   const filled = byValue(faces, ({ id }) => patchOf({ fill: fills[id] }).fill);
   for (const { value, parts } of filled) setFacePaint(doc, group.id, parts, value);
   const strokeOf = (look: Look): Partial<EdgeStyle> => {
@@ -153,12 +143,6 @@ function repaint(editor: Editor, target: StyleTarget, patchOf: (look: Look) => S
       EDGE_KEYS.flatMap(key => (patch[key] === undefined ? [] : [[key, patch[key]]])),
     );
   };
-  if (isWhole)
-    for (const source of regionSources(doc, group)) {
-      const given = repainted.has(source.id) ? {} : strokeOf(source);
-      if (Object.keys(given).length) applyStyleToNode(doc, source, given);
-    }
-  const edges = target.edges.filter(({ owner }) => !isWhole || repainted.has(owner!));
   const stroked = byValue(edges, ({ id }) => {
     const before = strokes[id] ?? { stroke: style.stroke, strokeWidth: style.strokeWidth || 1 };
     const given = strokeOf(strokes[id] ?? {});
@@ -216,12 +200,11 @@ export function lookOfRegions(doc: DocumentView, group: Node): Node | null {
   if (!source) return null;
   const paint = paintOf(doc, group);
   if (!paint) return source;
-  const { map, fills, strokes, repainted } = paint;
-  const look = { ...source, fill: fills[0] ?? null };
-  if (!repainted.has(source.id)) return look;
+  const { map, fills, strokes } = paint;
   const edge = map.edges.find(({ owner }) => owner === source.id);
   const stroke = (edge && strokes[edge.id]) ?? { stroke: null };
-  return { ...look, appearance: undefined, brush: undefined, widthProfile: undefined, ...stroke };
+  const plain = { appearance: undefined, brush: undefined, widthProfile: undefined };
+  return { ...source, ...plain, ...stroke, fill: fills[0] ?? null };
 }
 
 /** Null without regions, as outlines have none that can't be told apart: then there is no other paint than that of the sources. */
@@ -244,7 +227,7 @@ export function regionCommonStyle(editor: Editor, key: string): unknown {
   });
 }
 
-function valuesOf({ doc }: Editor, { group, faces, edges }: StyleTarget, key: string): unknown[] {
+function valuesOf({ doc }: Editor, { group, faces, edges }: RegionParts, key: string): unknown[] {
   const { fills, strokes } = resolveRegionPaint(doc, group);
   if (key === 'fill') return faces.map(({ id }) => fills[id]);
   const none = key === 'strokeWidth' ? 0 : DEFAULT_STYLE[key as keyof StyleFields];

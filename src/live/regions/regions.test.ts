@@ -81,8 +81,8 @@ test('a new group looks like its sources, and its strokes aren’t cut where the
   expect(
     lines().map(({ closed, anchors, stroke, source }) => [closed, anchors.length, stroke, source]),
   ).toEqual([
-    [true, 4, BLACK, 'a'],
-    [true, 4, GREEN, 'b'],
+    [true, 6, BLACK, 'a'],
+    [true, 6, GREEN, 'b'],
   ]);
   expect(lines()[1]).toMatchObject({ strokeWidth: 4, strokeCap: 'round', fill: null });
 });
@@ -158,14 +158,7 @@ test('an edge takes another stroke, or none, and scales with the group', () => {
   expect(fillAt(150, 150)).toEqual(BLUE);
 });
 
-test('strokes stay as they were drawn until one of their edges is painted, which alone gets its dashes', () => {
-  const widthProfile = [
-    { t: 0, l: 0, r: 0 },
-    { t: 1, l: 1, r: 1 },
-  ];
-  change(() => doc.update('a', { widthProfile, opacity: 0.5 }));
-  change(() => setFacePaint(doc, id, [face(75, 75)], GREEN));
-  expect(lines()).toMatchObject([{ widthProfile, opacity: 0.5, fill: null }, { source: 'b' }]);
+test('a selected edge gets dashes by itself, and its line is drawn in pieces', () => {
   const parts = regionMap(doc, group());
   editor.regionSelection = selectionOfParts({ group: group(), faces: [], edges: [edge(30, 0)] });
   applyRegionStyle(editor, { dash: [5] }, 'Dashes');
