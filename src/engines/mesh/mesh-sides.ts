@@ -42,8 +42,6 @@ export function prepareMeshOutline(anchors: readonly Anchor[]): Anchor[] {
 /** Cuts the outline of a closed path at the four anchors that look most like the corners of a sheet. */
 export function meshSidesOfPath(anchors: readonly Anchor[]): MeshSides {
   const outline = prepareMeshOutline(anchors);
-  const round = outline.every((_, i) => cornerSharpness(outline, i) < SMOOTH) ? roundOutline(outline) : null;
-  if (round) return sidesBetween(round.outline, round.corners);
   return sidesBetween(outline, rotateToTopLeft(outline, meshCorners(outline)));
 }
 
@@ -118,51 +116,6 @@ function straightToCubic(s: Segment): Segment {
 function reversedRun(run: readonly Segment[]): Segment[] {
   return run.map(([x0, y0, ax, ay, bx, by, x1, y1]): Segment => [x1, y1, bx, by, ax, ay, x0, y0]).reverse();
 }
-
-/** Anchors that turn less than this are none to be seen. */
-const SMOOTH = 0.02;
-/** How closely a segment is searched for where it reaches furthest. */
-const SEARCHED = 64;
-
-/** A round outline with corners where it reaches furthest along the diagonals of its box, from the top left one on. */
-function roundOutline(smooth: readonly Anchor[]): { outline: Anchor[]; corners: number[] } | null {
-  const { w, h } = subpathBounds(smooth, true)!;
-  if (!(w > 0 && h > 0)) return null;
-  const furthest = ([dx, dy]: readonly [number, number]) => {
-    let best = { place: 0, reach: Number.NEGATIVE_INFINITY };
-    for (let i = 0; i < smooth.length; i++)
-      for (let k = 0; k < SEARCHED; k++) {
-        const { x, y } = cubicPoint(segmentAt(smooth, i), k / SEARCHED);
-        const reach = (dx * x) / w + (dy * y) / h;
-        if (reach > best.reach + 1e-9) best = { place: i + k / SEARCHED, reach };
-      }
-    return best.place;
-  };
-  const places = DIAGONALS.map(furthest);
-  if (new Set(places).size < 4) return null;
-  let outline = [...smooth];
-  let cut = { index: -1, t: 1 };
-  // From the last one on, so that those before keep their places.
-  for (const place of places.toSorted((a, b) => b - a)) {
-    const index = Math.floor(place);
-    const t = place - index;
-    if (!t) continue;
-    outline = insertAnchorAt(outline, true, index, cut.index === index ? t / cut.t : t);
-    cut = { index, t };
-  }
-  const corners = places.map(
-    place => Math.ceil(place) + places.filter(each => each < place && each % 1).length,
-  );
-  return { outline, corners };
-}
-
-/** Clockwise on screen, from the top left one on. */
-const DIAGONALS = [
-  [-1, -1],
-  [1, -1],
-  [1, 1],
-  [-1, 1],
-] as const;
 
 /** How many anchors are looked at as corners, by their sharpness and by their place along the outline. */
 const SHARPEST = 12;

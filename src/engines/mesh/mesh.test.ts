@@ -87,21 +87,6 @@ test('outlines of any sort are covered to their border', () => {
   }
 });
 
-test('what is round has its corners on the diagonals', () => {
-  const { rows, cols, points } = meshFromPath(ellipseAnchors(0, 0, 200, 100));
-  expect([rows, cols]).toEqual([2, 2]);
-  const [half, quarter] = [Math.SQRT1_2 * 100, Math.SQRT1_2 * 50];
-  const corners = [points[0], points[2], points[8], points[6]].map(({ x, y }) => [x - 100, y - 50]);
-  [
-    [-half, -quarter],
-    [half, -quarter],
-    [half, quarter],
-    [-half, quarter],
-  ].forEach(([x, y], i) => {
-    expect(Math.hypot(corners[i][0] - x, corners[i][1] - y)).toBeLessThan(0.1);
-  });
-});
-
 test('colours run between the corners, and later patches win clicks', () => {
   const mesh = colored();
   const at = (s: number, t: number) => meshColorAt(mesh, 0, 0, s, t);
