@@ -7,7 +7,6 @@ import { type DecodedImage, decodedImage } from '../../core/render/decoded-image
 import { tracedPath } from '../../core/render/trace-path';
 import { rasterToCanvas } from '../../engines/mesh/mesh-picture';
 import { textureOf } from './image-texture';
-import { smoothGrid } from './smooth-grid';
 import { fillTexturedTriangle, type TexturedCorner } from './textured-triangle';
 import { type WarpedImageNode, warpedImageBounds } from './warped-image';
 
@@ -30,7 +29,7 @@ export function paintWarpedImage(
 ): RasterImage | null {
   const image = decodedImage(doc, node.asset);
   if (!image) return null;
-  const { nu, nv, grid } = smoothGrid(node);
+  const { nu, nv, grid } = node;
   const scale = Math.sqrt(outlineArea(node) / naturalSize(image, node)) * matrixScaleFactor(matrix);
   const texture = textureOf(image, node, scale);
   if (!texture) return null;
