@@ -1,13 +1,9 @@
 import { roundTo } from '../../base/numbers';
-import { geometricBounds } from '../../core/bounds/node-bounds';
 import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLinear, applyMatrix, invertMatrix, translateMatrix } from '../../core/geometry/matrix';
-import type { Point } from '../../core/geometry/types';
-import { toleranceOf } from '../../editing/gestures/snap';
-import { addAnchors, addBoxPoints, collectSnapPoints } from '../../editing/gestures/snap-points';
 import type { WidgetDrag } from '../../tools/selection/canvas-widgets';
 import { dragWidget, selectBeneath, type WidgetStep } from '../../tools/widgets/widget-drag';
 import { cellCount, type GridLayout, gridLayout, instanceCount, radialGeometry } from './repeat-geometry';
@@ -72,7 +68,7 @@ function followerOf(
     case 'axis-b':
       return followAxisEnd(group.live, id === 'axis-b' ? 1 : -1);
     case 'axis-mid':
-      return followAxis(editor, group, press);
+      return followAxis(editor, group.live, press);
     default: {
       const layout = gridLayout(editor.doc, group)!;
       const isAcross = id === 'hspace' || id === 'cols';
@@ -162,50 +158,18 @@ function followAxisEnd({ x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord, side: 1
   };
 }
 
-function followAxis(editor: Editor, group: RepeatNode, press: ToolEvent): Follow {
-  const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = group.live;
+function followAxis(editor: Editor, { x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord, press: ToolEvent): Follow {
   const length = Math.hypot(x2 - x1, y2 - y1) || 1;
   const [nx, ny] = [(y1 - y2) / length, (x2 - x1) / length];
-  const places = placesForAxis(editor, group).map(({ x, y }) => (x - x1) * nx + (y - y1) * ny);
   return event => {
     let [dx, dy] = [event.x - press.x, event.y - press.y];
     if (event.shift) {
       const across = dx * nx + dy * ny;
       [dx, dy] = [across * nx, across * ny];
     }
-    const across = dx * nx + dy * ny;
-    const place = nearestTo(across, places, toleranceOf(editor));
-    dx += (place - across) * nx;
-    dy += (place - across) * ny;
     const text = `dX: ${formatDocLength(editor, dx)}\ndY: ${formatDocLength(editor, dy)}`;
     return [text, { x1: x1 + dx, y1: y1 + dy, x2: x2 + dx, y2: y2 + dy }];
   };
-}
-
-/** What attracts the axis: only where it runs exactly through a corner of the sources, both halves meet without a gap. */
-function placesForAxis(editor: Editor, group: RepeatNode): readonly Point[] {
-  const { snapToPoint, alignmentGuides } = editor.viewOptions;
-  if (!snapToPoint && !alignmentGuides) return [];
-  const places = [...collectSnapPoints(editor, new Set([group.id])).index.byX];
-  for (const source of group.children) {
-    const bounds = geometricBounds(editor.doc, editor.doc.get(source));
-    if (bounds) addBoxPoints(places, bounds, 'bounds');
-    editor.doc.walk(node => addAnchors(places, node), source);
-  }
-  return places;
-}
-
-/** The place that is nearest to a value, or the value itself where none is within reach. */
-function nearestTo(value: number, places: readonly number[], reach: number): number {
-  let nearest = value;
-  let least = reach;
-  for (const place of places) {
-    const distance = Math.abs(place - value);
-    if (distance >= least) continue;
-    nearest = place;
-    least = distance;
-  }
-  return nearest;
 }
 
 function inSteps(degrees: number): number {

@@ -38,23 +38,6 @@ const field = (label: string) =>
     return found;
   });
 
-test('the mirror axis comes onto the edge of what it mirrors, so that both halves meet', async () => {
-  await run('repeat.mirror');
-  hand.editor.select([repeat().id]);
-  const x = () => repeat().live.x1!;
-  expect(x()).toBe(220);
-  hand.drag([
-    [220, 110],
-    [197.4, 113],
-  ]);
-  expect(x()).toBeCloseTo(200, 9);
-  hand.drag([
-    [200, 113],
-    [180, 113],
-  ]);
-  expect(x()).toBeCloseTo(180, 9);
-});
-
 test('handles change how a radial repeat runs', async () => {
   hand.app.prefs.set('repeatOptions', { radial: { count: 4 } });
   await run('repeat.radial');
