@@ -5,8 +5,7 @@ import { buildElement } from '../shell/ui/build-element';
 import type { DialogOptions } from '../shell/ui/dialog-types';
 import './live-controls.css';
 
-export interface OptionsDialog<V extends object>
-  extends Pick<DialogOptions, 'fields' | 'describes' | 'entered'> {
+export interface OptionsDialog<V extends object> extends Pick<DialogOptions, 'fields' | 'describes'> {
   title: string;
   okLabel?: string;
   /** The undo text of what is previewed. */
@@ -42,7 +41,6 @@ export function openOptionsDialog<V extends object>(
     remember,
     fields,
     describes,
-    entered,
     preview,
     note,
     previewsAtOnce,
@@ -82,7 +80,6 @@ export function openOptionsDialog<V extends object>(
     ],
     fields,
     describes,
-    entered,
     onClose: given => given && remember?.(given as V),
     ...(shown && { beside: () => selectionOnScreen(app) }),
     onOpen: () => previewsAtOnce && changed(),

@@ -1,4 +1,3 @@
-import { changedMembers } from '../../base/changed-members';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { dissolve } from '../../editing/operations/grouping';
@@ -18,16 +17,13 @@ export async function onPathOptionsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   const targets = selectedLiveGroups(editor, isOnPath);
   const before = targets.length ? onPathOptionsOf(targets[0].live) : onPathPrefs(app);
-  const entered = new Set<string>();
   const applyToAll = (options: OnPathOptions) => {
-    const change = changedMembers(before, options, entered);
-    for (const { id, live } of targets) editor!.doc.update(id, { live: { ...live, ...change } });
+    for (const { id, live } of targets) editor!.doc.update(id, { live: { ...live, ...options } });
   };
   const options = await askOptions(app, before, {
     title: 'Objects on Path Options',
     describes: targets.length > 0,
     step: 'Objects on Path Options',
-    entered,
     ...(targets.length
       ? { apply: applyToAll }
       : { note: 'No objects on a path are selected: these options apply when you attach objects.' }),
@@ -82,7 +78,7 @@ async function dissolveSelected(
   await dissolveGroups(app, label, ids, edit);
 }
 
-interface Question extends Pick<DialogOptions, 'describes' | 'entered'> {
+interface Question extends Pick<DialogOptions, 'describes'> {
   title: string;
   okLabel?: string;
   step: string;
@@ -100,7 +96,6 @@ async function askOptions(
   let options = before;
   const controls = onPathControls(app.editor?.doc.root.units, change => {
     options = { ...options, ...change };
-    for (const name of Object.keys(change)) question.entered?.add(name);
     controls.set(options);
     dialog.changed();
   });

@@ -80,7 +80,11 @@ interface KnownStrokes {
 const knownStrokes = new WeakMap<PlanarMap, KnownStrokes>();
 
 /** The stroke of each edge: the same list for as long as only fills change. */
-function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegionsNode): RegionPaint['strokes'] {
+function resolveStrokes(
+  doc: DocumentView,
+  map: PlanarMap,
+  { live }: PaintRegionsNode,
+): RegionPaint['strokes'] {
   const known = knownStrokes.get(map);
   const strokeOf = (owner: string | null) => sourceStroke(owner ? doc.get(owner) : undefined);
   if (

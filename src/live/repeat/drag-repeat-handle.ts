@@ -158,7 +158,11 @@ function followAxisEnd({ x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord, side: 1
   };
 }
 
-function followAxis(editor: Editor, { x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord, press: ToolEvent): Follow {
+function followAxis(
+  editor: Editor,
+  { x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord,
+  press: ToolEvent,
+): Follow {
   const length = Math.hypot(x2 - x1, y2 - y1) || 1;
   const [nx, ny] = [(y1 - y2) / length, (x2 - x1) / length];
   return event => {

@@ -1,4 +1,3 @@
-import { changedMembers } from '../../base/changed-members';
 import { isFiniteNumber } from '../../base/numbers';
 import type { App } from '../../shell/app/app';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
@@ -21,19 +20,15 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   const targets = selectedLiveGroups(editor, isRepeat).map(({ id }) => id);
   const prefs = repeatPrefs(app);
-  /** As a repeat is now, a preview included. */
-  const optionsNow = (id: string | undefined): RepeatOptions => {
-    const repeat = id ? editor!.doc.get(id) : null;
+  /** As the first repeat is now, a preview included. */
+  const firstOptions = (): RepeatOptions => {
+    const repeat = targets.length ? editor!.doc.get(targets[0]) : null;
     return isRepeat(repeat) ? repeatOptionsOf(editor!.doc, repeat) : {};
   };
-  const firstOptions = () => optionsNow(targets[0]);
-  const before = new Map(targets.map(id => [id, optionsNow(id)]));
-  const entered = new Set<string>();
   let working: RepeatOptions = {
     mode: 'radial',
     ...(targets.length ? firstOptions() : { ...prefs.radial, angle: 0 }),
   };
-  const first = working;
   const remembered: Record<RepeatMode, RepeatOptions> = {
     radial: { ...prefs.radial, angle: 0 },
     grid: prefs.grid,
@@ -47,10 +42,7 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   const show = () =>
     controls.set({ ...remembered[working.mode!], radius: 0, angle: 0, axisAngle: 90, ...working });
   const applyToAll = (options: RepeatOptions) => {
-    // Only what becomes a repeat of another kind needs more than was entered.
-    const change = changedMembers(first.mode === options.mode ? first : options, options, entered);
-    for (const [id, old] of before)
-      applyRepeatOptions(editor!.doc, id, change.mode && old.mode !== change.mode ? options : change);
+    for (const id of targets) applyRepeatOptions(editor!.doc, id, options);
   };
   const keepForNew = (options: RepeatOptions) => {
     const mode = options.mode ?? 'radial';
@@ -65,7 +57,6 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     showGeometry: targets.length > 0,
     onChange(change) {
       const { mode } = change;
-      for (const name of Object.keys(change)) entered.add(name);
       if (mode) {
         remember();
         // Where the sources stand is what the repeat of the other kind will tell.
@@ -85,7 +76,6 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
     answer: () => working,
     fields: answerFields<RepeatOptions>({ ...prefs.grid, ...prefs.radial, ...working }, ANSWERED),
     describes: targets.length > 0,
-    entered,
     remember: keepForNew,
     ...(targets.length
       ? { preview: () => applyToAll(working) }
