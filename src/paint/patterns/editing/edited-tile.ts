@@ -1,4 +1,3 @@
-import { roundTo } from '../../../base/numbers';
 import { transformNode } from '../../../core/bounds/transform-nodes';
 import { createGroup } from '../../../core/document/create-node';
 import type { DocumentView } from '../../../core/document/document-view';
@@ -21,26 +20,13 @@ export function patternTileRect(doc: DocumentView, layer: PatternEditLayer): Rec
   const fits = state.sizeToArt ? art : null;
   const w = Math.max(0.01, (fits ? fits.w + state.hSpacing : state.width) || 1);
   const h = Math.max(0.01, (fits ? fits.h + state.vSpacing : state.height) || 1);
-  if (fits) return resized(fits, w, h);
   let { cx, cy } = state;
-  if (art && state.moveWithArt) {
+  if (art && (fits || state.moveWithArt)) {
     const middle = middleOf(art);
-    [cx, cy] = [middle.x + state.offset.x, middle.y + state.offset.y];
+    const offset = fits ? { x: 0, y: 0 } : state.offset;
+    [cx, cy] = [middle.x + offset.x, middle.y + offset.y];
   }
   return { x: cx - w / 2, y: cy - h / 2, w, h };
-}
-
-/**
- * A box of another size about the same middle. Between whole sizes its corner moves by whole points: what is drawn on the
- * pixels of the page then fills those of the pattern, and has sharp edges there, too.
- */
-function resized({ x, y, w, h }: Rect, width: number, height: number): Rect {
-  return { x: x + cornerShift(w, width), y: y + cornerShift(h, height), w: width, h: height };
-}
-
-function cornerShift(from: number, to: number): number {
-  const change = roundTo(from - to, 6);
-  return Number.isInteger(change) ? Math.floor(change / 2) : change / 2;
 }
 
 /** The state with the size that the tile has now, as tiling needs it. */
@@ -59,7 +45,7 @@ export function placeTile(
   return { cx: x, cy: y, offset: offsetFrom(editLayerArtBounds(doc, layer), { x, y }) };
 }
 
-/** The state after some of its options changed. The tile stays where it is and, unless told otherwise, as large. */
+/** The state after some of its options changed. The tile keeps its middle and, unless told otherwise, its size. */
 export function mergePatternEditOptions(
   doc: DocumentView,
   layer: PatternEditLayer,
@@ -71,9 +57,7 @@ export function mergePatternEditOptions(
     state.width = patch.width ?? rect.w;
     state.height = patch.height ?? rect.h;
   }
-  const isResized = patch.width !== undefined || patch.height !== undefined;
-  const tile = isResized ? resized(rect, state.width, state.height) : rect;
-  return { ...state, ...placeTile(doc, layer, tile) };
+  return { ...state, ...placeTile(doc, layer, rect) };
 }
 
 /** The pattern that the layer stands for. */
