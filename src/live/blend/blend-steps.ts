@@ -97,10 +97,9 @@ export function blendStepCount(
     solidPaintDistance(first?.fill, last?.fill),
     solidPaintDistance(first?.stroke, last?.stroke),
   );
+  if (colors > 0) return wholeBetween(colors, MAX_SMOOTH_STEPS);
   const moves = [from.x - to.x, from.y - to.y, from.x + from.w - to.x - to.w, from.y + from.h - to.y - to.h];
-  // Few steps are enough for colours that are nearly alike, but small objects would then lie apart.
-  const way = Math.max(spineDistance ?? 0, ...moves.map(Math.abs));
-  return wholeBetween(Math.max(colors, way / 2), MAX_SMOOTH_STEPS);
+  return wholeBetween(Math.max(...moves.map(Math.abs)) / 2, MAX_SMOOTH_STEPS);
 }
 
 /** Where a key belongs on the spine, counted from its start. */

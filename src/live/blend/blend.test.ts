@@ -53,7 +53,7 @@ describe('how many steps', () => {
   test.each<[string, Partial<BlendOptions>, Node, number]>([
     ['one for each shade', {}, square('b', 0, '#ffffff'), 255],
     ['by the way where colors are equal', {}, square('b', 100, '#000000'), 50],
-    ['by the way where colors are nearly equal', {}, square('b', 100, '#040404'), 50],
+    ['however far they move', {}, square('b', 100, '#040404'), 4],
     ['at least one', {}, square('b', 0, '#000000'), 1],
     ['as given', { spacing: 'steps', steps: 2.6 }, square('b', 0, '#ffffff'), 3],
     ['by distance', { spacing: 'distance', distance: 20 }, square('b', 100, '#ffffff'), 4],
