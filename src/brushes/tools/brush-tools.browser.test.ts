@@ -18,7 +18,6 @@ beforeEach(async () => {
 });
 afterEach(() => hand.close());
 
-const FIVE = { mode: 'fixed', value: 5, variation: 0 } as const;
 const node = (id = 'line') => hand.editor.doc.get(id) as PathNode;
 const widths = () => node().widthProfile?.map(({ t, l, r }) => [t, l, r]);
 
@@ -46,16 +45,6 @@ describe('the Width tool', () => {
     );
     expect(widths()![1]).toEqual([0.5, 2.5, 5]);
     expect(hand.steps()).toEqual(['Width Point', 'Width Point']);
-  });
-
-  test('takes a brushed stroke by the edges that its brush paints', () => {
-    const { doc } = hand.editor;
-    doc.transact('Brush', () => doc.update('line', { brush: { id: 'def.basic', size: FIVE } }));
-    hand.drag([
-      [200, 91],
-      [200, 80],
-    ]);
-    expect(widths()![1]).toEqual([0.5, 2, 2]);
   });
 
   test('moves points between their neighbours, copies and deletes them', () => {

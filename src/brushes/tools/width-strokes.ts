@@ -3,10 +3,8 @@ import type { Document } from '../../core/document/document';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
 import type { Point } from '../../core/geometry/types';
 import { pathEffectState } from '../../core/live/path-effects';
-import type { Brush } from '../../engines/brushes/brush';
 import { arcLengthSpine, nearestOnSpine, type Spine, type SpineSampler } from '../../engines/brushes/spine';
-import { strokeAttributes, strokeSpines } from '../../engines/brushes/stroke-attributes';
-import { brushWidth } from '../../engines/brushes/stroke-reach';
+import { strokeSpines } from '../../engines/brushes/stroke-attributes';
 import {
   normalizeWidthProfile,
   type WidthPoint,
@@ -15,7 +13,6 @@ import {
 } from '../../engines/brushes/width-profile';
 import { hasStroke, storedProfile } from '../apply-width-profile';
 import { strokeSubpathsOf } from '../brush-artwork';
-import { findBrush, resolveBrush } from '../document-brushes';
 
 export type WidthSide = 'l' | 'r';
 
@@ -36,23 +33,20 @@ export function hasEditableWidths(node: Node | null | undefined): node is PathNo
   return isPathOrCompound(node) && hasStroke(node);
 }
 
-const known = new WeakMap<Node, { state: unknown; brush: Brush | null; lines: WidthLine[] }>();
+const known = new WeakMap<Node, { state: unknown; lines: WidthLine[] }>();
 
 /** The outlines that a node's stroke follows; each has all of the width profile. */
 export function widthLines(doc: Document, node: Node): readonly WidthLine[] {
   const state = pathEffectState();
-  const brush = findBrush(doc, node.brush?.id);
   let found = known.get(node);
-  if (found?.state !== state || found.brush !== brush) {
-    const resolved = resolveBrush(doc, node);
-    const widthOf = ({ length }: Spine) =>
-      resolved ? brushWidth(resolved, strokeAttributes(node), length) : node.strokeWidth!;
+  if (found?.state !== state) {
+    const half = Math.max(node.strokeWidth!, 0.01) / 2;
     const lines = strokeSpines(strokeSubpathsOf(doc, node).subpaths).map(({ spine }) => ({
       spine,
       sampler: arcLengthSpine(spine),
-      half: Math.max(widthOf(spine), 0.01) / 2,
+      half,
     }));
-    known.set(node, (found = { state, brush, lines }));
+    known.set(node, (found = { state, lines }));
   }
   return found.lines;
 }

@@ -47,27 +47,6 @@ export function brushReach(
   }
 }
 
-/** How wide a brush paints a line of some length where its width profile says 1 and nothing varies, in points. */
-export function brushWidth(brush: ResolvedBrush, attributes: StrokeAttributes, length: number): number {
-  const weight = strokeWeight(attributes);
-  switch (brush.type) {
-    case 'calligraphic':
-      return brush.size.value * weight;
-    case 'bristle':
-      return brush.size * (BRISTLE_SHAPE_PARAMS[brush.shape] ?? BRISTLE_SHAPE_PARAMS.roundPoint).fan * weight;
-    case 'art': {
-      const art = asBrushArt(brush.art);
-      return art ? artHeight(brush, art, length) * (brush.width.value / 100) * weight : weight;
-    }
-    case 'scatter':
-    case 'pattern': {
-      const art = asBrushArt(brush.type === 'pattern' ? brush.tiles.side : brush.art);
-      const scale = brush.type === 'pattern' ? brush.scale.value : brush.size.min;
-      return art ? art.bounds.h * (scale / 100) * weight : weight;
-    }
-  }
-}
-
 /** How far the artwork of a brush reaches across a line, before it is scaled. */
 function artHeight({ direction, scaling }: ArtBrush, { bounds: { w, h } }: BrushArt, length: number): number {
   const [along, across] = direction === 'up' || direction === 'down' ? [h, w] : [w, h];
