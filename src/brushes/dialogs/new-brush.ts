@@ -33,8 +33,7 @@ export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush |
     app.notify(`Select artwork to make ${type === 'art' ? 'an' : 'a'} ${label.toLowerCase()}.`);
     return null;
   }
-  if (needsArt(type) && skipped)
-    app.notify('Type and images cannot be part of a brush; they were left out.');
+  if (needsArt(type) && skipped) app.notify('Type and images cannot be part of a brush; they were left out.');
   const name = uniqueBrushName(editor.doc, `${shortLabel} Brush`);
   const brush = await brushOptionsDialog(app, newBrush(type, name, art), {
     title: `New ${label}`,

@@ -22,8 +22,8 @@ const PICTURES = { thumbnail: { w: 76, h: 30 }, list: { w: 110, h: 24 } } as con
 const SLICE = 16;
 
 export interface BrushListActions {
-  /** `adds` says that the others stay selected, `isRepeated` that a double click goes on. */
-  press(brush: Brush, adds: boolean, isRepeated?: boolean): void;
+  /** `adds` says that the others stay selected. */
+  press(brush: Brush, adds: boolean): void;
   open(brush: Brush): void;
   remove(brush: Brush): void;
 }
@@ -174,9 +174,9 @@ export class BrushList {
     }
   }
 
-  private press(brush: Brush, { shiftKey, metaKey, ctrlKey, detail }: MouseEvent): void {
+  private press(brush: Brush, { shiftKey, metaKey, ctrlKey }: MouseEvent): void {
     this.focusId = brush.id;
-    this.actions.press(brush, shiftKey || metaKey || ctrlKey, detail > 1);
+    this.actions.press(brush, shiftKey || metaKey || ctrlKey);
   }
 
   private onKeyDown(event: KeyboardEvent): void {

@@ -152,17 +152,6 @@ describe('editing brushes', () => {
     expect(['a', 'b'].map(brushOf)).toEqual([copy.id, 'def.chisel']);
   });
 
-  test('a double click leaves the selected artwork as it was, to be offered as a tile', async () => {
-    editor.select(['a']);
-    const before = [editor.doc.get('a'), brushState(app).currentId];
-    await userEvent.dblClick(item('Stitch'));
-    await vi.waitFor(topDialogTitled('Pattern Brush Options'));
-    expect([editor.doc.get('a'), brushState(app).currentId, steps()]).toEqual([...before, []]);
-    await pressInDialog('Cancel');
-    await userEvent.click(item('Stitch'));
-    expect(steps()).toEqual(['Apply Stitch']);
-  });
-
   test('changes what single strokes have of their own, and nothing when nothing was changed', async () => {
     editor.select(['a', 'b']);
     item('Charcoal').click();

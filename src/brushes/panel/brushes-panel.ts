@@ -41,8 +41,6 @@ export class BrushesPanel extends Panel {
   /** `DOCUMENT`, or the id of a library. */
   source = DOCUMENT;
   private selected: ReadonlySet<string> = new Set();
-  /** Takes back what the last click has done to the selected strokes, as if it had never happened. */
-  private unchoose: (() => void) | null = null;
   private readonly list = new BrushList({
     press: (...press) => this.press(...press),
     open: brush => this.isDocument && brushOptionsFlow(this.app, brush.id),
@@ -244,13 +242,7 @@ export class BrushesPanel extends Panel {
     return `Selection: ${findBrush(this.editor!.doc, used)?.name ?? 'unknown brush'}`;
   }
 
-  private press(brush: Brush, adds: boolean, isRepeated = false): void {
-    if (isRepeated && !adds && this.isDocument) {
-      // A double click edits the brush, and may give it the selected artwork as it was.
-      this.unchoose?.();
-      this.unchoose = null;
-      return;
-    }
+  private press(brush: Brush, adds: boolean): void {
     const selected = new Set(adds ? this.selected : []);
     if (!selected.delete(brush.id)) selected.add(brush.id);
     this.selected = selected;
@@ -266,16 +258,8 @@ export class BrushesPanel extends Panel {
       applyOrAddBrush(app, brush, { needs: this.library()?.needs });
       return;
     }
-    const { doc } = editor;
-    const { currentId } = brushState(app);
-    const last = doc.undoStack.at(-1);
     setCurrentBrush(app, brush.id);
     applyBrush(editor, brush.id, `Apply ${brush.name}`);
-    const made = doc.undoStack.at(-1);
-    this.unchoose = () => {
-      if (made !== last && made === doc.undoStack.at(-1)) doc.takeBack();
-      setCurrentBrush(app, currentId);
-    };
   }
 
   private addSelectedLibraryBrushes(): void {

@@ -27,9 +27,7 @@ export interface BrushRange {
 
 /** Outlines with one look of their own: a piece of the artwork that a brush holds, or of what it paints. */
 export interface StyledItem
-  extends Partial<
-    Pick<StyleFields, 'strokeWidth' | 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'opacity'>
-  > {
+  extends Partial<Pick<StyleFields, 'strokeWidth' | 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'opacity'>> {
   subpaths: Subpath[];
   fill: Paint | null;
   stroke: Paint | null;

@@ -72,5 +72,7 @@ export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attri
 /** Whether copies that overlap look like one shape. */
 function isOneShape({ items }: BrushArt): boolean {
   const [{ fill, stroke, opacity = 1 }] = items;
-  return items.length === 1 && !stroke && opacity === 1 && fill?.type === 'solid' && (fill.opacity ?? 1) === 1;
+  return (
+    items.length === 1 && !stroke && opacity === 1 && fill?.type === 'solid' && (fill.opacity ?? 1) === 1
+  );
 }
