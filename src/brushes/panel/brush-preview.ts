@@ -9,7 +9,7 @@ import type { Brush, BrushOverrides } from '../../engines/brushes/brush';
 import { orientedBrushArt } from '../../engines/brushes/brush-art';
 import { asBrushArt } from '../../engines/brushes/brush-types';
 import { evalRange, evalVariation } from '../../engines/brushes/brush-values';
-import { hexToHsv, hsvToHex, parseCssColor } from '../../engines/paint/color';
+import { parseCssColor } from '../../engines/paint/color';
 
 type SamplePath = 'wave' | 'step' | 'line';
 
@@ -53,13 +53,9 @@ export function drawBrushPreview(
   }
 }
 
-/**
- * The grey in which an element shows text: previews are drawn in it, so that they fit every theme. The tinge that text
- * may have would turn the hues of some artwork, which is to look as it does under a black stroke.
- */
+/** The colour in which an element shows text: previews are drawn in it, so that they fit every theme. */
 export function elementTextColor(element: Element): string {
-  const { v } = hexToHsv(parseCssColor(getComputedStyle(element).color)?.hex ?? '#000000');
-  return hsvToHex(0, 0, v);
+  return parseCssColor(getComputedStyle(element).color)?.hex ?? '#000000';
 }
 
 /** What a brush has drawn is kept with the records that it was drawn from. */
