@@ -10,7 +10,7 @@ import { artworkSettled } from '../../core/live/settled-artwork';
 import { installType } from '../../type/install';
 import { installMesh } from '../mesh-tools/install';
 import { envelopes } from './envelope-grids';
-import { makeEnvelope, setEditingContents } from './envelope-operations';
+import { makeEnvelope } from './envelope-operations';
 import { type EnvelopeNode, isEnvelope } from './envelope-records';
 import { installEnvelopes } from './install';
 
@@ -119,24 +119,8 @@ test('a double click leads to the contents, which are clicked where they are dra
   expect([...editor.selection]).toEqual(['a']);
   expect(editor.nodeBounds('a')!.x).toBeCloseTo(130, 0);
   await app.commands.run('object.exitIsolation');
-  expect([editor.isolation, live().editing, [...editor.selection]]).toEqual([
-    null,
-    undefined,
-    [envelope().id],
-  ]);
-});
-
-test('Escape with nothing selected closes contents that were opened here, not those of a colleague', async () => {
-  const { app, editor } = await start('selection', 'warp');
-  const { doc } = editor;
-  doc.transact('From afar', () => setEditingContents(doc, envelope().id, true));
-  editor.select([]);
-  expect(app.commands.isEnabled('object.exitIsolation')).toBe(false);
-  doc.transact('From afar', () => setEditingContents(doc, envelope().id, false));
-  editor.select([envelope().id]);
+  expect([editor.isolation, [...editor.selection]]).toEqual([null, [envelope().id]]);
   await app.commands.run('envelope.editContents');
-  editor.select([]);
-  await app.commands.run('object.exitIsolation');
   expect(live().editing).toBeUndefined();
 });
 

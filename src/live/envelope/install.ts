@@ -9,7 +9,6 @@ import { hasEditor } from '../../shell/commands/conditions';
 import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { clearings } from '../../tools/commands/clearings';
-import { type EditedPlace, editedPlaces } from '../../tools/commands/edited-places';
 import { isolationCandidate } from '../../tools/commands/isolation-commands';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
@@ -20,7 +19,6 @@ import {
   allSelectedAreEnvelopes,
   canMakeWithTopObject,
   distortableSelection,
-  openEnvelopes,
   selectedEnvelopes,
   singleSelectedEnvelope,
 } from './selected-envelopes';
@@ -50,7 +48,6 @@ export function installEnvelopes(app: App): void {
       of: 'points',
       clear: ({ editor }) => editor && now(editing)?.clearEnvelopePoints(editor),
     }),
-    plug(editedPlaces, ENVELOPE_CONTENTS),
     plug(objectKinds, ENVELOPES),
     plug(partMovers, (editor, dx, dy) => editing.value?.envelopes.moveSelected(editor, dx, dy) ?? []),
     plug(
@@ -82,20 +79,6 @@ export function installEnvelopes(app: App): void {
     }),
   );
 }
-
-/** Leaving isolation leads out of the contents of an envelope, too, before it leaves what is around the envelope. */
-const ENVELOPE_CONTENTS: EditedPlace = {
-  is: 'envelope',
-  isOpen: ({ editor }) => openEnvelopes(editor).length > 0,
-  async leave(app, further) {
-    const { editor } = app;
-    const ids = openEnvelopes(editor).map(({ id }) => id);
-    if (!editor || !ids.length) return further();
-    if (ids.includes(editor.isolation ?? '')) await further();
-    editor.select(ids);
-    return (await actions()).toggleEditContents(app, false);
-  },
-};
 
 const ENVELOPES: ObjectKind = {
   is: isEnvelope,

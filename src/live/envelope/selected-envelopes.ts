@@ -10,7 +10,6 @@ import {
   ENVELOPE_OPTION_DEFAULTS,
   type EnvelopeNode,
   type EnvelopeOptions,
-  isEditingEnvelopeContents,
   isEnvelope,
   normalizeEnvelopeOptions,
 } from './envelope-records';
@@ -45,21 +44,6 @@ export function openedIn(editor: Editor): Set<string> {
   let ids = opened.get(editor);
   if (!ids) opened.set(editor, (ids = new Set()));
   return ids;
-}
-
-/**
- * The envelopes whose contents people are in here: those around the selection, or without one all that they have opened.
- * What is isolated within them is left first.
- */
-export function openEnvelopes(editor: Editor | null): Node[] {
-  if (!editor || editor.doc.readOnly) return [];
-  const { doc } = editor;
-  const candidates = editor.hasSelection()
-    ? selectedEnvelopes(editor)
-    : [...openedIn(editor)].flatMap(id => doc.get(id) ?? []);
-  return candidates.filter(
-    node => isEditingEnvelopeContents(node) && doc.isAncestor('root', node.id) && editor.inIsolation(node.id),
-  );
 }
 
 /** The envelope that the selection is about, if it is a single one: also while something in it is selected. */

@@ -1,7 +1,7 @@
 import type { App } from '../../shell/app/app';
 
 /** What is edited in place and left like isolation, from the innermost outwards. */
-const INNERMOST_FIRST = ['mockup', 'envelope', 'symbol', 'pattern', 'mask'] as const;
+const INNERMOST_FIRST = ['mockup', 'symbol', 'pattern', 'mask'] as const;
 
 /** A place that people go into, and that Exit Isolation Mode leads out of. */
 export interface EditedPlace {
