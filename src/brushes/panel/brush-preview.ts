@@ -2,7 +2,6 @@ import { createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import type { PathNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
-import { lineAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
 import type { Brush, BrushOverrides } from '../../engines/brushes/brush';
@@ -11,7 +10,7 @@ import { asBrushArt } from '../../engines/brushes/brush-types';
 import { evalRange, evalVariation } from '../../engines/brushes/brush-values';
 import { parseCssColor } from '../../engines/paint/color';
 
-type SamplePath = 'wave' | 'step' | 'line';
+type SamplePath = 'wave' | 'step';
 
 export interface BrushPreviewOptions {
   w: number;
@@ -161,5 +160,4 @@ const SAMPLE_PATHS: { readonly [P in SamplePath]: (w: number, h: number) => Anch
     ];
     return corners.map(([x, y]) => makeAnchor(x, y));
   },
-  line: (w, h) => lineAnchors(8, h / 2, w - 8, h / 2),
 };
