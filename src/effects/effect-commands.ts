@@ -50,26 +50,21 @@ export function installEffectCommands(app: App): void {
   app.commands.register(REPEATING);
 }
 
-const canRepeat = (app: App, effect = app.lastEffect) => effect && hasSelectedObjects(app);
+const canRepeat = (app: App) => app.lastEffect && hasSelectedObjects(app);
 
-const REPEATING: readonly Command<Effect>[] = [
+const REPEATING: readonly Command[] = [
   {
     id: 'effect.applyLast',
     label: ({ lastEffect }) => `Apply ${lastEffect ? describeEffect(lastEffect) : 'Last Effect'}`,
     shortcut: 'Shift+Mod+E',
     enabled: canRepeat,
-    repeats: ({ lastEffect }) => ({ id: 'effect.applyLast', argument: lastEffect }),
-    run: async (app, effect) => (await applying()).applyEffectAgain(app, effect ?? app.lastEffect),
+    run: async app => (await applying()).applyEffectAgain(app, app.lastEffect),
   },
   {
     id: 'effect.last',
     label: ({ lastEffect }) => `${lastEffect ? describeEffect(lastEffect) : 'Last Effect'}...`,
     shortcut: 'Alt+Shift+Mod+E',
     enabled: canRepeat,
-    repeats: ({ lastEffect }) => {
-      const type = lastEffect && EFFECT_TYPES.get(lastEffect.type);
-      return type ? { id: type.command } : null;
-    },
     run: app => app.lastEffect && openEffectDialog(app, app.lastEffect.type, { params: app.lastEffect }),
   },
 ];

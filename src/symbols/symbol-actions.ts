@@ -1,6 +1,5 @@
 import { changedMembers } from '../base/changed-members';
 import { UserError } from '../base/user-error';
-import { type Needs, takeOver } from '../core/document/definitions';
 import type { Node } from '../core/document/node';
 import {
   isInstance,
@@ -76,18 +75,15 @@ export async function newSymbol(
   const made = doc.transact('New Symbol', () => newSymbolFromSelection(doc, art, values));
   if (!made) return;
   editor.select([made.instance!.id]);
-  setPanelSymbols(editor, [made.def.id], made.def.id, 'symbol.new');
+  setPanelSymbols(editor, [made.def.id]);
 }
 
 /** Shows a symbol on the target layer, around the middle of the view or with its registration point at a place. */
-export function placeSymbol(
-  editor: Editor,
-  { id, point, needs = {} }: { id: string | null; point?: Point | null; needs?: Needs },
-): SymbolInstance | null {
+export function placeSymbol(editor: Editor, id: string | null, point?: Point | null): SymbolInstance | null {
   const { doc } = editor;
   if (!editor.canDrawInTarget()) throw new UserError('Unlock or show the layer to place the symbol.');
   const instance = doc.transact('Place Symbol Instance', () => {
-    const definition = getSymbol(doc, takeOver(doc, needs, id));
+    const definition = getSymbol(doc, id);
     if (!definition) throw new UserError('Choose a symbol in the Symbols panel first.');
     return placeOnTarget(editor, definition, point);
   });
@@ -109,10 +105,9 @@ export function placeOnTarget(
 }
 
 /** Has the selected instances show another symbol, which the document gets if it doesn't have it. */
-export function replaceSymbol(editor: Editor, wanted: string | null, needs: Needs = {}): void {
+export function replaceSymbol(editor: Editor, id: string | null): void {
   const { doc } = editor;
   doc.transact('Replace Symbol', () => {
-    const id = takeOver(doc, needs, wanted);
     const instances = selectedInstances(editor).filter(({ symbol }) => symbol !== id);
     if (!id || !getSymbol(doc, id)) return;
     for (const instance of instances) doc.update(instance.id, replaceSymbolPatch(doc, instance, id)!);
@@ -156,7 +151,7 @@ export function duplicateSymbols(editor: Editor, ids: readonly string[]): void {
   const copies = doc.transact('Duplicate Symbol', () =>
     ids.flatMap(id => duplicateSymbol(doc, id)?.id ?? []),
   );
-  setPanelSymbols(editor, copies, copies.at(-1), 'symbol.duplicate');
+  setPanelSymbols(editor, copies);
 }
 
 /** Deletes symbols, after asking what becomes of their instances. */

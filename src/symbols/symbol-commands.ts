@@ -24,14 +24,7 @@ import {
   setPanelSymbols,
   symbolArtSelection,
 } from './symbol-selection';
-import {
-  byName,
-  foundSymbols,
-  type SymbolArgument,
-  toldSymbol,
-  toldSymbols,
-  withSymbol,
-} from './told-symbols';
+import { type SymbolArgument, toldSymbol, toldSymbols } from './told-symbols';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -53,19 +46,10 @@ type Actions = Awaited<ReturnType<typeof symbolActions>>;
 const act = <A>(run: (actions: Actions, editor: Editor, app: App, argument?: A) => unknown) =>
   onEditor(async (editor, app, argument) => run(await symbolActions(), editor, app, argument as A));
 
-/** Those that a recorded step names are looked for when it runs. */
-const hasTold = ({ editor }: App, argument: unknown) =>
-  !!(argument as SymbolArgument | undefined)?.symbols?.length || toldSymbols(editor, argument).length > 0;
-/** Also one that the document is still to get. */
-const hasOrGets = (app: App, argument: unknown) =>
-  !!(argument as SymbolArgument | undefined)?.needs || hasTold(app, argument);
+const hasTold = ({ editor }: App, argument: unknown) => toldSymbols(editor, argument).length > 0;
 const hasInstances = ({ editor }: App) => selectedInstances(editor).length > 0;
 const hasArt = ({ editor }: App) => symbolArtSelection(editor).length > 0;
 const isEditing = ({ editor }: App) => !!editingSymbolId(editor);
-
-/** Its id may be that of another document. */
-const wantedSymbol = (editor: Editor, argument?: SymbolArgument) =>
-  (argument?.needs && argument.id) || toldSymbol(editor, argument);
 
 const COMMANDS: Command[] = [
   {
@@ -80,20 +64,16 @@ const COMMANDS: Command[] = [
   {
     id: 'symbol.place',
     label: 'Place Symbol Instance',
-    enabled: hasOrGets,
-    repeats: withSymbol('symbol.place'),
+    enabled: hasTold,
     run: act<SymbolArgument & { point?: Point }>((actions, editor, _, argument) =>
-      actions.placeSymbol(editor, { ...argument, id: wantedSymbol(editor, argument) }),
+      actions.placeSymbol(editor, toldSymbol(editor, argument), argument?.point),
     ),
   },
   {
     id: 'symbol.replace',
     label: 'Replace Symbol',
-    enabled: (app, argument) => hasOrGets(app, argument) && hasInstances(app),
-    repeats: withSymbol('symbol.replace'),
-    run: act<SymbolArgument>((actions, editor, _, argument) =>
-      actions.replaceSymbol(editor, wantedSymbol(editor, argument), argument?.needs),
-    ),
+    enabled: (app, argument) => hasTold(app, argument) && hasInstances(app),
+    run: act((actions, editor, _, argument) => actions.replaceSymbol(editor, toldSymbol(editor, argument))),
   },
   {
     id: 'symbol.breakLink',
@@ -107,24 +87,13 @@ const COMMANDS: Command[] = [
     label: 'Edit Symbol',
     enabled: (app, argument) => {
       const { editor } = app;
-      const { id, symbols, by } = (argument ?? {}) as SymbolArgument;
+      const { id } = (argument ?? {}) as SymbolArgument;
       if (!editor) return false;
       if (id) return editor.doc.has(id);
-      if (symbols || by || !editor.hasSelection()) return hasTold(app, argument);
+      if (!editor.hasSelection()) return hasTold(app, argument);
       return selectedInstances(editor, { sets: false }).length === 1;
     },
-    repeats(app, argument) {
-      const { editor } = app;
-      const id = (argument as SymbolArgument | undefined)?.id;
-      const isSelected = id ? isInstance(editor?.doc.get(id)) : editor?.hasSelection();
-      return isSelected ? { id: 'symbol.edit' } : byName('symbol.edit', { only: true })(app, argument);
-    },
-    run: act<SymbolArgument>((actions, editor, app, argument) =>
-      actions.editSymbol(
-        app,
-        argument?.symbols || argument?.by ? toldSymbol(editor, argument) : argument?.id,
-      ),
-    ),
+    run: act<SymbolArgument>((actions, _, app, argument) => actions.editSymbol(app, argument?.id)),
   },
   {
     id: 'symbol.exitEdit',
@@ -142,9 +111,8 @@ const COMMANDS: Command[] = [
     id: 'symbol.duplicate',
     label: 'Duplicate Symbol',
     enabled: hasTold,
-    repeats: byName('symbol.duplicate'),
     run: act((actions, editor, _, argument) =>
-      actions.duplicateSymbols(editor, foundSymbols(editor, argument)),
+      actions.duplicateSymbols(editor, toldSymbols(editor, argument)),
     ),
   },
   {
@@ -155,16 +123,14 @@ const COMMANDS: Command[] = [
       const told = toldSymbols(editor, argument);
       return hasTold(app, argument) && !symbolEditingStack(editor!.doc).some(({ id }) => told.includes(id));
     },
-    repeats: byName('symbol.delete'),
     run: act((actions, editor, app, argument) =>
-      actions.askToDeleteSymbols(app, editor, foundSymbols(editor, argument)),
+      actions.askToDeleteSymbols(app, editor, toldSymbols(editor, argument)),
     ),
   },
   {
     id: 'symbol.options',
     label: 'Symbol Options...',
     enabled: hasTold,
-    repeats: byName('symbol.options', { only: true }),
     run: act((actions, editor, app, argument) =>
       actions.symbolOptions(app, editor, toldSymbol(editor, argument)),
     ),
@@ -173,7 +139,6 @@ const COMMANDS: Command[] = [
     id: 'symbol.redefine',
     label: 'Redefine Symbol',
     enabled: (app, argument) => hasTold(app, argument) && hasArt(app) && !isEditing(app),
-    repeats: byName('symbol.redefine', { only: true }),
     run: act((actions, editor, _, argument) =>
       actions.redefineBySelection(editor, toldSymbol(editor, argument)),
     ),
@@ -186,8 +151,6 @@ const COMMANDS: Command[] = [
       setPanelSymbols(
         editor,
         unusedSymbols(editor.doc).map(({ id }) => id),
-        undefined,
-        'symbol.selectUnused',
       ),
     ),
   },
@@ -195,8 +158,7 @@ const COMMANDS: Command[] = [
     id: 'symbol.selectInstances',
     label: 'Select All Instances',
     enabled: hasTold,
-    repeats: byName('symbol.selectInstances'),
-    run: (app, argument) => selectSymbolInstances(app, foundSymbols(app.editor, argument)),
+    run: (app, argument) => selectSymbolInstances(app, toldSymbols(app.editor, argument)),
   },
   {
     id: 'symbol.sortByName',

@@ -13,8 +13,6 @@ export interface SymbolPanelState {
   selected: ReadonlySet<string>;
   /** The one of them that was pressed last. */
   current: string | null;
-  /** The command that selected them; absent when a person did. */
-  by?: string;
 }
 
 declare module '../core/editor/editor' {
@@ -53,9 +51,8 @@ export function setPanelSymbols(
   editor: Editor,
   ids: readonly string[],
   current: string | null = ids.at(-1) ?? null,
-  by?: string,
 ): void {
-  editor.symbolPanel = { selected: new Set(ids), current, by };
+  editor.symbolPanel = { selected: new Set(ids), current };
   editor.emit('symbols');
 }
 

@@ -4,11 +4,9 @@ import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
 import { dialogHooks } from '../../shell/ui/dialog-types';
-import { topDialog } from '../../shell/ui/top-dialog';
 import type { ActionStep, CommandStep, PlaybackOptions } from './action-records';
 import { DialogAnswers } from './dialog-answers';
 import { DONE, playStep, type StepResult } from './play-step';
-import { playedArguments } from './recorded-arguments';
 
 /** How an action ended. */
 export interface PlaybackResult {
@@ -29,11 +27,6 @@ export class ActionPlayer {
   isPlaying = false;
   private readonly app: App;
   private answers: DialogAnswers | null = null;
-  /** What the running command has complained of. */
-  private complaint: string | null = null;
-  private isStopped = false;
-  /** Ends the pause between two steps. */
-  private goOn = () => {};
 
   constructor(app: App) {
     this.app = app;
@@ -46,17 +39,7 @@ export class ActionPlayer {
         const fields = earlier?.(title, given) ?? given;
         return this.answers?.fill(title, fields) ?? fields;
       }),
-      wrap(app, 'notify', notify => (message, options) => {
-        if (options?.error && this.answers) this.complaint ??= message;
-        notify(message, options);
-      }),
     );
-  }
-
-  /** Ends the action after the step that is being carried out. */
-  stop(): void {
-    this.isStopped = true;
-    this.goOn();
   }
 
   async play(
@@ -64,21 +47,14 @@ export class ActionPlayer {
     steps: readonly ActionStep[],
     options: PlaybackOptions,
   ): Promise<PlaybackResult> {
-    const listening = new AbortController();
-    window.addEventListener('keydown', event => this.stopByKey(event), {
-      capture: true,
-      signal: listening.signal,
-    });
     this.isPlaying = true;
-    this.isStopped = false;
     const breathe = timeSlices();
     let done = 0;
     try {
       for (const [i, step] of steps.entries()) {
         if (!step.on) continue;
         await breathe();
-        if (this.isStopped) return { ok: false, done, stoppedAt: i };
-        const result = await playStep(this.app, editor, step, command => this.run(editor, command));
+        const result = await playStep(this.app, editor, step, command => this.run(command));
         if (!result.done)
           return { ok: false, done, stoppedAt: i, ...(result.reason && { message: result.reason }) };
         if (i < steps.length - 1) await this.pause(options);
@@ -87,51 +63,31 @@ export class ActionPlayer {
       return { ok: true, done };
     } finally {
       this.isPlaying = false;
-      this.answers = null;
-      listening.abort();
     }
   }
 
-  /** Dialogs keep the key for themselves. */
-  private stopByKey(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || topDialog()) return;
-    event.preventDefault();
-    event.stopPropagation();
-    this.stop();
-  }
-
-  private async run(editor: Editor, step: CommandStep): Promise<StepResult> {
+  /** The registry tells what goes wrong inside a command; the next steps follow all the same. */
+  private async run(step: CommandStep): Promise<StepResult> {
     const { commands } = this.app;
-    if (!worksOnArtwork(step.cmd) || !commands.get(step.cmd))
-      return { done: false, reason: `"${step.label}" is not available.` };
-    const args = playedArguments(editor, step);
-    if (!commands.isEnabled(step.cmd, args))
-      return { done: false, reason: `"${step.label}" cannot be used with the current selection.` };
-    const last = editor.doc.undoStack.at(-1);
-    const answers = new DialogAnswers(step);
-    this.answers = answers;
-    this.complaint = null;
+    const { cmd, label } = step;
+    const args = structuredClone(step.args ?? undefined);
+    if (!worksOnArtwork(cmd) || !commands.get(cmd))
+      return { done: false, reason: `"${label}" is not available.` };
+    if (!commands.isEnabled(cmd, args))
+      return { done: false, reason: `"${label}" cannot be used with the current selection.` };
+    this.answers = new DialogAnswers(step);
     try {
-      await commands.perform(step.cmd, args);
+      await commands.run(cmd, args);
     } finally {
       this.answers = null;
     }
-    if (editor.doc.undoStack.at(-1) !== last) return DONE;
-    // Whoever dismisses a dialog, or is told that something is missing, doesn't want the rest done to other objects.
-    if (answers.wasDismissed) return { done: false };
-    return this.complaint ? { done: false, reason: this.complaint } : DONE;
+    return DONE;
   }
 
   private async pause({ mode, pause }: PlaybackOptions): Promise<void> {
-    if ((mode !== 'step' && mode !== 'pause') || this.isStopped) return;
+    if (mode !== 'step' && mode !== 'pause') return;
     this.app.dock.update();
     const seconds = Math.min(60, Math.max(0, Number(pause) || 0));
-    await new Promise<void>(resolve => {
-      const timer = setTimeout(resolve, mode === 'step' ? GLANCE : seconds * 1000);
-      this.goOn = () => {
-        clearTimeout(timer);
-        resolve();
-      };
-    });
+    await new Promise(resolve => setTimeout(resolve, mode === 'step' ? GLANCE : seconds * 1000));
   }
 }

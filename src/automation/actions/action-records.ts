@@ -2,8 +2,6 @@ import type { Needs } from '../../core/document/definitions';
 import { newId } from '../../core/document/ids';
 import type { Subtree } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
-import type { TypedTransform } from '../../core/editor/editor-types';
-import type { Point } from '../../core/geometry/types';
 import type { PanelEditKind } from '../../editing/operations/panel-edits';
 
 /** What the Actions panel lists: actions under a common name, which files hold, too. */
@@ -41,10 +39,6 @@ export interface CommandStep extends StepBase {
   dialogs: RecordedDialog[];
   /** A dialog gave an answer that can't be recorded, so that it has to be shown. */
   interactive?: boolean;
-  /** The point that the command went about, as a share of the selection's box. */
-  origin?: Point;
-  /** What the argument names by id. */
-  needs?: Needs;
 }
 
 export interface StyleStep extends StepBase {
@@ -54,8 +48,6 @@ export interface StyleStep extends StepBase {
   time?: number;
   /** The inks, patterns and brushes that the patch names. */
   needs?: Needs;
-  /** The fill or stroke that was chosen among several, counted within its kind from below. */
-  item?: { type: 'fill' | 'stroke'; index: number };
   /** What the patch says, where that isn't how objects are painted. */
   of?: PanelEditKind;
 }
@@ -68,10 +60,6 @@ export interface TransformStep extends StepBase {
   d: [dx: number, dy: number];
   copy: boolean;
   opts: Record<string, unknown> | null;
-  /** The point that stood still, as a share of the selection's box, where it wasn't the middle. */
-  still?: Point;
-  /** What was typed in a field of the Transform controls: the next object gets the same size or place. */
-  typed?: TypedTransform;
 }
 
 export interface StopStep extends StepBase {

@@ -17,31 +17,22 @@ export interface PlayOptions {
   from?: number;
   /** Plays only the steps with these ids. */
   only?: readonly string[];
-  /** It is one of several documents, so that a notice has to say which one it speaks of. */
-  isOneOfMany?: boolean;
 }
 
 const PLAYBACK_DEFAULTS: PlaybackOptions = { mode: 'accelerated', pause: 1 };
-
-/** While something is recorded, its steps are stored so long after the last one, in milliseconds. */
-const STORE_DELAY = 1500;
 
 /** The user's actions: it keeps their sets, records into one of them and plays them on open documents. */
 export class ActionsEngine {
   sets: ActionSet[];
   /** What is being recorded into. */
   recording: { set: ActionSet; action: Action } | null = null;
-  /** What the action that is being recorded doesn't hold, in a sentence. */
-  missed = '';
   /** Rises with every change that the panel shows. */
   version = 0;
   private readonly app: App;
   private readonly onChange: () => void;
   private readonly recorder: ActionRecorder;
   private readonly player: ActionPlayer;
-  private unstored: ReturnType<typeof setTimeout> | undefined;
   private hasToldOfRoom = false;
-  private readonly told = new Set<string>();
 
   /** `onChange` is called after every change of the sets, and when recording or playing begins or ends. */
   constructor(app: App, onChange: () => void) {
@@ -51,11 +42,8 @@ export class ActionsEngine {
     this.player = new ActionPlayer(app);
     this.recorder = new ActionRecorder(app, {
       isPlaying: () => this.playing,
-      changed: () => this.storeSoon(),
-      missed: what => this.tellMissed(what),
+      changed: () => this.save(),
     });
-    window.addEventListener('pagehide', () => this.unstored && this.store(), { signal: app.ended });
-    app.own(() => clearTimeout(this.unstored));
   }
 
   get playing(): boolean {
@@ -79,8 +67,6 @@ export class ActionsEngine {
     const found = findAction(this.sets, id);
     if (!found) throw new UserError('Choose an action to record into.');
     this.recording = found;
-    this.missed = '';
-    this.told.clear();
     this.recorder.start(found.action);
     this.changed();
   }
@@ -88,17 +74,11 @@ export class ActionsEngine {
   stopRecording(): void {
     if (!this.recording) return;
     this.recording = null;
-    this.missed = '';
     this.recorder.stop();
     this.save();
   }
 
-  /** Ends the action that is playing after its present step. */
-  stopPlaying(): void {
-    this.player.stop();
-  }
-
-  async play(id: string, { from = 0, only, isOneOfMany }: PlayOptions = {}): Promise<PlaybackResult> {
+  async play(id: string, { from = 0, only }: PlayOptions = {}): Promise<PlaybackResult> {
     const { app, player } = this;
     const action = findAction(this.sets, id)?.action;
     if (!action) throw new UserError('This action no longer exists.');
@@ -106,7 +86,6 @@ export class ActionsEngine {
     const { editor } = app;
     if (!editor) throw new UserError('Open a document to play an action.');
     const steps = only ? action.steps.filter(step => only.includes(step.id)) : action.steps.slice(from);
-    if (this.recording) this.tellMissed(action.name);
     const playing = player.play(editor, steps, {
       ...PLAYBACK_DEFAULTS,
       ...app.prefs.get('actionPlayback'),
@@ -115,9 +94,8 @@ export class ActionsEngine {
     const result = await playing;
     this.changed();
     if (result.message) {
-      const number = action.steps.indexOf(steps[result.stoppedAt!]) + 1;
-      const where = isOneOfMany ? ` in "${editor.name}"` : '';
-      app.notify(`Action "${action.name}" stopped at step ${number}${where}: ${result.message}`, {
+      const number = from + result.stoppedAt! + 1;
+      app.notify(`Action "${action.name}" stopped at step ${number}: ${result.message}`, {
         error: true,
         timeout: 6000,
       });
@@ -133,7 +111,7 @@ export class ActionsEngine {
     for (const editor of [...app.editors]) {
       if (!app.editors.includes(editor)) continue;
       app.activate(editor);
-      const result = await this.play(id, { isOneOfMany: app.editors.length > 1 });
+      const result = await this.play(id);
       results.push(result);
       if (result.stoppedAt !== undefined && !result.message) break;
     }
@@ -146,16 +124,8 @@ export class ActionsEngine {
     this.onChange();
   }
 
-  private storeSoon(): void {
-    clearTimeout(this.unstored);
-    this.unstored = setTimeout(() => this.store(), STORE_DELAY);
-    this.changed();
-  }
-
   /** Steps may hold artwork. What has no room is kept for this run, so that all other settings can still be stored. */
   private store(): void {
-    clearTimeout(this.unstored);
-    this.unstored = undefined;
     const { prefs } = this.app;
     const sets = structuredClone(this.sets);
     if (prefs.setIfStored('actionSets', sets)) return;
@@ -163,13 +133,5 @@ export class ActionsEngine {
     if (this.hasToldOfRoom || !prefs.storage) return;
     this.hasToldOfRoom = true;
     this.app.notify('There is no room left to keep your actions. Save them as a file.', { error: true });
-  }
-
-  private tellMissed(what: string): void {
-    this.missed = `${what} can't be recorded.`;
-    // The panel says it each time, a notice only once.
-    if (!this.told.has(what)) this.app.notify(this.missed);
-    this.told.add(what);
-    this.changed();
   }
 }

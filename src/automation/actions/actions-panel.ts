@@ -37,7 +37,7 @@ export class ActionsPanel extends Panel {
   private readonly buttons = buildElement('div.action-buttons', { role: 'group', 'aria-label': 'Actions' });
   private readonly status = buildElement('p.action-status', { role: 'status' });
   private readonly controls = {
-    stop: iconButton('stop', 'Stop Recording', () => this.stop()),
+    stop: iconButton('stop', 'Stop Recording', () => this.engine.stopRecording()),
     record: iconButton('record', 'Begin Recording', () => this.record(), { pressed: false }),
     play: iconButton('play', 'Play Selection', () => this.play()),
     newSet: iconButton('folder-plus-2', 'Create New Set', () => this.newSet()),
@@ -68,14 +68,13 @@ export class ActionsPanel extends Panel {
 
   override update(): void {
     const { engine, controls, status, selected, buttonMode } = this;
-    const { recording, playing } = engine;
+    const { recording } = engine;
     controls.record.ariaPressed = String(!!recording);
-    controls.stop.disabled = !recording && !playing;
-    controls.stop.ariaLabel = controls.stop.dataset.tip = playing ? 'Stop Playing' : 'Stop Recording';
+    controls.stop.disabled = !recording;
     controls.play.disabled = !this.located?.action || !this.isIdle || !this.editor;
     controls.remove.disabled = !selected || !!recording;
     status.hidden = !recording;
-    const hint = engine.missed || 'Use menu commands, panels, tools and the arrow keys; Stop when done.';
+    const hint = 'Use menu commands, panels, tools and the arrow keys; Stop when done.';
     status.textContent = recording ? `Recording "${recording.action.name}". ${hint}` : '';
     this.tree.hidden = buttonMode;
     this.buttons.hidden = !buttonMode;
@@ -188,11 +187,6 @@ export class ActionsPanel extends Panel {
   }
 
   /* --- recording and playing --- */
-
-  private stop(): void {
-    if (this.engine.playing) this.engine.stopPlaying();
-    else this.engine.stopRecording();
-  }
 
   private async record(): Promise<void> {
     const { engine } = this;

@@ -7,14 +7,9 @@ import { createGroup, createText } from '../../core/document/create-node';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { changeEach } from '../../editing/operations/change-each';
 import { moveSelectionBy } from '../../editing/operations/move-selection';
-import { setAppearanceTarget, stackInfo } from '../../effects/appearance/appearance-target';
-import { addAppearanceItem } from '../../effects/appearance/edit-appearance';
 import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import { graphicStylesOf, setGraphicStyles } from '../../effects/styles/graphic-styles';
 import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
-import { symbolDefinitions } from '../../symbols/model/symbol-store';
-import { setPanelSymbols } from '../../symbols/symbol-selection';
-import { typeTransform } from '../../tools/properties/transform-section';
 import { setCharAttrs } from '../../type/attributes/type-attributes';
 import { type Action, type ActionStep, actionStep, commandStep } from './action-records';
 import type { ActionsEngine } from './actions-engine';
@@ -92,48 +87,29 @@ test('commands are recorded with their answers, and played without a dialog on w
   expect(await play(['b'])).toEqual({ ok: true, done: 1 });
   expect([box('a'), box('b'), editor.doc.undoLabel]).toEqual([[62, 62, 40, 20], [212, 112, 80, 80], 'Move']);
 
-  // With its switch on, the dialog comes filled in, and Cancel ends the action.
+  // With its switch on, the dialog comes filled in, and Cancel ends this command alone.
   action.steps[0].modal = true;
-  action.steps.push(...action.steps);
   const playing = play(['b']);
   await vi.waitFor(() => expect(topDialog()!.querySelector('input')!.value).toBe('12 pt'));
   await pressInDialog('Cancel');
-  expect([await playing, box('b')]).toEqual([{ ok: false, done: 0, stoppedAt: 0 }, [212, 112, 80, 80]]);
+  expect([await playing, box('b')]).toEqual([{ ok: true, done: 1 }, [212, 112, 80, 80]]);
 });
 
-test('what was dismissed, undone or went wrong isn’t played, and a slow command hides nothing', async () => {
-  const { doc } = hand.editor;
+test('what was dismissed isn’t played, and a file that is being saved hides nothing', async () => {
   hand.app.commands.register({ id: 'file.slow', label: 'Slow', run: () => new Promise(() => {}) });
   const steps = await record(
     ['a'],
     () => void run('file.slow'),
     () => during(run('object.transform.rotate'), 'Cancel'),
-    () => run('object.flipH'),
-    () => doc.undo(),
     () => run('object.rotate90cw'),
     () => run('select.all'),
-    () => doc.undo(),
-    () => doc.redo(),
   );
   expect(steps.map(({ label }) => label)).toEqual(['Rotate 90° Clockwise', 'All']);
 });
 
 test.each<[what: string, edit: () => unknown, expected: number[]]>([
-  [
-    'a move by keys',
-    async () => {
-      moveSelectionBy(hand.editor, 3, 0, { coalesce: 'key' });
-      await settled();
-      moveSelectionBy(hand.editor, 3, 0, { coalesce: 'key' });
-    },
-    [206, 100, 80, 80],
-  ],
-  [
-    'a typed width',
-    () => typeTransform(hand.editor, { field: 'w', value: 24, ref: 0, link: false }),
-    [200, 100, 24, 80],
-  ],
-  // Doubled by its lower right corner, an object keeps its upper left one.
+  ['a move by keys', () => moveSelectionBy(hand.editor, 3, 0, { coalesce: 'key' }), [203, 100, 80, 80]],
+  // Its middle moves as far as that of the first object did.
   [
     'a scaling by a corner',
     () =>
@@ -142,18 +118,10 @@ test.each<[what: string, edit: () => unknown, expected: number[]]>([
         [110, 80],
         [130, 90],
       ]),
-    [200, 100, 160, 160],
+    [180, 70, 160, 160],
   ],
-  [
-    'a turn about a corner',
-    () => run('object.transform.rotate', { origin: { x: 90, y: 70 } }),
-    [280, 180, 80, 80],
-  ],
-])('%s does the same to another object', async (what, edit, expected) => {
-  const isTurn = what.includes('turn');
-  const steps = await record(['a'], () =>
-    isTurn ? during(edit() as Promise<unknown>, 'OK', { Angle: '180°' }) : edit(),
-  );
+])('%s does the same to another object', async (_, edit, expected) => {
+  const steps = await record(['a'], edit);
   expect(steps).toHaveLength(1);
   await play(['b']);
   expect(box('b')).toEqual(expected);
@@ -168,6 +136,7 @@ test('a held arrow is played the whole way, also where thousands of objects foll
       'layer',
     ),
   );
+  await settled();
   const arrow = (type: string, repeat: boolean) =>
     app.canvasHost.dispatchEvent(new KeyboardEvent(type, { key: 'ArrowRight', repeat, bubbles: true }));
   const steps = await record(
@@ -176,33 +145,26 @@ test('a held arrow is played the whole way, also where thousands of objects foll
     () => [1, 2, 3].map(() => arrow('keydown', true)),
     () => arrow('keyup', false),
   );
-  expect(steps).toHaveLength(1);
+  expect(steps.map(step => 'd' in step && step.d)).toEqual([
+    [1, 0],
+    [3, 0],
+  ]);
   await play(['b']);
   expect(box('b')).toEqual([204, 100, 80, 80]);
 });
 
-test('colours, words and opacities of panels are steps; what else leaves an undo step is named', async () => {
+test('colours and the looks of words are steps, and a colour that is dragged is one', async () => {
   const { editor, app } = hand;
-  const notify = vi.spyOn(app, 'notify');
   const steps = await record(
     ['text'],
     () => applyStyleToSelection(editor, { fill: { type: 'solid', color: '#111111' } }, 'Fill'),
     () => applyStyleToSelection(editor, { fill: { type: 'solid', color: '#00aa00' } }, 'Fill'),
     () => setCharAttrs(app, { fontSize: 14, fontWeight: 700 }),
-    () => app.setTool('rectangle'),
-    () =>
-      hand.drag([
-        [300, 200],
-        [320, 220],
-        [340, 240],
-      ]),
-    () => editor.doc.undo(),
   );
   expect(steps.map(step => 'patch' in step && step.patch)).toEqual([
     { fill: { type: 'solid', color: '#00aa00' } },
     { fontSize: 14, fontWeight: 700 },
   ]);
-  expect(notify.mock.calls.map(([text]) => text)).toContain("Rectangle can't be recorded.");
   editor.doc.transact('Text', () =>
     editor.doc.insert(createText('Other', 50, 300, { id: 'other' }), 'layer'),
   );
@@ -237,33 +199,14 @@ test('what changes objects that differ each by itself does so again on others', 
   expect(parseActionsFile(actionsFile(engine.sets))[0].actions[0].steps).toMatchObject([{ patch: {} }]);
 });
 
-test('a command that repeats the last one is played as what it did, and by a name that fits other objects', async () => {
-  const { app, editor } = hand;
-  app.lastEffect = { type: 'dropShadow', x: 5 };
-  const steps = await record(
-    ['a'],
-    () => run('effect.applyLast'),
-    () => run('layers.duplicate'),
-  );
-  expect(steps.map(({ label }) => label)).toEqual(['Apply Drop Shadow', 'Duplicate']);
-  app.lastEffect = { type: 'gaussianBlur' };
-  await play(['b']);
-  expect(editor.doc.get('b')!.effects).toMatchObject([{ type: 'dropShadow', x: 5 }]);
-});
-
 const fillOf = (color: string, more = {}) => ({ type: 'solid' as const, color, ...more });
 
 test('an action ends where a step fails, with the reason, and does nothing to the wrong objects', async () => {
   const { app, editor } = hand;
   const notify = vi.spyOn(app, 'notify');
-  const offset = (value: unknown) =>
-    commandStep('path.offset', 'Offset Path', {
-      dialogs: [{ title: 'Offset Path', value: { offset: value } }],
-    });
   const reasons: [ActionStep, string][] = [
     [commandStep('object.ungroup', 'Ungroup'), '"Ungroup" cannot be used with the current selection.'],
     [commandStep('file.save', 'Save'), '"Save" is not available.'],
-    [offset('x'), 'Offset Path has no valid value for Offset.'],
     [actionStep('select', { name: 'Nobody' }), 'No object is named "Nobody".'],
   ];
   for (const [step, message] of reasons) {
@@ -278,7 +221,7 @@ test('an action ends where a step fails, with the reason, and does nothing to th
   expect(editor.doc.has('a')).toBe(true);
 });
 
-test('inks come along to other documents, and a further fill is found again', async () => {
+test('inks come along to other documents', async () => {
   const { app, editor } = hand;
   const brand = {
     id: 'sw-brand',
@@ -288,24 +231,9 @@ test('inks come along to other documents, and a further fill is found again', as
     paint: fillOf('#ff6600'),
   };
   editor.doc.transact('Ink', () => editor.doc.updateRoot({ swatches: [...editor.doc.root.swatches, brand] }));
-  for (const id of ['a', 'b']) {
-    editor.select([id]);
-    addAppearanceItem(editor, 'fill');
-  }
-  await record(['a'], () => {
-    setAppearanceTarget(
-      editor,
-      stackInfo(editor)!.items.findLastIndex(({ type }) => type === 'fill'),
-    );
-    applyStyleToSelection(editor, { fill: fillOf('#ff6600', { swatchId: 'sw-brand' }) }, 'Fill');
-  });
-  await play(['b']);
-  expect(editor.doc.get('b')!.fill).toMatchObject({ color: '#2255aa' });
-  expect(JSON.stringify(editor.doc.get('b')!.appearance)).toContain('sw-brand');
-  expect(await play(['text'])).toMatchObject({ ok: false, message: expect.stringContaining('fill') });
-
-  const step = action.steps[0] as { item?: unknown };
-  delete step.item;
+  await record(['a'], () =>
+    applyStyleToSelection(editor, { fill: fillOf('#ff6600', { swatchId: 'sw-brand' }) }, 'Fill'),
+  );
   const other = app.addDocument(drawing(rectPath('z', 0, 0, 10, 10)));
   other.select(['z']);
   expect(await engine.play('test')).toMatchObject({ ok: true });
@@ -314,94 +242,6 @@ test('inks come along to other documents, and a further fill is found again', as
     name: 'Brand',
     spot: true,
   });
-});
-
-test('paint keys are played as what they set, whichever of fill and stroke is in front', async () => {
-  const { app, editor } = hand;
-  const steps = await record(
-    ['a'],
-    () => run('paint.toggleFocus'),
-    () => run('paint.none'),
-  );
-  expect([editor.focusPaint, steps.map(step => 'patch' in step && step.patch)]).toEqual([
-    'stroke',
-    [{ stroke: null }],
-  ]);
-  const other = app.addDocument(
-    drawing(rectPath('z', 0, 0, 10, 10, { fill: fillOf('#00ff00'), stroke: fillOf('#000000') })),
-  );
-  other.select(['z']);
-  await engine.play('test');
-  expect(other.doc.get('z')).toMatchObject({ fill: { color: '#00ff00' }, stroke: null });
-});
-
-test('objects are aligned to what the panel had while it was recorded', async () => {
-  const { app, editor } = hand;
-  app.alignTo = 'artboard';
-  const steps = await record(
-    ['a'],
-    () => run('align.left'),
-    () => run('align.toKeyObject'),
-    () => editor.select(['a', 'b']),
-    () => run('align.toKeyObject'),
-    () => run('distribute.hspace', { spacing: 7 }),
-  );
-  expect(steps.map(step => 'args' in step && step.args)).toEqual([
-    { to: 'artboard' },
-    null,
-    { to: 'key', spacing: 7 },
-  ]);
-  app.alignTo = 'selection';
-  const other = app.addDocument(drawing(rectPath('y', 30, 0, 10, 10), rectPath('z', 90, 50, 10, 10)));
-  other.select(['y', 'z']);
-  expect(await engine.play('test')).toEqual({ ok: true, done: 3 });
-  expect(['y', 'z'].map(id => other.nodeBounds(id)!.x)).toEqual([-17, 0]);
-});
-
-test('steps know their symbols in other documents, and bring along those that are placed', async () => {
-  const { app } = hand;
-  const make = async (id: string, name: string) => {
-    app.editor!.select([id]);
-    await run('symbol.new', { direct: true, name });
-  };
-  const makeUnused = async (id: string, name: string) => {
-    await make(id, name);
-    await run('edit.clear');
-  };
-  const names = () => symbolDefinitions(app.editor!.doc).map(({ name }) => name);
-  const pick = (name: string) => {
-    const { id } = symbolDefinitions(app.editor!.doc).find(each => each.name === name)!;
-    setPanelSymbols(app.editor!, [id]);
-  };
-  await make('a', 'Leaf');
-  await make('b', 'Logo');
-  await makeUnused('text', 'Draft');
-  pick('Logo');
-  await record(
-    [],
-    () => run('symbol.place'),
-    () => pick('Leaf'),
-    () => during(run('symbol.delete'), 'Delete Instances'),
-    () => run('symbol.selectUnused'),
-    () => during(run('symbol.delete'), 'Delete'),
-  );
-  expect(names()).toEqual(['Logo']);
-  const [stored] = parseActionsFile(actionsFile(engine.sets));
-  engine.sets = [stored];
-
-  const other = app.addDocument(drawing(...['x', 'y', 'z'].map(id => rectPath(id, 0, 0, 10, 10))));
-  await make('x', 'Leaf');
-  await make('y', 'Keep');
-  await makeUnused('z', 'Old');
-  pick('Keep');
-  expect(await engine.play(stored.actions[0].id)).toEqual({ ok: true, done: 4 });
-  expect(names()).toEqual(['Keep', 'Logo']);
-  const shown = other.doc.leaves().map(node => 'symbol' in node && other.doc.get(String(node.symbol))!.name);
-  expect(shown).toEqual(['Keep', 'Logo']);
-  const [{ id, steps }] = stored.actions;
-  const deletion = steps.find(step => step.kind === 'command' && step.cmd === 'symbol.delete')!;
-  const { message } = await engine.play(id, { only: [deletion.id] });
-  expect(message).toBe('This document has no symbol "Leaf".');
 });
 
 test('graphic styles are played by what they are, also where the document has none of them', async () => {
@@ -419,7 +259,7 @@ test('graphic styles are played by what they are, also where the document has no
   expect(graphicStylesOf(other.doc).find(({ id }) => id === graphicStyle)).toMatchObject({ name: 'Brand' });
 });
 
-test('playing keeps to the document that it began in, until Escape', async () => {
+test('playing keeps to the document that it began in', async () => {
   const { app, editor } = hand;
   const other = app.addDocument(drawing(rectPath('z', 0, 0, 10, 10)), { activate: false });
   other.select(['z']);
@@ -428,18 +268,10 @@ test('playing keeps to the document that it began in, until Escape', async () =>
   const playing = play(['a']);
   await settled();
   app.activate(other);
-  await vi.waitFor(() => expect(editor.doc.undoStack).toHaveLength(2));
-  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-  expect(await playing).toEqual({ ok: false, done: 2, stoppedAt: 2 });
+  expect(await playing).toEqual({ ok: true, done: 3 });
   expect([app.editor === editor, other.doc.undoStack.length, engine.playing]).toEqual([true, 0, false]);
   expect(await engine.playOnAll('test')).toEqual([1, 2].map(() => ({ ok: true, done: 3 })));
   expect(app.editor === editor).toBe(true);
-  const notify = vi.spyOn(app, 'notify');
-  other.select([]);
-  await engine.playOnAll('test');
-  expect(notify.mock.calls.flat()).toContainEqual(
-    expect.stringContaining(`stopped at step 1 in "${other.name}": `),
-  );
 });
 
 test('of a dialog that shows what something has, only what was changed is played', async () => {

@@ -31,8 +31,6 @@ function canBeGiven({ fields, buttons = [] }: DialogOptions, answer: unknown): b
 
 /** The answers that a command gets while it is played. */
 export class DialogAnswers {
-  /** Somebody dismissed a dialog that had to be shown. */
-  wasDismissed = false;
   private readonly modal: boolean;
   private readonly entries: (RecordedDialog & { used: boolean })[];
 
@@ -65,7 +63,6 @@ export class DialogAnswers {
     }
     const answer = await open();
     if (entry) entry.used = true;
-    this.wasDismissed ||= isDismissed(options, answer);
     return answer;
   }
 

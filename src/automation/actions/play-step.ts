@@ -7,15 +7,13 @@ import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { applyTransparency } from '../../editing/operations/apply-transparency';
 import { changeEach, type EachEdits } from '../../editing/operations/change-each';
 import { applySelectionTransform } from '../../editing/operations/transform-selection';
-import { stackInfo } from '../../effects/appearance/appearance-target';
 import { reapplyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { typeTransform } from '../../tools/properties/transform-section';
 import { applyFontFamily, setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { returnToEditor } from '../return-to-editor';
 import type { ActionStep, CommandStep, PathStep, StyleStep, TransformStep } from './action-records';
-import { absoluteTransform, selectionBox } from './step-transform';
+import { absoluteTransform, selectionCenter } from './step-transform';
 
 /** How a step ended: done, stopped by the user, or with the reason why it couldn't be done. */
 export type StepResult = { done: true } | { done: false; reason?: string };
@@ -66,45 +64,27 @@ function reasonOf(error: unknown): string {
 function applyStyle(app: App, editor: Editor, step: StyleStep): void {
   const { doc } = editor;
   const label = step.label || 'Set Appearance';
-  const chosen = editor.appearanceTarget;
-  const index = step.item ? itemIndex(editor, step.item) : null;
   doc.transact(label, () => {
     const patch = takeOver(doc, step.needs ?? {}, structuredClone(step.patch));
-    editor.appearanceTarget = index === null ? null : { index, ids: editor.topSelection() };
-    try {
-      if (step.of === 'transparency') applyTransparency(editor, patch, label);
-      else if (step.of === 'characters') setCharAttrs(app, patch, { label });
-      else if (step.of === 'paragraphs') setParaAttrs(app, patch, { label });
-      else if (step.of === 'font') applyFontFamily(app, String(patch.family));
-      else if (step.of === 'graphicStyle') reapplyGraphicStyle(editor, patch);
-      else if (step.of === 'each')
-        for (const [name, how] of Object.entries(patch))
-          changeEach(editor, name as keyof EachEdits, how as never, label);
-      else applyStyleToSelection(editor, patch, label);
-    } finally {
-      editor.appearanceTarget = chosen;
-    }
+    if (step.of === 'transparency') applyTransparency(editor, patch, label);
+    else if (step.of === 'characters') setCharAttrs(app, patch, { label });
+    else if (step.of === 'paragraphs') setParaAttrs(app, patch, { label });
+    else if (step.of === 'font') applyFontFamily(app, String(patch.family));
+    else if (step.of === 'graphicStyle') reapplyGraphicStyle(editor, patch);
+    else if (step.of === 'each')
+      for (const [name, how] of Object.entries(patch))
+        changeEach(editor, name as keyof EachEdits, how as never, label);
+    else applyStyleToSelection(editor, patch, label);
   });
 }
 
-/** Where the fill or stroke that a step is about stands among all that the selected objects are painted with. */
-function itemIndex(editor: Editor, { type, index }: NonNullable<StyleStep['item']>): number {
-  const stack = stackInfo(editor);
-  const places = stack?.same ? stack.items.flatMap((item, i) => (item.type === type ? i : [])) : [];
-  if (places[index] === undefined)
-    throw new UserError(`The selection has no ${type} number ${index + 1} to change.`);
-  return places[index];
-}
-
 function transform(editor: Editor, step: TransformStep): void {
-  const box = editor.hasSelection() && selectionBox(editor);
-  if (!box) throw new UserError('Select objects to transform.');
-  if (step.typed) typeTransform(editor, step.typed);
-  else
-    applySelectionTransform(editor, step.label || 'Transform', absoluteTransform(step, box), {
-      copy: step.copy,
-      opts: step.opts ?? undefined,
-    });
+  const center = selectionCenter(editor);
+  if (!center) throw new UserError('Select objects to transform.');
+  applySelectionTransform(editor, step.label || 'Transform', absoluteTransform(step, center), {
+    copy: step.copy,
+    opts: step.opts ?? undefined,
+  });
 }
 
 function selectNamed(editor: Editor, name: string): void {

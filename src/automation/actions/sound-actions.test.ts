@@ -51,7 +51,7 @@ test.each([null, [], { format: 'tessary' }, { format: 'tessary-actions', sets: {
 test('what is saved comes back, from a file under new ids and without its shortcut', () => {
   const steps = [
     commandStep('object.transform.scale', 'Scale', { dialogs: [{ title: 'Scale', value: { sx: 50 } }] }),
-    actionStep('transform', { m: [2, 0, 0, 2], d: [5, 5], copy: false, opts: null, still: { x: 0, y: 0 } }),
+    actionStep('transform', { m: [2, 0, 0, 2], d: [5, 5], copy: false, opts: null }),
     actionStep('stop', { message: 'Look', canContinue: false }),
   ];
   const sets = [

@@ -86,46 +86,29 @@ function soundSteps(value: unknown): ActionStep[] {
 
 /** The members that each kind has for itself, or null where these say nothing that could be done. */
 const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
-  command({ cmd, label, args = null, dialogs, interactive, origin, needs }) {
+  command({ cmd, label, args = null, dialogs, interactive }) {
     if (!isText(cmd) || !worksOnArtwork(cmd)) return null;
     return {
       cmd,
       label: isText(label) ? label : cmd,
-      args: isRecord(args) ? withoutNeeds(args) : args,
+      args,
       dialogs: records(dialogs).map(({ title, value }) => ({ title: String(title ?? ''), value })),
       ...(interactive === true && { interactive, modal: true }),
-      ...(isPoint(origin) && { origin }),
-      ...soundNeeds(needs),
     };
   },
-  style({ patch, time, needs, item, of }) {
+  style({ patch, time, needs, of }) {
     if (!isRecord(patch)) return null;
     return {
       patch: soundPatch(patch, of as StyleStep['of']),
       ...(isFiniteNumber(time) && { time }),
       ...soundNeeds(needs),
-      ...(isRecord(item) &&
-        (item.type === 'fill' || item.type === 'stroke') &&
-        isFiniteNumber(item.index) && { item: { type: item.type, index: item.index } }),
       ...(isText(of) && Object.hasOwn(PATCHES, of) && { of }),
     };
   },
-  transform({ m, d, copy, opts, still, typed }) {
+  transform({ m, d, copy, opts }) {
     if (!isNumberList(m) || m.length !== 4 || !isNumberList(d) || d.length !== 2) return null;
     const options = isRecord(opts) ? Object.entries(opts).filter(([, value]) => isFlag(value)) : null;
-    const isTyped =
-      isRecord(typed) &&
-      ['x', 'y', 'w', 'h', 'angle'].includes(String(typed.field)) &&
-      isFiniteNumber(typed.value) &&
-      isFiniteNumber(typed.ref) &&
-      Number.isInteger(typed.ref) &&
-      typed.ref >= 0 &&
-      typed.ref < 9;
-    return {
-      ...{ m, d, copy: copy === true, opts: options && Object.fromEntries(options) },
-      ...(isPoint(still) && { still }),
-      ...(isTyped && { typed: { ...typed, link: typed.link === true } }),
-    };
+    return { m, d, copy: copy === true, opts: options && Object.fromEntries(options) };
   },
   stop: ({ message, canContinue }) => ({
     message: isText(message) ? message : '',
@@ -137,11 +120,6 @@ const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
     return sound.length ? { subs: sound, ...soundNeeds(needs) } : null;
   },
 };
-
-/** What a command needs stands beside its arguments, where it is checked. */
-const withoutNeeds = ({ needs: _, ...args }: Raw): Raw => args;
-
-const isPoint = (value: unknown) => isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y);
 
 /** Whatever an action gives to objects says how something looks, and never what it is. */
 const soundAttributes = (patch: Raw): Raw => soundTextStyle({ attrs: patch }).attrs as Raw;

@@ -32,8 +32,7 @@ function formatStepValue(value: unknown): string {
   return value && typeof value === 'object' ? '...' : String(value);
 }
 
-function transformSummary({ m, d, copy, typed }: Extract<ActionStep, { kind: 'transform' }>): string {
-  if (typed) return `${typed.field}: ${formatStepValue(typed.value)}`;
+function transformSummary({ m, d, copy }: Extract<ActionStep, { kind: 'transform' }>): string {
   const [a, b] = m;
   const angle = roundTo((-Math.atan2(b, a) * 180) / Math.PI, 2);
   const scale = roundTo(Math.hypot(a, b) * 100, 1);

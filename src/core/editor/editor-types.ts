@@ -89,18 +89,6 @@ export interface LastTransform {
   copy?: boolean;
   /** The parameters of Transform Each, which moves every object for itself. */
   each?: TransformEachParams;
-  /** What was typed, where the matrix is only what came of it. */
-  typed?: TypedTransform;
-}
-
-/** A place, size or angle of the selection that was typed, and how the Transform controls were set. */
-export interface TypedTransform {
-  field: 'x' | 'y' | 'w' | 'h' | 'angle';
-  value: number;
-  /** The index of the reference point. */
-  ref: number;
-  /** Whether the proportions are kept. */
-  link: boolean;
 }
 
 /** A drag of many objects that is shown by moving their picture, while the document stays as it is. */

@@ -29,7 +29,6 @@ export const PATHFINDER_COMMANDS: readonly Command[] = [
       `Repeat ${lastPathfinder ? pathfinderEntry(lastPathfinder).label : 'Pathfinder'}`,
     shortcut: 'Mod+4',
     enabled: ({ editor, lastPathfinder }) => lastPathfinder && pathfinderEnabled(editor, lastPathfinder),
-    repeats: ({ lastPathfinder }) => (lastPathfinder ? { id: `pathfinder.${lastPathfinder}` } : null),
     run: async app => app.lastPathfinder && (await pathfinder()).runPathfinder(app, app.lastPathfinder),
   },
   {

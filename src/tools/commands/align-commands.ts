@@ -12,7 +12,7 @@ import {
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, minTopSelection, onEditor } from '../../shell/commands/conditions';
-import { ALIGN_TARGETS, ALIGN_TO, type AlignTarget, alignTarget, setAlignTarget } from './align-target';
+import { ALIGN_TO, type AlignTarget, alignTarget, setAlignTarget } from './align-target';
 
 const ALIGN_LABELS: Record<AlignEdge, string> = {
   left: 'Horizontal Align Left',
@@ -34,52 +34,35 @@ const DISTRIBUTE_LABELS: Record<DistributeMode, string> = {
   vspace: 'Vertical Distribute Space',
 };
 
-/** What align and distribute commands can be told; recorded steps tell it. */
-interface AlignArgument {
-  /** By default what the Align panel has. */
-  to?: AlignTarget;
-  /** The room between objects, in points; by default it becomes even. */
-  spacing?: number;
+/** What objects align to, as the Align panel has it. */
+const alignOptions = (app: App): AlignOptions => ({
+  to: alignTarget(app),
+  key: app.alignKey,
+  previewBounds: app.prefs.get('previewBounds'),
+});
+
+/** The room between objects that a command is told, in points; by default it becomes even. Files with actions tell it, too. */
+function spacingOf(argument: unknown): number | undefined {
+  const { spacing } = (argument ?? {}) as { spacing?: unknown };
+  return isFiniteNumber(spacing) ? spacing : undefined;
 }
 
-/** What objects align to. A key object counts while it is selected; the topmost one stands for it. */
-function alignOptions(app: App, { to = alignTarget(app) }: AlignArgument): AlignOptions {
-  const previewBounds = app.prefs.get('previewBounds');
-  if (to !== 'key') return { to, previewBounds };
-  const key = alignTarget(app) === 'key' ? app.alignKey : app.editor?.topSelection().at(-1);
-  return { to, key, previewBounds };
-}
-
-/** Arguments also come from files with actions. */
-function readArgument(given: unknown): AlignArgument {
-  const { to, spacing } = (given ?? {}) as Record<string, unknown>;
-  return {
-    ...(ALIGN_TARGETS.includes(to as AlignTarget) && { to: to as AlignTarget }),
-    ...(isFiniteNumber(spacing) && { spacing }),
-  };
-}
-
-/** A command that goes by the target of the Align panel unless it is told another one. */
+/** A command that goes by the target of the Align panel. */
 function alignCommand(
   command: Pick<Command, 'id' | 'label' | 'enabled'>,
   run: (editor: Editor, options: DistributeOptions) => void,
 ): Command {
   return {
     ...command,
-    repeats: (app, argument) => ({
-      id: command.id,
-      argument: { to: alignTarget(app), ...readArgument(argument) },
-    }),
-    run: onEditor((editor, app, argument) => {
-      const given = readArgument(argument);
-      run(editor, { ...alignOptions(app, given), spacing: given.spacing });
-    }),
+    run: onEditor((editor, app, argument) =>
+      run(editor, { ...alignOptions(app), spacing: spacingOf(argument) }),
+    ),
   };
 }
 
 /** Fixed distances need two objects, even ones three. */
 const canDistribute = ({ editor }: App, argument: unknown) =>
-  !!editor && alignedCount(editor) >= (readArgument(argument).spacing === undefined ? 3 : 2);
+  !!editor && alignedCount(editor) >= (spacingOf(argument) === undefined ? 3 : 2);
 
 export const ALIGN_COMMANDS: readonly Command[] = [
   ...(Object.entries(ALIGN_LABELS) as [AlignEdge, string][]).map(([edge, label]) =>

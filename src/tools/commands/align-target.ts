@@ -4,9 +4,7 @@ import type { App } from '../../shell/app/app';
 /** What objects are aligned to: each other, the active artboard, or the one of them that stays in place. */
 export type AlignTarget = NonNullable<AlignOptions['to']>;
 
-export const ALIGN_TARGETS: readonly AlignTarget[] = ['selection', 'artboard', 'key'];
-
-/** The command that chooses each of them, by which actions record it. */
+/** The command that chooses each of them. */
 export const ALIGN_TO: Readonly<Record<AlignTarget, string>> = {
   selection: 'align.toSelection',
   key: 'align.toKeyObject',

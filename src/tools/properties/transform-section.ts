@@ -1,6 +1,5 @@
 import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
-import type { TypedTransform } from '../../core/editor/editor-types';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
@@ -15,6 +14,8 @@ import { type NumberField, type NumberFieldOptions, numberField } from '../../sh
 import { REFERENCE_POINTS, referencePointPicker } from '../../shell/ui/reference-point';
 import { iconButton } from '../../shell/ui/small-controls';
 import './transform-section.css';
+
+type TypedField = 'x' | 'y' | 'w' | 'h' | 'angle';
 
 /** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */
 export const transformSectionState = { ref: 4, link: false };
@@ -41,13 +42,13 @@ export function transformSection(
   app: App,
   { compact = false }: { compact?: boolean } = {},
 ): { el: HTMLElement; refresh(): void } {
-  const field = (options: NumberFieldOptions, of: TypedTransform['field']): NumberField =>
+  const field = (options: NumberFieldOptions, of: TypedField): NumberField =>
     numberField({
       ...options,
       onCommit: (value, { live }) => {
         // Dragging a caption makes one undo step.
         const coalesce = live ? `transform-${options.label}` : null;
-        if (app.editor) typeTransform(app.editor, { field: of, value, ...transformSectionState }, coalesce);
+        if (app.editor) typeTransform(app.editor, of, value, coalesce);
         // A value that changed nothing must not stay in the field.
         refresh();
       },
@@ -141,7 +142,7 @@ interface TransformStep {
 /** The named step that a value stands for, or null when it changes nothing. */
 type TransformEdit = (request: TransformRequest) => TransformStep | null;
 
-const EDITS: Readonly<Record<TypedTransform['field'], TransformEdit>> = {
+const EDITS: Readonly<Record<TypedField, TransformEdit>> = {
   x: ({ at, value }) => moveBy(value - at.x, 0),
   y: ({ at, value }) => moveBy(0, value - at.y),
   w: ({ frame, value }) => scaleTo(frame, 'w', value),
@@ -149,20 +150,14 @@ const EDITS: Readonly<Record<TypedTransform['field'], TransformEdit>> = {
   angle: turnTo,
 };
 
-/** Gives the selection a typed place, size or angle, with the controls set as they were when it was typed. */
-export function typeTransform(editor: Editor, typed: TypedTransform, coalesce: string | null = null): void {
-  const { ref, link } = transformSectionState;
-  Object.assign(transformSectionState, { ref: typed.ref, link: typed.link });
-  try {
-    commit(editor, typed, coalesce);
-  } finally {
-    Object.assign(transformSectionState, { ref, link });
-  }
-}
-
-function commit(editor: Editor, typed: TypedTransform, coalesce: string | null): void {
-  const { value } = typed;
-  const edit = EDITS[typed.field];
+/** Gives the selection a typed place, size or angle. */
+export function typeTransform(
+  editor: Editor,
+  field: TypedField,
+  value: number,
+  coalesce: string | null = null,
+): void {
+  const edit = EDITS[field];
   const frame = measuredFrame(editor);
   const step = frame && edit({ editor, frame, at: measure(editor, frame), value });
   if (!step) return;
@@ -178,7 +173,7 @@ function commit(editor: Editor, typed: TypedTransform, coalesce: string | null):
       if (!rest || isIdentityTransform(rest.matrix)) break;
       apply(rest);
     }
-    editor.lastTransform = { ...lastTransform, typed };
+    editor.lastTransform = lastTransform;
   });
 }
 
