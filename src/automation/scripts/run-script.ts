@@ -117,7 +117,7 @@ class ScriptRun {
 
   private answer({ id, method, args }: FromScript & { __tq: 'call' }): void {
     if (++this.waiting > MOST_WAITING) {
-      void this.finish({ ok: false, error: 'The script asked for too much at once and was stopped.' });
+      this.finish({ ok: false, error: 'The script asked for too much at once and was stopped.' });
       return;
     }
     this.queue = this.queue.then(async () => {
@@ -149,29 +149,24 @@ class ScriptRun {
     if (!topDialog()) this.spent += now - this.counted;
     this.counted = now;
     if (!this.isReady) {
-      if (this.spent > START_TIME) void this.finish({ ok: false, error: 'The script could not be started.' });
+      if (this.spent > START_TIME) this.finish({ ok: false, error: 'The script could not be started.' });
       return;
     }
     const { timeoutMs } = this.options;
     this.notice.show(this.spent / timeoutMs);
     if (this.spent < timeoutMs) return;
     const seconds = Math.round(timeoutMs / 1000);
-    void this.finish({ ok: false, error: `The script took longer than ${seconds} seconds and was stopped.` });
+    this.finish({ ok: false, error: `The script took longer than ${seconds} seconds and was stopped.` });
   }
 
-  private async finish(result: RunResult): Promise<void> {
+  private finish(result: RunResult): void {
     if (this.end.signal.aborted) return;
     this.end.abort();
     clearInterval(this.timer);
     this.notice.end();
     this.line.port1.close();
     this.frame.remove();
-    const { api } = this;
-    const end = await api.finish().then(
-      () => result,
-      (error): RunResult => (result.ok ? { ok: false, error: messageOf(error) } : result),
-    );
-    this.resolve({ ...end, changes: api.changes() });
+    this.resolve({ ...result, changes: this.api.changes() });
   }
 }
 

@@ -2,6 +2,7 @@ import { shortened } from '../../base/shortened';
 import { mapInSlices } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
 import { layersInReach } from '../../core/document/edited-in-place';
+import { newId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../core/editor/export-region';
@@ -12,7 +13,6 @@ import { isRecord } from '../../files/format/check-values';
 import type { SvgExportOptions } from '../../io/svg/writer/svg-export-options';
 import type { App } from '../../shell/app/app';
 import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
-import { ScriptEdits } from './script-edits';
 import { cloneForScript, createScriptNode, scriptPatch } from './script-nodes';
 
 type Operation = (...args: unknown[]) => unknown;
@@ -20,14 +20,9 @@ type Operation = (...args: unknown[]) => unknown;
 export interface ScriptApi {
   /** What scripts may ask for, by name. Arguments may be anything. */
   operations: Readonly<Record<string, Operation>>;
-  /** Makes the edits that still wait. */
-  finish(): Promise<void>;
   /** How many edits and commands there were. */
   changes(): number;
 }
-
-/** These don't need the edits that wait to be made. */
-const QUICK = new Set(['get', 'update', 'create', 'remove', 'log', 'download']);
 
 /** Of what a script says on its way, so many lines are shown: more would hide the drawing. */
 const MOST_LINES = 5;
@@ -37,16 +32,21 @@ const CONTAINERS = new Set(['layer', 'group', 'compound']);
 /** What one run of a script can do: it works on the document in which it began, whichever the user turns to. */
 export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi {
   const { doc } = editor;
-  const edits = new ScriptEdits(editor, name);
-  let commands = 0;
+  const coalesce = newId('script');
+  let changes = 0;
   let lines = 0;
 
+  /** All that a script does is one undo step while it follows each other closely. */
+  const edit = (change: () => void): void => {
+    doc.transact(name, change, { coalesce });
+    changes++;
+  };
+
   const clone = (node: Node) => cloneForScript(doc, node);
-  /** What stands on layers, or soon will: definitions of symbols are not for scripts. */
+  /** What stands on layers: definitions of symbols are not for scripts. */
   const node = (id: unknown): Node => {
-    const found = id === 'root' ? undefined : edits.get(String(id));
-    if (!found || (doc.has(found.id) && !doc.layerOf(found.id)))
-      throw new UserError(`No object with id "${id}".`);
+    const found = id === 'root' ? undefined : doc.get(String(id));
+    if (!found || !doc.layerOf(found.id)) throw new UserError(`No object with id "${id}".`);
     return found;
   };
 
@@ -60,35 +60,34 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
       });
       return mapInSlices(found, clone);
     },
-    async get(id) {
-      const wanted = String(id);
-      if (edits.waitsWithin(wanted)) await edits.flush();
-      await transactionsEnded(doc);
-      const found = edits.get(wanted);
+    get(id) {
+      const found = doc.get(String(id));
       return found && clone(found);
     },
     update(id, patch) {
       const found = node(id);
-      edits.update(found, scriptPatch(found, patch));
+      const changed = scriptPatch(found, patch);
+      edit(() => doc.update(found.id, changed));
       return true;
     },
     create(description, options) {
       const made = createScriptNode(description);
       const { parent, index } = isRecord(options) ? options : {};
-      const named = typeof parent === 'string' && edits.get(parent);
+      const named = typeof parent === 'string' && doc.get(parent);
       const place = named && CONTAINERS.has(named.type) ? node(parent) : editor.targetLayer();
       if (!place) throw new UserError('The document has no layer to draw on.');
       if (place.type === 'compound' && made.type !== 'path')
         throw new UserError('A compound path can hold nothing but paths.');
-      edits.create(made, place.id, Number.isInteger(index) ? Math.max(0, Number(index)) : undefined);
+      const at = Number.isInteger(index) ? Math.max(0, Number(index)) : undefined;
+      edit(() => doc.insert(made, place.id, at));
       return made.id;
     },
-    async remove(id) {
+    remove(id) {
       const found = node(id);
-      const layers = layersInReach(doc).filter(layer => edits.get(layer.id));
+      const layers = layersInReach(doc);
       if (layers.length === 1 && layers[0].id === found.id)
         throw new UserError('The last layer cannot be removed.');
-      await edits.remove(found.id);
+      edit(() => doc.remove(found.id));
       return true;
     },
     select(ids) {
@@ -105,7 +104,7 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
       if (!worksOnArtwork(command) || command.startsWith('generative.'))
         throw new UserError(`Scripts cannot run the command "${command}".`);
       app.activate(editor);
-      commands++;
+      changes++;
       await app.commands.run(command);
       return true;
     },
@@ -128,19 +127,10 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
   };
   for (const [method, run] of Object.entries(operations))
     operations[method] = async (...args) => {
-      const isOpen = () => app.editors.includes(editor);
-      if (isOpen() && !QUICK.has(method)) {
-        await edits.flush();
-        await transactionsEnded(doc);
-      }
-      if (!isOpen()) throw new UserError('The document of the script was closed.');
+      // Nothing of it joins what the user is in the midst of.
+      if (doc.tx) await transactionsEnded(doc);
+      if (!app.editors.includes(editor)) throw new UserError('The document of the script was closed.');
       return run(...args);
     };
-  return {
-    operations,
-    finish: async () => {
-      if (app.editors.includes(editor)) await edits.flush();
-    },
-    changes: () => edits.count + commands,
-  };
+  return { operations, changes: () => changes };
 }
