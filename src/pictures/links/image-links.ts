@@ -1,7 +1,6 @@
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
 import { imageInfo } from '../../io/pictures/image-info';
-import { linkedPath } from './linked-file';
 
 /** The states that a picture's file can be in, those first that need somebody. */
 const LINK_STATES = ['missing', 'modified', 'linked', 'embedded'] as const;
@@ -18,12 +17,6 @@ export function imageNodes(doc: DocumentView): ImageNode[] {
 
 /** Whether a picture remembers the file that its pixels were taken from. */
 export const hasLink = (node: ImageNode): boolean => !!node.link;
-
-/** Whether two images show one file, or one picture that no file is known of. */
-export function hasSameFile(a: ImageNode, b: ImageNode): boolean {
-  const path = linkedPath(a.link);
-  return a.asset === b.asset || (!!path && path === linkedPath(b.link));
-}
 
 /** How people are told of a picture that the document holds. */
 export const heldStatus = (node: ImageNode): string => (hasLink(node) ? 'Linked and embedded' : 'Embedded');

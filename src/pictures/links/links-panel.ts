@@ -16,8 +16,6 @@ import { findChangedLinks } from './changed-links';
 import {
   type FoundLinks,
   hasLink,
-  hasSameFile,
-  imageNodes,
   isElsewhere,
   type LinkFilter,
   type LinkStatus,
@@ -67,8 +65,8 @@ export class LinksPanel extends Panel {
   /** What the last check has found. */
   private found: FoundLinks = new Map();
   private selectedId: string | null = null;
-  /** How often the selection had changed when the list last followed it. */
-  private followed?: number;
+  /** The single selected image that the list last followed. */
+  private followed?: string;
   private renderKey = '';
   private shownVersion: readonly unknown[] = [];
 
@@ -139,13 +137,11 @@ export class LinksPanel extends Panel {
     return listLinks(doc, { show, sort, found: this.found });
   }
 
-  /** What is selected on the canvas is chosen in the list, too; of several pictures the first. */
+  /** A picture that is selected on the canvas is chosen in the list, too. */
   private followSelection(): void {
-    const { editor } = this;
-    if (editor?.selectionChanges === this.followed) return;
-    this.followed = editor?.selectionChanges;
-    const within = this.imagesWithin();
-    if (within.length && !within.some(({ id }) => id === this.selectedId)) this.selectedId = within[0].id;
+    const [image, ...others] = this.selectedImages();
+    if (!image || others.length || image.id === this.followed) return;
+    this.selectedId = this.followed = image.id;
   }
 
   private selectedImages(): ImageNode[] {
@@ -153,28 +149,12 @@ export class LinksPanel extends Panel {
     return editor ? editor.selectedNodes().filter(node => node.type === 'image') : [];
   }
 
-  /** Also those in selected groups. */
-  private imagesWithin(): ImageNode[] {
-    const { editor } = this;
-    if (!editor?.selection.size) return [];
-    const { doc, selection } = editor;
-    const isSelected = (id: string | null | undefined): boolean =>
-      !!id && (selection.has(id) || isSelected(doc.get(id)?.parent));
-    return imageNodes(doc).filter(({ id }) => isSelected(id));
-  }
-
-  /**
-   * What the buttons and the menu work on: the selected pictures, or the one that is chosen in the list with all others in
-   * selected groups that show the same file.
-   */
+  /** What the buttons and the menu work on: the selected pictures, or the one that is chosen in the list. */
   private targets(): ImageNode[] {
     const selected = this.selectedImages();
     if (selected.length > 1) return selected;
     const chosen = this.editor?.doc.get(this.selectedId ?? '');
-    if (chosen?.type !== 'image') return selected;
-    const within = this.imagesWithin();
-    if (!within.includes(chosen)) return [chosen];
-    return [chosen, ...within.filter(image => image !== chosen && hasSameFile(image, chosen))];
+    return chosen?.type === 'image' ? [chosen] : selected;
   }
 
   private canEmbed(node: ImageNode): boolean {

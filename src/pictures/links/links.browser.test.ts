@@ -3,8 +3,8 @@ import { catchDownloads } from '../../../test/fixtures/downloads';
 import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
-import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { createGroup, createImage } from '../../core/document/create-node';
+import { pressInDialog } from '../../../test/fixtures/open-app';
+import { createImage } from '../../core/document/create-node';
 import type { ImageNode } from '../../core/document/node';
 import { installPictures } from '../install';
 import { loadLinkedPicture } from './linked-file';
@@ -99,7 +99,7 @@ test('a file of this device takes the place of one, and is embedded', async () =
   button('Relink...').click();
   await vi.waitFor(() => expect(image('linked').width).toBe(160));
   expect(image('linked')).toMatchObject({
-    ...{ name: 'New', link: undefined },
+    ...{ name: 'Photo', link: undefined },
     transform: [1, 0, 0, 1, 100, 120],
   });
   expect([states()[0], hand.steps()]).toEqual(['Embedded', ['Relink']]);
@@ -107,34 +107,12 @@ test('a file of this device takes the place of one, and is embedded', async () =
   // Nobody is signed in: the picture goes to the device, and stays what it is.
   const downloads = catchDownloads();
   await run('Unembed...');
-  expect([...downloads.keys()]).toEqual(['New.png']);
+  expect([...downloads.keys()]).toEqual(['Photo.png']);
   expect(hand.steps()).toEqual(['Relink']);
   await run('Edit Original');
   expect(hand.app.toastHost.textContent).toContain(
-    'Saved New.png. Edit it, then use Relink to bring it back.',
+    'Saved Photo.png. Edit it, then use Relink to bring it back.',
   );
-});
-
-test('a picture in several selected groups is replaced in all of them, and nothing else is', async () => {
-  const { editor } = hand;
-  const { doc } = editor;
-  doc.transact('Banners', () => {
-    for (const name of ['a', 'b']) {
-      const group = doc.insert(createGroup([]), 'layer').id;
-      doc.insert(createImage('logo', 9, 9, undefined, { id: `logo-${name}` }), group);
-      doc.insert(createImage('photo', 80, 40, undefined, { id: `photo-${name}` }), group);
-      doc.update(group, { name });
-    }
-  });
-  editor.select(doc.get('layer')!.children!.slice(-2));
-  panel.update();
-  const row = panel.el.querySelector<HTMLElement>('[data-id=photo-b]')!;
-  row.click();
-  choosing(new File([await picture(160, 40)], 'New.png', { type: 'image/png' }));
-  button('Relink...').click();
-  await vi.waitFor(() => expect(image('photo-b').width).toBe(160));
-  expect(['photo-a', 'logo-a', 'logo-b', 'linked'].map(id => image(id).width)).toEqual([160, 9, 9, 80]);
-  expect(hand.steps()).toEqual(['Banners', 'Relink']);
 });
 
 test('several pictures are updated from their files in one step', async () => {
@@ -149,18 +127,6 @@ test('several pictures are updated from their files in one step', async () => {
   button('Update Link').click();
   await vi.waitFor(() => expect(['linked', 'lost'].map(id => image(id).width)).toEqual([40, 30]));
   expect(hand.steps()).toEqual(['Link', 'Update Link']);
-});
-
-test('Edit Original names the place of a linked file that other programs can reach, and makes no copy', async () => {
-  const downloads = catchDownloads();
-  hand.app.cirrane = { ...cloud, placeOf: (path: string) => path.replace('/ann', '/home/ann/Tessary') };
-  hand.editor.select(['linked']);
-  panel.update();
-  await run('Edit Original');
-  expect(hand.app.toastHost.textContent).toContain('The original is /home/ann/Tessary/Photo.png.');
-  void run('Link Information...');
-  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Location/home/ann/Tessary/Photo.png'));
-  expect(downloads.size).toBe(0);
 });
 
 test('images forget their files in one step, and pictures that stay on the web come along', async () => {

@@ -1,12 +1,11 @@
 import { describe, expect, test } from 'vitest';
-import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createGroup, createImage } from '../../core/document/create-node';
+import { drawing } from '../../../test/fixtures/drawing';
+import { createImage } from '../../core/document/create-node';
 import type { Asset, ImageNode } from '../../core/document/node';
 import type { Matrix } from '../../core/geometry/types';
 import { type FoundLinks, linkStatus, listLinks } from './image-links';
 import { linkFacts } from './link-facts';
 import { type LinkPlacement, placedInstead, placementTransform } from './placement';
-import { replacePicture } from './replace-image';
 
 const picture = (width: number, height: number) => ({
   ...{ node: createImage('new', width, height), width, height },
@@ -52,27 +51,6 @@ describe('a picture takes the place of another', () => {
       ]);
     },
   );
-
-  test('and fills the mask that this has filled', () => {
-    const oval = (id: string, x: number, w: number) => ({ ...rectPath(id, x, 0, w, 80), parent: null });
-    const shown = (mask: ReturnType<typeof oval>) => {
-      const image = createImage('old', 80, 100, undefined, { id: 'photo' });
-      const doc = drawing(image, mask);
-      doc.transact('Clip', () => {
-        const group = doc.insert(createGroup([], { clip: true }), 'layer');
-        doc.moveAll(['photo', mask.id], group.id);
-        replacePicture(
-          doc,
-          doc.get('photo') as ImageNode,
-          { ...picture(200, 100), assetId: 'new', pointsPerPixel: 1, asset: asset() },
-          { placement: 'fit' },
-        );
-      });
-      return (doc.get('photo') as ImageNode).transform;
-    };
-    expect(shown(oval('circle', 0, 80))).toEqual([1, 0, 0, 1, -60, 0]);
-    expect(shown(oval('page', -500, 1000))).toEqual([0.4, 0, 0, 0.4, 0, 30]);
-  });
 
   test('that is stored lying', () => {
     const image = createImage('old', 100, 100);

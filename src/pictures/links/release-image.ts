@@ -13,7 +13,6 @@ import { imageInfo } from '../../io/pictures/image-info';
 import type { App } from '../../shell/app/app';
 import { embedLinkedImages } from '../embed-images';
 import { hasLink, isElsewhere } from './image-links';
-import { atLinkedPath, linkSourceOf } from './linked-file';
 
 /** What leads pictures out of the document, to files of their own, and what makes them the document's alone. */
 
@@ -71,7 +70,7 @@ async function linked(doc: Document, { id, asset }: ImageNode, change: () => unk
 }
 
 /**
- * Hands a picture to whatever edits pictures on this device, or says where its own file lies; false for what is none.
+ * Hands a picture to whatever edits pictures on this device; false for what is none.
  */
 export async function editOriginal(app: App, editor: Editor, id: string): Promise<boolean> {
   const { doc } = editor;
@@ -88,29 +87,11 @@ export async function editOriginal(app: App, editor: Editor, id: string): Promis
       return true;
     }
   }
-  const place = path && (await placeOfFile(app, editor, path));
-  if (place) {
-    app.notify(`The original is ${place}. Edit and save it there, then choose Update Link.`, {
-      timeout: 2 * NOTICE,
-    });
-    return true;
-  }
   const file = fileOf(doc, image);
   if (!file) throw new UserError('This image has no data to edit.');
   await downloadBlob(file, file.name);
   app.notify(`Saved ${file.name}. Edit it, then use Relink to bring it back.`, { timeout: NOTICE });
   return true;
-}
-
-/** Where a linked file lies for the user, if it is still there and other programs can reach it. */
-async function placeOfFile(app: App, editor: Editor, path: string): Promise<string | null> {
-  const { cirrane } = app;
-  if (!cirrane?.placeOf) return null;
-  const found = atLinkedPath(linkSourceOf(app, editor), path, async at => {
-    await cirrane.fs.stat(at);
-    return cirrane.placeOf!(at);
-  });
-  return found.catch(() => null);
 }
 
 /** The picture as a file that is named like it; null where the document doesn't hold it. */

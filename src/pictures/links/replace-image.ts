@@ -13,7 +13,6 @@ import type { ImageNodeData } from '../../io/import-types';
 import { imageNodeData } from '../../io/pictures/image-node';
 import { type ImageLink, linkTo } from '../../io/pictures/place-image';
 import type { App } from '../../shell/app/app';
-import { fillsMask } from './filled-masks';
 import { linkSourceOf, loadLinkedFile } from './linked-file';
 import { LINK_PLACEMENTS, type LinkPlacement, placedInstead } from './placement';
 
@@ -31,10 +30,7 @@ export function chosenPlacement({ prefs }: Pick<App, 'prefs'>): LinkPlacement {
   return Object.hasOwn(LINK_PLACEMENTS, chosen) ? chosen : 'fit';
 }
 
-/**
- * Shows another picture in the place of one, inside a transaction. Without a link the new one is embedded. Where the old one
- * has filled a mask, the new one isn't fitted inside but fills it, too.
- */
+/** Shows another picture in the place of one, inside a transaction. Without a link the new one is embedded. */
 export function replacePicture(
   doc: Document,
   image: ImageNode,
@@ -44,13 +40,7 @@ export function replacePicture(
   const known = samePicture(doc, picture.asset);
   if (!known) doc.assets.set(picture.assetId, picture.asset);
   const asset = known ?? picture.assetId;
-  const place = placedInstead(
-    image,
-    picture,
-    placement === 'fit' && fillsMask(doc, image) ? 'fill' : placement,
-  );
-  const name = isNameOfFile(doc, image) ? picture.node.name : image.name;
-  doc.update(image.id, { asset, link, name, ...place } as NodePatch);
+  doc.update(image.id, { asset, link, ...placedInstead(image, picture, placement) } as NodePatch);
 }
 
 interface RelinkOptions {
@@ -81,11 +71,6 @@ async function relinkImageNodes(
   };
   doc.transact(label, replace, { coalesce: step });
   return picture;
-}
-
-/** Whether an image is called like the file that it came from, and not as somebody has typed. */
-function isNameOfFile(doc: Document, { name, asset, link }: ImageNode): boolean {
-  return [doc.assets.get(asset)?.name, link?.name].some(file => file && stemOf(file) === stemOf(name));
 }
 
 interface Replacement {
