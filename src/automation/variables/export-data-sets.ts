@@ -1,4 +1,3 @@
-import { counted } from '../../base/counted';
 import type { WorkControls } from '../../base/long-work';
 import { UserError } from '../../base/user-error';
 import { ZipArchive } from '../../base/zip';
@@ -11,14 +10,12 @@ import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
 import type { ImageNodeData } from '../../io/import-types';
 import { KeptPictures } from '../../io/pdf/write/kept-pictures';
-import { cutOffTexts } from '../../output/cut-off-texts';
 import { baseExportName, editorOf, MOST_DOWNLOADS } from '../../output/export/deliver-export';
 import { usedOptions } from '../../output/export/format-options';
 import { renderFile } from '../../output/export/formats';
 import { type LinkSource, linkSourceOf, loadLinkedPicture } from '../../pictures/links/linked-file';
 import { chosenPlacement } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
-import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
@@ -46,50 +43,19 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
     dataSetFiles(app, editor, answer.format, { onProgress, signal, packs }),
   );
   if (!made) return;
-  const { files, packed, failures, blank, cutOff } = made;
+  const { files, packed, failure } = made;
   const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
-  if (message) app.notify(message, { polite: true });
-  const faults: HTMLElement[] = [];
-  const tell = (sentence: string, sets: readonly string[]) =>
-    faults.push(
-      buildElement('p', sentence),
-      buildElement(
-        'ul',
-        sets.map(set => buildElement('li', set)),
-      ),
-    );
-  if (failures.length)
-    tell(
-      `${counted(failures.length, 'data set')} could not be exported${files.length ? '; all others were' : ''}.`,
-      failures.map(({ name: set, reason }) => `${set}: ${reason}`),
-    );
-  if (cutOff.length) tell('Text does not fit its frame in these, and its end is missing:', cutOff);
-  if (blank.length) tell('These name no picture, and leave its place empty:', blank);
-  if (faults.length)
-    await app.dialogs.open({
-      title: 'Export Each Data Set',
-      body: buildElement('div.variables-faults', faults),
-      buttons: [{ label: 'OK', primary: true }],
-    });
-}
-
-interface Failure {
-  /** Of the data set. */
-  name: string;
-  reason: string;
+  if (failure) app.notify(`Export failed: ${failure}`, { error: true });
+  else if (message) app.notify(message, { polite: true });
 }
 
 interface DataSetFiles {
   files: DeliveryFile[];
   /** The same files as one archive, if it was asked for. */
   packed?: Blob;
-  /** The data sets that are in none of them. */
-  failures: Failure[];
-  /** The data sets that have no picture for some image. */
-  blank: string[];
-  /** The data sets that lack the end of some text. */
-  cutOff: string[];
+  /** Why the files of further data sets are missing. */
+  failure?: string;
 }
 
 /**
@@ -113,7 +79,7 @@ export function dataSetFiles(
       sets.map(({ id }) => linkedFilesOf(doc, id)),
       format === 'png',
     );
-    const made: DataSetFiles = { files: [], failures: [], blank: [], cutOff: [] };
+    const made: DataSetFiles = { files: [] };
     // Browsers write pictures beside the page, which packs earlier ones meanwhile.
     const archive = packs ? new ZipArchive() : null;
     const keptPictures = new KeptPictures(SAID_OF_DATA_SETS);
@@ -129,11 +95,10 @@ export function dataSetFiles(
           made.files.push(file);
           archive?.add({ name: file.name, data: file.blob });
         }
-        if (cutOffTexts(doc)) made.cutOff.push(name);
-        if (doc.root.blanks) made.blank.push(name);
       } catch (error) {
         signal?.throwIfAborted();
-        made.failures.push({ name, reason: (error as Partial<Error>)?.message || 'Something went wrong.' });
+        made.failure = (error as Partial<Error>)?.message || 'Something went wrong.';
+        break;
       }
       doc.takeBack();
       forgetPictures(doc, editor.doc);

@@ -28,7 +28,6 @@ import {
   docDataSets,
   docVariables,
   nextVariableName,
-  retyped,
   sanitizeVariableName,
   setVariableBinding,
   variableBindings,
@@ -71,7 +70,6 @@ export class VariablesPanel extends Panel {
     text: iconButton('type', SLOTS.text.label, () => this.makeDynamic('text')),
     visibility: iconButton('eye', SLOTS.visibility.label, () => this.makeDynamic('visibility')),
     image: iconButton('image', SLOTS.image.label, () => this.makeDynamic('image')),
-    graph: iconButton('tool-graph', SLOTS.graph.label, () => this.makeDynamic('graph')),
   };
   private readonly unbindButton = iconButton('unlink', 'Unbind Variable', () => this.unbind());
   private readonly add = iconButton('plus', 'New Variable', () => this.newVariable());
@@ -221,11 +219,10 @@ export class VariablesPanel extends Panel {
     if (!editor || !target || !SLOTS[slot].suits(target)) return;
     const { doc } = editor;
     doc.transact(SLOTS[slot].label, () => {
-      // The column of a table is text until it is known what it fills.
-      const suits = picked && (picked.type === slot || picked.type === 'text');
-      const isFree = suits && !variableBindings(doc, picked.id).length;
-      const name = slot === 'visibility' ? nextVariableName(doc, 'Visibility') : target.name;
-      const { id } = isFree ? retyped(doc, picked, slot) : addVariable(doc, slot, name);
+      const isFree = picked?.type === slot && !variableBindings(doc, picked.id).length;
+      const name =
+        slot === 'visibility' ? nextVariableName(doc, 'Visibility') : sanitizeVariableName(target.name);
+      const { id } = isFree ? picked : addVariable(doc, slot, name);
       setVariableBinding(doc, target.id, slot, id);
       this.selected = id;
     });
@@ -344,22 +341,12 @@ export class VariablesPanel extends Panel {
     if (name) this.changeSet('Rename Data Set', set => ({ ...set, name }));
   }
 
-  /** Makes room for the next table, such as that of another day. */
-  private removeSets(): void {
-    const doc = this.editor!.doc;
-    doc.transact('Delete All Data Sets', () => doc.updateRoot({ dataSets: [], dataSet: undefined }));
-  }
-
   private async importCsv(): Promise<void> {
     const { app, editor } = this;
     const count = await importDataSets(app, editor);
     if (!count) return;
-    const dataSets = docDataSets(editor!.doc);
-    await this.apply(dataSets.at(-count)!.id);
-    const before = dataSets.length - count;
-    const kept = before ? ` ${before} from before ${before === 1 ? 'is' : 'are'} still there.` : '';
-    // Of a corrected table, the files of the old one would be printed, too: nothing else shows that.
-    app.notify(`Imported ${counted(count, 'data set')}.${kept}`, { polite: !before });
+    await this.apply(docDataSets(editor!.doc).at(-count)!.id);
+    app.notify(`Imported ${counted(count, 'data set')}.`, { polite: true });
   }
 
   override menu(): MenuSpec[] {
@@ -385,7 +372,6 @@ export class VariablesPanel extends Panel {
       ),
       item('Rename Data Set...', current, () => this.renameSet()),
       item('Delete Data Set', current, () => this.changeSet('Delete Data Set', () => [])),
-      item('Delete All Data Sets', dataSets.length, () => this.removeSets()),
       item('Previous Data Set', dataSets.length > 1, () => this.step(-1)),
       item('Next Data Set', dataSets.length > 1, () => this.step(1)),
       '-',
@@ -404,15 +390,10 @@ export class VariablesPanel extends Panel {
   }
 }
 
-/** The name of an object; data sets change pictures, and what the first one was called says nothing of the others. */
-function nameOf({ node, slot }: Binding): string {
-  const picture = slot === 'image' && node.type === 'image' ? node.link?.name : '';
-  return picture || displayName(node);
-}
-
 function rowOf({ name, type }: Variable, bindings: readonly Binding[]): HTMLElement {
   const nodes = new Set(bindings.map(({ node }) => node));
-  const bound = nodes.size > 1 ? `${nodes.size} objects` : bindings.length ? nameOf(bindings[0]) : '—';
+  const bound =
+    nodes.size > 1 ? `${nodes.size} objects` : bindings.length ? displayName(bindings[0].node) : '—';
   return buildElement(
     'span.variables-row',
     [name, VARIABLE_TYPE_LABELS[type], bound].map(text => buildElement('span', text)),

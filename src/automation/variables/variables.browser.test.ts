@@ -8,13 +8,10 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { blobToDataUrl } from '../../base/image-bytes';
 import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
-import { parseDocument } from '../../files/format/read-document';
 import { installIO } from '../../io/install';
 import { installTrace } from '../../live/trace/install';
 import { isTraceStale } from '../../live/trace/trace-object';
-import { packageDocument } from '../../output/package/package-document';
 import { installPictures } from '../../pictures/install';
-import { linkSourceOf } from '../../pictures/links/linked-file';
 import { lastFind, replaceAll } from '../../typography/proofing/find/find-text';
 import { dataSetFiles } from './export-data-sets';
 import { installVariables } from './install';
@@ -118,10 +115,6 @@ test('each row of a table is shown by a click, its picture in the place that it 
   await vi.waitFor(() => expect(text()).toBe('Anna'));
   expect(hand.app.toastHost.textContent).toContain('Could not load /ann/red.png.');
   expect(photo().link?.path).toBe('/ann/blue.png');
-
-  await run('Delete All Data Sets');
-  await importTable('Name\nDora\n');
-  expect([text(), hand.editor.doc.root.dataSets?.map(({ name }) => name)]).toEqual(['Dora', ['Data Set 1']]);
 });
 
 test('pictures that take long show how many have come, and nothing changes for whoever cancels that', async () => {
@@ -140,28 +133,12 @@ test('pictures that take long show how many have come, and nothing changes for w
   await vi.waitFor(() => expect(text()).toBe('Ben'));
 });
 
-test('a picture that is called like its file takes the name of the next one', async () => {
-  await makeTags();
-  expect(photo().name).toBe('Photo');
-  hand.editor.doc.transact('Rename', () => hand.editor.doc.update('photo', { name: 'red' }));
-  button('Next Data Set').click();
-  await vi.waitFor(() => expect(photo().name).toBe('blue'));
-});
-
-test('a corrected table leaves the data sets of the old one, and says so', async () => {
-  await makeTags();
-  await importTable('Name\nAnne\n');
-  expect(hand.app.toastHost.textContent).toContain('Imported 1 data set. 3 from before are still there.');
-});
-
 test('each data set becomes a file with its own picture, and the design stays as it is', async () => {
   await makeTags();
   const { doc } = hand.editor;
   const before = { root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] };
   const downloads = catchDownloads();
   const exporting = run('Export Each Data Set...');
-  await pressInDialog('OK');
-  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('leave its place empty:Data Set 3'));
   await pressInDialog('OK');
   await exporting;
   expect([...downloads.keys()]).toEqual(['Untitled-1.zip']);
@@ -217,26 +194,6 @@ test('a picture that was replaced under its name is exported as it is now', asyn
   expect((await exported())[0]).toEqual([255, 0, 0]);
 });
 
-test('plain columns take the type of what they fill, once their data set is chosen again', async () => {
-  const { editor } = hand;
-  await importTable('Photo;Show\n/ann/blue.png;nein\n');
-  const rows = () => [...panel.el.querySelectorAll<HTMLElement>('[role=option]')];
-  const bind = (row: number, node: string, label: string) => {
-    rows()[row].click();
-    editor.select([node]);
-    panel.update();
-    button(label).click();
-  };
-  bind(0, 'photo', 'Make Linked File Dynamic');
-  bind(1, 'star', 'Make Visibility Dynamic');
-  expect(rows().map(row => row.textContent)).toEqual(['PhotoLinked FilePhoto', 'ShowVisibility<Path>']);
-  button('Data set: Data Set 1').click();
-  document.querySelector<HTMLElement>('[role=menuitemradio][aria-checked=true]')!.click();
-  await vi.waitFor(() => expect(editor.doc.get('star')!.hidden).toBe(true));
-  panel.update();
-  expect(rows()[0].textContent).toBe('PhotoLinked Fileblue.png');
-});
-
 test('Replace All corrects the table, too, and files are made as these were last', async () => {
   const { app, editor } = hand;
   const { doc } = editor;
@@ -284,22 +241,6 @@ test('what stands on the back is in the files, too', async () => {
   ]);
 });
 
-test('a package holds the pictures of all data sets, and finds them where they lie', async () => {
-  await makeTags();
-  const { app, editor } = hand;
-  const { entries, missing } = await packageDocument(editor, {}, { source: linkSourceOf(app, editor) });
-  expect(missing).toEqual([]);
-  const names = entries.map(({ name }) => name.replace(/^.*?\//, ''));
-  expect(names).toEqual(expect.arrayContaining(['Links/red-2.png', 'Links/blue.png']));
-  const { doc } = await parseDocument(entries[0].data as Uint8Array);
-  const { id } = doc.root.variables!.find(({ type }) => type === 'image')!;
-  expect(doc.root.dataSets!.map(({ values }) => values[id])).toEqual([
-    'Links/red-2.png',
-    'Links/blue.png',
-    '',
-  ]);
-});
-
 test('a traced picture is traced anew for each file', async () => {
   await makeTags();
   const { app, editor } = hand;
@@ -314,26 +255,25 @@ test('a traced picture is traced anew for each file', async () => {
   expect(trace()).toBe(shown);
 });
 
-test('a missing picture costs one file, which is named, and after Cancel there is none', async () => {
+test('a missing picture ends the export with what there is, and after Cancel there is nothing', async () => {
   await makeTags();
   cloud.files.delete('/ann/blue.png');
   const made = await dataSetFiles(hand.app, hand.editor, 'svg');
-  expect([made.files.map(file => file.name), made.failures]).toEqual([
-    ['Data Set 1.svg', 'Data Set 3.svg'],
-    [{ name: 'Data Set 2', reason: 'Could not load /ann/blue.png.' }],
+  expect([made.files.map(file => file.name), made.failure]).toEqual([
+    ['Data Set 1.svg'],
+    'Could not load /ann/blue.png.',
   ]);
-  expect(await made.files[1].blob.text()).toContain('Cleo');
   const signal = AbortSignal.abort();
   await expect(dataSetFiles(hand.app, hand.editor, 'svg', { signal })).rejects.toThrow(/abort/);
 });
 
-test('an unnamed text gets a variable with a number', () => {
+test('an unnamed text gets a variable all the same', () => {
   const { editor } = hand;
   editor.doc.transact('Unnamed', () => editor.doc.update('name', { name: '' }));
   editor.select(['name']);
   panel.update();
   button('Make Text Dynamic').click();
-  expect(editor.doc.root.variables).toMatchObject([{ name: 'Variable1' }]);
+  expect(editor.doc.root.variables).toMatchObject([{ name: 'v_' }]);
 });
 
 test('variables are renamed, unbound and deleted', async () => {

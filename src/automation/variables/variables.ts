@@ -69,14 +69,6 @@ export function addVariable(doc: Document, type: VariableType, wanted?: string |
   return variable;
 }
 
-/** Has a variable fill another kind of slot. What data sets say of it is read anew when it is shown. */
-export function retyped(doc: Document, variable: Variable, type: VariableType): Variable {
-  if (variable.type === type) return variable;
-  const changed = { ...variable, type };
-  doc.updateRoot({ variables: docVariables(doc).map(each => (each.id === variable.id ? changed : each)) });
-  return changed;
-}
-
 /**
  * Variables with these names: the document's own where it has them, and new ones. All are added at once, since tables and
  * libraries of strangers may name thousands.
