@@ -22,7 +22,7 @@ export const pinColor = ({ resolved, author }: CommentThread): string =>
   resolved ? RESOLVED : avatarColor(author?.id);
 
 function commentPinPositions({ comments }: App, editor: Editor): CommentPin[] {
-  if (!editor.doc.comments || !comments?.pinsVisible(editor)) return [];
+  if (!editor.doc.comments || !comments) return [];
   return comments.listed(editor).map(listed => {
     const { x, y, attached } = comments.pin(listed.thread, editor);
     return { ...listed, ...editor.view.toScreen(x, y), attached };
@@ -45,7 +45,7 @@ export function drawCommentPins(context: CanvasRenderingContext2D, app: App, edi
   const { comments } = app;
   if (!comments) return;
   const pins = commentPinPositions(app, editor);
-  const draft = editor === app.editor && comments.pinsVisible(editor) ? comments.draft : null;
+  const draft = editor === app.editor ? comments.draft : null;
   // This runs with every move of the pointer, and a font costs more than all else here.
   if (!pins.length && !draft) return;
   context.save();

@@ -46,8 +46,6 @@ interface Talk {
   draft: { anchor: CommentAnchor } | null;
   /** What is written and not yet sent, by the key of its field. */
   readonly texts: Map<string, string>;
-  /** Threads in which others have written while the comments weren't in sight. */
-  readonly unseen: Set<string>;
 }
 
 const commentsOf = (doc: Document) => doc.comments as DocumentComments | null;
@@ -79,13 +77,6 @@ export class CommentsController extends Emitter<CommentsEvents> {
   /** What is written in a document and not yet sent: it never shows in another one. */
   textsOf(doc: Document): Map<string, string> {
     return this.talkOf(doc).texts;
-  }
-
-  /** Pins lie over the artwork, so they are there only for whoever is about comments, or has nothing else to press. */
-  pinsVisible(editor = this.app.editor): boolean {
-    const { toolId, dock, dockOpen } = this.app;
-    if (toolId === 'comment' || editor?.doc.readOnly) return true;
-    return dock.isOpen('comments') && (dockOpen || dock.flyoutId === 'comments');
   }
 
   author(editor = this.app.editor): CommentAuthor {
@@ -252,27 +243,6 @@ export class CommentsController extends Emitter<CommentsEvents> {
     this.refresh(this.app.editor);
   }
 
-  /** The threads of a document in which others have written unseen. */
-  unseen(editor = this.app.editor): string[] {
-    const unseen = this.talk(editor)?.unseen;
-    return unseen?.size ? this.threads(editor).flatMap(({ id }) => (unseen.has(id) ? id : [])) : [];
-  }
-
-  /** To be told of what others write. */
-  hear(editor: Editor, ops: readonly CommentOp[]): void {
-    const { unseen } = this.talkOf(editor.doc);
-    for (const op of ops) if (op.m !== undefined && 'create' in op) unseen.add(op.t);
-    this.refresh(editor);
-  }
-
-  /** To be told when a document's comments are in sight. */
-  markSeen(editor: Editor): void {
-    const unseen = this.talk(editor)?.unseen;
-    if (!unseen?.size) return;
-    unseen.clear();
-    this.refresh(editor);
-  }
-
   /** Before objects go, the pins that are on them stay where they are then. */
   keepPlaces(doc: Document, ids: readonly string[]): void {
     const editor = this.app.editors.find(each => each.doc === doc);
@@ -312,7 +282,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
   }
 
   private talkOf(doc: Document): Talk {
-    const talk = this.talks.get(doc) ?? { active: null, draft: null, texts: new Map(), unseen: new Set() };
+    const talk = this.talks.get(doc) ?? { active: null, draft: null, texts: new Map() };
     this.talks.set(doc, talk);
     return talk;
   }

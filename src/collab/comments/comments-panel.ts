@@ -87,13 +87,11 @@ export class CommentsPanel extends Panel {
         () => this.visible && this.draw(),
         () => {},
       );
-    editor?.emit('overlay');
   }
 
   override hidden(): void {
     super.hidden();
     const { editor, app } = this;
-    editor?.emit('overlay');
     // Whoever may only look has no use for the panels below it, which on a phone would go on covering the drawing.
     queueMicrotask(() => {
       if (editor?.doc.readOnly && isCompactWindow() && !app.dock.flyoutId) app.setDockOpen(false);
@@ -134,7 +132,6 @@ export class CommentsPanel extends Panel {
     const list = this.listOf(editor);
     this.shownDoc = editor.doc;
     const isFilled = list.draw(knownNames(app, editor));
-    comments.markSeen(editor);
     this.draft = comments.draft ? (this.draft ?? this.renderDraft(editor)) : null;
     if (comments.draft) this.showPlace(editor, comments.draft.anchor.node);
     const emptyText = comments.threads().length

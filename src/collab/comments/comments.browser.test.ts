@@ -8,7 +8,6 @@ import { applyCommentOps, newThreadOps } from '../../engines/sharing/comment-ope
 import type { DocumentComments } from '../../engines/sharing/records';
 import type { App } from '../../shell/app/app';
 import { installCollaboration } from '../install';
-import { hitCommentPin } from './comment-pins';
 import type { CommentsController } from './comments-controller';
 
 let hand: Hand;
@@ -103,21 +102,6 @@ it('leaves the field in which somebody writes in the page while others comment',
   expect([document.activeElement, reply.value, left.mock.calls]).toEqual([reply, 'Half a wo', []]);
 });
 
-it('keeps count of what others wrote while the comments were out of sight', async () => {
-  const ben = { id: 'ben', name: 'Ben' };
-  const hear = (id: string) => {
-    comments.hear(editor, newThreadOps(id, `m${id}`, ben, id, { x: 0, y: 0 }));
-    hearFromBen(id.slice(1));
-  };
-  hear('t1');
-  hear('t2');
-  expect(comments.unseen()).toEqual(['t1', 't2']);
-  app.openPanel('comments');
-  await vi.waitFor(() => expect(comments.unseen()).toEqual([]));
-  hear('t3');
-  expect(comments.unseen()).toEqual([]);
-});
-
 it('takes no more than a comment may hold, and says so', async () => {
   comments.startDraft({ x: 1, y: 1 });
   const draft = await field('New comment');
@@ -131,7 +115,7 @@ it('takes no more than a comment may hold, and says so', async () => {
   expect(draft.closest('.comment-composer')!.textContent).toContain('The rest was left out.');
 });
 
-it('pins are pressed only where they show, and never in place of a handle', async () => {
+it('a press on a pin opens its thread, whatever tool is in hand', async () => {
   comments.addThread('Corner', comments.anchorAt(300, 200, 'logo'));
   comments.addThread('Middle', comments.anchorAt(200, 250, 'logo'));
   const press = ([x, y]: [number, number]) => {
@@ -145,14 +129,6 @@ it('pins are pressed only where they show, and never in place of a handle', asyn
     heard.mockRestore();
     return toTool ? 'tool' : 'pin';
   };
-  app.openPanel('comments');
-  const onCorner: [number, number] = [306, 194];
-  const onMiddle: [number, number] = [211, 239];
-  editor.clearSelection();
-  expect([press(onCorner), press(onMiddle)]).toEqual(['pin', 'pin']);
   editor.select(['logo']);
-  expect([press(onCorner), press(onMiddle)]).toEqual(['tool', 'pin']);
-  app.dock.closeFlyout();
-  expect(hitCommentPin(app, editor, hand.at(onMiddle))).toBeUndefined();
-  expect(press(onMiddle)).toBe('tool');
+  expect([press([306, 194]), press([211, 239]), press([200, 250])]).toEqual(['pin', 'pin', 'tool']);
 });

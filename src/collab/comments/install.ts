@@ -85,13 +85,12 @@ function registerCommentCommands(app: App, comments: CommentsController): void {
   ]);
 }
 
-/** Has comments of others wait to be seen, and tells the user when one mentions them. */
+/** Tells the user when somebody else's comment mentions them. */
 function followOthers(app: App): void {
   const { collab } = app;
   collab?.on('remote-comments', ({ editor, ops, by }) => {
     const user = collab.sessionOf(editor)?.user;
     if (!user || by?.uuid === user.uuid) return;
-    app.comments!.hear(editor, ops);
     const names = knownNames(app, editor);
     const isMentioned = ({ mention }: MentionPart) => mention?.toLowerCase() === user.username.toLowerCase();
     if (!ops.some(op => mentionParts(textOf(op), names).some(isMentioned))) return;

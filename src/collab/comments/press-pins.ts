@@ -1,9 +1,5 @@
-import type { Editor } from '../../core/editor/editor';
-import type { ToolEvent } from '../../core/editor/tool-event';
-import { framePartAt } from '../../editing/gestures/selection-frame';
 import type { App } from '../../shell/app/app';
 import { isCompactWindow } from '../../shell/app/compact-window';
-import { hitCanvasWidget } from '../../tools/selection/canvas-widgets';
 import { hitCommentPin } from './comment-pins';
 import { leaveFocus } from './leave-focus';
 import './press-pins.css';
@@ -22,9 +18,7 @@ export function pressCommentPins(app: App): void {
   const pinAt = (event: PointerEvent): string | undefined => {
     const { editor, input } = app;
     if (!editor || !app.comments) return undefined;
-    const at = input.toEvent(event);
-    const pin = hitCommentPin(app, editor, at);
-    return pin && !isOnHandle(app, editor, at) ? pin.thread.id : undefined;
+    return hitCommentPin(app, editor, input.toEvent(event))?.thread.id;
   };
   const open = (thread: string): void => {
     leaveFocus(host);
@@ -59,12 +53,4 @@ export function pressCommentPins(app: App): void {
   host.addEventListener('pointerdown', press, listening);
   host.addEventListener('pointerup', release, listening);
   host.addEventListener('pointermove', hover, listening);
-}
-
-/** Whoever has something selected means its handles, also where a pin lies over them. */
-function isOnHandle({ input }: App, editor: Editor, event: ToolEvent): boolean {
-  const tool = input.currentTool();
-  if (!tool?.showsBoundingBox || !editor.selection.size) return false;
-  const frame = editor.viewOptions.boundingBox && editor.selectionFrame();
-  return !!(frame && framePartAt(editor, frame, event)) || !!hitCanvasWidget(editor, event);
 }

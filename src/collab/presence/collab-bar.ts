@@ -68,14 +68,12 @@ export function installCollabBar(app: App): void {
     const { editor } = app;
     const session = collab.sessionOf(editor);
     // Others move their pointers all the time, which changes nothing here.
-    const unseen = (session && app.comments?.unseen(editor)) || [];
-    const state = [!!editor, session && stateOf(session), editor && collab.followed(editor), unseen];
+    const state = [!!editor, session && stateOf(session), editor && collab.followed(editor)];
     if (JSON.stringify(state) === shown) return;
     shown = JSON.stringify(state);
     bar.replaceChildren(
       ...(session?.isOutdated ? [reloadButton(collab)] : []),
       ...(session ? [statusChip(session), ...roleBadge(session)] : []),
-      ...(unseen.length ? [newsButton(app, unseen)] : []),
       ...(session ? people(app, editor!, session) : []),
       ...(editor && offersSharing(app) ? [shareButton(app, !!session)] : []),
     );
@@ -87,7 +85,6 @@ export function installCollabBar(app: App): void {
   app.topbar.querySelector('.topbar-right')!.prepend(bar);
   app.on('active-editor', refresh);
   app.on('user', refresh);
-  app.comments?.on('ui', refresh);
   for (const event of ['change', 'presence', 'role', 'pending'] as const)
     collab.on(event, editor => editor === app.editor && refresh());
   render();
@@ -135,22 +132,6 @@ function roleBadge(session: CollabSession): HTMLElement[] {
   const iconName = session.role === 'viewer' ? 'eye' : 'message-square';
   const tip = { 'data-tip': 'Your access to this document' };
   return [buildElement('span.collab-role', tip, icon(iconName, 14), shareStatusLabel(session))];
-}
-
-/** Says that others have commented while the comments weren't in sight, and leads to the last of them. */
-function newsButton(app: App, unseen: readonly string[]): HTMLElement {
-  const label = unseen.length === 1 ? 'New comment' : `${unseen.length} new comments`;
-  return buildElement(
-    'button.btn.small.collab-news',
-    {
-      type: 'button',
-      'aria-label': label,
-      'data-tip': label,
-      onclick: () => app.comments!.open(unseen.at(-1)!),
-    },
-    icon('message-square', 14),
-    String(unseen.length),
-  );
 }
 
 function people(app: App, editor: Editor, session: CollabSession): HTMLElement[] {
