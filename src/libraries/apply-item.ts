@@ -1,8 +1,6 @@
 import { takeOver } from '../core/document/definitions';
 import type { Editor } from '../core/editor/editor';
-import { hitTolerance } from '../core/editor/measures';
 import type { Point } from '../core/geometry/types';
-import { hitTestDocument } from '../editing/gestures/hit-test';
 import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../editing/operations/apply-paint';
 import { pasteClipboard } from '../editing/operations/paste-clipboard';
 import { applyGraphicStyle } from '../effects/styles/apply-graphic-style';
@@ -32,9 +30,8 @@ export async function applyLibraryItem(
     case 'graphic':
       return placeLibraryGraphic(editor, content, point).length > 0;
     case 'text':
-      return insertText(app, content.text, point);
+      return insertText(app, content.text);
   }
-  if (point) selectAt(editor, point);
   switch (content.type) {
     case 'paint':
       doc.transact('Apply Library Color', () => {
@@ -74,19 +71,9 @@ function placeLibraryGraphic(
 }
 
 /** Words go into the text that is being typed, else they become a text of their own. */
-async function insertText(app: App, text: string, center: Point | null): Promise<boolean> {
-  const session = center ? null : activeTypeSession(app);
-  if (!session) return pasteWords(app, text, { label: 'Insert Library Text', center });
+async function insertText(app: App, text: string): Promise<boolean> {
+  const session = activeTypeSession(app);
+  if (!session) return pasteWords(app, text, { label: 'Insert Library Text' });
   session.insert(text, 'paste');
   return true;
-}
-
-/** What is dropped on an object is meant for it, unless it is dropped on the selection. */
-function selectAt(editor: Editor, { x, y }: Point): void {
-  const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor), {
-    filter: ({ id }) => editor.inIsolation(id),
-  });
-  const target = hit && editor.selectionTarget(hit.id);
-  const isSelected = [hit, target].some(node => node && editor.selection.has(node.id));
-  if (target && !isSelected) editor.select([target.id]);
 }

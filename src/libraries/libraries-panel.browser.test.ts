@@ -85,14 +85,12 @@ test('what is selected is kept, found again and used in another document', async
   expect(notify).toHaveBeenLastCalledWith('Open a document to use library assets.');
 });
 
-test('what is dropped on the canvas lands there, and colors go to the object under them', async () => {
+test('artwork that is dropped on the canvas lands there', async () => {
   const editor = app.editor!;
   const { id } = app.libraries!.libraries[0];
-  const [graphic, color] = ['Graphic', 'Fill Color'].map(label => {
-    button('Add').click();
-    choose(label);
-    return app.libraries!.get(id)!.items.at(-1)!;
-  });
+  button('Add').click();
+  choose('Graphic');
+  const graphic = app.libraries!.get(id)!.items.at(-1)!;
   const drop = (item: string, x: number, y: number): void => {
     const dataTransfer = new DataTransfer();
     dataTransfer.setData('application/x-tessary-library-item', item);
@@ -104,13 +102,6 @@ test('what is dropped on the canvas lands there, and colors go to the object und
   for (const nobody of ['{', 'null', '{"lib":"__proto__","item":"x"}']) drop(nobody, 9, 9);
   drop(JSON.stringify({ lib: id, item: graphic.id }), 200, 100);
   await vi.waitFor(() => expect(editor.doc.leaves()).toHaveLength(2));
-  const [first, second] = editor.doc.leaves().map(node => node.id);
   const { x, y } = editor.selectionBounds()!;
   expect([Math.round(x), Math.round(y)]).toEqual([175, 75]);
-  editor.doc.transact('White', () => editor.doc.update(first, { fill: null }));
-  editor.focusPaint = 'fill';
-  drop(JSON.stringify({ lib: id, item: color.id }), 50, 25);
-  await vi.waitFor(() => expect(editor.doc.get(first)!.fill).toMatchObject({ color: '#cc0033' }));
-  expect([...editor.selection]).toEqual([first]);
-  expect(second).not.toBe(first);
 });

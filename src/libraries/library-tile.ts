@@ -25,7 +25,7 @@ export interface TileEvents {
   menu(x: number, y: number): unknown;
 }
 
-/** One item as it is shown in the panel: a press uses it, and it can be dragged into the drawing. */
+/** One item as it is shown in the panel: a press uses it, and artwork can be dragged into the drawing. */
 export function libraryTile(libraryId: string, item: LibraryItem, events: TileEvents): HTMLElement {
   const { id, kind, name } = item;
   const kindLabel = LIBRARY_KIND_LABELS[kind];
@@ -40,7 +40,7 @@ export function libraryTile(libraryId: string, item: LibraryItem, events: TileEv
     {
       role: 'button',
       tabindex: '-1',
-      draggable: 'true',
+      draggable: String(kind === 'graphic'),
       'data-tip': `${action} ${label}`,
       'aria-label': `${label}, ${kindLabel}. Enter to ${action.toLowerCase()}, Delete to remove, F2 to rename.`,
       onclick: events.use,
