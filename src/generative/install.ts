@@ -11,7 +11,7 @@ import { GENERATIVE_SETTING_DEFAULTS, type GenerativeSettings } from './panel/ge
 import type { RecolorPrompt } from './recolor/recolor-from-prompt';
 import { generativeTaskbarButtons } from './taskbar-buttons';
 import { fitTargets, hasTextTargets } from './text/text-targets';
-import { shapeToFill } from './vectors/closed-shapes';
+import { selectedClosedShape } from './vectors/closed-shapes';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -69,7 +69,7 @@ const COMMANDS: Command[] = [
   {
     id: 'generative.shapeFill',
     label: 'Generative Shape Fill...',
-    enabled: ({ editor }) => shapeToFill(editor),
+    enabled: ({ editor }) => selectedClosedShape(editor),
     run: async app => (await panel()).openGeneratePanel(app, 'shapeFill'),
   },
   {

@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import type { SegmentedOption } from '../../shell/ui/segmented-control';
-import { shapeToFill } from '../vectors/closed-shapes';
+import { selectedClosedShape } from '../vectors/closed-shapes';
 import { patternTargets } from '../vectors/generated-pattern';
 
 /** What the Generate panel makes. */
@@ -22,7 +22,7 @@ export const PLACEHOLDERS: Readonly<Record<GenerateMode, string>> = {
 export function targetHint(editor: Editor | null, mode: GenerateMode): { text: string; ok: boolean } {
   if (!editor) return { text: 'Open a document to generate into it.', ok: false };
   if (mode === 'shapeFill') {
-    const ok = !!shapeToFill(editor);
+    const ok = !!selectedClosedShape(editor);
     return { text: ok ? 'Fills the selected shape.' : 'Select one closed shape to fill.', ok };
   }
   if (mode === 'pattern') {

@@ -12,7 +12,7 @@ import { requireGenerative } from '../service/access';
 import { describeGenerativeError, isAbortError } from '../service/failures';
 import { generativeNotice, generativeProgress, genSelectField } from '../service/generative-controls';
 import { cleanPrompt, nearestAspectRatio, type Proportion } from '../service/prompt-text';
-import { selectedClosedShape, shapeToFill } from '../vectors/closed-shapes';
+import { selectedClosedShape } from '../vectors/closed-shapes';
 import { handsAreFree, keepsSelection } from '../vectors/free-hands';
 import { type Generation, generateVectors } from '../vectors/generate-vectors';
 import { applyGeneratedPattern } from '../vectors/generated-pattern';
@@ -264,7 +264,7 @@ export class GeneratePanel extends Panel {
       this.promptBox.focus();
       return;
     }
-    const shape = mode === 'shapeFill' ? shapeToFill(editor) : null;
+    const shape = mode === 'shapeFill' ? selectedClosedShape(editor) : null;
     if (mode === 'shapeFill' && !shape) {
       this.say('Select one closed shape to fill.');
       return;
@@ -406,7 +406,7 @@ export class GeneratePanel extends Panel {
     const { result } = this.variations[index];
     const prompt = this.variationPrompt;
     if (this.variationMode === 'shapeFill') {
-      const shape = shapeToFill(editor);
+      const shape = selectedClosedShape(editor);
       if (!shape) {
         this.app.notify('Select one closed shape to fill.');
         return false;

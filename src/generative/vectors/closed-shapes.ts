@@ -1,4 +1,3 @@
-import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { enclosesArea } from '../../core/geometry/curves';
@@ -16,14 +15,4 @@ export function selectedClosedShape(editor: Editor | null): Node | null {
   const parent = doc.parentOf(id);
   const node = parent?.type === 'compound' ? parent : doc.get(id);
   return node && isClosedShape(node) ? node : null;
-}
-
-/** The shapes that were filled with generated art, by the groups that they clip. */
-export const filledShapes = new WeakMap<Document, Map<string, string>>();
-
-/** The selected closed shape, or that of a selected group in which generated art fills one: it can be filled anew. */
-export function shapeToFill(editor: Editor | null): Node | null {
-  const [id, ...others] = editor?.topSelection() ?? [];
-  const filled = editor && !others.length && editor.doc.get(filledShapes.get(editor.doc)?.get(id) ?? '');
-  return filled && filled.parent === id ? filled : selectedClosedShape(editor);
 }

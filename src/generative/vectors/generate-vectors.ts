@@ -1,10 +1,8 @@
 import type { WorkControls } from '../../base/long-work';
 import { clamp } from '../../base/numbers';
 import type { RasterImage } from '../../base/raster-image';
-import { hexToRgb } from '../../engines/paint/color';
-import { oklabOf } from '../../engines/tracing/oklab';
 import type { TraceOptions } from '../../engines/tracing/trace-options';
-import type { TracedShape, TraceResult } from '../../engines/tracing/trace-result';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 import { tracePicture } from '../../live/trace/trace-image-asset';
 import { cropPixelBlock } from '../../pictures/crop/crop-image';
 import { type GenerativeProvider, raceAbort } from '../service/access';
@@ -59,8 +57,7 @@ export async function generateVectors(
     });
     if (!result.shapes.length)
       throw new GenerativeError('The generated picture had nothing to trace. Try another description.');
-    const isLineArt = settings.style === 'line' || result.shapes.every(each => extremeOf(each) !== null);
-    return isLineArt ? { ...result, shapes: result.shapes.map(inBlackAndWhite) } : result;
+    return result;
   };
 
   try {
@@ -85,21 +82,6 @@ function cutTo(place: Proportion, picture: RasterImage): RasterImage {
   const w = Math.min(width, Math.max(1, Math.round((height * place.w) / place.h)));
   const h = Math.min(height, Math.max(1, Math.round((width * place.h) / place.w)));
   return cropPixelBlock(picture, { x: Math.floor((width - w) / 2), y: Math.floor((height - h) / 2), w, h });
-}
-
-/** Lines that are a little lighter than black would be printed in four inks, and paper that is a little darker than white in dots. */
-function inBlackAndWhite(shape: TracedShape): TracedShape {
-  const extreme = extremeOf(shape);
-  if (!extreme) return shape;
-  const color = extreme === 'black' ? '#000000' : '#ffffff';
-  return 'f' in shape ? { ...shape, f: color } : { ...shape, s: color };
-}
-
-/** Which end of the grays the colour of a shape is close to; null for all others. */
-function extremeOf(shape: TracedShape): 'black' | 'white' | null {
-  const [lightness, a, b] = oklabOf(hexToRgb('f' in shape ? shape.f : shape.s));
-  if (Math.hypot(a, b) > 0.04) return null;
-  return lightness < 0.35 ? 'black' : lightness > 0.95 ? 'white' : null;
 }
 
 /** Traces pixels beside the page, at the size that their detail needs. */

@@ -9,7 +9,7 @@ import type { Rect } from '../../core/geometry/types';
 import { lookOf } from '../../engines/geometry/results';
 import type { TraceResult } from '../../engines/tracing/trace-result';
 import { promptTitle } from '../service/prompt-text';
-import { filledShapes, isClosedShape } from './closed-shapes';
+import { isClosedShape } from './closed-shapes';
 import { type GenerationTarget, generationTarget } from './generation-target';
 import { fitMatrix, tracedArtNodes } from './traced-art';
 
@@ -152,7 +152,7 @@ function followed(target: Rect, placed: Rect | null, current: Rect | null): Rect
   };
 }
 
-/** Has a closed shape clip new art that covers it, in the place of what was generated for it before. */
+/** Has a closed shape clip new art that covers it. */
 export function fillShapeWithArt(
   editor: Editor,
   shapeId: string,
@@ -163,16 +163,6 @@ export function fillShapeWithArt(
   const shape = doc.get(shapeId);
   const parent = doc.parentOf(shapeId);
   if (!shape || !parent || !isClosedShape(shape)) throw new UserError('Select a closed shape to fill.');
-  const filled = placements.get(doc)?.findLast(each => each.kind === 'clip' && each.shapeId === shapeId);
-  if (filled?.kind === 'clip' && placementAlive(filled)) {
-    const anew = { ...filled, prompt, place: Symbol('place') };
-    return doc.transact(label, () => {
-      renameIf(doc, filled.clipId, fillName(filled.prompt), fillName(prompt));
-      const next = swapShapeFill(editor, anew, result, select);
-      renameIf(doc, next.artId, artName(filled.prompt), artName(prompt));
-      return next;
-    });
-  }
   return doc.transact(label, () => {
     const clip = createGroup([], { clip: true, name: fillName(prompt) });
     doc.insert(clip, parent.id, parent.children!.indexOf(shapeId));
@@ -182,7 +172,6 @@ export function fillShapeWithArt(
     doc.update(clippingId, { fill: null, stroke: null, ...(shape.appearance && { appearance: undefined }) });
     if (select) editor.select([clip.id]);
     const ids = { clipId: clip.id, artId, shapeId: clippingId };
-    filledShapes.set(doc, new Map([...(filledShapes.get(doc) ?? []), [clip.id, clippingId]]));
     return kept({ kind: 'clip', doc, ...ids, prompt, result, place: Symbol('place') });
   });
 }
@@ -194,25 +183,15 @@ function copyInto(doc: Document, id: string, parentId: string): string {
 }
 
 /** Replaces the art in a filled shape, inside a transaction. */
-function swapShapeFill(
-  editor: Editor,
-  placement: FilledShape,
-  result: TraceResult,
-  select = true,
-): FilledShape {
+function swapShapeFill(editor: Editor, placement: FilledShape, result: TraceResult): FilledShape {
   const { doc, clipId, artId, shapeId } = placement;
   const old = doc.get(artId)!;
   const index = doc.get(clipId)!.children!.indexOf(artId);
   const rect = geometricBounds(doc, doc.get(shapeId) ?? doc.get(clipId));
   doc.remove(artId);
   const next = coverShape(doc, clipId, rect, result, lookOf(old) as Partial<GroupNode>, index);
-  if (select) editor.select([clipId]);
+  editor.select([clipId]);
   return kept({ ...placement, artId: next, result });
-}
-
-/** Names that people have given stay. */
-function renameIf(doc: Document, id: string, old: string, name: string): void {
-  if (doc.get(id)?.name === old) doc.update(id, { name });
 }
 
 function coverShape(

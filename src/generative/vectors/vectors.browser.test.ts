@@ -7,7 +7,6 @@ import type { Node } from '../../core/document/node';
 import type { TraceResult } from '../../engines/tracing/trace-result';
 import { installGenerative } from '../install';
 import type { GeneratePanel } from '../panel/generate-panel';
-import { shapeToFill } from './closed-shapes';
 import { generationTarget } from './generation-target';
 import { fillShapeWithArt, placedAnew, swapGeneratedArt } from './place-art';
 
@@ -93,12 +92,6 @@ describe('new art', () => {
     expect(names('layer')).toEqual(['Shape Fill: Leaves', 'clip', 'blend']);
     fillShapeWithArt(editor, 'mask', RESULT, { prompt: 'leaves' });
     expect(names('clip')).toEqual(['seen', 'Shape Fill: Leaves', 'mask']);
-    // What was filled last is selected, and can be filled anew.
-    const { id, parent } = shapeToFill(editor)!;
-    fillShapeWithArt(editor, id, RESULT, { prompt: 'rain' });
-    expect(names('clip')).toEqual(['seen', 'Shape Fill: Rain', 'mask']);
-    expect(names(parent!)).toEqual(['Generated: Rain', expect.anything()]);
-    expect(shapeToFill(editor)!.id).toBe(id);
   });
 });
 
@@ -136,7 +129,7 @@ describe('the panel', () => {
     expect(names('layer')).toEqual(['a', 'Generated: A red square', 'clip', 'blend']);
   });
 
-  it('keeps the size of art that is generated again, and the white and black in it', async () => {
+  it('keeps the size of art that is generated again', async () => {
     const { editor } = hand;
     const box = (width: number, height: number) =>
       drawnPicture(200, 200, context => {
@@ -161,9 +154,6 @@ describe('the panel', () => {
       [side / 2, side],
       [side, side / 2],
     ]);
-    const [id] = editor.selection;
-    const fills = editor.doc.get(id)!.children!.map(child => editor.doc.get(child)!.fill);
-    expect(fills).toMatchObject([{ color: '#000000' }, { color: '#ffffff' }]);
   });
 
   it('has scenes cover their artboard', async () => {
