@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import type { Editor } from '../../core/editor/editor';
 import { type InviteRole, roleSentence } from '../../engines/sharing/roles';
 import type { App } from '../../shell/app/app';
@@ -33,7 +34,7 @@ class InviteDialog {
     `Choose who the link is for, then ${COPY_INVITATION}`,
   );
   private readonly people = buildElement('ul.share-list', { 'aria-label': 'People with access' });
-  private readonly links = buildElement('ul.share-list', { 'aria-label': 'Open links' });
+  private readonly withdraw = smallButton('', () => this.attempt(() => this.withdrawLinks()));
   private readonly access: AccessList;
 
   constructor(app: App, editor: Editor) {
@@ -75,7 +76,7 @@ class InviteDialog {
           'Invite with a link',
           buildElement('div.share-row', linkRole, copyInvitation, copyLink),
           this.link,
-          this.links,
+          this.withdraw,
         ),
         section('People with access', this.people),
         this.status,
@@ -116,6 +117,12 @@ class InviteDialog {
       : 'Document link copied. It opens the document for people who already have access.';
   }
 
+  private async withdrawLinks(): Promise<string> {
+    await this.app.collab!.manage(this.editor, { op: 'revoke-invites' });
+    this.link.value = '';
+    return 'Invitation links withdrawn. Guests who came by them no longer have access.';
+  }
+
   private async attempt(action: () => Promise<string>): Promise<void> {
     try {
       this.status.textContent = await action();
@@ -130,11 +137,12 @@ class InviteDialog {
       const answer = await this.app.collab!.members(this.editor, { fresh: true });
       if (!answer) return;
       this.people.replaceChildren(...this.access.people(answer));
-      this.links.replaceChildren(...this.access.links(answer));
+      const count = answer.invites?.length ?? 0;
+      this.withdraw.textContent = `Withdraw ${counted(count, 'Link')}`;
+      this.withdraw.hidden = !count;
     } catch (error) {
       this.people.replaceChildren(buildElement('li', (error as Error).message));
     }
-    this.links.hidden = !this.links.children.length;
   }
 }
 

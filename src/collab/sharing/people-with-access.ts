@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
-import type { InvitationSummary, MemberSummary, MembersAnswer, NamedInvite } from '../../engines/sharing/api';
-import { isInviteRole, ROLE_LABELS } from '../../engines/sharing/roles';
+import type { MemberSummary, MembersAnswer, NamedInvite } from '../../engines/sharing/api';
+import { type InviteRole, isInviteRole, ROLE_LABELS } from '../../engines/sharing/roles';
 import type { App } from '../../shell/app/app';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { smallButton } from '../../shell/ui/small-controls';
@@ -39,7 +39,7 @@ export function listMembers({ members }: MembersAnswer): HTMLElement[] {
 /** Runs one change of access and tells its outcome. */
 type Change = (action: () => Promise<string>) => Promise<void>;
 
-/** Who has access, is invited or holds a link, each with what the owner can do about it. */
+/** Who has access or is invited, each with what the owner can do about it. */
 export class AccessList {
   private readonly app: App;
   private readonly editor: Editor;
@@ -60,40 +60,19 @@ export class AccessList {
     ];
   }
 
-  links({ invites = [] }: MembersAnswer): HTMLElement[] {
-    return invites.map(invite => this.linkRow(invite));
-  }
-
   private memberRow(member: MemberSummary): HTMLElement {
     const { username, uuid, role } = member;
     const isSelf = uuid === this.app.collab?.sessionOf(this.editor)?.user.uuid;
     if (!isInviteRole(role)) return personRow(username, uuid, isSelf ? ' (you)' : '', 'Owner');
-    const choice = roleSelect(`Access for ${username}`, role, chosen =>
+    const change = (chosen: InviteRole | 'removed') =>
       this.change(async () => {
         await this.manage({ op: 'role', uuid, role: chosen });
-        return `${username} now: ${ROLE_CHOICE_LABELS[chosen]}.`;
-      }),
-    );
-    const remove = smallButton('Remove...', () => this.remove(member));
-    remove.setAttribute('aria-label', `Remove ${username}`);
-    return personRow(username, uuid, kindOf(member), choice, remove);
-  }
-
-  private async remove({ username, uuid, guest }: MemberSummary): Promise<void> {
-    const again = guest
-      ? 'Whoever has the link can still come in from another browser: withdraw that, too.'
-      : 'Only you can let them in again, by name.';
-    const answer = await this.app.dialogs.confirm({
-      title: 'Remove Access',
-      message: `Remove ${username}? They can no longer open this document. ${again}`,
-      okLabel: 'Remove',
-      danger: true,
-    });
-    if (answer !== true) return;
-    await this.change(async () => {
-      await this.manage({ op: 'role', uuid, role: 'removed' });
-      return `${username} no longer has access.`;
-    });
+        return chosen === 'removed'
+          ? `${username} no longer has access.`
+          : `${username} now: ${ROLE_CHOICE_LABELS[chosen]}.`;
+      });
+    const choice = roleSelect(`Access for ${username}`, role, change, { remove: true });
+    return personRow(username, uuid, kindOf(member), choice);
   }
 
   private pendingRow({ username, role }: NamedInvite): HTMLElement {
@@ -104,27 +83,6 @@ export class AccessList {
       });
     const note = ` · invited, ${ROLE_CHOICE_LABELS[role].toLowerCase()}`;
     return personRow(username, undefined, note, smallButton('Withdraw', withdraw));
-  }
-
-  private linkRow({ id, role, review, expires, guests }: InvitationSummary): HTMLElement {
-    const withdraw = () =>
-      this.change(async () => {
-        await this.manage({ op: 'revoke-invites', id });
-        return guests
-          ? 'Link withdrawn. The guests who came by it no longer have access.'
-          : 'Link withdrawn. It lets nobody in any more.';
-      });
-    const until = new Date(expires).toLocaleDateString(undefined, { day: 'numeric', month: 'short' });
-    const used = guests ? `${guests} ${guests === 1 ? 'guest' : 'guests'}, ` : '';
-    return buildElement(
-      'li.share-person',
-      buildElement(
-        'span.share-name',
-        review ? 'Review link' : ROLE_CHOICE_LABELS[role],
-        buildElement('span.panel-note', ` · ${used}until ${until}`),
-      ),
-      smallButton('Withdraw', withdraw),
-    );
   }
 
   private manage(request: Parameters<NonNullable<App['collab']>['manage']>[1]): Promise<unknown> {

@@ -4,6 +4,7 @@ import { selectField } from '../../shell/ui/small-controls';
 export const ROLE_CHOICE_LABELS: Readonly<Record<InviteRole, string>> = ROLE_LABELS;
 
 const OPTIONS = INVITE_ROLES.map(value => ({ value, label: ROLE_CHOICE_LABELS[value] }));
+const REMOVE = { value: 'removed', label: 'Remove access' };
 
 /**
  * A list of roles. Browsers report each step of an arrow key through a closed list: what is passed on the way is no
@@ -12,17 +13,23 @@ const OPTIONS = INVITE_ROLES.map(value => ({ value, label: ROLE_CHOICE_LABELS[va
 export function roleSelect(
   label: string,
   value: InviteRole,
-  onChoose?: (role: InviteRole) => unknown,
+  onChoose?: (role: InviteRole | 'removed') => unknown,
+  { remove = false } = {},
 ): HTMLSelectElement {
-  let chosen = value;
+  let chosen: InviteRole | 'removed' = value;
   let isStepping = false;
   const choose = (): void => {
-    const role = el.value as InviteRole;
+    const role = el.value as typeof chosen;
     if (role === chosen) return;
     chosen = role;
     onChoose?.(role);
   };
-  const { el } = selectField(label, OPTIONS, value, () => isStepping || choose());
+  const { el } = selectField(
+    label,
+    remove ? [...OPTIONS, REMOVE] : OPTIONS,
+    value,
+    () => isStepping || choose(),
+  );
   el.addEventListener('keydown', () => {
     isStepping = true;
     setTimeout(() => {
