@@ -88,7 +88,7 @@ it('name tags are filled from a table, front and back, and a colleague goes on w
   await page.getByRole('dialog').last().getByRole('button', { name: 'Close', exact: true }).click();
   await hand.panel('Variables');
   await panel('Variables').getByRole('option', { name: 'Talks' }).click();
-  await panel('Variables').getByRole('button', { name: 'Make Graph Data Dynamic' }).click();
+  await run('Make Graph Data Dynamic');
   await hand.save('Tags');
 
   await run('Export Each Data Set...');

@@ -4,10 +4,12 @@ import { lastingFields } from '../../core/document/in-place-of';
 import { filledChanges, refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { stepEndings } from '../../core/document/step-endings';
 import { keptPaints } from '../../engines/paint/node-paints';
+import { namedPictures } from '../../output/package/named-pictures';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { keptWords } from '../../typography/proofing/texts/kept-words';
 import { rememberFilled, showFormerBlanks } from './corrections';
+import { DATA_SET_PICTURES } from './data-set-pictures';
 import { DATA_SET_WORDS } from './data-set-words';
 import { DESIGN_PAINTS } from './design-paints';
 import { changeInOtherDataSet } from './filled-changes';
@@ -25,6 +27,7 @@ export function installVariables(app: App): void {
     plug(refilledTexts, ({ bindings }) => !!bindings?.text),
     plug(refillings, (old, now) => old.dataSet !== now.dataSet),
     plug(filledChanges, changeInOtherDataSet),
+    plug(namedPictures, DATA_SET_PICTURES),
     plug(keptWords, DATA_SET_WORDS),
     plug(stepEndings, followStories),
     plug(stepEndings, rememberFilled),

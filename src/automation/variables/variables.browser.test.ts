@@ -8,10 +8,13 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { blobToDataUrl } from '../../base/image-bytes';
 import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
+import { parseDocument } from '../../files/format/read-document';
 import { installIO } from '../../io/install';
 import { installTrace } from '../../live/trace/install';
 import { isTraceStale } from '../../live/trace/trace-object';
+import { packageDocument } from '../../output/package/package-document';
 import { installPictures } from '../../pictures/install';
+import { linkSourceOf } from '../../pictures/links/linked-file';
 import { lastFind, replaceAll } from '../../typography/proofing/find/find-text';
 import { dataSetFiles } from './export-data-sets';
 import { installVariables } from './install';
@@ -238,6 +241,22 @@ test('what stands on the back is in the files, too', async () => {
   expect(files.slice(0, 2).map(({ name }) => name)).toEqual([
     `Data Set 1-${front.name || 'Artboard 1'}.svg`,
     'Data Set 1-Back.svg',
+  ]);
+});
+
+test('a package holds the pictures of all data sets, and finds them where they lie', async () => {
+  await makeTags();
+  const { app, editor } = hand;
+  const { entries, missing } = await packageDocument(editor, {}, { source: linkSourceOf(app, editor) });
+  expect(missing).toEqual([]);
+  const names = entries.map(({ name }) => name.replace(/^.*?\//, ''));
+  expect(names).toEqual(expect.arrayContaining(['Links/red-2.png', 'Links/blue.png']));
+  const { doc } = await parseDocument(entries[0].data as Uint8Array);
+  const { id } = doc.root.variables!.find(({ type }) => type === 'image')!;
+  expect(doc.root.dataSets!.map(({ values }) => values[id])).toEqual([
+    'Links/red-2.png',
+    'Links/blue.png',
+    '',
   ]);
 });
 

@@ -1,9 +1,14 @@
 import type { ZipEntry } from '../../base/zip';
+import { mapRecords } from '../../core/document/named-records';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { documentBytesWithThumbnail } from '../../files/document-bytes';
 import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
+import { serializeDocument } from '../../files/format/write-document';
+import { renderThumbnail } from '../../files/render-thumbnail';
+import type { LinkSource } from '../../pictures/links/linked-file';
+import { namedPictures } from './named-pictures';
 import { packageFonts } from './package-fonts';
-import { packageImages } from './package-images';
+import { packageImages, packageNamedPictures } from './package-images';
 
 export interface PackageOptions {
   /** The folder's name; by default that of the document. */
@@ -32,14 +37,23 @@ export function packageName({ name }: Pick<Editor, 'name'>): string {
 export async function packageDocument(
   editor: Editor,
   options: Partial<PackageOptions> = {},
+  { source = {} as LinkSource, signal }: { source?: LinkSource; signal?: AbortSignal } = {},
 ): Promise<PackagedDocument> {
   const { copyLinks = true, linksFolder = true, includeFonts = true, report: reports = true } = options;
   const { doc } = editor;
   const name = packageName(editor);
   const base = safeFileName(options.folder, name);
   // The work goes on meanwhile: document, pictures and fonts are those of this moment.
-  const writing = documentBytesWithThumbnail(doc);
-  const images = packageImages(doc, linksFolder ? `${base}/Links` : base);
+  const state = doc.beginSave();
+  doc.endSave(state);
+  const taken = new Set<string>();
+  const folder = linksFolder ? `${base}/Links` : base;
+  const images = packageImages(doc, folder, taken);
+  const paths = copyLinks ? new Set(namedPictures.flatMap(kind => [...kind.paths(doc)])) : [];
+  const named = await packageNamedPictures(paths, { folder, source, taken, signal });
+  const places = new Map(
+    [...named.places].map(([path, name]) => [path, linksFolder ? `Links/${name}` : name]),
+  );
   const fonts = await packageFonts(doc, { folder: `${base}/Fonts`, copies: includeFonts });
   const { root } = doc;
   const report = [
@@ -48,20 +62,37 @@ export async function packageDocument(
     '',
     `Artboards: ${doc.artboards.length}`,
     `Color mode: ${root.colorMode || 'RGB'}`,
-    ...section('Images', images.lines),
+    ...section('Images', [...images.lines, ...named.lines]),
     ...section('Fonts', fonts.lines),
     '',
   ].join('\n');
-  const { bytes } = await writing;
+  const relinked = (node: Node): Node =>
+    node.type === 'root' && places.size
+      ? namedPictures.reduce((record, kind) => kind.moved(record, places), node)
+      : node;
+  const thumbnail = await renderThumbnail(doc, { size: 192 });
+  const bytes = await serializeDocument(
+    { ...state, nodes: withoutLinks(state.nodes).map(relinked) },
+    { thumbnail },
+  );
   const entries: ZipEntry[] = [
     { name: `${base}/${name}.tessary`, data: bytes },
-    ...(copyLinks ? images.entries : []),
+    ...(copyLinks ? [...images.entries, ...named.entries] : []),
     ...fonts.entries,
     ...(reports ? [{ name: `${base}/Report.txt`, data: report }] : []),
   ];
-  return { entries, base, report, missing: [...images.missing, ...fonts.missing] };
+  return { entries, base, report, missing: [...images.missing, ...named.missing, ...fonts.missing] };
 }
 
 function section(title: string, lines: readonly string[]): string[] {
   return ['', `${title} (${lines.length}):`, ...(lines.length ? lines : ['  None'])];
+}
+
+/** Where a picture came from is a place on this machine. Elsewhere another file may have its name. */
+function withoutLinks<T>(nodes: T): T {
+  return mapRecords(nodes, record => {
+    if (!('link' in record) || (record as { type?: unknown }).type !== 'image') return record;
+    const { link: _, ...embedded } = record;
+    return embedded;
+  });
 }

@@ -3,7 +3,8 @@ import { dataUrlToBytes, sniffMime } from '../../base/image-bytes';
 import type { ZipEntry } from '../../base/zip';
 import { type DocumentView, shownNodes } from '../../core/document/document-view';
 import type { Asset, ImageNode } from '../../core/document/node';
-import { safeFileName, stemOf } from '../../files/format/file-names';
+import { fileExtension, safeFileName, stemOf } from '../../files/format/file-names';
+import { type LinkSource, loadLinkedFile } from '../../pictures/links/linked-file';
 
 const MIME_EXTENSIONS: Readonly<Record<string, string>> = {
   'image/png': 'png',
@@ -44,6 +45,41 @@ export function packageImages(doc: DocumentView, folder: string, taken = new Set
     part.entries.push({ name: `${folder}/${name}`, data: bytes });
   }
   return part;
+}
+
+/** The files behind some paths, and where they lie in the folder. Addresses hold everywhere, and stay as they are. */
+export async function packageNamedPictures(
+  paths: Iterable<string>,
+  { folder, source, taken, signal }: NamedFiles,
+): Promise<PackagePart & { places: Map<string, string> }> {
+  const part: PackagePart = { entries: [], lines: [], missing: [] };
+  const places = new Map<string, string>();
+  for (const path of paths) {
+    if (!path || /^(?:https?|data|blob):/i.test(path)) continue;
+    signal?.throwIfAborted();
+    const file = await loadLinkedFile(source, path).catch(() => null);
+    if (!file) {
+      part.lines.push(`  ${path}  (not copied: it can't be found)`);
+      part.missing.push(path);
+      continue;
+    }
+    const data = new Uint8Array(await file.arrayBuffer());
+    const extension =
+      MIME_EXTENSIONS[sniffMime(data) ?? file.type] ?? (fileExtension(path).slice(1) || 'bin');
+    const name = freeFileName(safeFileName(stemOf(path)), extension, taken);
+    part.lines.push(`  ${name}  (${formatBytes(data.length)}, named as ${path})`);
+    part.entries.push({ name: `${folder}/${name}`, data });
+    places.set(path, name);
+  }
+  return { ...part, places };
+}
+
+export interface NamedFiles {
+  folder: string;
+  source: LinkSource;
+  /** The names that other files have there. */
+  taken: Set<string>;
+  signal?: AbortSignal;
 }
 
 function stemFor({ link, asset: id }: ImageNode, asset: Asset | undefined): string {

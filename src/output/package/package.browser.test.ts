@@ -3,6 +3,7 @@ import { drawing } from '../../../test/fixtures/drawing';
 import { openApp } from '../../../test/fixtures/open-app';
 import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
+import { parseDocument } from '../../files/format/read-document';
 import { packageDocument } from './package-document';
 
 const PNG =
@@ -49,6 +50,8 @@ it('holds all that a colleague needs, and names what it lacks', async () => {
   expect(report).toContain('Images (3):\n  logo.png  (70 B, linked from /ann/logo.png)\n');
   expect(report).toContain("  a  (not copied: the document doesn't hold it from https://example.org/a.png)");
   expect(report).toContain('  Grotesk Nova 400  (1 use): not available, substituted when shown');
+  const copy = (await parseDocument(entries[0].data as Uint8Array)).doc;
+  expect(copy.leaves().filter(node => 'link' in node)).toEqual([]);
 });
 
 it('says that there is nothing to copy', async () => {
