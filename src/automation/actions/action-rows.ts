@@ -62,31 +62,6 @@ export function actionRows({ sets, recording }: ActionsEngine, expanded: Readonl
   ]);
 }
 
-/** The elements of rows. Those of steps stay as long as they say the same: an hour of recording adds hundreds, one by one. */
-export class ActionRowElements {
-  private kept = new Map<ActionStep, { says: string; el: HTMLElement }>();
-
-  show(tree: HTMLElement, rows: readonly ActionRow[], build: (row: ActionRow) => HTMLElement): void {
-    const before = this.kept;
-    this.kept = new Map();
-    const elements = rows.map(row => {
-      if (row.kind !== 'step') return build(row);
-      const [step] = row.steps;
-      const says = JSON.stringify([row.label, row.detail, step.on, step.modal]);
-      const known = before.get(step);
-      const el = known?.says === says ? known.el : build(row);
-      this.kept.set(step, { says, el });
-      return el;
-    });
-    const wanted = new Set<Element>(elements);
-    for (const el of [...tree.children]) if (!wanted.has(el)) el.remove();
-    elements.forEach((el, i) => {
-      const there = tree.children[i] ?? null;
-      if (there !== el) tree.insertBefore(el, there);
-    });
-  }
-}
-
 export function rowElement(row: ActionRow, shortcut: string | undefined, handlers: RowHandlers): HTMLElement {
   const { kind, id, level, label, detail, steps, open } = row;
   const on = steps.filter(step => step.on).length;

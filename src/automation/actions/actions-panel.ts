@@ -9,7 +9,7 @@ import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { askActionOptions, askName } from './action-dialogs';
 import { duplicateRow, giveOptions, placeOfRow, type RowPlace } from './action-places';
 import { type Action, type ActionSet, type ActionStep, findAction, isDialogStep } from './action-records';
-import { type ActionRow, ActionRowElements, actionRows, type RowId, rowElement } from './action-rows';
+import { type ActionRow, actionRows, type RowId, rowElement } from './action-rows';
 import { actionCommandId, registerActionShortcuts } from './action-shortcuts';
 import type { ActionsEngine } from './actions-engine';
 import { defaultActionSets } from './default-actions';
@@ -26,7 +26,6 @@ export class ActionsPanel extends Panel {
   private buttonMode: boolean;
   private rows: readonly ActionRow[] = [];
   private renderKey = '';
-  private readonly elements = new ActionRowElements();
   private readonly tree = buildElement('div.action-tree', {
     role: 'tree',
     'aria-label': 'Actions',
@@ -105,10 +104,11 @@ export class ActionsPanel extends Panel {
       toggleModal: (row: ActionRow) => this.toggleModal(row),
       toggleExpand: (row: ActionRow) => this.toggleExpand(row.id),
     };
-    this.elements.show(tree, this.rows, row => {
+    const elements = this.rows.map(row => {
       const shortcut = row.kind === 'action' ? findAction(engine.sets, row.id)?.action.shortcut : undefined;
       return rowElement(row, shortcut, handlers);
     });
+    tree.replaceChildren(...elements);
     if (!this.rows.length) tree.append(emptyNote('No actions. Create a set and an action, then record.'));
     this.markSelected(selected?.id);
     const current = tree.querySelector('[aria-selected="true"]');

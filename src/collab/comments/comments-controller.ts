@@ -138,9 +138,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
 
   anchorAt(x: number, y: number, node?: string | null, editor = this.app.editor): CommentAnchor {
     const bounds = node ? editor?.nodeBounds(node) : null;
-    if (!bounds) return { x, y };
-    const { w: width, h: height } = bounds;
-    return { x, y, node: node!, dx: x - bounds.x, dy: y - bounds.y, width, height };
+    return bounds ? { x, y, node: node!, dx: x - bounds.x, dy: y - bounds.y } : { x, y };
   }
 
   /** Where a thread goes when nobody has said so: to the selected object, or into the middle of what is in sight. */

@@ -37,7 +37,7 @@ function hearFromBen(text: string): void {
   editor.doc.setComments(changed, { remote: true });
 }
 
-it('a pin stays at its place of an object that is moved, scaled and deleted', () => {
+it('a pin goes along with its object, and stays where it was when that is deleted', () => {
   const id = comments.addThread('Right half', comments.anchorAt(250, 250, 'logo'))!;
   const pin = () => {
     const { x, y } = comments.pin(comments.thread(id)!);
@@ -46,10 +46,10 @@ it('a pin stays at its place of an object that is moved, scaled and deleted', ()
   expect(pin()).toEqual([250, 250]);
   const { doc } = editor;
   const { anchors, ...small } = rectPath('logo', 0, 0, 20, 10);
-  doc.transact('Scale', () => doc.update('logo', { ...small, anchors }));
-  expect(pin()).toEqual([15, 5]);
+  doc.transact('Move', () => doc.update('logo', { ...small, anchors }));
+  expect(pin()).toEqual([150, 50]);
   doc.transact('Delete', () => doc.remove('logo'));
-  expect(pin()).toEqual([15, 5]);
+  expect(pin()).toEqual([150, 50]);
 });
 
 it('lists what the filter lets through under lasting numbers, and what was just opened or written', () => {

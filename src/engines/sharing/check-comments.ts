@@ -153,7 +153,7 @@ function soundAnchor(given: unknown): CommentAnchor {
   const anchor = { x: given.x, y: given.y } as CommentAnchor;
   if (given.node === undefined) return anchor;
   anchor.node = given.node as string;
-  for (const name of ['dx', 'dy', 'width', 'height'] as const) {
+  for (const name of ['dx', 'dy'] as const) {
     const value = given[name];
     if (isFiniteNumber(value)) anchor[name] = value;
   }

@@ -200,23 +200,16 @@ function mentionOf(names: readonly string[]): RegExp {
 }
 
 /**
- * Where a thread's pin stands: on the object that it was pinned to, at the same place of it however that was moved and
- * scaled, or where it last was when the object is gone.
+ * Where a thread's pin stands: as far from the corner of the object that it was pinned to as then, or where it last was when
+ * the object is gone.
  */
 export function threadPinPosition(
   { anchor }: Pick<CommentThread, 'anchor'>,
   boundsOf: (id: string) => Rect | null | undefined,
 ): { x: number; y: number; attached: boolean } {
-  const { x = 0, y = 0, node, dx = 0, dy = 0, width, height } = anchor ?? {};
+  const { x = 0, y = 0, node, dx = 0, dy = 0 } = anchor ?? {};
   const bounds = node ? boundsOf(node) : null;
-  if (!bounds) return { x, y, attached: false };
-  const along = (offset: number, size: number, before = 0) =>
-    before > 0 ? (offset * size) / before : offset;
-  return {
-    x: bounds.x + along(dx, bounds.w, width),
-    y: bounds.y + along(dy, bounds.h, height),
-    attached: true,
-  };
+  return bounds ? { x: bounds.x + dx, y: bounds.y + dy, attached: true } : { x, y, attached: false };
 }
 
 /** Gives the comments that were written before anybody was signed in to who shares them. */

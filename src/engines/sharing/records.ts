@@ -128,12 +128,10 @@ export interface CommentAuthor {
 export interface CommentAnchor {
   x: number;
   y: number;
-  /** The object that it is pinned to, with the point's way from the corner of its bounds and their size at that time. */
+  /** The object that it is pinned to, with the point's way from the corner of its bounds at that time. */
   node?: string;
   dx?: number;
   dy?: number;
-  width?: number;
-  height?: number;
 }
 
 /** Creates a thread, or with `m` a message in it, unless that is there; or sets fields of it, if it is. */

@@ -60,8 +60,8 @@ const isAuthor = (author: unknown): boolean =>
 
 function isAnchor(anchor: unknown): boolean {
   if (!isRecord(anchor)) return anchor == null;
-  const { x, y, node, dx, dy, width, height } = anchor;
-  return (node == null || typeof node === 'string') && [x, y, dx, dy, width, height].every(isNumberOrNone);
+  const { x, y, node, dx, dy } = anchor;
+  return (node == null || typeof node === 'string') && [x, y, dx, dy].every(isNumberOrNone);
 }
 
 const isNumberOrNone = (value: unknown): boolean => value == null || isFiniteNumber(value);
