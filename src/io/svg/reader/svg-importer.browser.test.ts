@@ -727,11 +727,10 @@ describe('text', () => {
       const layout = layoutText(found[0]);
       return [found.map(({ text }) => text), layout.lines.map(({ xs }) => found[0].x + xs[xs.length - 2])];
     };
-    const words = ['Wide', 'and', 'even'].map((word, i) => `<tspan x="${60 * i}">${word} </tspan>`);
-    expect(right(`${words.join('')}<tspan x="180">w</tspan>`)).toEqual([
-      ['Wide and even w'],
-      [expect.closeTo(180, 1)],
-    ]);
+    // Farther apart than in any common font, whichever stands in for the one that isn't named.
+    const words = { 0: 'Wide ', 65: 'and ', 115: 'even ', 175: 'w' };
+    const spread = Object.entries(words).map(([x, word]) => `<tspan x="${x}">${word}</tspan>`);
+    expect(right(spread.join(''))).toEqual([['Wide and even w'], [expect.closeTo(175, 1)]]);
     // Between pieces of one line a space is one, and only the line breaks of the file are none.
     expect(right('<tspan x="0">Wide</tspan> <tspan x="60">and</tspan>')[0]).toEqual(['Wide and']);
     expect(right('<tspan x="0">10</tspan>\n  <tspan x="24">0</tspan>')[0]).toEqual(['100']);

@@ -259,7 +259,9 @@ export class TextReader {
     const beside = path ? -this.moved.y : this.isVertical ? this.x - x : y - this.y;
     const shift = raised - baselineOffset(plain, style) - offset.y + beside;
     const char = { ...plain, baselineShift: round(shift, 3), rotation: round(-turn, 3) + 0 };
-    for (const piece of spacedPieces(this.leaned(text, char, offset.x + this.moved.x), style)) {
+    const pieces = spacedPieces(this.leaned(text, char, offset.x + this.moved.x), style);
+    for (const [i, piece] of pieces.entries()) {
+      if (i && !this.isVertical) this.kern(pieces[i - 1].text.slice(-1) + piece.text[0], style);
       const width = widthOf(piece.text, piece.char);
       if (this.isVertical) this.y += width;
       else this.x += width;
