@@ -47,7 +47,7 @@ export const TOOLBAR_LAYOUT: readonly ToolSection[] = [
     'symbol-sprayer symbol-shifter symbol-scruncher symbol-sizer symbol-spinner symbol-stainer symbol-screener symbol-styler',
     'graph-column graph-stacked-column graph-bar graph-stacked-bar graph-line graph-area graph-scatter graph-pie graph-radar',
   ),
-  section('Navigate', 'artboard slice slice-select', 'hand rotate-view print-tiling', 'zoom'),
+  section('Navigate', 'artboard slice slice-select', 'hand rotate-view print-tiling', 'zoom', 'comment'),
 ];
 
 /** A tool's label without the word that all of them end in. */

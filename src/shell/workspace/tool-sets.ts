@@ -15,7 +15,7 @@ declarePreferences({ toolbarSet: 'advanced', toolbarHidden: [] });
 export const BASIC_TOOLS: readonly string[] = (
   'selection direct-selection lasso magic-wand pen curvature pencil paintbrush sketch-shape eraser scissors ' +
   'rectangle ellipse polygon star line type area-type type-on-path rotate reflect scale width free-transform ' +
-  'shape-builder gradient eyedropper blend artboard hand rotate-view zoom'
+  'shape-builder gradient eyedropper blend artboard hand rotate-view zoom comment'
 ).split(' ');
 
 export function toolbarSet(app: App): ToolSet {
