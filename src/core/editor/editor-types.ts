@@ -87,6 +87,8 @@ export interface LastTransform {
   inAll?: Matrix;
   opts?: TransformOptions;
   copy?: boolean;
+  /** The middle of what was selected, if the transform went about that: repeated, it does so again. */
+  middle?: Point & { of: 'box' | 'frame' };
   /** The parameters of Transform Each, which moves every object for itself. */
   each?: TransformEachParams;
 }

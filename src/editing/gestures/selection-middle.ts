@@ -1,9 +1,45 @@
+import { fromFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
-import type { Point } from '../../core/geometry/types';
+import type { LastTransform } from '../../core/editor/editor-types';
+import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { selectedPointsBounds } from './selected-points';
+
+/** The middles that a selection has: of its upright box and of the box that turned with it. */
+export interface SelectionMiddles {
+  box: Point | null;
+  frame: Point | null;
+}
 
 /** The middle of the selected points, or of the selection's bounds, strokes and effects not counted. */
 export function selectionCenter(editor: Editor): Point | null {
-  const bounds = selectedPointsBounds(editor) ?? editor.selectionBounds(false);
+  return middleOf(selectedPointsBounds(editor) ?? editor.selectionBounds(false));
+}
+
+export function selectionMiddles(editor: Editor): SelectionMiddles {
+  const frame = editor.selectionFrame();
+  const middle = middleOf(frame);
+  return { box: selectionCenter(editor), frame: middle && fromFramePoint(frame!, middle.x, middle.y) };
+}
+
+/** What a transform went about, if that was a middle of what was selected before. */
+export function middleKept(matrix: Matrix, middles: SelectionMiddles): LastTransform['middle'] {
+  for (const of of ['box', 'frame'] as const) {
+    const point = middles[of];
+    const moved = point && applyMatrix(matrix, point.x, point.y);
+    if (moved && Math.hypot(moved.x - point.x, moved.y - point.y) < 1e-6) return { ...point, of };
+  }
+  return undefined;
+}
+
+/** The matrix of the last transform, about the same middle of what is selected now. */
+export function aboutMiddleNow(editor: Editor, matrix: Matrix, middle: LastTransform['middle']): Matrix {
+  const now = middle && selectionMiddles(editor)[middle.of];
+  if (!now) return matrix;
+  const [dx, dy] = [now.x - middle.x, now.y - middle.y];
+  return multiplyMatrix(translateMatrix(dx, dy), multiplyMatrix(matrix, translateMatrix(-dx, -dy)));
+}
+
+function middleOf(bounds: Rect | null): Point | null {
   return bounds && { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
 }

@@ -10,6 +10,7 @@ import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from './copy-in-place';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
 import { pathsByPoints, transformPoints } from './selected-points';
+import { middleKept, type SelectionMiddles, selectionMiddles } from './selection-middle';
 import { isTextAlone } from './text-alone';
 
 declare module '../../core/editor/editor' {
@@ -44,6 +45,7 @@ export class TransformSession {
   private readonly labels: { move: string; copy: string };
   private tx: Transaction;
   private start: ReadonlyMap<string, Node> = new Map();
+  private readonly middles: SelectionMiddles;
   private preview = false;
   private readonly movesPoints: boolean;
   /** Paths of which only the selected points are moved, as the session found them. */
@@ -59,6 +61,7 @@ export class TransformSession {
     this.patternsOnly = !!editor.patternsOnly;
     this.movesPoints = points;
     this.labels = { move: label, copy: copyLabel };
+    this.middles = selectionMiddles(editor);
     this.tx = this.open(duplicate);
   }
 
@@ -109,7 +112,7 @@ export class TransformSession {
     this.tx.commit();
     if (!isMoved) return;
     const { matrix, duplicate: copy, opts } = this;
-    this.editor.lastTransform = { matrix, copy, opts };
+    this.editor.lastTransform = { matrix, copy, opts, middle: middleKept(matrix, this.middles) };
   }
 
   /** Puts document and selection back to how the session found them. */

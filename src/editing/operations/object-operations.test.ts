@@ -14,7 +14,7 @@ import { makeCompoundPath, releaseCompoundPath } from './compound-path';
 import { groupSelection, ungroupAll, ungroupSelection } from './grouping';
 import { lockOrHideArtworkAbove, lockOrHideOthers, showAll, unlockAll } from './lock-and-hide';
 import { selectAll, selectInverse, selectSibling } from './select-objects';
-import { applySelectionTransform, transformAgain } from './transform-selection';
+import { applySelectionTransform, rotateSelection, transformAgain } from './transform-selection';
 import { createTrimMarks } from './trim-marks';
 
 const red = { type: 'solid', color: '#ff0000' } as const;
@@ -311,11 +311,17 @@ test('trim marks keep away from the corners of what they mark', () => {
   expect(ends.at(-1)).toBe('110,16 110,34');
 });
 
-test('Transform Again repeats a transform about the same point, whatever is selected now', () => {
+test('Transform Again goes about the middle of what is selected now, or about the point that somebody set', () => {
   open(rect('a'), rect('b', 100));
+  const box = (id: string) => Object.values(editor.nodeBounds(id)!).map(Math.round);
   editor.select(['a']);
+  rotateSelection(editor, 90);
   applySelectionTransform(editor, 'Scale', scaleMatrix(2, 2, 5, 5));
   editor.select(['b']);
   transformAgain(editor);
-  expect(editor.nodeBounds('b')).toMatchObject({ x: 195, y: -5, w: 20, h: 20 });
+  expect(box('b')).toEqual([95, -5, 20, 20]);
+  applySelectionTransform(editor, 'Scale', scaleMatrix(2, 2, 95, -5));
+  editor.select(['a']);
+  transformAgain(editor);
+  expect(box('a')).toEqual([-105, -5, 40, 40]);
 });

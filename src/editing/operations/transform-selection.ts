@@ -6,7 +6,7 @@ import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../gestures/copy-in-place';
 import { pathsByPoints, transformPoints } from '../gestures/selected-points';
-import { selectionCenter } from '../gestures/selection-middle';
+import { aboutMiddleNow, middleKept, selectionCenter, selectionMiddles } from '../gestures/selection-middle';
 import { isTextAlone } from '../gestures/text-alone';
 import { transformEach } from './transform-each';
 
@@ -37,17 +37,18 @@ export function applySelectionTransform(
   matrix: Matrix,
   { copy = false, opts = preferredOptions(editor), whole = false }: SelectionTransform = {},
 ): void {
+  const middle = middleKept(matrix, selectionMiddles(editor));
   editor.doc.transact(label, () => transformTop(editor, matrix, { copy, opts, whole }));
-  editor.lastTransform = { matrix, copy, opts };
+  editor.lastTransform = { matrix, copy, opts, middle };
 }
 
-/** Repeats the last transform in the same place, also on what has been selected since. */
+/** Repeats the last transform, also on what has been selected since. */
 export function transformAgain(editor: Editor): void {
   const { lastTransform: last } = editor;
   if (!last) return;
   editor.doc.transact('Transform Again', () => {
     if (last.each) transformEach(editor, last.each, last.copy);
-    else if (last.matrix) transformTop(editor, last.matrix, last);
+    else if (last.matrix) transformTop(editor, aboutMiddleNow(editor, last.matrix, last.middle), last);
   });
 }
 
