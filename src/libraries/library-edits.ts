@@ -13,11 +13,13 @@ export interface LibraryEdits {
   removed: readonly string[];
   /** All items in their order, where that was changed. */
   order?: readonly string[];
+  /** There was no file before. */
+  isNew?: true;
 }
 
 export function editsOf(before: Library | undefined, after: Library): LibraryEdits {
   const { id, name, modified, items } = after;
-  if (!before) return { id, name, modified, put: items, removed: [] };
+  if (!before) return { id, name, modified, put: items, removed: [], isNew: true };
   const known = new Map(before.items.map(item => [item.id, item]));
   const left = new Set(items.map(item => item.id));
   const removed = [...known.keys()].filter(each => !left.has(each));

@@ -1,6 +1,7 @@
 import type { StorageBackend } from '../files/store/storage-backend';
 import { isLibraryId, type Library, newLibrary, normalizeLibrary } from './library';
 import { editsOf, withEdits } from './library-edits';
+import { noteUnsaved, takeUnsaved } from './unsaved-edits';
 
 /** A burst of edits is written once, so many milliseconds after the last one. */
 const REST = 400;
@@ -23,7 +24,9 @@ export class LibraryFolder {
   isLoaded = false;
   /** The last reading has failed. */
   private isStale = false;
+  private isNoted = false;
   readonly backend: StorageBackend;
+  private readonly place: string;
   private readonly events: FolderEvents;
   /** The libraries as they were last read or written. */
   private readonly stored = new Map<string, Library>();
@@ -33,8 +36,10 @@ export class LibraryFolder {
   /** Reading and writing come one after the other, so that neither sees half of the other. */
   private queue: Promise<unknown> = Promise.resolve();
 
-  constructor(backend: StorageBackend, events: FolderEvents) {
+  /** `place` tells whose libraries these are, and where. */
+  constructor(backend: StorageBackend, place: string, events: FolderEvents) {
     this.backend = backend;
+    this.place = place;
     this.events = events;
   }
 
@@ -74,12 +79,21 @@ export class LibraryFolder {
     this.events.written?.();
   }
 
+  /** Notes what isn't written yet where the next page finds it, since one that is left may not get to write. */
+  noteUnsaved(): void {
+    if (this.backend.kind === 'memory') return;
+    const edits = this.unsaved().map(library => editsOf(this.stored.get(library.id), library));
+    if (edits.length || this.isNoted) noteUnsaved(this.place, edits);
+    this.isNoted = edits.length > 0;
+  }
+
   async writeAll(): Promise<void> {
     await Promise.all(this.unsaved().map(({ id }) => this.write(id)));
   }
 
-  /** Ends all waiting. */
+  /** Ends all waiting; what isn't written stays noted. */
   leave(): void {
+    this.noteUnsaved();
     for (const id of [...this.timers.keys()]) this.cancelTimer(id);
   }
 
@@ -100,6 +114,7 @@ export class LibraryFolder {
     const waiting = this.unsaved().filter(({ id }) => !found.has(id));
     for (const id of [...this.stored.keys()]) if (!found.has(id)) this.stored.delete(id);
     this.libraries = inOrder([...libraries, ...waiting]);
+    this.takeUpEdits();
   }
 
   /** Files that hold no library are passed over; null where there is nothing to be read at all. */
@@ -129,6 +144,15 @@ export class LibraryFolder {
     return libraries;
   }
 
+  /** What an earlier page had no time to write. */
+  private takeUpEdits(): void {
+    for (const edits of takeUnsaved(this.place)) {
+      const library = this.get(edits.id) ?? (edits.isNew && { ...newLibrary('Library'), id: edits.id });
+      if (library) this.save(withEdits(library, edits));
+    }
+    this.noteUnsaved();
+  }
+
   private write(id: string): Promise<void> {
     this.cancelTimer(id);
     return this.inTurn(async () => {
@@ -143,6 +167,7 @@ export class LibraryFolder {
       this.stored.set(id, written);
       const now = this.get(id);
       if (now) this.show(now === own ? written : withEdits(written, editsOf(own, now)));
+      if (this.isNoted) this.noteUnsaved();
       this.events.written?.();
     });
   }

@@ -31,7 +31,7 @@ test('a library from a file keeps what is known, and its id never leads out of t
 /** One window after the other: they share nothing but the files. */
 function openWindow(backend: StorageBackend) {
   const failed = vi.fn();
-  return { folder: new LibraryFolder(backend, { changed() {}, failed }), failed };
+  return { folder: new LibraryFolder(backend, 'here', { changed() {}, failed }), failed };
 }
 
 test('windows keep what the others have added, changed and removed meanwhile', async () => {
@@ -125,17 +125,34 @@ test('copies and imports are libraries of their own', async () => {
   await expect(store.importLibrary({ format: 'tessary-library' })).rejects.toThrow('not a Tessary library');
 });
 
-test('what waits is never written to the place of somebody else', async () => {
+test('what waits stays with whom it belongs to, and is written when they come back', async () => {
+  const noted: Record<string, string> = {};
+  const methods = {
+    getItem: (key: string) => noted[key] ?? null,
+    setItem: (key: string, value: string) => void (noted[key] = value),
+    removeItem: (key: string) => void delete noted[key],
+  };
+  for (const [name, value] of Object.entries(methods)) Object.defineProperty(noted, name, { value });
+  vi.stubGlobal('localStorage', noted);
   const cloud = memoryCloud();
   const app = { notify, cirrane: cloud, user: { username: 'ann' } as { username: string } | null };
   const own = new LibraryStore(app as unknown as App);
   const settle = () => vi.advanceTimersByTimeAsync(1000);
   const creating = own.create('Brand');
   await settle();
-  own.addItems((await creating).id, [color('late')]);
+  const { id } = await creating;
+  own.addItems(id, [color('late')]);
   const { writes } = cloud;
   app.user = null;
   expect([own.location, own.libraries]).toEqual(['memory', []]);
   await settle();
   expect(cloud.writes).toBe(writes);
+  app.user = { username: 'ann' };
+  void own.load();
+  await settle();
+  expect(own.get(id)!.items).toMatchObject([{ name: 'late' }]);
+  await settle();
+  expect(await own.backend.readJSON(`${id}.json`)).toMatchObject({ items: [{ name: 'late' }] });
+  expect(Object.keys(noted)).toEqual([]);
+  vi.unstubAllGlobals();
 });

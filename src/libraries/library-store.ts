@@ -120,8 +120,9 @@ export class LibraryStore {
     return this.add({ ...library, id: newId('lib'), name });
   }
 
-  /** The page is being left: what waits is written. */
+  /** The page is being left: what waits is written, and noted in case that there is no time. */
   leavePage(): void {
+    this.current?.folder.noteUnsaved();
     void this.current?.folder.writeAll().catch(() => {});
   }
 
@@ -147,7 +148,7 @@ export class LibraryStore {
       local: () => makeOriginPrivateBackend('tessary-libraries'),
       memory: () => makeMemoryBackend(),
     }[location]();
-    const folder = new LibraryFolder(backend, {
+    const folder = new LibraryFolder(backend, place, {
       changed: () => {
         if (this.current?.folder === folder) for (const listener of [...this.listeners]) listener();
       },
