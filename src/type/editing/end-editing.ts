@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { isRefilled } from '../../core/document/refilled-texts';
 import type { App } from '../../shell/app/app';
 import type { TypeSession } from './type-session';
@@ -20,18 +21,24 @@ export interface EndEditingOptions {
   removed?: boolean;
 }
 
-/** Leaves the text being edited. Point text without a character would stay behind unseen, so it goes. */
+/**
+ * Leaves the text being edited. Point text without a character would stay behind unseen, so it goes, and so does a
+ * placeholder that nobody has asked for or touched.
+ */
 export function endEditing(app: App, { select = true, removed = false }: EndEditingOptions = {}): void {
   const session = app.typeSession;
   if (!session) return;
   app.typeSession = null;
   if (session.ended) return;
-  const { editor, doc, id, frameId } = session;
+  const { editor, doc, id, frameId, unasked } = session;
   session.end();
   const node = doc.get(id);
   const empty = node?.type === 'text' && node.kind === 'point' && !node.text && !isRefilled(node);
-  if (node && !removed && empty && !doc.readOnly) {
-    doc.transact('Clear', () => doc.remove(id));
+  const isLeftOver = !!unasked && isEqual(node, unasked);
+  if (node && !removed && (empty || isLeftOver) && !doc.readOnly) {
+    const isLastStep = doc.undoStack.at(-1)?.coalesce === `new ${id}` && !doc.canRedo;
+    if (isLeftOver && isLastStep) doc.takeBack();
+    else doc.transact('Clear', () => doc.remove(id));
     editor.clearSelection();
   } else if (node && select) editor.select([frameId]);
   else editor.clearSelection();

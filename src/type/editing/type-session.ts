@@ -93,6 +93,8 @@ export class TypeSession {
   lastKind: EditKind | null = null;
   /** The stretch that the input method is composing, and the clause of it that is being chosen. */
   composing: (TextRange & { clause: TextRange }) | null = null;
+  /** The text as it was made by a click that was perhaps only to leave another one. */
+  unasked: TextNode | null = null;
   blinkOn = true;
   ended = false;
 

@@ -153,8 +153,11 @@ export class TypeTool extends GestureTool {
       const leaveText = () => this.endEditing({ select: false });
       this.drag = createType(editor, event, {
         click: () => {
+          const leaves = !!this.session;
           leaveText();
-          this.createAt(event);
+          const made = this.createAt(event);
+          // Whoever leaves a text by a click may want no other one.
+          if (leaves && made?.node?.kind === 'point') made.unasked = made.node;
         },
         drag: ({ x, y, w, h }) => {
           leaveText();
@@ -325,16 +328,17 @@ export class TypeTool extends GestureTool {
   }
 
   /** What a click into the open makes, or what it should have hit. */
-  private createAt(event: ToolEvent): void {
+  private createAt(event: ToolEvent): TypeSession | null {
     const { mode } = this;
     const shape =
       mode !== 'path' ? this.pathAt(event, { closedOnly: true, edgeOnly: mode === 'type' }) : null;
     const path = !shape && mode !== 'area' ? this.pathAt(event) : null;
     if (shape) this.areaFromPath(shape);
     else if (path) this.pathTypeFrom(path);
-    else if (mode === 'type') this.createAndEdit(this.newTextNode(event.x, event.y));
+    else if (mode === 'type') return this.createAndEdit(this.newTextNode(event.x, event.y));
     else if (mode === 'area') this.app.notify('To use the Area Type tool, click a closed path.');
     else this.app.notify('To use the Type on a Path tool, click a path.');
+    return null;
   }
 
   private cursorAt(event: ToolEvent): string {

@@ -95,6 +95,16 @@ describe('making type', () => {
     expect(edited().kind).toBe('path');
   });
 
+  test('a click that leaves a text leaves no placeholder behind', () => {
+    hand.click([300, 300]);
+    hand.app.typeSession!.insert('mine');
+    const steps = hand.steps();
+    hand.click([400, 380]);
+    expect(edited().text).toBe('Lorem ipsum');
+    hand.key('Escape');
+    expect([hand.editor.doc.leaves().length, hand.steps()]).toEqual([5, steps]);
+  });
+
   test.each([
     ['type', 'rect', [50, 80], 'area', false],
     ['type', 'circle', [210, 80], 'area', true],
