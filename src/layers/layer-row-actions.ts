@@ -46,6 +46,15 @@ export function selectRowNode(editor: Editor, { id }: Node, extend = false): voi
   editor.emit('active-layer');
 }
 
+/** Adds the objects among some rows to the selection; a group stands for what is in it. */
+export function selectRowNodes(editor: Editor, ids: readonly string[]): void {
+  const { doc } = editor;
+  const isObject = (id: string) => !!doc.get(id) && doc.get(id)!.type !== 'layer';
+  const objects = new Set(ids.filter(id => isObject(id) && !doc.isHidden(id) && !doc.isLocked(id)));
+  const whole = [...objects].filter(id => !doc.ancestors(id).some(node => objects.has(node.id)));
+  editor.select(whole, { add: true });
+}
+
 /** Releases the selected clip groups, else clips the selection or what the active layer holds. */
 export function makeOrReleaseMask(editor: Editor, app: App): unknown {
   if (editor.selectedNodes().some(node => node.type === 'group' && node.clip))

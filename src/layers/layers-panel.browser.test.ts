@@ -113,6 +113,21 @@ test('layers are picked for commands, objects are selected unless they are locke
   expect(editor.layerTarget).toEqual({ id: 'layer', version: editor.selection.version });
 });
 
+test('Shift selects all objects between two rows', () => {
+  const { editor } = hand;
+  const ids = ['one', 'two', 'three', 'four'];
+  editor.doc.transact('Draw', () => {
+    for (const id of ids) editor.doc.insert(rectPath(id, 0, 0, 9, 9, { locked: id === 'three' }), 'top');
+  });
+  panel.setOpen('top', true);
+  click(row('one'));
+  click(row('four'), { shiftKey: true });
+  expect([...editor.selection].sort()).toEqual(['four', 'one', 'two']);
+  click(row('two'));
+  click(row('one'), { shiftKey: true });
+  expect([...editor.selection].sort()).toEqual(['one', 'two']);
+});
+
 test('whoever selects an object here has left the text', async () => {
   const { app, editor } = hand;
   installType(app);

@@ -13,7 +13,13 @@ import { deleteTargets } from './change-layers';
 import type { LayerFlag } from './layer-flags';
 import { openLayerOptions } from './layer-options';
 import { renameInRow } from './layer-rename';
-import { addSublayer, makeOrReleaseMask, selectRowNode, toggleRowFlag } from './layer-row-actions';
+import {
+  addSublayer,
+  makeOrReleaseMask,
+  selectRowNode,
+  selectRowNodes,
+  toggleRowFlag,
+} from './layer-row-actions';
 import { LayerRowList } from './layer-row-list';
 import { LayerRowSource } from './layer-row-source';
 import type { LayerRowState, RowAct } from './layer-row-view';
@@ -35,6 +41,8 @@ export class LayersPanel extends Panel {
   private filter = '';
   /** The layer picked last without Shift, at which a range starts. */
   private lastPick: string | null = null;
+  /** The object from which Shift selects all rows up to another one. */
+  private lastSelected: string | null = null;
   private revealedFor: unknown[] = [];
   private isolated: string | null = null;
   private options: LayersPanelOptions = layersPanelOptions(this.app.prefs);
@@ -171,7 +179,11 @@ export class LayersPanel extends Panel {
     if (!editor) return;
     // In a text that is still edited, Delete would take a letter instead of what is selected here.
     if (editor.textEdit) app.tool?.commit();
-    selectRowNode(editor, node, isExtending(keys));
+    const { lastSelected } = this;
+    const isRange = keys.shiftKey && !!lastSelected && editor.selection.has(lastSelected);
+    if (isRange && node.type !== 'layer') selectRowNodes(editor, this.rowsBetween(lastSelected, node.id));
+    else selectRowNode(editor, node, isExtending(keys));
+    if (!isRange) this.lastSelected = node.id;
   }
 
   /** Chooses the layers that layer commands act on: one, one more or less, or all between two. */
