@@ -14,7 +14,7 @@ import type { Artboard, Node, StyleFields } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
 import type { Preferences } from '../document/preferences';
 import { VersionedSet } from '../document/versioned';
-import type { Frame, Rect } from '../geometry/types';
+import type { Frame, Point, Rect } from '../geometry/types';
 import '../live/core-live-kinds';
 import type {
   AlignmentGuides,
@@ -100,6 +100,7 @@ export class Editor extends Emitter<EditorEvents> {
   private readonly measured = new Map<string, WeakMap<readonly Node[], unknown>>();
   private listed: ListedSelection | null = null;
   private artboards: readonly Artboard[];
+  private unit = '';
   /** The group around what is isolated that an undo has taken away. */
   private undoneGroup: string | null = null;
 
@@ -109,6 +110,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.prefs = prefs;
     this.file = file;
     this.artboards = doc.artboards;
+    this.followUnit();
     this.bindDocumentSelection();
     this.on('selection', () => void this.selectionChanges++);
     followEdits(doc);
@@ -347,6 +349,15 @@ export class Editor extends Emitter<EditorEvents> {
     return artboards[Math.min(index, artboards.length - 1)] ?? null;
   }
 
+  /** Whoever presses inside an artboard works on that page. */
+  activateArtboardAt({ x, y }: Point): void {
+    const isInside = (board: Artboard | null) =>
+      !!board && x >= board.x && y >= board.y && x <= board.x + board.w && y <= board.y + board.h;
+    if (isInside(this.artboard())) return;
+    const index = this.doc.artboards.findLastIndex(isInside);
+    if (index >= 0) this.setActiveArtboard(index);
+  }
+
   setActiveArtboard(index: number): void {
     this.activeArtboard = clamp(index, 0, Math.max(0, this.doc.artboards.length - 1));
     this.emit('artboard');
@@ -494,6 +505,7 @@ export class Editor extends Emitter<EditorEvents> {
     if (change.commit) this.followIsolation();
     if (!this.activeLayerId || !this.doc.has(this.activeLayerId)) this.activeLayerId = this.topLayer()?.id;
     if (this.artboards !== this.doc.artboards) this.followActiveArtboard();
+    if (change.commit) this.followUnit();
     this.emit('doc-change', change);
   }
 
@@ -513,6 +525,14 @@ export class Editor extends Emitter<EditorEvents> {
       return;
     }
     this.emit('isolation');
+  }
+
+  /** Who measures in pixels draws on them. */
+  private followUnit(): void {
+    const { units } = this.doc.root;
+    if (units === this.unit) return;
+    if (units === 'px' || this.unit === 'px') this.setViewOption('snapToPixel', units === 'px');
+    this.unit = units;
   }
 
   /** The active artboard stays active wherever it goes; in the place of a deleted one the next becomes active. */

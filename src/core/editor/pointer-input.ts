@@ -316,6 +316,7 @@ export class PointerInput {
     this.lastClick = { time: double ? 0 : event.timeStamp, x: at.sx, y: at.sy, tool };
     this.cancelTool();
     this.active = { id: event.pointerId, tool };
+    this.app.editor!.activateArtboardAt(at);
     if (event.pointerType === 'touch') this.active.reselect = keepSelection(this.app.editor!);
     if (double) this.active.second = at;
     else tool.onPointerDown(at);
