@@ -67,6 +67,12 @@ export async function exportAsDialog(app: App): Promise<void> {
   if (isDelivered && options.viewAfter === true) viewFile(app, files[0]);
 }
 
+/** The format that a typed name asks for by its ending, such as "Poster.pdf". */
+function formatOfName(name: string): string | undefined {
+  const ending = /\.(\w+)$/.exec(name.trim())?.[1]?.toLowerCase();
+  return [...allFormats()].find(([key, { ext }]) => ending === key || ending === ext)?.[0];
+}
+
 function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undefined> {
   const used = { ...DEFAULTS, ...app.prefs.get('io.exportAs') };
   const count = editor.doc.artboards.length;
@@ -78,6 +84,12 @@ function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undef
   });
   const formats = [...allFormats()].map(([value, { label }]) => ({ value, label }));
   const format = formKit.select(formats, used.format);
+  name.addEventListener('change', () => {
+    const typed = formatOfName(name.value);
+    if (!typed) return;
+    format.value = typed;
+    name.value = name.value.replace(/\.\w+$/, '');
+  });
   const useArtboards = formKit.checkbox('Use Artboards', used.useArtboards);
   const which = formKit.radios(
     'range',
