@@ -149,6 +149,11 @@ describe('Export for Screens', () => {
     await userEvent.fill(field('Suffix 1'), '-small');
     await userEvent.selectOptions(field('Scale 1'), '0.5x');
     expect(field('Suffix 1')).toHaveValue('-small');
+    await userEvent.selectOptions(field('Format 2'), 'SVG');
+    expect(field('Scale 2')).toHaveValue('1');
+    expect(field('Suffix 2')).toHaveValue('');
+    await userEvent.selectOptions(field('Format 2'), 'PNG');
+    await userEvent.selectOptions(field('Scale 2'), '3x');
     await userEvent.click(field('Save as one ZIP file'));
     await pressInDialog('Export Artboard');
     await run;
@@ -158,8 +163,23 @@ describe('Export for Screens', () => {
       'Spine-small.png',
       'Spine@3x.png',
     ]);
-    expect(doc.artboards.map(({ name }) => name)).toEqual(['Front', 'Back/Inside', '']);
+    expect([doc.artboards.map(({ name }) => name).at(-1), doc.undoLabel]).toEqual([
+      'Spine',
+      'Rename Artboards',
+    ]);
     expect([await widthOf('Spine-small.png'), await widthOf('Spine@3x.png')]).toEqual([50, 300]);
+  });
+
+  test('files of a drawing that can only be looked at have other names, too', async () => {
+    const { doc } = app.addDocument(threeBoards());
+    doc.readOnly = true;
+    const run = app.commands.run('file.exportScreens');
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Include Bleed'));
+    await userEvent.fill(field('Artboard range'), '1');
+    await userEvent.fill(field('File name for Front'), 'Cover');
+    await pressInDialog('Export Artboard');
+    await run;
+    expect([...files.keys(), doc.artboards[0].name]).toEqual(['Cover.png', 'Front']);
   });
 
   test('writes the selection under its name, or everything with its bleed', async () => {

@@ -38,6 +38,8 @@ declarePreferences({ 'io.screens': DEFAULTS });
 
 interface ScreensEntries {
   items: ScreenItem[];
+  /** Of all artboards. */
+  names: string[];
   scales: readonly ExportScale[];
   choices: ScreensChoices;
 }
@@ -59,6 +61,7 @@ export async function exportScreensDialog(
   if (!entries) return;
   const { scales, choices } = entries;
   app.prefs.set('io.screens', choices);
+  if (isArtboards) renameArtboards(editor, offered, entries.names);
   const items = isArtboards ? artboardJobs(editor, entries) : entries.items;
   if (!items.length) {
     app.notify('There is no artwork to export.');
@@ -69,6 +72,16 @@ export async function exportScreensDialog(
   const render = (still: Editor, controls: WorkControls) =>
     renderScales(app, still, items, scales, { prefix, subfolders: subfolders && isArchive, ...controls });
   await deliverExport(app, editor, render, { dest, zip, zipName: `${baseExportName(editor)}.zip` });
+}
+
+/** Artboards are called as their files are, so that the next export needs no typing. Who may only look exports, too. */
+function renameArtboards({ doc }: Editor, offered: readonly ScreenItem[], names: readonly string[]): void {
+  if (doc.readOnly) return;
+  const artboards = doc.artboards.map((board, i) =>
+    names[i] === offered[i].name ? board : { ...board, name: names[i] },
+  );
+  if (artboards.every((board, i) => board === doc.artboards[i])) return;
+  doc.transact('Rename Artboards', () => doc.updateRoot({ artboards }));
 }
 
 /** What is written of the chosen artboards; nothing where the whole document is wanted and shows nothing. */
@@ -127,7 +140,7 @@ function askScreens(
       ? { bleed: bleed.input.checked, fullDocument: whole.input.checked }
       : { bleed: used.bleed, fullDocument: used.fullDocument };
     return {
-      items,
+      ...{ items, names: list.typedNames },
       scales: scales.scales,
       choices: {
         ...artboardChoices,

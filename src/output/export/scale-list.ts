@@ -1,7 +1,7 @@
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
 import './scale-list.css';
-import { DEVICE_SCALES, type ExportScale, SCALES, scaleSuffix } from './scales';
+import { DEVICE_SCALES, type ExportScale, hasScale, SCALES, scaleSuffix } from './scales';
 
 export interface ScaleListOptions {
   scales: readonly ExportScale[];
@@ -88,7 +88,12 @@ export class ScaleList {
       {
         'aria-label': `Format ${i + 1}`,
         value: row.format,
-        onchange: () => patch(),
+        onchange: () => {
+          if (hasScale(format.value)) return patch();
+          // "@3x" in the name of a drawing would promise what it isn't.
+          scale.value = '1';
+          rescale();
+        },
       },
       formats.map(({ value, label }) => buildElement('option', { value }, label)),
     );

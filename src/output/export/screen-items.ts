@@ -80,9 +80,14 @@ export class ScreenItemList {
 
   /** What the user has chosen, under the names that the user gave. */
   get chosen(): ScreenItem[] {
-    return this.items.flatMap((item, i) =>
-      this.checks[i]?.checked === false ? [] : { ...item, name: this.names[i].value.trim() || item.name },
+    return this.typedNames.flatMap((name, i) =>
+      this.checks[i]?.checked === false ? [] : { ...this.items[i], name },
     );
+  }
+
+  /** What all things are called now, chosen or not. */
+  get typedNames(): string[] {
+    return this.items.map(({ name }, i) => this.names[i].value.trim() || name);
   }
 
   /** The range of artboards, or the name of the only thing. */
