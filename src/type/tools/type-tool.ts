@@ -120,7 +120,7 @@ export class TypeTool extends GestureTool {
       doc.remove(path.id);
       return text.id;
     };
-    const id = this.beginChange(() => doc.transact(label, insert));
+    const id = this.beginChange(() => doc.transact(label, insert, { coalesce: `new ${node.id}` }));
     return id ? this.editText(id, null, { selectAll: true }) : null;
   }
 
