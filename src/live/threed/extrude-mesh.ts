@@ -30,14 +30,11 @@ export function extrudeMesh(polylines: readonly Polyline[], effect: ThreeDEffect
       section.map(ring => addRing(ring, stations[i])),
     );
     for (let i = 0; i + 1 < sections.length; i++) {
-      builder.nextBody();
       for (const [k, ring] of sections[i].entries())
         addBand(builder, ring, sections[i + 1][k], stations[i].part, !effect.cap);
     }
     if (!effect.cap) continue;
-    builder.nextBody();
     builder.face(sections[0], 'cap', false, isFlat);
-    builder.nextBody();
     if (!isFlat)
       builder.face(
         sections.at(-1)!.map(ring => ring.toReversed()),
@@ -47,7 +44,6 @@ export function extrudeMesh(polylines: readonly Polyline[], effect: ThreeDEffect
   }
   for (const { points, closed } of polylines) {
     if (closed) continue;
-    builder.nextBody();
     const lines = stations.map(station => addRing(points, station));
     for (let i = 0; i + 1 < lines.length; i++)
       for (let k = 0; k + 1 < points.length; k++)

@@ -8,23 +8,15 @@ export interface SpaceFace {
   normals: readonly Vec3[] | null;
   holes: readonly (readonly Vec3[])[];
   normal: Vec3;
-  /** The solid that it belongs to, and the body of that. */
+  /** The solid that it belongs to. */
   entry: number;
-  body: number;
   part: FacePart;
-  /** It is seen from inside of its solid, through what lies before it. */
-  isFar: boolean;
   /** Another face has cut it. */
   isSplit?: boolean;
 }
 
 /** Once the faces of an object have cut each other into more pieces than this, the rest is ordered by distance only. */
 const MOST_PIECES = 20_000;
-
-/** How many pieces the parts of an object that were ordered so far have come to. */
-export interface Pieces {
-  count: number;
-}
 
 /**
  * Orders faces that go through each other, or cover each other in a circle, so that each may be painted over those before it. What lies on both sides of another's plane is cut there.
@@ -34,18 +26,17 @@ export function orderByCutting(
   faces: readonly SpaceFace[],
   eye: Vec3 | null,
   tolerance: number,
-  pieces: Pieces,
 ): SpaceFace[] {
   const ordered: SpaceFace[] = [];
   // The list that is the farthest away stands last; those whose order is known are marked.
   const waiting: { faces: readonly SpaceFace[]; isOrdered: boolean }[] = [{ faces, isOrdered: false }];
-  pieces.count += faces.length;
+  let pieces = faces.length;
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     if (next.isOrdered || next.faces.length < 2) {
       for (const face of next.faces) ordered.push(face);
       continue;
     }
-    if (pieces.count > MOST_PIECES) {
+    if (pieces > MOST_PIECES) {
       for (const face of byDistance(next.faces, eye)) ordered.push(face);
       continue;
     }
@@ -58,7 +49,7 @@ export function orderByCutting(
       if (side & FRONT) front.push(...(side === BOTH ? cut(face, plane, 1, tolerance) : [face]));
       if (side & BACK) back.push(...(side === BOTH ? cut(face, plane, -1, tolerance) : [face]));
     }
-    pieces.count += on.length + front.length + back.length - next.faces.length;
+    pieces += on.length + front.length + back.length - next.faces.length;
     const seesFront = eye ? dotVec3(plane.normal, eye) > plane.distance : plane.normal[2] > 0;
     const [near, far] = seesFront ? [front, back] : [back, front];
     waiting.push(
@@ -70,7 +61,7 @@ export function orderByCutting(
   return ordered;
 }
 
-export interface Plane {
+interface Plane {
   normal: Vec3;
   distance: number;
 }
@@ -78,7 +69,7 @@ export interface Plane {
 /** Where a face lies beside a plane; the front is where its normal points. */
 const [ON, FRONT, BACK, BOTH] = [0, 1, 2, 3];
 
-export function planeOf({ normal, points }: SpaceFace): Plane {
+function planeOf({ normal, points }: SpaceFace): Plane {
   return { normal, distance: dotVec3(normal, centroidOf(points)) };
 }
 
@@ -125,12 +116,7 @@ function chooseSplitter(faces: readonly SpaceFace[], tolerance: number): number 
 }
 
 /** The part of a face at one side of a plane. */
-export function cut(
-  face: SpaceFace,
-  { normal, distance }: Plane,
-  side: 1 | -1,
-  tolerance: number,
-): SpaceFace[] {
+function cut(face: SpaceFace, { normal, distance }: Plane, side: 1 | -1, tolerance: number): SpaceFace[] {
   const heightOf = (point: Vec3): number => {
     const height = side * (dotVec3(normal, point) - distance);
     return Math.abs(height) <= tolerance ? 0 : height;
@@ -159,7 +145,7 @@ export function cut(
 }
 
 /** From the farthest to the nearest, by their middles. */
-export function byDistance(faces: readonly SpaceFace[], eye: Vec3 | null): SpaceFace[] {
+function byDistance(faces: readonly SpaceFace[], eye: Vec3 | null): SpaceFace[] {
   const far = ({ points }: SpaceFace): number => {
     const [x, y, z] = centroidOf(points);
     return eye ? Math.hypot(x - eye[0], y - eye[1], z - eye[2]) : -z;

@@ -39,13 +39,10 @@ function addCushion(
   const back = corners(-1, bothSides);
   // Without a wall both sides meet at the rim.
   if (!depth) for (let i = 0; i < rim.length; i++) back[i] = front[i];
-  builder.nextBody();
   for (const [a, b, c] of triangles) builder.face([[front[a], front[b], front[c]]], 'surface', true);
-  builder.nextBody();
   for (const [a, b, c] of triangles)
     builder.face([[back[a], back[c], back[b]]], bothSides ? 'surface' : 'cap', bothSides);
   if (!depth) return;
-  builder.nextBody();
   let start = 0;
   for (const ring of rings) {
     ring.forEach((_, i) => {

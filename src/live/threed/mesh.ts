@@ -10,8 +10,6 @@ export interface Face {
   smooth: boolean;
   /** It can be seen from behind. */
   twoSided: boolean;
-  /** Faces of one body are ordered together; most can be painted one body after the other. */
-  body: number;
 }
 
 /** A surface in points around the place about which the object turns. */
@@ -25,12 +23,6 @@ export interface Mesh {
 export class MeshBuilder {
   readonly verts: Vec3[] = [];
   readonly faces: Face[] = [];
-  /** The body to which the next faces belong. */
-  private body = 0;
-
-  nextBody(): void {
-    this.body++;
-  }
 
   /** Answers the corner's index. */
   add(place: Vec3): number {
@@ -46,7 +38,6 @@ export class MeshBuilder {
         part,
         smooth,
         twoSided,
-        body: this.body,
       });
   }
 

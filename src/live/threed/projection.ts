@@ -1,4 +1,3 @@
-import type { Plane } from './face-order';
 import type { Point2, Ring } from './rings';
 import { ringArea } from './rings';
 import { dotVec3, eulerMatrix, mat3MulVec3, normalizeVec3, scaleVec3, subVec3, type Vec3 } from './space';
@@ -11,8 +10,6 @@ export interface Projection {
   project(place: Vec3): Point2;
   /** The direction from a place to the viewer. */
   toViewer(place: Vec3): Vec3;
-  /** How near a plane is to the viewer where it is seen at a place of the page, in points. */
-  nearness(plane: Plane, place: Point2): number;
 }
 
 const TOWARDS_VIEWER: Vec3 = [0, 0, 1];
@@ -24,8 +21,6 @@ export function threeDProjection(perspective: number, radius: number, [ox, oy]: 
       eye: null,
       project: ([x, y]) => [ox + x, oy + y],
       toViewer: () => TOWARDS_VIEWER,
-      nearness: ({ normal, distance }, [x, y]) =>
-        (distance - normal[0] * (x - ox) - normal[1] * (y - oy)) / normal[2],
     };
   const distance = radius * (1.15 + 1 / Math.tan((Math.min(perspective, 170) / 2) * (Math.PI / 180)));
   const eye: Vec3 = [0, 0, distance];
@@ -36,10 +31,6 @@ export function threeDProjection(perspective: number, radius: number, [ox, oy]: 
       return [ox + x * scale, oy + y * scale];
     },
     toViewer: place => normalizeVec3(subVec3(eye, place)),
-    nearness(plane, [x, y]) {
-      const way: Vec3 = [x - ox, y - oy, -distance];
-      return (-distance * (plane.distance - dotVec3(plane.normal, eye))) / dotVec3(plane.normal, way);
-    },
   };
 }
 

@@ -1,16 +1,10 @@
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { gradientPaintAt } from '../../engines/paint/mix-inks';
-import { orderByCover } from './cover-order';
-import { withoutCovered } from './covered-faces';
-import { cutWhereSolidsCross } from './crossing-solids';
-import { faceLayers } from './face-layers';
 import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
 import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
-import { opacityOf } from './joined-areas';
 import {
   type Color3,
-  colorOfPaint,
   effectLight,
   effectMaterial,
   hexToRgb01,
@@ -21,7 +15,6 @@ import {
 } from './lighting';
 import { castShadow, type Projection, type Shadow, threeDProjection } from './projection';
 import type { Ring } from './rings';
-import { boxOf, separateBodies } from './separate-bodies';
 import {
   addVec3,
   dotVec3,
@@ -47,17 +40,8 @@ export interface DrawnFace {
   opacity: number;
   /** The node that a click on it means. */
   source: string;
-  /** The outlines are those of several faces. */
-  isBacking?: boolean;
-  /** What it is laid on the page with, as a whole. */
-  layer?: DrawnLayer;
   /** What it is painted with before light falls on it. */
   own?: SolidPaint;
-}
-
-/** Faces one after the other that let through what lies behind all of them, but not each other. */
-export interface DrawnLayer {
-  opacity: number;
 }
 
 export interface RenderedThreeD {
@@ -69,94 +53,27 @@ export interface RenderedThreeD {
 /** Faces are painted this much larger, so that nothing shines through where they meet. */
 const SEAM_STROKE_WIDTH = 0.5;
 const WIRE_WIDTH = 0.5;
-const NO_STROKE = { stroke: null, strokeWidth: 0 };
 /** What is less opaque shows its far side. */
 const OPAQUE = 0.999;
 
-/** Turns, lights and projects solids. A draft does without what only keeps seams dense. */
-export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect, draft = false): RenderedThreeD {
+/** Turns, lights and projects solids. */
+export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect): RenderedThreeD {
   const projection = threeDProjection(effect.perspective, model.radius, model.origin);
   const light = effectLight(effect);
   const { faces, lit, places } = visibleFaces(model, effect, projection, light.direction);
-  const whole = draft || model.entries.length < 2 ? faces : cutWhereSolidsCross(faces, model.radius * 1e-5);
-  const ordered = orderBodies(model, effect, whole, projection, draft);
+  const isCap = ({ part }: SpaceFace) => part === 'cap';
+  const ordered = orderByCutting(
+    [...faces.filter(isCap), ...faces.filter(face => !isCap(face))],
+    projection.eye,
+    model.radius * 1e-5,
+  );
   const painter = new FacePainter(model, effect, projection);
-  // A solid alone has few faces that others of it cover.
-  const groups =
-    draft || effect.material === 'wire' || model.entries.length < 2
-      ? ordered
-      : withoutCovered(ordered, projection, face => painter.isOpaque(face));
-  const isSeeThrough = !draft && effect.material !== 'wire' && faces.some(face => !painter.isOpaque(face));
   return {
-    faces: isSeeThrough
-      ? faceLayers(groups.flat(), projection, model.radius * 1e-3).flatMap(layer => painter.paintLayer(layer))
-      : groups.flatMap(group =>
-          draft ? group.flatMap(face => painter.paint(face)) : painter.paintAll(group),
-        ),
+    faces: ordered.flatMap(face => painter.paint(face)),
     shadow: effect.shadow
       ? castShadow(lit, effect, light.direction, projection, { places, radius: model.radius })
       : null,
   };
-}
-
-/** Orders faces from the farthest to the nearest, those together that belong together. */
-function orderBodies(
-  model: ThreeDModel,
-  effect: ThreeDEffect,
-  faces: readonly SpaceFace[],
-  projection: Projection,
-  draft: boolean,
-): SpaceFace[][] {
-  const tolerance = model.radius * 1e-5;
-  const eye = eyeOfModel(effect, projection.eye);
-  const starts = model.entries.map((_, i) =>
-    model.entries.slice(0, i).reduce((sum, { bodies }) => sum + bodies.length, 0),
-  );
-  const byBody = new Map<number, SpaceFace[]>();
-  for (const face of faces) {
-    const body = starts[face.entry] + face.body;
-    const known = byBody.get(body);
-    if (known) known.push(face);
-    else byBody.set(body, [face]);
-  }
-  const facesOf = (group: readonly number[]) => group.flatMap(body => byBody.get(body) ?? []);
-  const boxes = model.entries.flatMap(({ bodies }) => bodies);
-  const pieces = { count: 0 };
-  const separate = (bodies: readonly number[]): SpaceFace[][] =>
-    separateBodies(
-      bodies.map(body => boxes[body]),
-      eye,
-      tolerance,
-    ).map(group => {
-      const together = facesOf(group.map(i => bodies[i]));
-      const isCap = ({ part }: SpaceFace) => part === 'cap';
-      return (
-        orderByCover(together, projection, tolerance) ??
-        orderByCutting(
-          [...together.filter(isCap), ...together.filter(face => !isCap(face))],
-          projection.eye,
-          tolerance,
-          pieces,
-        )
-      );
-    });
-  if (draft || effect.kind !== 'revolve' || model.entries.length < 2) return separate(boxes.map((_, i) => i));
-  // Revolved outlines are stacked slices, between which a solid within another would show, as a fill within its stroke.
-  const whole = model.entries.map(({ bodies }) => boxOf(bodies.flatMap(({ least, most }) => [least, most])));
-  return separateBodies(whole, eye, tolerance).flatMap(group => {
-    const bodies = group.flatMap(entry => model.entries[entry].bodies.map((_, i) => starts[entry] + i));
-    const ordered = group.length > 1 && orderByCover(facesOf(bodies), projection, tolerance);
-    return ordered ? [ordered] : separate(bodies);
-  });
-}
-
-/** Where the viewer is as seen from the object before it is turned. */
-function eyeOfModel({ rotX, rotY, rotZ }: ThreeDEffect, eye: Vec3 | null): Vec3 {
-  const m = eulerMatrix(rotX, rotY, rotZ);
-  const back = [m[0], m[3], m[6], m[1], m[4], m[7], m[2], m[5], m[8]];
-  if (eye) return mat3MulVec3(back, eye);
-  const [x, y, z] = mat3MulVec3(back, [0, 0, 1]).map(value => (value < 0 ? -Infinity : Infinity));
-  return [x, y, z];
 }
 
 /** The turned faces that a viewer sees, and those that throw a shadow, as outlines with holes. */
@@ -170,7 +87,7 @@ function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Pr
     const verts = mesh.verts.map(place => mat3MulVec3(rotation, place));
     if (effect.shadow) for (const place of verts) places.push(place);
     const isSeeThrough = showsInside || opacityOf(item) < OPAQUE;
-    mesh.faces.forEach(({ rings, part, twoSided, body }, i) => {
+    mesh.faces.forEach(({ rings, part, twoSided }, i) => {
       const normal = mat3MulVec3(rotation, normals[i]);
       const isOneSided = mesh.closed && !twoSided;
       const isFacing = dotVec3(normal, toViewer(mat3MulVec3(rotation, centers[i]))) > 1e-7;
@@ -182,8 +99,7 @@ function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Pr
       if (isHidden) return;
       const side = isFacing ? 1 : -1;
       const round = corners[i]?.map(corner => scaleVec3(mat3MulVec3(rotation, corner), side)) ?? null;
-      const towards = { normal: scaleVec3(normal, side), isFar: !isFacing };
-      const face = { points, normals: round, holes, ...towards, entry, body, part };
+      const face = { points, normals: round, holes, normal: scaleVec3(normal, side), entry, part };
       faces.push(...flatPieces(face, model.radius));
     });
   });
@@ -219,6 +135,11 @@ function inkedPaint(paint: Paint): SolidPaint | null {
   return (solid.opacity ?? 1) < 1 ? { ...solid, opacity: 1 } : solid;
 }
 
+/** How much an area hides of what lies behind it. */
+function opacityOf({ paint, opacity }: SourceItem): number {
+  return opacity * (paint.type === 'solid' ? (paint.opacity ?? 1) : 1);
+}
+
 /** Gives faces their colours. */
 class FacePainter {
   private readonly effect: ThreeDEffect;
@@ -242,57 +163,13 @@ class FacePainter {
     });
   }
 
-  /**
-   * Paints faces over areas that are as large as all of one shade: edges are never drawn quite densely, and what lies
-   * beneath would shine through between two of them. Each solid has its own right under it, since that may be another.
-   */
-  paintAll(faces: readonly SpaceFace[]): DrawnFace[] {
-    const runs: SpaceFace[][] = [];
-    for (const face of faces) {
-      const last = runs.at(-1);
-      if (last?.[0].entry === face.entry) last.push(face);
-      else runs.push([face]);
-    }
-    return runs.flatMap(run => this.paintBacked(run, runs.length > 1));
-  }
-
-  private paintBacked(faces: readonly SpaceFace[], hasOthers: boolean): DrawnFace[] {
-    const drawn = faces.flatMap(face => this.paint(face));
-    const [first] = drawn;
-    if (drawn.length < 2 || !first.fill || first.opacity < 1) return drawn;
-    const shades = facesByShade(drawn);
-    // Where two of them meet, they overlap.
-    const hasSeam = hasOthers || shades.length > 1;
-    const backings = shades.map(alike => {
-      const backing = backingOf(alike);
-      return hasSeam ? { ...backing, stroke: backing.fill, strokeWidth: SEAM_STROKE_WIDTH } : backing;
-    });
-    return [...backings, ...drawn];
-  }
-
-  /** Paints faces of one solid that don't cover each other, over areas that close the gaps between them. */
-  paintLayer(faces: readonly SpaceFace[]): DrawnFace[] {
-    if (this.isOpaque(faces[0])) return this.paintBacked(faces, true);
-    const drawn = faces.flatMap(face => this.paint(face));
-    if (drawn.length < 2) return drawn;
-    const shades = facesByShade(drawn);
-    // Without seams: beside a layer lie others, on which these would be seen.
-    const backings = [...(shades.length > 1 ? [drawn] : []), ...shades].map(alike => backingOf(alike));
-    const layer = { opacity: drawn[0].opacity };
-    return [...backings, ...drawn].map(face => ({ ...face, opacity: 1, layer }));
-  }
-
-  isOpaque({ entry }: SpaceFace): boolean {
-    return this.items[entry].opacity >= OPAQUE;
-  }
-
   paint(face: SpaceFace): DrawnFace[] {
     const { effect, projection } = this;
     const { item, own, opacity } = this.items[face.entry];
     const rings = [face.points, ...face.holes].map(ring => ring.map(projection.project));
     if (effect.material === 'wire')
       return [{ rings, fill: null, stroke: own, strokeWidth: WIRE_WIDTH, opacity: 1, source: item.source }];
-    const isOpaque = this.isOpaque(face);
+    const isOpaque = opacity >= OPAQUE;
     const hasSeam = isOpaque && !(face.isSplit && (face.holes.length || face.part === 'cap'));
     return this.fills(face, rings).map(({ rings, paint }) => ({
       ...{ rings, fill: paint, stroke: hasSeam ? paint : null, own },
@@ -326,37 +203,6 @@ class FacePainter {
     const color = shadeColor(base, normal, toViewer(centroidOf(points)), material, light, steps);
     return [{ rings, paint: solidPaint(color) }];
   }
-}
-
-/** An area as large as all of the faces, in the colour that they have in common. */
-function backingOf(faces: readonly DrawnFace[]): DrawnFace {
-  const [{ fill, source, own }] = faces;
-  const mean = () => solidPaint(meanColor(faces.map(face => hexToRgb01(colorOfPaint(face.fill)))));
-  const paint = faces.every(face => face.fill === fill) ? fill : mean();
-  const rings = faces.flatMap(face => face.rings);
-  return { rings, fill: paint, ...NO_STROKE, opacity: 1, source, own, isBacking: true };
-}
-
-/** Nobody tells colours from each other that differ by less in a line that is hardly there. */
-const SHADE = 1 / 16;
-
-/** Puts faces of one solid together that are about as bright; all of them when no two are. */
-function facesByShade(faces: readonly DrawnFace[]): (readonly DrawnFace[])[] {
-  const lit = faces.map(face => {
-    const [r, g, b] = hexToRgb01(colorOfPaint(face.fill));
-    return { face, brightness: 0.2126 * r + 0.7152 * g + 0.0722 * b };
-  });
-  lit.sort((a, b) => a.brightness - b.brightness);
-  const shades: DrawnFace[][] = [];
-  let darkest = -Infinity;
-  for (const { face, brightness } of lit) {
-    if (brightness - darkest > SHADE) {
-      darkest = brightness;
-      shades.push([]);
-    }
-    shades.at(-1)!.push(face);
-  }
-  return shades.length < faces.length ? shades : [faces];
 }
 
 function meanColor(colors: readonly Color3[]): Color3 {

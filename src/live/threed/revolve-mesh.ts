@@ -31,7 +31,6 @@ export function revolveMesh(polylines: readonly Polyline[], { angle, cap, segmen
   };
   const addSides = (rings: number[][], edges: number, twoSided: boolean): void => {
     for (let i = 0; i < edges; i++) {
-      builder.nextBody();
       for (let k = 0; k < steps; k++) {
         const next = (i + 1) % rings[k].length;
         builder.face(
@@ -49,12 +48,10 @@ export function revolveMesh(polylines: readonly Polyline[], { angle, cap, segmen
     const swept = [outer, ...holes].map(sweep);
     for (const rings of swept) addSides(rings, rings[0].length, isOpen);
     if (isWhole || !cap) continue;
-    builder.nextBody();
     builder.face(
       swept.map(rings => rings[0].toReversed()),
       ...(['cap', false] as const),
     );
-    builder.nextBody();
     builder.face(
       swept.map(rings => rings.at(-1)!),
       ...(['cap', false] as const),

@@ -1,4 +1,4 @@
-import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import { createCompound, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node, StyleFields } from '../../core/document/node';
@@ -8,7 +8,7 @@ import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { facesInInks } from './face-inks';
 import { flatCopyOf } from './flat-copy';
 import { renderRotateFlat } from './render-flat';
-import { type DrawnLayer, type RenderedThreeD, renderThreeD } from './render-threed';
+import { type RenderedThreeD, renderThreeD } from './render-threed';
 import type { Ring } from './rings';
 import { threeDSourceItems } from './source-items';
 import { findThreeDEffect, type ThreeDEffect } from './threed-effect';
@@ -33,20 +33,9 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
     ringsToNode(rings, { ...PLAIN, ...style }, from, extra, fillRule);
   const { shadow } = rendered;
   const faces = draft ? rendered.faces : facesInInks(doc, rendered.faces, effect.lightColor);
-  const ids: string[] = [];
-  let layer: DrawnLayer | undefined;
-  let members: string[] = [];
-  for (const face of faces) {
-    const { rings, fill, stroke, strokeWidth, opacity, source, isBacking } = face;
-    if (face.layer && face.layer !== layer) {
-      const group = createGroup((members = []), { id: newVirtualId(source), source, ...face.layer });
-      extra.set(group.id, group);
-      ids.push(group.id);
-    }
-    layer = face.layer;
-    const id = add(rings, { fill, stroke, strokeWidth, opacity }, source, isBacking ? undefined : 'evenodd');
-    (layer ? members : ids).push(id);
-  }
+  const ids = faces.map(({ rings, fill, stroke, strokeWidth, opacity, source }) =>
+    add(rings, { fill, stroke, strokeWidth, opacity }, source, 'evenodd'),
+  );
   if (shadow) ids.unshift(add(shadow.rings, { fill: BLACK, opacity: shadow.opacity }, source));
   return { items: ids, extra };
 }
@@ -54,7 +43,7 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
 function render(items: readonly SourceItem[], effect: ThreeDEffect, draft: boolean): RenderedThreeD | null {
   if (effect.kind === 'rotate') return renderRotateFlat(items, effect);
   const model = buildThreeDModel(items, effect, draft);
-  return model && renderThreeD(model, effect, draft);
+  return model && renderThreeD(model, effect);
 }
 
 const BLACK = { type: 'solid', color: '#000000' } as const;

@@ -4,11 +4,9 @@ import type { Rect, Subpath } from '../../core/geometry/types';
 import { extrudeMesh } from './extrude-mesh';
 import { centroidOf } from './face-order';
 import { inflateMesh } from './inflate-mesh';
-import { joinAreas } from './joined-areas';
 import { type Mesh, smoothCornerNormals } from './mesh';
 import { revolveMesh } from './revolve-mesh';
 import { type Point2, type Polyline, polylinesOfSubpaths } from './rings';
-import { type Box, boxOf } from './separate-bodies';
 import { lengthVec3, normalizeVec3, polygonNormal, type Vec3 } from './space';
 import type { ThreeDEffect } from './threed-effect';
 import { MESH_QUALITY } from './threed-presets';
@@ -35,8 +33,6 @@ export interface SolidEntry {
   centers: Vec3[];
   /** Of each corner of the smooth ones. */
   corners: (Vec3[] | null)[];
-  /** Around the faces of each body. */
-  bodies: Box[];
   /** How far it reaches from the place about which the object turns. */
   radius: number;
 }
@@ -57,27 +53,15 @@ export function buildThreeDModel(
   const bounds = subpathsBounds(items.flatMap(({ subpaths }) => subpaths));
   if (!bounds) return null;
   const origin = originOf(bounds, effect);
-  const areas = joinAreas(items);
   const tolerance = meshTolerance(bounds, effect, draft);
-  const { all, rough } = countFaces(areas, effect, tolerance, draft);
-  if (!draft && (all > MOST_FACES || rough > MOST_ROUGH_FACES)) return buildThreeDModel(items, effect, true);
-  const stride = Math.ceil(rough / MOST_ROUGH_FACES) || 1;
-  const entries = areas.map(item => solidOf(item, effect, origin, { tolerance, stride, draft }));
+  if (!draft && countFaces(items, effect, tolerance, draft) > MOST_FACES)
+    return buildThreeDModel(items, effect, true);
+  const entries = items.map(item => solidOf(item, effect, origin, { tolerance, draft }));
   return { entries, origin, radius: Math.max(0.001, ...entries.map(({ radius }) => radius)) };
 }
 
 /** More than these would hold up the page, and are so small that nobody misses some: they get the mesh of the draft. */
 const MOST_FACES = 100_000;
-
-/**
- * Faces of rough outlines hide each other in all directions, and comparing them takes far longer than with smooth ones.
- * Where the draft still has more, these outlines keep only some of their corners.
- */
-const MOST_ROUGH_FACES = 16_000;
-/** No smooth outline comes to as many. */
-const ROUGH_CORNERS = 750;
-
-const isRough = ({ points }: Polyline) => points.length > ROUGH_CORNERS;
 
 const TRIANGLE: Polyline = {
   closed: true,
@@ -88,42 +72,31 @@ const TRIANGLE: Polyline = {
   ],
 };
 
-interface Counts {
-  all: number;
-  /** Those of rough outlines. */
-  rough: number;
-}
-
 /** About how many faces solids will have: each corner of an outline has as many as that of any other. */
 function countFaces(
   items: readonly SourceItem[],
   effect: ThreeDEffect,
   tolerance: number,
   draft: boolean,
-): Counts {
+): number {
   // What is inflated has a grid of its own.
-  if (effect.kind === 'inflate') return { all: 0, rough: 0 };
+  if (effect.kind === 'inflate') return 0;
   const each = buildMesh([TRIANGLE], effect, [0, 0], draft).faces.length / TRIANGLE.points.length;
-  const corners = items.map(item => countCorners(item, tolerance));
-  return {
-    all: each * corners.reduce((sum, { all }) => sum + all, 0),
-    rough: each * corners.reduce((sum, { rough }) => sum + rough, 0),
-  };
+  return each * items.reduce((sum, item) => sum + countCorners(item, tolerance), 0);
 }
 
-const counted = new WeakMap<SourceItem, Map<number, Counts>>();
+const counted = new WeakMap<SourceItem, Map<number, number>>();
 
-function countCorners(item: SourceItem, tolerance: number): Counts {
+function countCorners(item: SourceItem, tolerance: number): number {
   let known = counted.get(item);
   if (!known) counted.set(item, (known = new Map()));
-  let counts = known.get(tolerance);
-  if (!counts) {
+  let count = known.get(tolerance);
+  if (count === undefined) {
     const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
-    const count = (some: readonly Polyline[]) => some.reduce((sum, { points }) => sum + points.length, 0);
-    counts = { all: count(lines), rough: count(lines.filter(isRough)) };
-    known.set(tolerance, counts);
+    count = lines.reduce((sum, { points }) => sum + points.length, 0);
+    known.set(tolerance, count);
   }
-  return counts;
+  return count;
 }
 
 /** The place about which an object turns: its middle, or its axis. */
@@ -147,8 +120,6 @@ const MOST_KEPT = 2;
 
 interface Precision {
   tolerance: number;
-  /** Of so many corners of a rough outline one is kept. */
-  stride: number;
   draft: boolean;
 }
 
@@ -156,17 +127,15 @@ function solidOf(
   item: SourceItem,
   effect: ThreeDEffect,
   origin: Point2,
-  { tolerance, stride, draft }: Precision,
+  { tolerance, draft }: Precision,
 ): SolidEntry {
-  const key = [threeDGeometryKey(effect), draft, tolerance, stride, ...origin].join('|');
+  const key = [threeDGeometryKey(effect), draft, tolerance, ...origin].join('|');
   let known = solids.get(item);
   if (!known) solids.set(item, (known = new Map()));
   let entry = known.get(key);
   known.delete(key);
   if (!entry) {
-    const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea).map(line =>
-      isRough(line) ? { ...line, points: line.points.filter((_, i) => i % stride === 0) } : line,
-    );
+    const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
     const mesh = buildMesh(lines, effect, origin, draft);
     const normals = mesh.faces.map(({ rings }) =>
       normalizeVec3(polygonNormal(rings[0].map(i => mesh.verts[i]))),
@@ -178,7 +147,6 @@ function solidOf(
       normals,
       centers: mesh.faces.map(({ rings }) => centroidOf(rings[0].map(i => mesh.verts[i]))),
       corners: smoothCornerNormals(mesh, normals),
-      bodies: bodiesOf(mesh),
       radius,
     };
   }
@@ -188,15 +156,6 @@ function solidOf(
     known.delete(oldest);
   }
   return entry;
-}
-
-function bodiesOf({ verts, faces }: Mesh): Box[] {
-  const places: Vec3[][] = [];
-  for (const { body, rings } of faces) {
-    places[body] ??= [];
-    for (const corner of rings[0]) places[body].push(verts[corner]);
-  }
-  return Array.from(places, each => boxOf(each ?? []));
 }
 
 const GEOMETRY_FIELDS: Readonly<Record<string, readonly string[]>> = {

@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { createGroup, createImage } from '../../core/document/create-node';
-import type { AppearanceItem, Node, PathNode } from '../../core/document/node';
+import type { Node, PathNode } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { flattenSubpath, makeAnchor } from '../../core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
@@ -14,10 +14,8 @@ import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { checkRecord } from '../../files/format/check-records';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
-import { eachOverlap, outlineOf } from './cover-order';
 import { EdgeBands } from './edge-bands';
 import { orderByCutting, type SpaceFace } from './face-order';
-import { colorOfPaint } from './lighting';
 import type { Mesh } from './mesh';
 import { isSimpleShape } from './moving-rings';
 import { renderThreeD } from './render-threed';
@@ -165,9 +163,7 @@ test('the edge between an inflated fill and its stroke is as round as they are',
   const disc = (radius: number) => ellipseAnchors(-radius, -radius, 2 * radius, 2 * radius);
   const items = [item('#ffff00', disc(50)), item('#0000ff', disc(58), disc(42))];
   const effect = effectOf('inflate', { rotX: 0, rotY: 0 });
-  const faces = renderThreeD(buildThreeDModel(items, effect)!, effect).faces.filter(
-    ({ isBacking }) => !isBacking,
-  );
+  const { faces } = renderThreeD(buildThreeDModel(items, effect)!, effect);
   const isFill = (radius: number, angle: number) => {
     const place: Point2 = [radius * Math.cos(angle), radius * Math.sin(angle)];
     return faces.findLast(({ rings }) => isInRings(rings, place))?.source === '#ffff00';
@@ -214,9 +210,8 @@ test('more faces than a call takes arguments are ordered, too', () => {
     holes: [],
     normal: [0, 0, 1],
     entry: 0,
-    body: 0,
   } as unknown as SpaceFace;
-  expect(orderByCutting(Array(150_000).fill(face), null, 0.01, { count: 0 })).toHaveLength(150_000);
+  expect(orderByCutting(Array(150_000).fill(face), null, 0.01)).toHaveLength(150_000);
 });
 
 test('points are found inside of outlines and near them as if all edges were looked at', () => {
@@ -243,7 +238,7 @@ test('points are found inside of outlines and near them as if all edges were loo
     }
 });
 
-test('only outlines with far too many corners get the mesh of a draft, and then lose some of these', () => {
+test('only outlines with far too many corners get the mesh of a draft', () => {
   const faces = (count: number): number => {
     const jagged = Array.from({ length: count }, (_, i) => {
       const [angle, radius] = [(i * 2 * Math.PI) / count, i % 2 ? 400 : 500];
@@ -251,28 +246,7 @@ test('only outlines with far too many corners get the mesh of a draft, and then 
     });
     return meshOf([jagged], effectOf('revolve', { detail: 'medium' })).faces.length;
   };
-  expect([faces(700), faces(3000)]).toEqual([700 * 48, 600 * 24]);
-});
-
-test('what tiles have in common with a rough outline adds up to its area', () => {
-  const rough = Array.from({ length: 999 }, (_, i): Point2 => {
-    const [angle, radius] = [(i * 2 * Math.PI) / 999, 40 + 9 * Math.sin(i * i)];
-    return [radius * Math.cos(angle), radius * Math.sin(angle)];
-  });
-  const tiles = Array.from({ length: 100 }, (_, i): Ring => {
-    const [x, y] = [10 * (i % 10) - 50, 10 * Math.floor(i / 10) - 50];
-    return [
-      [x, y],
-      [x + 10, y],
-      [x + 10, y + 10],
-      [x, y + 10],
-    ];
-  });
-  let area = 0;
-  eachOverlap([rough, ...tiles].map(outlineOf), 1e-6, (_a, _b, common) => {
-    area += Math.abs(ringArea(common));
-  });
-  expect(area).toBeCloseTo(Math.abs(ringArea(rough)), 6);
+  expect([faces(700), faces(3000)]).toEqual([700 * 48, 3000 * 24]);
 });
 
 test('an outline that crosses itself everywhere is inflated without ever finer points', () => {
@@ -356,72 +330,15 @@ describe('an object', () => {
       rectPath('b', 0, 0, 40, 40),
     );
     const { items } = generateLive(doc, doc.get('a')!);
-    // Three sides of a box are seen, two of them on one backing.
-    expect(items).toHaveLength(5);
+    // A shadow, and the three sides of a box that are seen.
+    expect(items).toHaveLength(4);
     expect(items[0]).toMatchObject({ fill: solid('#000000'), opacity: 0.35 });
     const colors = new Set(items.map(({ fill }) => JSON.stringify(fill)));
-    expect(colors.size).toBe(5);
+    expect(colors.size).toBe(4);
     doc.transact('Expand', () => expandLiveNode(doc, 'a'));
     expect(doc.get('layer')!.children).toEqual(['a', 'b']);
     expect(doc.get('a')).toMatchObject({ type: 'group', effects: [shadow] });
-    expect(doc.get('a')!.children).toHaveLength(5);
-  });
-
-  test('is one solid where its fills lie on each other', () => {
-    const [gold, red] = [solid('#e0a020'), solid('#d02020')];
-    const solidsOf = (above: Partial<AppearanceItem>) => {
-      const appearance: AppearanceItem[] = [
-        { type: 'fill', base: true },
-        { type: 'fill', ...above },
-      ];
-      const doc = drawing(rectPath('a', 0, 0, 40, 40, { fill: gold, stroke: null, appearance }));
-      const { items } = threeDSourceItems(doc, doc.get('a')!);
-      expect(items).toHaveLength(2);
-      return buildThreeDModel(items, effectOf('inflate'))!.entries.map(({ item }) => [
-        item.color,
-        item.opacity,
-      ]);
-    };
-    expect(solidsOf({ fill: red })).toEqual([['#d02020', 1]]);
-    expect(solidsOf({ fill: red, opacity: 0.5 })).toEqual([['#d86020', 1]]);
-  });
-
-  test('has something as bright beneath every seam', () => {
-    const doc = drawing(
-      rectPath('a', 0, 0, 40, 40, {
-        anchors: ellipseAnchors(0, 0, 40, 90),
-        fill: solid('#3070c0'),
-        ...threeD('revolve', { shadow: false }),
-      }),
-    );
-    const { items } = generateLive(doc, doc.get('a')!);
-    const brightness = ({ fill }: Node) => parseInt(colorOfPaint(fill).slice(3, 5), 16);
-    const backings = items.filter(({ type }) => type === 'compound');
-    const faces = items.filter(({ type }) => type === 'path');
-    expect(backings.length).toBeLessThan(faces.length / 3);
-    for (const face of faces)
-      expect(
-        Math.min(...backings.map(backing => Math.abs(brightness(backing) - brightness(face)))),
-      ).toBeLessThan(16);
-  });
-
-  test('has faces of a fill only where its stroke, turned with it, is open', () => {
-    const countOf = (angle: number, color: string) => {
-      const doc = drawing(
-        rectPath('a', 0, 0, 40, 40, {
-          anchors: ellipseAnchors(0, 0, 50, 90),
-          fill: solid('#ffffff'),
-          stroke: solid('#000000'),
-          strokeWidth: 1,
-          ...threeD('revolve', { shadow: false, material: 'unlit', angle }),
-        }),
-      );
-      const { items } = generateLive(doc, doc.get('a')!);
-      return items.filter(({ fill }) => colorOfPaint(fill) === color).length;
-    };
-    expect(countOf(360, '#000000')).toBeGreaterThan(600);
-    expect(countOf(360, '#ffffff')).toBeLessThan(6);
-    expect(countOf(90, '#ffffff')).toBeGreaterThan(20);
+    expect(doc.get('a')!.children).toHaveLength(4);
   });
 
   test('is written to files as its faces', () => {
@@ -430,7 +347,7 @@ describe('an object', () => {
     expect(view.get('a')).toMatchObject({ type: 'group', effects: [] });
     expect(
       svgDocument(view, { rect: { x: -50, y: -50, w: 150, h: 150 } }).match(/<(path|polygon|rect) /g),
-    ).toHaveLength(4);
+    ).toHaveLength(3);
   });
 
   test('comes back from a file as it was', () => {
@@ -481,20 +398,13 @@ describe('an object', () => {
     for (const { cmyk } of warm) expect(cmyk).toBeUndefined();
   });
 
-  test('lets its far side through its near one, but nothing between two faces', () => {
+  test('shows its far side through its near one', () => {
     const fill = { type: 'solid', color: '#ff0000', swatchId: 'ink', opacity: 0.5 } as const;
     const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', { material: 'unlit' }) }));
-    const { items, vdoc } = generateLive(doc, doc.get('a')!);
-    expect(items.map(({ type, opacity }) => [type, opacity])).toEqual([
-      ['group', 0.5],
-      ['group', 0.5],
-    ]);
-    for (const layer of items) {
-      const [backing, ...faces] = layer.children!.map(id => vdoc!.get(id)!);
-      expect([backing.type, faces.length]).toEqual(['compound', 3]);
-      for (const face of [backing, ...faces])
-        expect(face).toMatchObject({ fill: { ...fill, opacity: 1 }, opacity: 1, stroke: null });
-    }
+    const { items } = generateLive(doc, doc.get('a')!);
+    expect(items).toHaveLength(6);
+    for (const face of items)
+      expect(face).toMatchObject({ fill: { ...fill, opacity: 1 }, opacity: 0.5, stroke: null });
   });
 });
 
