@@ -3,12 +3,7 @@ import { createImage, createPath } from '../../../core/document/create-node';
 import { newId } from '../../../core/document/ids';
 import type { ImageNode, Node, OpacityMask } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
-import {
-  applyMatrix,
-  identityMatrix,
-  matrixScaleFactor,
-  multiplyMatrix,
-} from '../../../core/geometry/matrix';
+import { applyMatrix, identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
 import { type DecodedImage, decodeImage, pixelColor } from '../../../engines/pdf/objects/decode-image';
@@ -23,8 +18,6 @@ import { paintOf } from './paint-styles';
 export interface CollectedImage {
   id: string;
   img: DecodedImage;
-  /** How often each pixel is repeated, so that it keeps its edges. */
-  repeat?: number;
 }
 
 /** A picture that is ready to be placed. */
@@ -68,16 +61,8 @@ export function* drawImage(
       it.warn('An image could not be decoded.');
       return;
     }
-    if (!isStencil && !forceWhite) noteInks(run, stream);
-    const isSmooth = stream.dict.get('Interpolate') === true;
     placed =
-      image === 'damaged'
-        ? GRAY_BOX
-        : imageAsset(
-            it,
-            forceWhite && !isStencil ? whitePicture(image) : image,
-            isSmooth ? 0 : pointsPerPixel(gs.ctm, image),
-          );
+      image === 'damaged' ? GRAY_BOX : imageAsset(it, forceWhite && !isStencil ? whitePicture(image) : image);
     if (!isStencil && !forceWhite && isShaded(run, stream, image)) it.grayPictures.add(placed.id);
     if (cacheKey) it.imageCache.set(cacheKey, placed);
   }
@@ -98,13 +83,6 @@ function isShaded(
     dict.num('BitsPerComponent', dict.num('BPC', 8)) > 1 &&
     parseColorSpace(it.doc, given, resources).kind === 'gray'
   );
-}
-
-/** Remembers the inks of their own in which a picture would be printed. */
-function noteInks({ it, resources }: ContentRun, { dict }: PdfStream): void {
-  const given = dict.get('ColorSpace', 'CS');
-  const { base, spotNames = base?.spotNames } = given ? parseColorSpace(it.doc, given, resources) : {};
-  for (const name of spotNames ?? []) it.colors.pictured.add(name);
 }
 
 /** Decodes a picture; the work of codecs is done beside the page. */
@@ -147,27 +125,17 @@ function whitePicture(image: DecodedImage): DecodedImage {
 const WHITE = [255, 255, 255] as const;
 const WHITE_DOT = { kind: 'packed', stencil: false, bits: 1, palette: [WHITE, WHITE] } as const;
 
-/** Smaller pictures whose pixels are shown larger keep the edges of these. */
-const PIXEL_ART = { side: 256, points: 1.5, mostRepeats: 16 };
-
-function pointsPerPixel(ctm: Matrix, { width, height }: { width: number; height: number }): number {
-  return matrixScaleFactor(ctm) / Math.sqrt(width * height);
-}
-
 /** Keeps a decoded picture for the assets of the document. */
-function imageAsset(it: PdfContentInterpreter, image: DecodedImage, points: number): PlacedImage {
+function imageAsset(it: PdfContentInterpreter, image: DecodedImage): PlacedImage {
   const { width, height, kind } = image;
   if (kind === 'packed' && image.stencil && width * height === 1) {
     const isPainted = !!image.alpha![image.data[0] >> (8 - image.bits)];
     return { width, height, id: '', mask: null, isSolid: isPainted };
   }
-  const isPixelArt =
-    kind !== 'jpeg' && Math.max(width, height) <= PIXEL_ART.side && points > PIXEL_ART.points;
-  const repeat = isPixelArt ? Math.min(PIXEL_ART.mostRepeats, Math.ceil(4 * points)) : 1;
   const id = newId('img');
-  it.images.push({ id, img: image, ...(repeat > 1 && { repeat }) });
+  it.images.push({ id, img: image });
   const mask = kind === 'jpeg' && image.alpha ? maskAsset(it, image.alpha) : null;
-  return { width: width * repeat, height: height * repeat, id, mask };
+  return { width, height, id, mask };
 }
 
 const GRAYS = Array.from({ length: 256 }, (_, i) => [i, i, i] as const);

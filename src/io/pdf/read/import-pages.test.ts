@@ -211,20 +211,8 @@ describe('pictures', () => {
     expect(assets[1]).toBe(assets[2]);
     expect(doc.assets.size).toBe(3);
     expect(nodes[0]).toMatchObject({ width: 2, transform: [25, 0, 0, 50, 10, 40] });
-    // Of pixel art each pixel is repeated, so that it keeps its edges; a single one is a path.
-    expect(nodes.slice(3)).toMatchObject([{ width: 32, height: 16 }, { type: 'path' }]);
-  });
-
-  test('in inks of their own are told of, since pixels lose these', async () => {
-    const tints = '<< /FunctionType 2 /Domain [0 1] /C0 [0 0 0 0] /C1 [0 0.2 0.8 0] /N 1 >>';
-    const separation = (ink: string) => `[/Separation /${ink} /DeviceCMYK ${tints}]`;
-    const { warnings } = await drawn(
-      'BI /W 1 /H 1 /CS /Foil /BPC 8 ID x EI BI /W 1 /H 1 /CS /K /BPC 8 ID x EI',
-      {
-        resources: `/ColorSpace << /Foil ${separation('Foil')} /K ${separation('Black')} >>`,
-      },
-    );
-    expect(warnings).toEqual(['Pictures in these inks were converted: Foil.']);
+    // One of a single pixel is a path.
+    expect(nodes.slice(3)).toMatchObject([{ width: 2, height: 1 }, { type: 'path' }]);
   });
 });
 
