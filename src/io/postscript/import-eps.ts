@@ -115,8 +115,6 @@ function warningsOf({ it, pages, blankPages, pageCount }: PostScriptInterpreter)
   return [
     ...(all > 1 ? [`Page ${blankPages + 1} of ${all} was imported.`] : []),
     ...it.warnings,
-    ...list('Colors that mix these inks with others were converted:', it.colors.converted),
-    ...list('Pictures in these inks were converted:', it.colors.pictured),
     ...list('Fonts that are not available were substituted:', substituted),
     ...list('Text could not be read, since its fonts are missing or damaged:', missing),
   ];

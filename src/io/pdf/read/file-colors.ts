@@ -11,10 +11,6 @@ import { componentsToHex, type PdfColorSpace, type SpotInk } from '../../../engi
  */
 export class FileColors {
   readonly spots = new Map<string, Swatch & { paint: SolidPaint }>();
-  /** Inks that were converted where colours mix them with others. */
-  readonly converted = new Set<string>();
-  /** Inks of pictures, whose pixels can't keep them. */
-  readonly pictured = new Set<string>();
   /** Whether the file mixes colours of process inks. */
   usesInks = false;
   private readonly solids = new Map<PdfColorSpace, Map<string, SolidPaint>>();
@@ -41,7 +37,6 @@ export class FileColors {
       const { cmyk, mode } = tintedColor(paint, tint);
       return Object.assign(record, { swatchId: id, ...(tint < 1 && { tint }), ...(cmyk && { mode, cmyk }) });
     }
-    for (const name of space.spotNames ?? []) this.converted.add(name);
     if (space.kind === 'gray') this.grays.set(record, space.toRGB(values)[0]);
     return record;
   }

@@ -62,9 +62,6 @@ export const PDF_CROP_BOXES: readonly [value: string, label: string][] = [
   ['media', 'Media Box'],
 ];
 
-/** Documents beyond 128 MiB can't be saved; some of it is for everything else. */
-const MOST_DATA = 120 * 2 ** 20;
-
 const NO_BLEED: Sides = { top: 0, bottom: 0, left: 0, right: 0 };
 
 /** How long the page waits for an answer while content is read, in milliseconds. */
@@ -212,19 +209,9 @@ class PageReading {
       layers: it.isOnPaper ? tree.layers : apartFromPaper(tree),
       ...{ assets, patterns: it.patterns, spots: [...it.colors.spots.values()] },
       artboard: { x: 0, y: 0, w: 612, h: 792 },
-      warnings: [...collectImportWarnings(it, doc), ...this.sizeWarning()],
+      warnings: collectImportWarnings(it, doc),
       ...(isForPress && { colorMode: 'CMYK' }),
     };
-  }
-
-  /** Told before anybody has worked on what can't be saved. */
-  private sizeWarning(): string[] {
-    let size = 0;
-    for (const { data } of this.assets.values()) size += data.length;
-    if (size < MOST_DATA) return [];
-    return [
-      'The pictures of this PDF may be too large to be saved in one document. Open fewer pages at once.',
-    ];
   }
 
   /** Art that reaches over its page would cover the next one. What lies beside it, such as marks, is left out. */
@@ -262,8 +249,6 @@ function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): str
   return [
     ...(doc.repaired ? ['The PDF was damaged and has been repaired; check the artwork.'] : []),
     ...it.warnings,
-    ...list('Colors that mix these inks with others were converted:', it.colors.converted),
-    ...list('Pictures in these inks were converted:', it.colors.pictured),
     ...list('Fonts that are not available were substituted:', substituted),
     ...list('Text in fonts that are not available was converted to outlines:', outlined),
     ...list('Text could not be read, since its fonts are missing or damaged:', missing),

@@ -13,7 +13,6 @@ import { functionStops } from './gradient-stops';
 import { meshAverageColor } from './mesh-stream';
 
 export const SIMPLIFIED_SHADINGS = 'Some mesh and function-based shadings were simplified to solid colors.';
-export const OTHER_CONES = 'Some cone-shaped gradients look different from those of the file.';
 
 export interface ShadingOptions {
   /** Takes the inks of the colours. */
@@ -48,7 +47,7 @@ export function shadingToGradient(
       background
         ? colors.colored({ offset: stop.offset, opacity: alpha }, space, background)
         : colors.alike(stop, { opacity: 0 });
-    const paint = type === 2 ? axial(dict, matrix, stops, beyond) : radial(dict, matrix, stops, beyond, warn);
+    const paint = type === 2 ? axial(dict, matrix, stops, beyond) : radial(dict, matrix, stops, beyond);
     if (paint) return paint;
     return colors.colored({ type: 'solid' as const }, space, compute?.([end]) ?? [end]);
   }
@@ -88,22 +87,14 @@ function axial(dict: PdfDict, matrix: Matrix, stops: GradientStop[], beyond: Bey
   return linearGradient(matrix, { x: x0, y: y0 }, { x: x1, y: y1 }, ended(dict, stops, beyond));
 }
 
-function radial(
-  dict: PdfDict,
-  matrix: Matrix,
-  stops: GradientStop[],
-  beyond: Beyond,
-  warn: (text: string) => void,
-): GradientPaint | null {
+function radial(dict: PdfDict, matrix: Matrix, stops: GradientStop[], beyond: Beyond): GradientPaint | null {
   const [x0, y0, r0, x1, y1, r1] = dict.numbers('Coords', 6) ?? [0, 0, 0, 0, 0, 0];
   const [first, second] = [
     { x: x0, y: y0, r: r0 },
     { x: x1, y: y1, r: r1 },
   ];
-  // Where one circle reaches out of the other, they are the ends of a cone. Circles further on cover those before them,
-  // which differs where the gradient ends at the larger one, or begins there.
+  // Where one circle reaches out of the other, they are the ends of a cone.
   const isCone = Math.hypot(x1 - x0, y1 - y0) > 1.01 * Math.abs(r1 - r0);
-  if (isCone && (r0 > r1 || dict.array('Extend')?.[1] !== true)) warn(OTHER_CONES);
   if (r0 <= r1) {
     // Within a focus without a size there is nothing to leave empty.
     const shown = ended(dict, stops, beyond).slice(r0 > 0 || dict.array('Extend')?.[0] === true ? 0 : 1);

@@ -6,7 +6,7 @@ import { PdfParser } from '../../../engines/pdf/objects/parser';
 import type { PdfValue } from '../../../engines/pdf/objects/values';
 import { FileColors } from './file-colors';
 import { meshesFromShading } from './mesh-shadings';
-import { OTHER_CONES, SIMPLIFIED_SHADINGS, shadingToGradient } from './shading-gradients';
+import { SIMPLIFIED_SHADINGS, shadingToGradient } from './shading-gradients';
 
 const parse = (text: string) => new PdfParser(new PdfLexer(textBytes(text))).getObj() as PdfValue;
 const EVEN = '<< /FunctionType 2 /C0 [1 0 0] /C1 [0 0 1] >>';
@@ -52,16 +52,10 @@ describe('gradients', () => {
     expect(bent.length).toBeLessThan(20);
   });
 
-  test('between circles that lie beside each other are cones, and told of where they end at the larger one', () => {
-    const told: string[] = [];
-    const cone = (entries: string) =>
-      gradient(`/ShadingType 3 ${entries}`, FLIPPED, text => told.push(text)) as RadialPaint;
+  test('between circles that lie beside each other are cones', () => {
+    const cone = (entries: string) => gradient(`/ShadingType 3 ${entries}`, FLIPPED) as RadialPaint;
     expect(cone('/Coords [20 50 5 80 50 20]').focal).toEqual([-3, 0]);
     expect(cone('/Coords [61 50 0 80 50 20] /Extend [false false]').focal).toEqual([-0.95, 0]);
-    expect(told).toEqual([]);
-    cone('/Coords [20 50 5 80 50 20] /Extend [true false]');
-    cone('/Coords [80 50 20 20 50 5]');
-    expect(told).toEqual([OTHER_CONES, OTHER_CONES]);
   });
 
   test('run outwards, also when the larger circle comes first', () => {
