@@ -53,16 +53,6 @@ describe('strings on a line', () => {
       '/H 10 Tf (AB) Tj /Over gs (CD) Tj',
       ['AB', 'CD'],
     ],
-    [
-      'that were placed one by one, such as labels, stay so',
-      '/H 10 Tf (AB) Tj 22 0 Td (CD) Tj',
-      ['AB', 'CD'],
-    ],
-    [
-      'of a justified line belong together, unlike those of columns',
-      '/H 10 Tf (AB ) Tj 30 0 Td (CD ) Tj 45 0 Td (EF) Tj',
-      ['AB CD', 'EF'],
-    ],
     ['that only mark a place are none', '/H 10 Tf 3 Tr (AB) Tj 0 Tr ( ) Tj', []],
   ])('%s', async (_, content, expected) => {
     expect(await words(content)).toEqual(expected);

@@ -59,10 +59,6 @@ const BLACK: Paints = { fill: { type: 'solid', color: '#000000' }, stroke: null,
 /** Parts of the type size: smaller gaps are kerning, up to the larger one a space, beyond it another text begins. */
 const SPACE_GAP = 0.22;
 const MOST_GAP = 3;
-/** Strings further apart than that were placed one by one: the labels of an axis stay where their ticks are. */
-const MOST_GAP_BETWEEN = 0.8;
-/** After a space the sentence goes on, as in justified lines of browsers, unless another column of a form begins. */
-const MOST_GAP_AFTER_SPACE = 2.4;
 const OVERLAP = -0.3;
 /** The same behind signs that give up the empty half of their room. */
 const OVERLAP_OF_HALVES = OVERLAP - 0.5;
@@ -332,11 +328,11 @@ export class TextDrawing {
     const state = Object.assign(gs.clone(), { tc: steps === null ? tc : (steps * em) / onward });
     const chunk = { font, family, matrix, letters: [], gs: state, ...paints };
     let base = this.placeInPending(matrix, key, gs, font);
-    for (const [i, { glyph, from, to }] of placed.entries()) {
+    for (const { glyph, from, to } of placed) {
       const text = plainLetters(glyph.unicode);
       const last = this.pending?.letters.at(-1);
       const gap = base === null || !last ? null : (base + from - first - last.to) / em - spacing;
-      if (gap === null || gap >= (i ? MOST_GAP : mostGapBetween(last!.text)) || gap < leastGap(last!.text)) {
+      if (gap === null || gap >= MOST_GAP || gap < leastGap(last!.text)) {
         this.flush();
         const place = from - first;
         const moved = multiplyMatrix(
@@ -413,7 +409,6 @@ function stepsBetween(placed: readonly PlacedGlyph[], em: number, tracking: numb
   return least < 1 && least > tracking + SPACE_GAP ? least : null;
 }
 
-const mostGapBetween = (before: string) => (before === ' ' ? MOST_GAP_AFTER_SPACE : MOST_GAP_BETWEEN);
 const leastGap = (before: string) => (HALF_EMPTY.test(before) ? OVERLAP_OF_HALVES : OVERLAP);
 
 /** A file may have several parts of a font, each with letters that the others lack. */
