@@ -15,7 +15,7 @@ export function strokePath(ps: PostScriptInterpreter): void {
   const { gs } = ps;
   const { subpaths, texts } = gs.path;
   if (!subpaths.length || !loadedGeometryEngine() || texts.some(({ hasOutlines }) => !hasOutlines)) return;
-  const style = strokeStyle(gs, subpaths);
+  const style = strokeStyle(gs);
   chargeCrossings(ps, subpaths, style.strokeWidth ?? 0);
   const shapes = runGeometrySync(GeomOp.STROKE, [{ subpaths }], strokeEngineParams(style));
   const areas = shapes.flatMap(shape => shape.subpaths);

@@ -60,13 +60,13 @@ export function paintStyle(
   it: PdfContentInterpreter,
   gs: PdfGraphicsState,
   { knockout }: RunContext,
-  { fills, strokes, subpaths }: { fills: boolean; strokes: boolean; subpaths?: readonly Subpath[] },
+  { fills, strokes }: { fills: boolean; strokes: boolean },
 ): PaintStyle | null {
   const paints = paintsOf(it, gs, { fills, strokes }, knockout);
   if (!paints) return null;
   const { fill, stroke, opacity } = paints;
   const { bm, overprintFill, overprintStroke } = gs;
-  const style: PaintStyle = strokes ? strokeStyle(gs, subpaths) : { strokeWidth: 1 };
+  const style: PaintStyle = strokes ? strokeStyle(gs) : { strokeWidth: 1 };
   style.fill = fill;
   style.stroke = stroke;
   style.blendMode = bm;
@@ -80,28 +80,18 @@ const CAPS = ['butt', 'round', 'square'] as const;
 const JOINS = ['miter', 'round', 'bevel'] as const;
 
 /** The line attributes of a state in document points. */
-export function strokeStyle(gs: PdfGraphicsState, subpaths: readonly Subpath[] = []): Partial<StyleFields> {
+export function strokeStyle(gs: PdfGraphicsState): Partial<StyleFields> {
   const { ctm, lw, cap, join, miter, dash, dashPhase } = gs;
   const scale = Math.sqrt(Math.abs(ctm[0] * ctm[3] - ctm[1] * ctm[2])) || 1;
   return {
     // Turned pages leave tails of digits by which equal lines would differ.
-    strokeWidth: lw > 0 ? Number((lw * (widthAcross(gs, subpaths) ?? scale)).toPrecision(9)) : HAIRLINE,
+    strokeWidth: lw > 0 ? Number((lw * scale).toPrecision(9)) : HAIRLINE,
     strokeCap: CAPS[cap] ?? 'butt',
     strokeJoin: JOINS[join] ?? 'miter',
     miterLimit: miter || 10,
     dash: dash.some(length => length > 0) ? readDashes(dash.map(length => length * scale)) : [],
     dashOffset: dashPhase * scale,
   };
-}
-
-/** What uneven scaling makes of the width of a straight line; null for other paths, which take the mean. */
-function widthAcross({ ctm: [a, b, c, d] }: PdfGraphicsState, subpaths: readonly Subpath[]): number | null {
-  if (subpaths.length !== 1 || subpaths[0].anchors.length !== 2) return null;
-  const [from, to] = subpaths[0].anchors;
-  const length = Math.hypot(to.x - from.x, to.y - from.y);
-  if (!length || from.ox !== from.x || from.oy !== from.y || to.ix !== to.x || to.iy !== to.y) return null;
-  const [nx, ny] = [(from.y - to.y) / length, (to.x - from.x) / length];
-  return Math.hypot(a * nx + b * ny, c * nx + d * ny) || null;
 }
 
 /** Outlines as one object: a path, or a compound before its parts. */

@@ -93,7 +93,7 @@ export function paintPath(
     return null;
   }
   if (strokes && gs.cap) for (const subpath of shown) stretchDot(subpath);
-  const style = paintStyle(it, gs, context, { fills, strokes, subpaths: shown });
+  const style = paintStyle(it, gs, context, { fills, strokes });
   if (!style) return null;
   const [node, ...parts] = outlineNodes(shown, evenOdd, style);
   for (const part of parts) it.out.add(part);

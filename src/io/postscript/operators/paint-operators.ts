@@ -67,7 +67,7 @@ function joinFill(ps: PostScriptInterpreter, last: LastFill, subpaths: readonly 
   const stroke = paintOf(it, gs.stroke, 1, gs);
   if (!stroke) return true;
   const inks = gs.overprintStroke && { overprintStroke: true };
-  it.out.add({ ...node, stroke, ...strokeStyle(gs, subpaths), ...inks } as Node);
+  it.out.add({ ...node, stroke, ...strokeStyle(gs), ...inks } as Node);
   // The fill has closed what the stroke leaves open.
   const lines = subpaths.filter(({ anchors }) => anchors.length > 1);
   for (const [i, id] of (node.children ?? [node.id]).entries())
