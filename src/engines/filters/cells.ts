@@ -3,7 +3,6 @@ import { cellHash } from './noise';
 import type { PixelPlanes } from './pixel-planes';
 import { unwrittenPlane } from './plane-memory';
 import { sampleClamped, sampleZero } from './sampling';
-import { reduced } from './soften';
 
 /** A picture divided among points that are strewn over it; each pixel belongs to the nearest. */
 export interface Cells {
@@ -100,48 +99,15 @@ export function strewnCells(
   return { site, d1, d2, sx, sy, cols, rows, size: s, top: whole.top, i0, j0 };
 }
 
-/**
- * The colours and opacities that a picture has around the points of cells: a thin line that one of them hits would else
- * colour a whole cell.
- */
-export function colorsOfCells(planes: PixelPlanes, { sx, sy, top, size }: Cells) {
-  const { picture, first, place } = averagesOver(planes, size, top);
-  const { w, h, r, g, b } = picture;
+/** The colours and opacities that a picture has at the points of cells. */
+export function colorsOfCells({ w, h, r, g, b, a }: PixelPlanes, { sx, sy, top }: Cells) {
   return {
-    colors: [r, g, b].map(channel =>
-      sx.map((x, cell) => sampleClamped(channel, w, h, place(x), place(sy[cell]) - first)),
-    ),
-    alpha: sx.map((x, cell) => sampleZero(planes.a, planes.w, planes.h, x, sy[cell] - top)),
+    colors: [r, g, b].map(channel => sx.map((x, cell) => sampleClamped(channel, w, h, x, sy[cell] - top))),
+    alpha: sx.map((x, cell) => sampleZero(a, w, h, x, sy[cell] - top)),
   };
 }
 
-/**
- * A picture to ask for the color of cells that are `size` pixels wide, and where a place of the whole one lies on it. Of a
- * band, whose first row is `top`, it has the rows from `first` on.
- */
-export function averagesOver(
-  planes: PixelPlanes,
-  size: number,
-  top: number,
-): { picture: PixelPlanes; first: number; place(at: number): number } {
-  const factor = Math.max(1, Math.floor(size / 3));
-  const first = Math.ceil(top / factor);
-  return {
-    picture: reduced(rowsFrom(planes, first * factor - top), factor),
-    first,
-    place: at => (at + 0.5) / factor - 0.5,
-  };
-}
-
-/**
- * How many rows away cells find their colour, which are `size` pixels wide: their points lie so many sizes away, and each
- * color is the average of half a cell around it.
- */
+/** How many rows away cells find their colour, which are `size` pixels wide and have their points so many sizes away. */
 export function cellReach(size: number, away: number): number {
-  return Math.ceil((away + 0.5) * Math.max(0.75, size)) + 2;
-}
-
-function rowsFrom({ w, h, r, g, b, a }: PixelPlanes, first: number): PixelPlanes {
-  const rest = (plane: Float32Array) => plane.subarray(first * w);
-  return { w, h: h - first, r: rest(r), g: rest(g), b: rest(b), a: rest(a) };
+  return Math.ceil(away * Math.max(0.75, size)) + 2;
 }

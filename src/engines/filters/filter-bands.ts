@@ -1,9 +1,7 @@
 import type { FilterJob } from './filter-job';
-import { type GalleryStack, galleryReach, needsPeaks } from './gallery/gallery-stack';
+import { type GalleryStack, galleryReach } from './gallery/gallery-stack';
 import { takeAnswer } from './handed-bytes';
-import { type Peaks, peaksOf } from './mix-colors';
-import { pixelsToPlanes, surroundingsBetween, surroundingsOf } from './pixel-planes';
-import { reusingPlanes } from './plane-memory';
+import { surroundingsBetween, surroundingsOf } from './pixel-planes';
 
 /** A picture with fewer pixels is done before other workers have begun, and so is a band. */
 const LEAST_PICTURE = 1_000_000;
@@ -30,7 +28,6 @@ export function bandsOf(job: FilterJob, count: number): FilterJob[] {
   const { bytes, w, h, context } = job;
   const reach = reachOf(job);
   const surroundings = surroundingsOf(bytes, w, h);
-  const peaks = needsPeaks(job.settings as GalleryStack) ? peaksOfAll(job) : undefined;
   const start = (n: number) => Math.round((h * n) / count);
   return Array.from({ length: count }, (_, n) => {
     const [first, end] = [start(n), start(n + 1)];
@@ -45,26 +42,12 @@ export function bandsOf(job: FilterJob, count: number): FilterJob[] {
       band: {
         top,
         height: h,
-        peaks,
         surroundings: surroundings && surroundingsBetween(surroundings, top, bottom),
         from: first - top,
         to: end - top,
       },
     };
   });
-}
-
-/** The peaks of a picture, which is looked at a few rows at a time. */
-function peaksOfAll({ bytes, w, h }: FilterJob): Peaks {
-  const all = { alpha: 0, light: 0 };
-  for (let top = 0; top < h; top += 32) {
-    const rows = Math.min(32, h - top);
-    const part = bytes.subarray(4 * w * top, 4 * w * (top + rows));
-    const { alpha, light } = reusingPlanes(() => peaksOf(pixelsToPlanes(part, w, rows, null)));
-    all.alpha = Math.max(all.alpha, alpha);
-    all.light = Math.max(all.light, light);
-  }
-  return all;
 }
 
 /** Puts the answers of bands, one below the other, into the bytes of the whole picture. */

@@ -1,6 +1,5 @@
 import type { OnProgress } from '../../base/long-work';
 import type { Rect } from '../../core/geometry/types';
-import type { Peaks } from './mix-colors';
 import type { PixelPlanes } from './pixel-planes';
 import { unwrittenPlane } from './plane-memory';
 
@@ -20,8 +19,8 @@ export interface FilterContext {
   seed: number;
   /** The object without its strokes and effects, in pixels of the whole picture. */
   bounds: Rect;
-  /** Where the pixels are only some rows of a picture: the first of them, the height of all, and what filters ask of all. */
-  rows?: { top: number; height: number; peaks?: Peaks };
+  /** Where the pixels are only some rows of a picture: the first of them, and the height of all. */
+  rows?: { top: number; height: number };
   /** The object is a placed picture, whose edge is no part of what it shows. */
   isPhoto: boolean;
   /** Hears how much of a long job is done. */

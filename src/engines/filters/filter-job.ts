@@ -1,6 +1,5 @@
 import type { OnProgress } from '../../base/long-work';
 import type { FilterContext, PixelProcess } from './filter-context';
-import type { Peaks } from './mix-colors';
 import { pixelsToPlanes, planesToPixels, type Surroundings } from './pixel-planes';
 import { reusingPlanes } from './plane-memory';
 import { PIXEL_PROCESSES, type PixelProcesses } from './processes';
@@ -23,7 +22,6 @@ interface Band {
   top: number;
   height: number;
   surroundings: Surroundings | null;
-  peaks?: Peaks;
   /** The rows that are asked for, counted in the band; the others are there for their sake. */
   from: number;
   to: number;

@@ -4,7 +4,6 @@ import { type FilterJob, runFilterJob } from './filter-job';
 import { soundValues } from './gallery/gallery-filter';
 import { GALLERY_FILTERS } from './gallery/gallery-filters';
 import { galleryGrowth, galleryLabel, makeGalleryEntry, runGalleryStack } from './gallery/gallery-stack';
-import { dotRadius } from './gallery/halftone-dots';
 import { gaussianBlur } from './gaussian-blur';
 import { luminance } from './mix-colors';
 import { cellHash } from './noise';
@@ -156,7 +155,6 @@ describe('a filter', () => {
   it('keeps something of an object that is smaller than its cells', () => {
     const { a } = run(disc(), 'crystallize', { size: 300 });
     expect(a.some(alpha => alpha === 1)).toBe(true);
-    expect(a.every(alpha => alpha === 0 || alpha === 1)).toBe(true);
   });
 
   it.each(['watercolor', 'dryBrush', 'paintDaubs'])('leaves no gaps in a thin outline: %s', filter => {
@@ -198,16 +196,6 @@ test('a stack is named after its only filter, and grows by all', () => {
   ]);
   expect(galleryGrowth({ stack: entries, scale: 1 }, null)).toBe(7);
   expect(galleryGrowth({ stack: entries, scale: 2 }, null)).toBe(14);
-});
-
-test('halftone dots cover as much as there is ink', () => {
-  for (const share of [0.25, 0.5, 0.75, 0.9, 1]) {
-    const radius = dotRadius(share);
-    let covered = 0;
-    for (let i = 0; i < 10_000; i++)
-      if (Math.hypot((i % 100) / 100 - 0.495, Math.floor(i / 100) / 100 - 0.495) < radius) covered++;
-    expect(covered / 10_000).toBeCloseTo(share, 1);
-  }
 });
 
 test('blurs widen evenly from the smallest on', () => {

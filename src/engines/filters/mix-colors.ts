@@ -81,22 +81,6 @@ export function luminance({ r, g, b }: PixelPlanes): Float32Array {
   return light;
 }
 
-/** How opaque a picture is where it is most, and how light it is where at least half of it can be seen. */
-export interface Peaks {
-  alpha: number;
-  light: number;
-}
-
-export function peaksOf({ r, g, b, a }: PixelPlanes): Peaks {
-  const peaks = { alpha: 0, light: 0 };
-  for (let i = 0; i < a.length; i++) {
-    if (a[i] > peaks.alpha) peaks.alpha = a[i];
-    if (a[i] > 0.5)
-      peaks.light = Math.max(peaks.light, Math.fround(0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i]));
-  }
-  return peaks;
-}
-
 /** Hue, saturation and lightness from 0 to 1. */
 export function rgbToHsl(r: number, g: number, b: number): [number, number, number] {
   const max = Math.max(r, g, b);

@@ -150,7 +150,7 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
 }
 
 /** A smaller picture of the same: each pixel is the average of a square of `factor` of them, as far as they can be seen. */
-export function reduced(planes: PixelPlanes, factor: number): PixelPlanes {
+function reduced(planes: PixelPlanes, factor: number): PixelPlanes {
   if (factor <= 1) return planes;
   const { w, h, r, g, b, a } = planes;
   const small = createPlanes(Math.ceil(w / factor), Math.ceil(h / factor));

@@ -7,7 +7,6 @@ import {
   luminance,
   mapChannels,
   mapPlane,
-  peaksOf,
   powerTable,
   rgbOf,
   rgbToHsl,
@@ -145,15 +144,10 @@ export const ARTISTIC = {
       color: color('Glow Color', '#3d8cff'),
     },
     reach: ({ size }, k) => blurReach(glowSoftness(size) * k),
-    needsPeaks: true,
-    run(planes, { size, brightness, color }, { k, rows }) {
+    run(planes, { size, brightness, color }, { k }) {
       const { w, h } = planes;
       const light = luminance(planes);
-      // The lightest place glows fully, also in artwork that has no light colours.
-      const lightest = (rows?.peaks ?? peaksOf(planes)).light;
-      const mask = mapPlane(light, value =>
-        smoothstep(0.35, 0.95, size < 0 ? 1 - value : value / (lightest || 1)),
-      );
+      const mask = mapPlane(light, value => smoothstep(0.35, 0.95, size < 0 ? 1 - value : value));
       const glow = gaussianBlur(mask, w, h, glowSoftness(size) * k);
       const tint = rgbOf(color);
       return mapChannels(
@@ -215,14 +209,12 @@ export const ARTISTIC = {
       const steep = k * (6 + 3 * detail);
       const gloss = 6 + 2 * detail;
       const toLight = Math.hypot(0.45, 0.55, 1.7);
-      // What a flat place shines is no highlight.
-      const flat = (1.7 / toLight) ** gloss;
       const shining = powerTable(gloss);
       const shine = mapPlane(gx, (slope, i) => {
         const nx = -slope * steep;
         const ny = -gy[i] * steep;
         const facing = (-0.45 * nx - 0.55 * ny + 1.7) / (Math.sqrt(nx * nx + ny * ny + 1) * toLight);
-        return ((Math.max(0, shining(clamp01(facing)) - flat) / (1 - flat)) * strength) / 20;
+        return (shining(clamp01(facing)) * strength) / 20;
       });
       return mapChannels(planes, (value, i) => value * 0.9 + shine[i]);
     },
@@ -242,7 +234,7 @@ export const ARTISTIC = {
       const light = outlined(blurColor(planes, 0.6 * k), context);
       const edges = gaussianBlur(edgesOf(light, w, h, k), w, h, thickness * 0.25 * k);
       const steps = levels + 1;
-      const strength = (intensity + 1) * 3 * (1 + thickness / 10);
+      const strength = (intensity + 1) * 3;
       return mapChannels(
         planes,
         (value, i) => (Math.round(value * steps) / steps) * (1 - clamp01(edges[i] * strength - 0.15)),

@@ -47,7 +47,7 @@ export const DISTORT = {
     },
     grow: ({ distortion }) => distortion * 0.5,
     reach: ({ distortion, smoothness }, k) =>
-      Math.max(blurReach(glassSoftness(smoothness, k)), Math.ceil((distortion / 2) * k)) + 1,
+      Math.max(blurReach(0.2 * smoothness * k), Math.ceil((distortion / 2) * k)) + 1,
     run(planes, { distortion, smoothness, texture, scaling, invert }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
@@ -55,8 +55,8 @@ export const DISTORT = {
         const height = glassHeight(texture, X, Y, scaling / 100, seed);
         return invert ? 1 - height : height;
       });
-      const { gx, gy } = slopes(gaussianBlur(surface, w, h, glassSoftness(smoothness, k)), w, h);
-      const strength = distortion * k * k * 2.5;
+      const { gx, gy } = slopes(gaussianBlur(surface, w, h, 0.2 * smoothness * k), w, h);
+      const strength = distortion * k * k * 12;
       const most = (distortion / 2) * k;
       return remapPlanes(planes, (x, y, way) => {
         const i = y * w + x;
@@ -89,14 +89,6 @@ export const DISTORT = {
     },
   }),
 };
-
-/**
- * How much a pane is blurred, in pixels. Slopes are taken from pixel to pixel: with more of them it would be rougher, and
- * splinter what lies behind.
- */
-function glassSoftness(smoothness: number, k: number): number {
-  return Math.sqrt((0.2 * smoothness * k) ** 2 + 0.6 * Math.max(0, k * k - 1));
-}
 
 /** The surface of a pane, from 0 to 1; `s` makes its pattern larger. */
 function glassHeight(kind: keyof typeof GLASS, X: number, Y: number, s: number, seed: number): number {

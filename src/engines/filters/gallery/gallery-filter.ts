@@ -67,8 +67,6 @@ export interface GalleryFilter {
    * needs the whole picture; one that does goes by places on the object, and by sums that are exact.
    */
   reach?(values: FilterValues, k: number, picture: WholePicture): number;
-  /** The filter also goes by the peaks of the whole picture. */
-  needsPeaks?: boolean;
   /** Answers planes of the same size. The values are sound. */
   run(planes: PixelPlanes, values: FilterValues, context: FilterContext): PixelPlanes;
 }
@@ -79,7 +77,6 @@ export function defineFilter<const P extends Record<string, FilterParam>>(filter
   params: P;
   grow?(values: ValuesOf<P>, bounds: Rect | null): number;
   reach?(values: ValuesOf<P>, k: number, picture: WholePicture): number;
-  needsPeaks?: boolean;
   run(planes: PixelPlanes, values: ValuesOf<P>, context: FilterContext): PixelPlanes;
 }): GalleryFilter {
   return filter as unknown as GalleryFilter;

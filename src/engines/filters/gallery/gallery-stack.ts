@@ -68,16 +68,10 @@ export function galleryGrowth({ stack, scale }: GalleryStack, bounds: Rect | nul
 
 /** How many rows above and below a pixel the filters look at together; infinitely many if one needs the whole picture. */
 export function galleryReach({ stack, scale }: GalleryStack, k: number, picture: WholePicture): number {
-  return visibleEntries(stack).reduce((sum, { entry, filter }, at) => {
-    // Nobody knows the peaks of what other filters make.
-    if (!filter.reach || (at && filter.needsPeaks)) return Infinity;
+  return visibleEntries(stack).reduce((sum, { entry, filter }) => {
+    if (!filter.reach) return Infinity;
     return sum + filter.reach(soundValues(filter, entry), k * scale, picture);
   }, 0);
-}
-
-/** Whether the first filter goes by the peaks of the whole picture. */
-export function needsPeaks({ stack }: GalleryStack): boolean {
-  return !!visibleEntries(stack)[0]?.filter.needsPeaks;
 }
 
 /** Every use of a filter has random numbers of its own, which don't depend on what else is in the stack. */

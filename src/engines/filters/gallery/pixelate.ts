@@ -1,13 +1,12 @@
 import { lerp } from '../../../base/numbers';
 import type { Rect } from '../../../core/geometry/types';
-import { averagesOver, cellReach, colorsOfCells, strewnCells } from '../cells';
+import { cellReach, colorsOfCells, strewnCells } from '../cells';
 import { type FilterContext, placeField, wholePicture } from '../filter-context';
-import { clamp01, mapChannels, mapPlane, peaksOf, rgbOf } from '../mix-colors';
+import { clamp01, mapChannels, mapPlane, rgbOf } from '../mix-colors';
 import { cellHash, valueNoise } from '../noise';
 import type { PixelPlanes } from '../pixel-planes';
 import { sampleClamped } from '../sampling';
 import { color, defineFilter, length, number, select } from './gallery-filter';
-import { dotRadius } from './halftone-dots';
 
 const MEZZOTINTS = {
   fineDots: 'Fine Dots',
@@ -39,14 +38,13 @@ export const PIXELATE = {
     reach: ({ radius }, k) => cellReach(2 * radius * k, Math.SQRT1_2),
     run(planes, { radius, ...angles }, context) {
       const { top } = wholePicture(planes, context);
-      const { picture, first, place } = averagesOver(planes, 2 * radius * context.k, top);
-      const { w, h, r, g, b } = picture;
+      const { w, h, r, g, b } = planes;
       const black = mapPlane(r, (red, i) => 1 - Math.max(red, g[i], b[i]));
       const plate = (channel: Float32Array) =>
         mapPlane(channel, (value, i) => (1 - value - black[i]) / (1 - black[i] || 1));
       const dots = (ink: Float32Array, turn: number) =>
         screened(planes, context, 2 * radius, (turn * Math.PI) / 180, (x, y) =>
-          sampleClamped(ink, w, h, place(x), place(y) - first),
+          sampleClamped(ink, w, h, x, y - top),
         );
       const inks = [
         dots(plate(r), angles.angle1),
@@ -64,17 +62,14 @@ export const PIXELATE = {
     grow: ({ size }, bounds) => crystalSize(size, bounds),
     reach: ({ size }, k, { bounds }) =>
       cellReach(crystalSize(size, { ...bounds, w: bounds.w / k, h: bounds.h / k }) * k, Math.SQRT2),
-    needsPeaks: true,
     run(planes, { size }, context) {
-      const { k, seed, bounds, rows } = context;
+      const { k, seed, bounds } = context;
       const object = { ...bounds, w: bounds.w / k, h: bounds.h / k };
       const cells = strewnCells(planes, context, crystalSize(size, object), seed, 0.9);
       const { colors, alpha } = colorsOfCells(planes, cells);
-      // A crystal at the outline is there or not.
-      const most = (rows?.peaks ?? peaksOf(planes)).alpha;
       const { site } = cells;
       const result = mapChannels(planes, (_, i, c) => colors[c][site[i]]);
-      result.a = mapPlane(planes.a, (_, i) => (alpha[site[i]] >= most / 2 ? most : 0));
+      result.a = mapPlane(planes.a, (_, i) => alpha[site[i]]);
       return result;
     },
   }),
@@ -146,7 +141,7 @@ function screened(
       [column, row] = [i, j];
       const x = (hp * c - hq * s) * k - ox - 0.5;
       const y = (hp * s + hq * c) * k - oy - 0.5;
-      radius = cell * dotRadius(inkAt(x, y));
+      radius = cell * Math.sqrt(clamp01(inkAt(x, y)) / 2);
     }
     return clamp01((radius - Math.sqrt((p - hp) ** 2 + (q - hq) ** 2)) * k + 0.5);
   });

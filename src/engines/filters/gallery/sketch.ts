@@ -1,14 +1,12 @@
 import { lerp } from '../../../base/numbers';
-import { averagesOver, cellReach } from '../cells';
+import { cellReach } from '../cells';
 import { placeField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, inkOnPaper, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
 import { fractalAlong, valueNoise } from '../noise';
-import type { PixelPlanes } from '../pixel-planes';
 import { edgesOf, LIGHTS, outlined, raised, reliefShade } from '../relief';
 import { sampleClamped } from '../sampling';
 import { color, defineFilter, length, number, select } from './gallery-filter';
-import { dotRadius } from './halftone-dots';
 
 const inkAndPaper = { ink: color('Ink Color', '#1a1a1a'), paper: color('Paper Color', '#ffffff') };
 
@@ -120,23 +118,19 @@ export const SKETCH = {
     },
     reach: ({ size }, k) => cellReach((size + 1) * 1.5 * k, 0.5),
     run(planes, { size, contrast, pattern, ink, paper }, context) {
-      const { w } = planes;
+      const { w, h } = planes;
       const { k, ox, bounds } = context;
       const { top, oy } = wholePicture(planes, context);
       const cell = (size + 1) * 1.5;
-      const lightOf = (picture: PixelPlanes) =>
-        mapPlane(luminance(picture), value => clamp01((value - 0.5) * (1 + contrast / 10) + 0.5));
-      const { picture, first, place } = averagesOver(planes, cell * k, top);
-      const light = lightOf(pattern === 'dot' ? picture : planes);
+      const light = mapPlane(luminance(planes), value => clamp01((value - 0.5) * (1 + contrast / 10) + 0.5));
       const center = { x: (bounds.x + bounds.w / 2 + ox) / k, y: (bounds.y + bounds.h / 2 + oy) / k };
       /** How far a place lies inside the ink, in points. */
       const depth = (X: number, Y: number, x: number, y: number) => {
         if (pattern === 'dot') {
           const e = (Math.floor(X / cell) + 0.5) * cell;
           const f = (Math.floor(Y / cell) + 0.5) * cell;
-          const [column, row] = [place(e * k - ox - 0.5), place(f * k - oy - 0.5) - first];
-          const dark = 1 - sampleClamped(light, picture.w, picture.h, column, row);
-          return cell * dotRadius(dark) - Math.hypot(X - e, Y - f);
+          const dark = 1 - sampleClamped(light, w, h, e * k - ox - 0.5, f * k - oy - 0.5 - top);
+          return cell * Math.sqrt(clamp01(dark) / 2) - Math.hypot(X - e, Y - f);
         }
         const q = (pattern === 'line' ? Y : Math.hypot(X - center.x, Y - center.y)) / cell;
         return ((1 - light[y * w + x]) / 2 - Math.abs(q - Math.floor(q) - 0.5)) * cell;

@@ -25,8 +25,7 @@ export const STROKES = {
       const edges = gaussianBlur(edgesOf(outlined(soft, context), w, h, k), w, h, width * 0.2 * k);
       const target = brightness >= 25 ? 1 : 0;
       const strength = Math.abs(brightness - 25) / 25;
-      const accent = 8 * (1 + width / 14);
-      return mapChannels(soft, (value, i) => lerp(value, target, clamp01(edges[i] * accent) * strength));
+      return mapChannels(soft, (value, i) => lerp(value, target, clamp01(edges[i] * 5) * strength));
     },
   }),
 

@@ -20,16 +20,8 @@ export const STYLIZE = {
       const { r, g, b } = soft;
       const spread = (edges: Float32Array) => gaussianBlur(edges, w, h, 0.18 * width * k);
       const outline = edgesOf(a, w, h, k);
-      const strength = (brightness + 1) * 0.35 * (1 + width / 14);
-      // Dark artwork glows, too.
-      const missing = mapPlane(outline, (edge, i) =>
-        edge ? Math.max(0, 0.5 - Math.max(r[i], g[i], b[i])) * edge : 0,
-      );
-      const glows = [r, g, b].map(channel => {
-        const edges = edgesOf(multiplyPlanes(channel, a), w, h, k);
-        for (let i = 0; i < edges.length; i++) edges[i] += missing[i];
-        return spread(edges);
-      });
+      const strength = (brightness + 1) * 0.35;
+      const glows = [r, g, b].map(channel => spread(edgesOf(multiplyPlanes(channel, a), w, h, k)));
       const result = mapChannels(planes, (_, i, c) => glows[c][i] * strength);
       const around = spread(outline);
       const alpha = mapPlane(a, (value, i) => Math.max(value, clamp01(6 * around[i])));

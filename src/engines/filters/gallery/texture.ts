@@ -1,5 +1,5 @@
 import { clamp, lerp } from '../../../base/numbers';
-import { averagesOver, cellReach, colorsOfCells, strewnCells } from '../cells';
+import { cellReach, colorsOfCells, strewnCells } from '../cells';
 import { placeField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapChannels, rgbOf, smoothstep } from '../mix-colors';
@@ -119,23 +119,21 @@ export const TEXTURE = {
       const { k, ox, seed } = context;
       const { top, oy } = wholePicture(planes, context);
       const square = 1.6 * (size + 1);
-      const { picture, first, place } = averagesOver(planes, square * k, top);
       const shade = placeField(planes, context, (X, Y) => {
         const [column, row] = [Math.floor(X / square), Math.floor(Y / square)];
         const [fx, fy] = [X / square - column, Y / square - row];
         const edge = fx < 0.15 || fy < 0.15 ? 0.3 : fx > 0.85 || fy > 0.85 ? -0.3 : 0;
         return 1 + ((edge + (cellHash(column, row, seed) - 0.5) * 0.25) * relief) / 25;
       });
-      const channels = [picture.r, picture.g, picture.b];
+      const channels = [planes.r, planes.g, planes.b];
       const middle = (at: number, origin: number) =>
-        place((Math.floor((at + origin + 0.5) / k / square) + 0.5) * square * k - origin - 0.5);
+        (Math.floor((at + origin + 0.5) / k / square) + 0.5) * square * k - origin - 0.5;
       const columns = Float32Array.from({ length: w }, (_, x) => middle(x, ox));
       const rows = Float32Array.from({ length: h }, (_, y) => middle(top + y, oy));
       return mapChannels(
         planes,
         (_, i, c) =>
-          sampleClamped(channels[c], picture.w, picture.h, columns[i % w], rows[Math.floor(i / w)] - first) *
-          shade[i],
+          sampleClamped(channels[c], w, h, columns[i % w], rows[Math.floor(i / w)] - top) * shade[i],
       );
     },
   }),
