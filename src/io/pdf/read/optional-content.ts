@@ -35,39 +35,10 @@ export class OptionalContent {
     return { num: found.num, name: decodeTextString(dict.get('Name')) || 'Layer' };
   }
 
-  /** Whether a layer, or what several of them decide together, shows. */
+  /** Whether some marked content shows, as its first layer says. */
   isShown(value: PdfValue | undefined): boolean {
-    const dict = this.doc.fetch(value);
-    if (!(dict instanceof PdfDict)) return true;
-    if (dict.name('Type') !== 'OCMD') return !(value instanceof PdfRef) || this.isOn(value.num);
-    const rule = dict.get('VE');
-    if (Array.isArray(rule)) return this.decides(rule, 0);
-    const members = dict.getRaw('OCGs');
-    const list = this.doc.fetch(members);
-    const states = (Array.isArray(list) ? list : [members]).flatMap(each =>
-      each instanceof PdfRef ? [this.isOn(each.num)] : [],
-    );
-    if (!states.length) return true;
-    const policy = dict.name('P', 'AnyOn');
-    if (policy === 'AllOn') return states.every(Boolean);
-    if (policy === 'AnyOff') return !states.every(Boolean);
-    return policy === 'AllOff' ? !states.some(Boolean) : states.some(Boolean);
-  }
-
-  private isOn(num: number): boolean {
-    return this.switched.has(num) === this.startsOff;
-  }
-
-  /** An expression of `And`, `Or` and `Not`. */
-  private decides([operator, ...operands]: readonly PdfValue[], depth: number): boolean {
-    if (depth > 20) return true;
-    const states = operands.map(each => {
-      const value = this.doc.fetch(each);
-      return Array.isArray(value) ? this.decides(value, depth + 1) : this.isShown(each);
-    });
-    const name = operator instanceof PdfName ? operator.name : '';
-    if (name === 'Not') return !states[0];
-    return name === 'And' ? states.every(Boolean) : states.some(Boolean);
+    const layer = this.layerOf(value);
+    return !layer || this.switched.has(layer.num) === this.startsOff;
   }
 }
 
@@ -95,8 +66,7 @@ export const MARKED_CONTENT_OPERATORS: OperatorTable = {
       if (!layer) return;
       it.flushText();
       mark.before = it.out.layer;
-      const key = `oc${layer.num}${isShown ? '' : ' hidden'}`;
-      it.out.setLayer(it.out.layerFor(key, layer.name, { hidden: !isShown }));
+      it.out.setLayer(it.out.layerFor(`oc${layer.num}`, layer.name, { hidden: !isShown }));
     } else if (!isShown) {
       it.flushText();
       mark.isGroup = true;
