@@ -34,6 +34,9 @@ import { flatCopyOf } from './flat-copy';
 import { colorOfPaint } from './lighting';
 import type { SourceItem } from './threed-model';
 
+/** What a solid is made of whose object has neither a fill nor a stroke. */
+const UNPAINTED: Paint = { type: 'solid', color: '#b4b4b4' };
+
 function painted(doc: DocumentView, paint: Paint): Pick<SourceItem, 'paint' | 'color'> {
   const isPattern = paint.type === 'pattern';
   const shown = isPattern ? patternRepresentativeColor(patternOfPaint(doc, paint)) : paint;
@@ -164,6 +167,8 @@ class SourceCollector {
           });
       } else if (stroke && !node.strokeWidth)
         this.sources.items.push({ ...painted(doc, stroke), subpaths, isArea: false, opacity, source });
+      else if (!stroke && node.id === this.owner)
+        this.sources.items.push({ ...painted(doc, UNPAINTED), subpaths, isArea: true, opacity, source });
     }
   }
 

@@ -309,6 +309,9 @@ describe('an object', () => {
       [red, 1600],
       [blue, 320],
     ]);
+    expect(areas(rectPath('a', 0, 0, 40, 40, { fill: null, stroke: null })).items).toEqual([
+      [solid('#b4b4b4'), 1600],
+    ]);
     const clip = rectPath('clip', 0, 0, 10, 10, { fill: null });
     const photo = { ...createImage('photo', 10, 10), id: 'photo', name: 'Beach' };
     const framed = [
