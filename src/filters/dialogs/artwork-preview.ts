@@ -44,7 +44,10 @@ export class ArtworkPreview {
         iconButton('minus', 'Zoom out', () => this.step(-1)),
         this.zoomText,
         iconButton('plus', 'Zoom in', () => this.step(1)),
-        smallButton('Fit', () => this.fit()),
+        Object.assign(
+          smallButton('Fit', () => this.fit()),
+          { ariaLabel: 'Fit in preview' },
+        ),
       ),
     );
     this.stage.addEventListener('pointerdown', event => this.pan(event));
