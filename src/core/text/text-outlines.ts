@@ -74,7 +74,7 @@ export async function textOutlineItems(node: TextNode): Promise<TextOutlineItem[
 const MOST_NAMED = 8;
 
 /** The letters that no font has an outline for, each once. */
-function lettersWithoutShape(shapes: readonly TextShapeItem[]): string[] {
+export function lettersWithoutShape(shapes: readonly TextShapeItem[]): string[] {
   const words = shapes.filter(({ shape }) => !shape).map(({ text }) => text.trim());
   const letters = words.flatMap(word =>
     Array.from(new Intl.Segmenter().segment(word), ({ segment }) => segment),
