@@ -58,7 +58,7 @@ export function writeSvgFilter(
       return `<feFlood flood-opacity="0"${attributes({ result: each.attrs.result ?? '' })}/>`;
     const isPlaced = !isInBox && PLACES.some(key => each.attrs[key]);
     const own = isPlaced ? withoutPlaces(each.attrs) : each.attrs;
-    const place = isPlaced ? at(space.areaOf(each, space.region)) : '';
+    const place = isPlaced ? at(space.areaOf(each)) : '';
     const parts = each.children.filter(({ type }) => PARTS.test(type)).map(part);
     return `<${each.type}${attributes(own)}${place}${parts.length ? `>${parts.join('')}</${each.type}>` : '/>'}`;
   };

@@ -70,10 +70,10 @@ export class FilterSpace {
     return (pixel + this.origin[axis] + 0.5) / this.k + this.written[axis];
   }
 
-  /** The part of the picture that a step draws on: where it doesn't say so, `usual`. */
-  areaOf({ attrs }: FilterStep, usual: Rect): Rect {
+  /** The part of the picture that a step draws on: where it doesn't say so, the region. */
+  areaOf({ attrs }: FilterStep): Rect {
     const { object, isInBox } = this;
-    const area = { ...usual };
+    const area = { ...this.region };
     for (const axis of ['x', 'y'] as const) {
       const side = SIDES[axis];
       const size = attrs[axis === 'x' ? 'width' : 'height'];

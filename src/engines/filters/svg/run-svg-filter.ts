@@ -1,4 +1,3 @@
-import type { Rect } from '../../../core/geometry/types';
 import { resolveSvgColor } from '../../svg/svg-color';
 import type { FilterContext } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
@@ -33,7 +32,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
   steps.forEach((step, at) => {
     const isLinear = (step.attrs[SPACE] ?? attrs[SPACE]) !== 'sRGB';
     const find = (name: string | undefined) => imageNamed(name, { source, last, named });
-    const area = space.areaOf(step, areaOfInputs(step, find) ?? space.region);
+    const area = space.areaOf(step);
     last = clipImage(
       resultOf(step, name => inSpace(find(name), isLinear), space, isLinear),
       area,
@@ -52,26 +51,6 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
 }
 
 const SPACE = 'color-interpolation-filters';
-
-/** The parts that all images together were drawn on that a step reads; null where one of them is the object. */
-function areaOfInputs(
-  { type, attrs, children }: FilterStep,
-  find: (name: string | undefined) => FilterImage,
-): Rect | null {
-  if (type === 'feFlood' || type === 'feTurbulence' || type === 'feTile') return null;
-  const names = type === 'feMerge' ? children.map(child => child.attrs.in) : [attrs.in];
-  if (READS_TWO.has(type)) names.push(attrs.in2);
-  const areas = names.map(name => find(name).area);
-  return areas.every(area => !!area) ? areas.reduce<Rect | null>(unionOf, null) : null;
-}
-
-const READS_TWO = new Set(['feBlend', 'feComposite', 'feDisplacementMap']);
-
-function unionOf(a: Rect | null, b: Rect): Rect {
-  if (!a) return b;
-  const [x, y] = [Math.min(a.x, b.x), Math.min(a.y, b.y)];
-  return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y };
-}
 
 function imageNamed(
   name: string | undefined,
