@@ -11,7 +11,6 @@ export function checkFlare(node: Raw): Raw | null {
   for (const [key, model] of Object.entries({ center, halo, rays, rings }))
     if (node[key] !== undefined) sound[key] = soundLike(node[key] as object, model);
   if (!isFiniteNumber(node.seed)) sound.seed = 1;
-  if (node.turned !== undefined && !isFiniteNumber(node.turned)) sound.turned = undefined;
   if (!isColor(node.color)) sound.color = FLARE_DEFAULTS.color;
   const { colorFields } = node;
   if (colorFields !== undefined && !(isRecord(colorFields) && isPaint({ ...colorFields, type: 'solid' })))

@@ -1,6 +1,5 @@
 import { clamp } from '../../base/numbers';
 import { seededRandom } from '../../base/random';
-import { normalizeAngle } from '../../core/bounds/rects';
 import { createPath } from '../../core/document/create-node';
 import { newVirtualId } from '../../core/document/ids';
 import type { NodePatch } from '../../core/document/node';
@@ -24,8 +23,6 @@ export interface FlareShape {
 /** What all parts of one flare share. */
 interface Look {
   middle: Point;
-  /** Where a ray points, given the direction it has in a flare that was never turned. */
-  direction(angle: number): number;
   /** Of the bright centre. */
   radius: number;
   color: ColorFields;
@@ -43,7 +40,6 @@ export function flareGeometry(flare: FlareNode): FlareShape[] {
   const { type: _, ...color } = flarePaint(flare);
   const look: Look = {
     middle: { x: flare.cx, y: flare.cy },
-    direction: angle => ((flare.turned ?? 0) * Math.PI) / 180 + (flare.mirrored ? -angle : angle),
     radius: Math.max(0.5, center.diameter / 2),
     color,
     shade: shadeOf(color),
@@ -70,19 +66,13 @@ export function generateFlare(flare: FlareNode): GeneratedArtwork {
   return { items };
 }
 
-/** A flare moves, grows and turns with a matrix, but stays round. */
+/** A flare moves and grows with a matrix, and turns its rings, but stays round; the rays keep their directions. */
 export function transformFlare(flare: FlareNode, matrix: Matrix): NodePatch {
   const { center, rings } = flareSettings(flare);
   const scale = matrixScaleFactor(matrix) || 1;
   const middle = applyMatrix(matrix, flare.cx, flare.cy);
   const end = applyMatrix(matrix, flare.ex, flare.ey);
-  const [a, b, c, d] = matrix;
-  const before = ((flare.turned ?? 0) * Math.PI) / 180;
-  const [cos, sin] = [Math.cos(before), Math.sin(before)];
-  const turned = normalizeAngle((Math.atan2(b * cos + d * sin, a * cos + c * sin) * 180) / Math.PI);
   return {
-    ...((turned || flare.turned) && { turned }),
-    ...(a * d < b * c && { mirrored: !flare.mirrored }),
     cx: middle.x,
     cy: middle.y,
     ex: end.x,
@@ -104,7 +94,7 @@ function haloShape({ middle, color, shade }: Look, radius: number, fuzziness: nu
 }
 
 function rayShapes(
-  { middle: { x, y }, direction, radius, shade, random }: Look,
+  { middle: { x, y }, radius, shade, random }: Look,
   usualLength: number,
   { number, longest, fuzziness }: FlareSettings['rays'],
 ): FlareShape[] {
@@ -115,7 +105,7 @@ function rayShapes(
   const longestAt = Math.floor(random() * count);
   const step = (2 * Math.PI) / count;
   return Array.from({ length: count }, (_, k) => {
-    const angle = direction(k * step + (random() - 0.5) * step * 0.8);
+    const angle = k * step + (random() - 0.5) * step * 0.8;
     const length = usualLength * (k === longestAt ? reach : 0.35 + random() * Math.min(1.4, 0.45 * reach));
     const halfWidth = radius * (0.012 + 0.035 * fuzz) * (0.6 + random() * 0.8);
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];

@@ -26,9 +26,6 @@ export interface FlareNode extends NodeBase, FlareSettings {
   /** The rings lie on the line from the centre to here. */
   ex: number;
   ey: number;
-  /** Degrees by which the rays are turned, clockwise, and whether they follow each other the other way round. */
-  turned?: number;
-  mirrored?: boolean;
   /** Decides about everything random; 0 stands for 1. */
   seed: number;
   /** `#rrggbb`. */

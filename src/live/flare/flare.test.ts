@@ -1,6 +1,4 @@
 import { expect, test } from 'vitest';
-import { applyMatrix } from '../../core/geometry/matrix';
-import type { Matrix } from '../../core/geometry/types';
 import { checkFlare } from './check-flare';
 import { createFlare } from './create-flare';
 import { flareGeometry, transformFlare } from './flare-artwork';
@@ -55,23 +53,6 @@ test('a flare stays round when it is squeezed', () => {
     center: { diameter: 200 },
     rings: { path: 600 },
   });
-});
-
-test('rays turn and mirror with their flare, so that it turns in its place', () => {
-  const tips = (node: FlareNode) =>
-    flareGeometry(node)
-      .filter(({ role }) => role === 'ray')
-      .map(({ anchors }) => [anchors[1].x, anchors[1].y]);
-  for (const matrix of [
-    [0, 1, -1, 0, 0, 0],
-    [-1, 0, 0, 1, 0, 0],
-    [0.6, 0.8, 0.8, -0.6, 0, 0],
-  ] as Matrix[]) {
-    const turned = { ...flare(), ...transformFlare(flare(), matrix) } as FlareNode;
-    const expected = tips(flare()).map(([x, y]) => applyMatrix(matrix, x, y));
-    for (const [i, [x, y]] of tips(turned).entries())
-      expect(Math.hypot(x - expected[i].x, y - expected[i].y)).toBeLessThan(1e-6);
-  }
 });
 
 test('the colour keeps its inks, and follows its swatch', () => {
