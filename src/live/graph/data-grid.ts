@@ -13,31 +13,17 @@ const LEAST = { rows: 14, columns: 7 };
 
 export interface DataGridEvents {
   changed(): void;
-  /** A change was taken back, or made again. */
-  wentBack(): void;
   /** Rows were pasted into a cell; without a delimiter they may have any. */
   pasted(text: string, row: number, column: number, delimiter: string | undefined): void;
 }
 
-/** The table before or after a change, and the cell where that was made. */
-interface Step {
-  table: string[][];
-  isSample: boolean;
-  decimal: DecimalSign;
-  row: number;
-  column: number;
-}
-
-const MOST_STEPS = 100;
-
 /** A spreadsheet. Only the cells in sight are there, so that it takes tables of any length. */
 export class DataGrid {
   readonly el: HTMLElement;
-  /** Rows are never changed, so that earlier tables can share them. */
   table: string[][] = [];
   /** Nobody has entered any of this: a table that is pasted at its beginning takes its place, and no row of it stays. */
   isSample = false;
-  /** What parts whole numbers from fractions where no cell tells. It goes back with the table. */
+  /** What parts whole numbers from fractions where no cell tells. */
   decimal: DecimalSign = '.';
   private readonly events: DataGridEvents;
   private readonly sheet = buildElement('div.data-grid-sheet');
@@ -46,10 +32,6 @@ export class DataGrid {
   private readonly cells = new Map<string, HTMLInputElement>();
   private rows = 0;
   private columns = 0;
-  /** The cell that is being typed in: all of that is taken back together. */
-  private typedIn: HTMLInputElement | null = null;
-  private past: Step[] = [];
-  private future: Step[] = [];
 
   constructor(events: DataGridEvents) {
     this.events = events;
@@ -68,26 +50,21 @@ export class DataGrid {
 
   /** Begins anew with a table. */
   show(table: GraphTable): void {
-    this.past = [];
-    this.future = [];
     this.table = table.map(row => [...row]);
     this.isSample = false;
     this.redraw();
   }
 
-  /** Puts another table in the place of this one, which can be taken back. */
+  /** Puts another table in the place of this one. */
   replace(table: GraphTable): void {
-    this.remember(0, 0);
-    this.table = table.map(row => [...row]);
-    this.redraw();
+    this.show(table);
     this.focus(0, 0);
   }
 
   /** Writes rows from one cell on and leads there. */
   write(rows: GraphTable, row: number, column: number): void {
-    const takesOver = this.isSample && row === 0 && column === 0;
-    this.remember(row, column);
-    if (takesOver) this.table = [];
+    if (this.isSample && row === 0 && column === 0) this.table = [];
+    this.isSample = false;
     rows.forEach((cells, r) => {
       cells.forEach((cell, c) => {
         this.enter(row + r, column + c, cell);
@@ -95,12 +72,6 @@ export class DataGrid {
     });
     this.redraw();
     this.focus(row, column);
-  }
-
-  /** What was typed is in the graph now: it is nobody's sample, and Escape has nothing to take back. */
-  accept(): void {
-    this.isSample = false;
-    this.typedIn = null;
   }
 
   /** Has the cell that is worked in keep the focus while its table is replaced. */
@@ -181,7 +152,6 @@ export class DataGrid {
   }
 
   private cell(row: number, column: number): HTMLInputElement {
-    let isEntered = false;
     const input: HTMLInputElement = buildElement('input.data-grid-cell', {
       type: 'text',
       autocomplete: 'off',
@@ -189,36 +159,12 @@ export class DataGrid {
       'aria-label': `Row ${row + 1}, column ${spreadsheetColumnName(column)}`,
       style: { left: `${HEAD.w + column * CELL.w}px`, top: `${HEAD.h + row * CELL.h}px` },
       value: this.table[row]?.[column] ?? '',
-      onfocus: () => {
-        this.typedIn = null;
-        isEntered = false;
-      },
-      // A cell that was reached by Enter is selected already; without this, the click would set the caret.
-      onmousedown: event => {
-        const { selectionStart, selectionEnd, value } = input;
-        const isSelected = !!value && selectionStart === 0 && selectionEnd === value.length;
-        if (!isEntered && isSelected && input === document.activeElement) event.preventDefault();
-      },
-      // What is typed after the first click takes the place of the number; the second one sets the caret.
-      onclick: () => {
-        if (!isEntered && input.selectionStart === input.selectionEnd) input.select();
-        isEntered = true;
-      },
       oninput: () => {
-        if (this.typedIn !== input) this.remember(row, column);
-        this.typedIn = input;
+        this.isSample = false;
         this.enter(row, column, input.value);
         this.events.changed();
       },
-      onkeydown: event => {
-        const way = historyKey(event);
-        // Escape takes back what was typed here before it closes anything.
-        if (way || (event.key === 'Escape' && this.typedIn === input)) {
-          event.preventDefault();
-          event.stopPropagation();
-          this.goBack(way ?? 'undo');
-        } else this.move(event, input, row, column);
-      },
+      onkeydown: event => this.move(event, input, row, column),
       onpaste: event => this.paste(event, row, column),
     });
     this.cells.set(`${row} ${column}`, input);
@@ -227,33 +173,9 @@ export class DataGrid {
 
   private enter(row: number, column: number, text: string): void {
     while (this.table.length <= row) this.table.push([]);
-    const cells = [...this.table[row]];
-    while (cells.length <= column) cells.push('');
+    const cells = this.table[row];
+    while (cells.length < column) cells.push('');
     cells[column] = text;
-    this.table[row] = cells;
-  }
-
-  /** Keeps the table as it is before a change. */
-  private remember(row: number, column: number): void {
-    const { table, isSample, decimal } = this;
-    this.past = [...this.past.slice(1 - MOST_STEPS), { table, isSample, decimal, row, column }];
-    this.future = [];
-    this.table = [...table];
-    this.isSample = false;
-  }
-
-  private goBack(way: 'undo' | 'redo'): void {
-    const [from, to] = way === 'undo' ? [this.past, this.future] : [this.future, this.past];
-    const step = from.pop();
-    if (!step) return;
-    const { table, isSample, decimal } = this;
-    to.push({ ...step, table, isSample, decimal });
-    this.table = step.table;
-    this.isSample = step.isSample;
-    this.decimal = step.decimal;
-    this.redraw();
-    this.focus(step.row, step.column);
-    this.events.wentBack();
   }
 
   private move(event: KeyboardEvent, input: HTMLInputElement, row: number, column: number): void {
@@ -291,13 +213,6 @@ export class DataGrid {
     const isFromSpreadsheet = text.includes('\t') || event.clipboardData!.types.includes('text/html');
     this.events.pasted(text, row, column, isFromSpreadsheet ? '\t' : undefined);
   }
-}
-
-function historyKey({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): 'undo' | 'redo' | null {
-  if (altKey || !(ctrlKey || metaKey)) return null;
-  const letter = key.toLowerCase();
-  if (letter === 'y') return 'redo';
-  return letter === 'z' ? (shiftKey ? 'redo' : 'undo') : null;
 }
 
 /** A to Z, then AA, AB and so on. */

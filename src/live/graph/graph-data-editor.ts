@@ -69,7 +69,6 @@ class GraphDataEditor {
     this.app = app;
     this.grid = new DataGrid({
       changed: () => this.edited(),
-      wentBack: () => this.wentBack(),
       pasted: (text, row, column, delimiter) => this.pasteAt(text, row, column, delimiter),
     });
     app.own(() => this.close());
@@ -226,13 +225,6 @@ class GraphDataEditor {
     this.say(news);
   }
 
-  /** Undone to what the graph says, nothing waits to be applied. */
-  private wentBack(): void {
-    this.edited();
-    this.dirty = !isEqual(this.data, trimGraphTable(this.graph()?.live.data ?? []));
-    if (!this.dirty) this.say('');
-  }
-
   private say(news: string): void {
     this.status.textContent = news;
   }
@@ -247,7 +239,7 @@ class GraphDataEditor {
     shown.data = data;
     const decimal = decimalSignOf(data, this.grid.decimal);
     shown.doc.transact('Graph Data', () => updateGraph(shown.doc, shown.id, { data, decimal }));
-    this.grid.accept();
+    this.grid.isSample = false;
     this.dirty = false;
     this.say('Applied.');
     return true;

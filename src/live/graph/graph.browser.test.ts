@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
@@ -58,18 +57,7 @@ test('a table that is pasted into a new graph takes the place of the sample', as
   expect(el.textContent).toContain('Pasted 3 rows.');
   press('ArrowDown');
   press('Tab');
-  cell().value = '7';
-  cell().dispatchEvent(new Event('input'));
-  press('Escape');
   expect(cell().value).toBe('1,5');
-  cell().setSelectionRange(3, 3);
-  cell().click();
-  expect(cell().selectionStart).toBe(0);
-  press('Enter');
-  await userEvent.click(cell());
-  await userEvent.keyboard('7');
-  expect(cell().value).toBe('7');
-  press('Escape');
   label('Apply').click();
   expect(hand.steps()).toEqual(['Line Graph', 'Graph Data']);
   expect(graph().live).toMatchObject({
@@ -82,40 +70,6 @@ test('a table that is pasted into a new graph takes the place of the sample', as
     ],
   });
   expect([...keys().values()].map(({ name }) => name)).toEqual(['A, B']);
-});
-
-test('what is done in the data window is taken back there, step by step', async () => {
-  const { app, editor } = hand;
-  const { doc } = editor;
-  editor.select([
-    doc.transact('Graph', () =>
-      createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }, { type: 'scatter' }),
-    ),
-  ]);
-  await app.commands.run('graph.data');
-  const el = await dataWindow();
-  const data = app.graphData!;
-  const [sample, steps] = [data.data, hand.steps()];
-  paste('y\tx\n1\t2');
-  const pasted = data.data;
-  el.querySelector<HTMLElement>('[aria-label="Transpose Row/Column"]')!.click();
-  for (const value of ['5', '56']) {
-    cell().value = value;
-    cell().dispatchEvent(new Event('input'));
-  }
-  press('z', { ctrlKey: true });
-  expect(data.data).toEqual([
-    ['y', '1'],
-    ['x', '2'],
-  ]);
-  press('z', { ctrlKey: true });
-  expect(data.data).toEqual(pasted);
-  press('z', { ctrlKey: true });
-  expect(data.data).toEqual(sample);
-  // Nothing waits to be applied then.
-  expect(await data.settle()).toBe(true);
-  press('Z', { ctrlKey: true, shiftKey: true });
-  expect([data.data, hand.steps()]).toEqual([pasted, steps]);
 });
 
 test('whole numbers with points are thousands where semicolons part them, and stay so', async () => {
