@@ -184,7 +184,6 @@ const LIMITS: Readonly<Record<string, Limit>> = {
   pieLegend: ['standard', 'wedges', 'none'],
   pieSort: ['none', 'all', 'first'],
   piePosition: ['ratio', 'even', 'stacked'],
-  // Scaled graphs have much smaller or larger ones in their own space than on the page.
   fontSize: [1, 1000],
   divisions: [1, 100],
   tickLength: TICK_LENGTHS,

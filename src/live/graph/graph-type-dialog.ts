@@ -1,5 +1,3 @@
-import { roundTo } from '../../base/numbers';
-import { identityMatrix } from '../../core/geometry/matrix';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { headedGroup } from '../../shell/ui/form-dialog';
@@ -114,10 +112,7 @@ export async function openGraphTypeDialog(app: App): Promise<boolean> {
     describes: true,
     answer: () => fields.values,
     preview: () => apply(fields.values),
-    remember: answer => {
-      const unscaled = { ...targets[0].live, matrix: undefined };
-      rememberLook(app, patched(unscaled, fields.changes(answer)).options ?? {});
-    },
+    remember: answer => rememberLook(app, patched(targets[0].live, fields.changes(answer)).options ?? {}),
   });
   const answer = await dialog.answered;
   if (!answer) return false;
@@ -126,15 +121,8 @@ export async function openGraphTypeDialog(app: App): Promise<boolean> {
   return true;
 }
 
-/** How much larger labels are on the page, where people measure them, than in the graph's own space. */
-function labelScale({ matrix = identityMatrix() }: GraphRecord): number {
-  return Math.hypot(matrix[2], matrix[3]) || 1;
-}
-
-function answerOf(live: GraphRecord): Answer {
-  const { type = 'column', options } = live;
+function answerOf({ type = 'column', options }: GraphRecord): Answer {
   const { value, category, series: _, ...others } = graphOptions(options);
-  others.fontSize = roundTo(others.fontSize * labelScale(live), 3);
   const named = (axis: string, fields: object) =>
     Object.fromEntries(Object.entries(fields).map(([key, field]) => [`${axis}.${key}`, field]));
   return { type, ...others, ...named('value', value), ...named('category', category) } as Answer;
@@ -146,7 +134,7 @@ function patched(live: GraphRecord, { type = live.type, ...changes }: Partial<An
   for (const [key, value] of Object.entries(changes)) {
     const [axis, field] = key.split('.');
     if (field) options[axis] = { ...(options[axis] as object), [field]: value };
-    else options[key] = key === 'fontSize' ? (value as number) / labelScale(live) : value;
+    else options[key] = value;
   }
   return { type, options };
 }
@@ -188,7 +176,7 @@ function optionGroups(isOneOf: IsOneOf): Group[] {
       { key: 'legendTop', label: 'Legend across top', type: 'checkbox' },
       { key: 'firstRowFront', label: 'First row in front', type: 'checkbox' },
       { key: 'firstColumnFront', label: 'First column in front', type: 'checkbox' },
-      { key: 'fontSize', label: 'Label size', type: 'length', min: 1, max: 1000 },
+      { key: 'fontSize', label: 'Label size', type: 'length', min: 4, max: 72 },
     ],
     [
       'Options',

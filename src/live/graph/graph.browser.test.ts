@@ -168,23 +168,6 @@ test('of several graphs only what is changed becomes the same', async () => {
   expect(ids.map(id => (doc.get(id) as GraphNode).live.options?.fontSize)).toEqual([10, 10]);
 });
 
-test('the size of labels is that on the page, also of a scaled graph', async () => {
-  const { app, editor } = hand;
-  const { doc } = editor;
-  const id = doc.transact('Graph', () => createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }));
-  doc.transact('Scale', () => doc.update(id, { live: { ...graph().live, matrix: [0.5, 0, 0, 0.5, 0, 0] } }));
-  editor.select([id]);
-  const asked = app.commands.run('graph.type');
-  const dialog = await vi.waitUntil(topDialog);
-  const size = dialog.querySelector<HTMLInputElement>('[aria-label="Label size"]')!;
-  expect(size.value).toBe('4.5 pt');
-  size.value = '7';
-  size.dispatchEvent(new Event('change'));
-  await pressInDialog('OK');
-  await asked;
-  expect([graph().live.options, newGraphOptions(app).fontSize]).toEqual([{ fontSize: 14 }, 7]);
-});
-
 test('axes are enlarged with their graph where lines are', () => {
   const { doc } = hand.editor;
   const id = doc.transact('Graph', () => createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }));
