@@ -17,7 +17,6 @@ import {
   perspectiveGroupOf,
 } from './perspective-group';
 import {
-  cameraCoordinates,
   gridPlaneFrame,
   homographyJacobian,
   type PlaneFrame,
@@ -55,25 +54,6 @@ export function attachToPlane(doc: Document, ids: readonly string[], plane: Pers
     doc.move(id, group.id);
     return group.id;
   });
-}
-
-/**
- * The way from a point of the page that lies beside the drawn plane to the middle of that; null for one that is on it.
- * Beside the plane things would come out at any size, and beyond its horizon at none.
- */
-export function wayOntoPlane(doc: Document, plane: PerspectivePlane, { x, y }: Point): Point | null {
-  const grid = docPerspectiveGrid(doc);
-  const offset = grid.planes[plane];
-  const at = cameraCoordinates(grid, plane, offset, { x, y });
-  const { left, right, height } = grid.extent;
-  const isWithin = (place: number, reach: number) => place >= 0 && place <= reach;
-  const isDrawn =
-    at &&
-    (plane === 'right' || isWithin(at.b, left)) &&
-    (plane === 'left' || isWithin(at.a, right)) &&
-    (plane === 'floor' || isWithin(at.u, height));
-  const centre = isDrawn ? null : planeCentrePoint(grid, plane, offset);
-  return centre && { x: centre.x - x, y: centre.y - y };
 }
 
 /** Takes a group to another plane, where it is seen at the same place and as large as before. */

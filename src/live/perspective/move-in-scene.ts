@@ -1,6 +1,4 @@
-import { geometricBounds } from '../../core/bounds/node-bounds';
-import { unionRect } from '../../core/bounds/rects';
-import { collectSubtree, transformNodes, transformSubtreePaints } from '../../core/bounds/transform-nodes';
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
@@ -11,8 +9,8 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
 import { type Gesture, isDragged, showDistance } from '../../editing/gestures/gesture';
-import { attachToPlane, wayOntoPlane } from './attach-to-plane';
-import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';
+import { attachToPlane } from './attach-to-plane';
+import type { PerspectiveGrid } from './perspective-grid';
 import {
   attachmentArtBounds,
   attachmentFrame,
@@ -82,13 +80,10 @@ class MovingScene {
     const isPlain = (id: string) => !isPerspectiveAttachment(doc.get(id));
     const top = editor.topSelection();
     const plane = activePlane(editor);
-    let taken = new Map<string, Point>();
-    if (plane && top.some(isPlain)) {
-      taken = putOnPlane(doc, top.filter(isPlain), plane, press);
-      editor.select([...top.filter(id => !isPlain(id)), ...taken.keys()]);
-    }
+    if (plane && top.some(isPlain))
+      editor.select([...top.filter(id => !isPlain(id)), ...attachToPlane(doc, top.filter(isPlain), plane)]);
     const ids = editor.topSelection();
-    this.art = ids.filter(id => !isPlain(id)).map(id => new MovingArt(doc, id, taken.get(id) ?? press));
+    this.art = ids.filter(id => !isPlain(id)).map(id => new MovingArt(doc, id, press));
     this.plain = collectSubtree(doc, ids.filter(isPlain));
   }
 
@@ -115,26 +110,6 @@ class MovingScene {
       editor.feedback = { sx: event.sx, sy: event.sy, text };
     }
   }
-}
-
-/**
- * Puts plain objects on a plane, and answers their groups with the points from which a drag of them counts. What lies
- * beside the plane is first taken over its middle, so that it gets the same size wherever it comes from.
- */
-function putOnPlane(
-  doc: Document,
-  ids: readonly string[],
-  plane: PerspectivePlane,
-  press: Point,
-): Map<string, Point> {
-  const box = ids.reduce<Rect | null>(
-    (union, id) => unionRect(union, geometricBounds(doc, doc.get(id))),
-    null,
-  );
-  const way = box && wayOntoPlane(doc, plane, { x: box.x + box.w / 2, y: box.y + box.h / 2 });
-  if (way) transformNodes(doc, ids, translateMatrix(way.x, way.y));
-  const from = way ? { x: press.x + way.x, y: press.y + way.y } : press;
-  return new Map(attachToPlane(doc, ids, plane).map(id => [id, from]));
 }
 
 /** One group in perspective on its way. */

@@ -137,32 +137,13 @@ test('the selection tool attaches plain objects and moves them in the scene', ()
   expect(steps()).toEqual(['Move', 'Move', 'Move', 'Move', 'Duplicate']);
 });
 
-test('art dragged onto a plane has the same size there wherever it comes from', () => {
+test('what is on a plane has no corner widgets, which would stand at its flat places', () => {
   const { app, editor } = hand;
-  const { doc } = editor;
-  setPerspectiveView(editor, { plane: 'right', snap: false });
-  app.setTool('perspective-select');
-  const to = at('right', 200, 150);
-  for (const from of [
-    [60, 60],
-    [120, 700],
-    [250, 400],
-    [590, 30],
-  ] as [number, number][]) {
-    doc.transact('', () => doc.insert(rectPath(`s${from[0]}`, from[0] - 20, from[1] - 20, 40, 40), 'layer'));
-    drag(from, to);
-  }
-  const boxes = groups().map(group => geometricBounds(doc, group)!);
-  expect(boxes).toHaveLength(4);
-  for (const { x, y, w, h } of boxes) {
-    expect(Math.hypot(x + w / 2 - to[0], y + h / 2 - to[1])).toBeLessThan(2);
-    expect(h).toBeCloseTo(boxes[0].h, 0);
-  }
-  // What is on the plane isn't where its own coordinates are.
   app.setTool('selection');
   editor.select(['plain']);
   expect(cornerWidgetTargets(app)).toHaveLength(4);
-  editor.select(['s60']);
+  editor.doc.transact('Attach', () => attachToPlane(editor.doc, ['plain'], 'right'));
+  editor.select(['plain']);
   expect(cornerWidgetTargets(app)).toEqual([]);
 });
 
