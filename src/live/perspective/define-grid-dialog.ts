@@ -10,7 +10,6 @@ import { docPerspectiveGrid, hasStoredGrid } from './document-grid';
 import { shownHandles } from './grid-handles';
 import { allPerspectivePresets, savePerspectivePreset, suggestedPresetName } from './grid-presets';
 import {
-  defaultPerspectiveGrid,
   gridFromSettings,
   type PerspectiveGrid,
   type PerspectiveSettings,
@@ -34,12 +33,12 @@ export async function defineGridDialog(
   const { editor, prefs } = app;
   if (!editor) return undefined;
   const { doc } = editor;
-  const start = replacedGrid(editor);
+  const start = docPerspectiveGrid(doc);
   const wasVisible = perspectiveViewState(editor).visible;
-  const current = settingsFromGrid(docPerspectiveGrid(doc));
+  const current = settingsFromGrid(start);
   const settings = {
     ...current,
-    ...(!start && { units: doc.root.units || 'pt' }),
+    ...(!hasStoredGrid(doc) && { units: doc.root.units || 'pt' }),
     ...initial,
     colors: { ...PLANE_COLORS, ...current.colors, ...initial?.colors },
   };
@@ -104,26 +103,13 @@ export async function defineGridDialog(
   return answer ?? undefined;
 }
 
-/**
- * Settings on the active artboard; the grid stays where the one before it stands. Where none was stored, there is nothing to keep:
- * it stands as usual for its type.
- */
+/** The grid that settings describe, where the document's one stands. */
 export function definedGrid(
   editor: Editor,
   settings: Partial<PerspectiveSettings>,
-  before: PerspectiveGrid | undefined,
+  before = docPerspectiveGrid(editor.doc),
 ): PerspectiveGrid {
-  const [first] = editor.doc.artboards;
-  return gridFromSettings(
-    settings,
-    editor.artboard() ?? first,
-    before ?? defaultPerspectiveGrid(settings.type, first),
-  );
-}
-
-/** The grid that another one takes the place of, if the document has one. */
-export function replacedGrid({ doc }: Editor): PerspectiveGrid | undefined {
-  return hasStoredGrid(doc) ? docPerspectiveGrid(doc) : undefined;
+  return gridFromSettings(settings, editor.artboard() ?? editor.doc.artboards[0], before);
 }
 
 /** Where the planes stand in the window, so that the dialog keeps clear of them. */

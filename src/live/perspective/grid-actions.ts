@@ -1,5 +1,5 @@
 import type { App } from '../../shell/app/app';
-import { askPresetName, definedGrid, replacedGrid } from './define-grid-dialog';
+import { askPresetName, definedGrid } from './define-grid-dialog';
 import { docPerspectiveGrid } from './document-grid';
 import {
   builtinPresetOfType,
@@ -21,9 +21,7 @@ import { perspectiveViewState, setPerspectiveView } from './view-state';
 export function applyPerspectivePreset({ editor }: App, { name, settings }: PerspectivePreset): void {
   if (!editor) return;
   const { doc } = editor;
-  doc.transact('Apply Grid Preset', () =>
-    storeGrid(doc, { ...definedGrid(editor, settings, replacedGrid(editor)), name }),
-  );
+  doc.transact('Apply Grid Preset', () => storeGrid(doc, { ...definedGrid(editor, settings), name }));
   setPerspectiveView(editor, { visible: true });
 }
 
