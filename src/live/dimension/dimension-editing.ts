@@ -4,4 +4,4 @@ export { applyDimensionStyle, commonDimensionStyle } from './dimension-style';
 export { directDimensionPoints } from './direct-selection';
 export { drawDimensionHandles } from './draw-handles';
 export { isDimensionAttached } from './held-points';
-export { DIMENSION_COPIES, keepHolds, settleMovedDimensions } from './keep-holds';
+export { keepHolds, settleMovedDimensions } from './keep-holds';

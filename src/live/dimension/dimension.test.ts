@@ -4,7 +4,6 @@ import { plug } from '../../base/plug';
 import { transformedTogether } from '../../core/bounds/transform-hooks';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { ENLARGED } from '../../core/bounds/transform-options';
-import { copyHooks } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { stepEndings } from '../../core/document/step-endings';
@@ -17,7 +16,7 @@ import { createDimension } from './create-dimension';
 import { dimensionLayout } from './dimension-layout';
 import { type DimensionNode, dimensionStyle, isDimension, type StoredStyle } from './dimension-record';
 import { dimensionGeometry } from './held-points';
-import { DIMENSION_COPIES, keepHolds, settleMovedDimensions } from './keep-holds';
+import { keepHolds, settleMovedDimensions } from './keep-holds';
 import { transformDimension } from './transform-dimension';
 import { formatDimensionLength, formatDimensionNumber } from './value-text';
 
@@ -26,11 +25,7 @@ registerLiveKind('dimension', {
   generate: () => ({ items: [] }),
   transformParams: (node, ...how) => transformDimension(node as DimensionNode, ...how),
 });
-const unplug = [
-  plug(transformedTogether, settleMovedDimensions),
-  plug(stepEndings, keepHolds),
-  plug(copyHooks, DIMENSION_COPIES),
-];
+const unplug = [plug(transformedTogether, settleMovedDimensions), plug(stepEndings, keepHolds)];
 afterAll(() => {
   for (const out of unplug) out();
 });
@@ -161,19 +156,11 @@ describe('what a dimension measures', () => {
       ['mirrored', MIRROR],
       ['turned', QUARTER],
       ['slanted', SLANTED],
-    ])('has the same length after all was %s, also as a copy', (_, matrix) => {
+    ])('has the same length after all was %s', (_, matrix) => {
       const doc = fromBox();
       const { value } = layout(doc);
       doc.transact('Turn', () => transformNodes(doc, ['a', 'box', 'd'], matrix));
       expect(layout(doc).value).toBeCloseTo(value);
-      const copy = doc.transact('Copy', () => {
-        const copies = doc
-          .cloneSubtrees(['a', 'box', 'd'])
-          .map(({ node, descendants }) => doc.insert(node, 'layer', 0, descendants).id);
-        transformNodes(doc, copies, matrix);
-        return copies[2];
-      });
-      expect(layout(doc, copy).value).toBeCloseTo(value);
     });
 
     it('goes on from the same corner when that alone is turned, and follows when it is moved away', () => {
@@ -253,19 +240,16 @@ describe('what a dimension measures', () => {
     expect(holds(doc)).toEqual({ of: 'd', p2: { id: 'a', anchor: 0 } });
   });
 
-  it('is copied along, or leaves the copy where it was', () => {
+  it('is left alone by copies of the dimension, which stay where it was drawn', () => {
     const doc = measured();
     scale(doc, ['a'], 2);
     const copy = (...ids: string[]): Node[] =>
       doc.transact('Copy', () =>
         doc.cloneSubtrees(ids).map(({ node, descendants }) => doc.insert(node, 'layer', 0, descendants)),
       );
-    const [square, both] = copy('a', 'd');
-    expect(holds(doc, both.id)).toMatchObject({ of: both.id, p1: { id: square.id } });
-    scale(doc, [square.id], 2);
-    expect(layout(doc, both.id).value).toBeCloseTo(400);
-    const [alone] = copy('d');
-    expect([layout(doc, alone.id).value, holds(doc, alone.id)]).toEqual([200, undefined]);
+    const [square, made] = copy('a', 'd');
+    scale(doc, ['a', square.id], 2);
+    expect([layout(doc).value, layout(doc, made.id).value]).toEqual([400, 200]);
   });
 });
 

@@ -2,7 +2,6 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { lateHook, plug } from '../../base/plug';
 import { transformedTogether } from '../../core/bounds/transform-hooks';
-import { copyHooks } from '../../core/document/copy-subtrees';
 import { stepEndings } from '../../core/document/step-endings';
 import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
@@ -68,11 +67,6 @@ export function installDimensions(app: App): void {
     ),
     plug(transformedTogether, (...moved) => now(editing)?.settleMovedDimensions(...moved)),
     plug(stepEndings, (...step) => now(editing)?.keepHolds(...step)),
-    plug(copyHooks, {
-      links: [],
-      detach: (...copied) => now(editing)?.DIMENSION_COPIES.detach(...copied) ?? [],
-      relink: (copy, copyOf) => now(editing)?.DIMENSION_COPIES.relink?.(copy, copyOf) ?? copy,
-    }),
     // What is drawn next can be chosen while the last dimension is still selected.
     plug(extraSections, {
       id: 'dimension-tool',

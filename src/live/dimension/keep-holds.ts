@@ -1,5 +1,4 @@
 import type { Patches } from '../../core/bounds/transform-nodes';
-import type { CopyHook } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
@@ -39,27 +38,6 @@ export function settleMovedDimensions(doc: DocumentView, patches: Patches): void
       patches.set(id, { ...patch, attach: attachmentOf(id, isLeft ? [] : settled) } as NodePatch);
   }
 }
-
-/** Copies hold on to what was copied with them, and stay in their place where that is nothing. */
-export const DIMENSION_COPIES: CopyHook = {
-  links: [],
-  detach: (doc, nodes) =>
-    [...nodes.values()].flatMap(node => {
-      if (!isDimension(node) || !node.attach) return [];
-      const holds = holdsOf(node).filter(([, { id }]) => nodes.has(id));
-      return { ...node, ...ownPoints(doc, node), attach: attachmentOf(node.id, holds) } as Node;
-    }),
-  relink(copy, copyOf) {
-    if (!isDimension(copy) || !copy.attach) return copy;
-    const holds = holdsOf({ ...copy, id: copy.attach.of }).flatMap(
-      ([part, ref]): [HeldPoint, DimensionRef][] => {
-        const id = copyOf(ref.id);
-        return id ? [[part, { ...ref, id }]] : [];
-      },
-    );
-    return { ...copy, attach: attachmentOf(copy.id, holds) };
-  },
-};
 
 /**
  * At the end of a step, has dimensions follow what became of the places that they hold on to: an anchor may have another
