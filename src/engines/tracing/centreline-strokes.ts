@@ -1,20 +1,11 @@
-import type { RasterImage } from '../../base/raster-image';
 import { type FitOptions, fitCurve } from './fit-curve';
 import { segmentsToPathData, startToPathData } from './geometry';
-import { labelComponents } from './merge-regions';
-import {
-  distancesFrom,
-  edgeDistances,
-  measureRegions,
-  moveRegions,
-  type Region,
-  regionAdjacency,
-} from './region-map';
+import { edgeDistances, moveRegions, type Region, regionAdjacency, thicknesses } from './region-map';
 import { type Mask, skeletonBranches, thinSkeleton } from './skeleton';
 import type { TracedStroke } from './trace-result';
 
-/** A place may be this much wider than the widest line before it counts as a spot: lines are wider where they cross. */
-const SPOT = 1.6;
+/** Lines are this much wider than the widest one where they cross; what is wider still is a spot. */
+const CROSSING = 1.6;
 
 export interface CentrelineOptions {
   /** Of a line, in working pixels. */
@@ -33,81 +24,35 @@ export interface Centrelines {
   spots: Set<number>;
 }
 
-/**
- * Finds the lines among the regions, and takes them out of the map, so that the fills go on beneath them. Spots that touch
- * lines become regions of their own.
- */
+/** Finds the lines among the regions, and takes them out of the map, so that the fills go on beneath them. */
 export function traceCentrelines(
   region: Int32Array,
   regions: Region[],
-  image: RasterImage,
+  width: number,
   { maxWidth, fit, canBeLine, isGroundDrawn }: CentrelineOptions,
 ): Centrelines {
-  const { width } = image;
   const distances = edgeDistances(region, width);
-  const isGround = (each: Region) => each.area > region.length / 2;
-  const isCandidate = (each: Region) => !each.isVoid && each.area >= 3 && !isGround(each) && canBeLine(each);
-  const spots = cutOutSpots(region, regions, image, distances, maxWidth, isCandidate);
-  for (const [n, each] of regions.entries())
-    if (isGroundDrawn && isGround(each) && !each.isVoid && canBeLine(each)) spots.add(n);
+  const thickness = thicknesses(region, distances, regions.length);
+  const spots = new Set<number>();
   const strokes: TracedStroke[] = [];
   const isStroked = new Set<number>();
   let anchors = 0;
   for (const [n, each] of regions.entries()) {
-    if (spots.has(n) || !isCandidate(each)) continue;
-    const lines = linesOf(region, distances, width, n, each, maxWidth, fit);
-    if (!lines) {
-      spots.add(n);
-      continue;
-    }
-    isStroked.add(n);
-    strokes.push(...lines.strokes);
-    anchors += lines.anchors;
+    if (each.isVoid || each.area < 3 || !canBeLine(each)) continue;
+    const isGround = each.area > region.length / 2;
+    const isThin = !isGround && 2 * thickness[n] - 1 <= CROSSING * maxWidth;
+    const line = isThin ? lineOf(region, distances, width, n, each, maxWidth, fit) : null;
+    if (line) {
+      isStroked.add(n);
+      strokes.push(line.stroke);
+      anchors += line.anchors;
+    } else if (!isGround || isGroundDrawn) spots.add(n);
   }
   if (isStroked.size) giveToNeighbours(region, regions, width, isStroked);
   return { strokes, anchors, spots };
 }
 
-/** What is left of a region when everything thin is worn away, and grown back, becomes one of its own. */
-function cutOutSpots(
-  region: Int32Array,
-  regions: Region[],
-  image: RasterImage,
-  distances: Float32Array,
-  maxWidth: number,
-  isCandidate: (region: Region) => boolean,
-): Set<number> {
-  const depth = (SPOT * maxWidth + 1) / 2;
-  const candidates = regions.map(isCandidate);
-  const cores = Uint8Array.from(distances, (distance, pixel) =>
-    distance > depth && candidates[region[pixel]] ? 1 : 0,
-  );
-  const spots = new Set<number>();
-  if (!cores.includes(1)) return spots;
-  const fromCore = distancesFrom(region, image.width, cores);
-  // These distances make rather an octagon than a circle: nothing of its edge may be left over as a line.
-  const reach = 1.1 * depth + 1;
-  const numbers = new Map<number, number>();
-  for (let pixel = 0; pixel < region.length; pixel++) {
-    const own = region[pixel];
-    if (fromCore[pixel] > reach || !candidates[own]) continue;
-    let spot = numbers.get(own);
-    if (spot === undefined) {
-      spot = regions.push({ ...regions[own] }) - 1;
-      numbers.set(own, spot);
-      spots.add(spot);
-    }
-    region[pixel] = spot;
-  }
-  // What is left of its corners is no line either.
-  const { comp, area } = labelComponents(region, image.width, image.height);
-  for (let pixel = 0; pixel < region.length; pixel++)
-    if (area[comp[pixel]] < depth * depth) region[pixel] = numbers.get(region[pixel]) ?? region[pixel];
-  measureRegions(region, regions, image);
-  return spots;
-}
-
-function linesOf(
+function lineOf(
   region: Int32Array,
   distances: Float32Array,
   width: number,
@@ -115,7 +60,7 @@ function linesOf(
   { x0, y0, x1, y1, hex }: Region,
   maxWidth: number,
   fit: FitOptions,
-): { strokes: TracedStroke[]; anchors: number } | null {
+): { stroke: TracedStroke; anchors: number } | null {
   const mask: Mask = { data: new Uint8Array((x1 - x0) * (y1 - y0)), width: x1 - x0, height: y1 - y0 };
   for (let y = y0, i = 0; y < y1; y++)
     for (let x = x0; x < x1; x++) mask.data[i++] = region[y * width + x] === n ? 1 : 0;
@@ -126,27 +71,21 @@ function linesOf(
     if (isSet) widths.push(widthAt(i % mask.width, Math.floor(i / mask.width)));
   widths.sort((a, b) => a - b);
   if (!widths.length || widths[Math.floor(widths.length * 0.9)] > maxWidth) return null;
-  const usual = widths[widths.length >> 1];
-  const lines = new Map<number, string>();
+  const lineWidth = widths[widths.length >> 1];
+  let d = '';
   let anchors = 0;
   for (const { pts, closed, freeStart, freeEnd } of skeletonBranches(mask)) {
     // A short line with one free end is a corner of the pixels; the arms of a bold T are little longer.
-    if (freeStart !== freeEnd && pts.length / 2 < Math.max(2, 0.8 * usual)) continue;
-    const own: number[] = [];
-    for (let i = 0; i < pts.length; i += 2) own.push(widthAt(pts[i], pts[i + 1]));
-    const lineWidth = own.sort((a, b) => a - b)[own.length >> 1];
+    if (freeStart !== freeEnd && pts.length / 2 < Math.max(2, 0.8 * lineWidth)) continue;
     const geometry = fitCurve(
       pts.map((value, i) => value + (i % 2 ? y0 : x0) + 0.5),
       closed,
       fit,
     );
-    const d = `${startToPathData(geometry)}${segmentsToPathData(geometry.segs)}${closed ? 'Z' : ''}`;
-    lines.set(lineWidth, (lines.get(lineWidth) ?? '') + d);
+    d += `${startToPathData(geometry)}${segmentsToPathData(geometry.segs)}${closed ? 'Z' : ''}`;
     anchors += geometry.segs.length + (closed ? 0 : 1);
   }
-  if (!lines.size) return null;
-  const strokes = Array.from(lines, ([sw, d]) => ({ s: hex, sw: Math.round(sw * 100) / 100, d }));
-  return { strokes, anchors };
+  return d ? { stroke: { s: hex, sw: Math.round(lineWidth * 100) / 100, d }, anchors } : null;
 }
 
 /** The pixels of lines go to the neighbour that surrounds them most. */

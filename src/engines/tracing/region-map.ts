@@ -112,7 +112,7 @@ function neighbourPixels(
 
 /** How far each pixel is from the edge of its region; those at the edge have 1. */
 export function edgeDistances(region: Int32Array, width: number): Float32Array {
-  const isEdge = new Uint8Array(region.length);
+  const distances = new Float32Array(region.length);
   for (let i = 0, x = 0; i < region.length; i++, x = x + 1 === width ? 0 : x + 1) {
     const own = region[i];
     const isInner =
@@ -122,15 +122,8 @@ export function edgeDistances(region: Int32Array, width: number): Float32Array {
       region[i + 1] === own &&
       region[i - width] === own &&
       region[i + width] === own;
-    if (!isInner) isEdge[i] = 1;
+    distances[i] = isInner ? 1e9 : 3;
   }
-  return distancesFrom(region, width, isEdge);
-}
-
-/** How far each pixel is, within its region, from the next one that `starts` marks; these have 1. */
-export function distancesFrom(region: Int32Array, width: number, starts: Uint8Array): Float32Array {
-  const distances = new Float32Array(region.length);
-  for (let i = 0; i < distances.length; i++) distances[i] = starts[i] ? 3 : 1e9;
   // The second pass sees the picture from its other end.
   for (const step of [1, -1]) {
     const row = step * width;

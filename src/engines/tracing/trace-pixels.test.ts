@@ -322,9 +322,9 @@ describe('lines', () => {
     expect(shapes).toEqual([{ s: '#000000', sw: 1, d: 'M10.5 20.5L69.5 20.5' }]);
   });
 
-  test('a spot that touches a line is filled, the line stays a line', () => {
+  test('a spot is filled', () => {
     const image = picture(200, 100, (x, y) =>
-      Math.hypot(x - 40, y - 50) < 25 || inBox(x, y, [40, 48, 190, 51]) ? '#000000' : '#ffffff',
+      Math.hypot(x - 40, y - 50) < 25 || inBox(x, y, [80, 48, 190, 51]) ? '#000000' : '#ffffff',
     );
     const { shapes } = tracePixels(image, lines);
     expect(shapes.map(shape => ('sw' in shape ? shape.sw : 'spot'))).toEqual(['spot', 3]);

@@ -42,7 +42,7 @@ export function tracePixels(
   };
   let lines: Centrelines = { strokes: [], anchors: 0, spots: new Set() };
   if (options.strokes)
-    lines = traceCentrelines(region, regions, image, {
+    lines = traceCentrelines(region, regions, width, {
       maxWidth: Math.max(1, options.strokeWidth * scale),
       fit,
       canBeLine: ({ label }) => options.mode !== 'bw' || label === 0,
