@@ -96,13 +96,12 @@ export function addCategoryAxis(plot: Plot, positions: readonly number[], band: 
           anchors: horizontal ? lineFrom(-4, t, 0, t) : lineFrom(t, h, t, h + 4),
         });
     }
-  const { labeled, rows } = labeledCategories(plot, band);
-  labeled.forEach((i, k) => {
+  for (const i of labeledCategories(plot, band)) {
     const place: Omit<GraphLabel, 'text'> = horizontal
       ? { x: -7, y: positions[i] + 0.35 * size, align: 'right' }
-      : { x: positions[i], y: h + 7 + (0.8 + (k % rows) * LINE) * size, align: 'center' };
+      : { x: positions[i], y: h + 7 + 0.8 * size, align: 'center' };
     out.texts.push({ role: 'category', text: data.categories[i], ...place });
-  });
+  }
 }
 
 /** Ticks that would run into one black line are left out evenly. */
@@ -117,14 +116,8 @@ function tickPositions({ options }: Plot, positions: readonly number[], band: nu
   return Array.from({ length: count + 1 }, (_, k) => k * every * spacing);
 }
 
-/**
- * The categories whose names are written, so that no name touches the next: all, in up to three rows, since nobody could
- * guess a name; or every second, third and so on. Dates and numbers follow from their neighbours.
- */
-function labeledCategories(
-  { type, data, options, measure }: Plot,
-  band: number,
-): { labeled: number[]; rows: number } {
+/** The categories whose names are written: all, or every second, third and so on, so that no name touches the next. */
+function labeledCategories({ type, data, options, measure }: Plot, band: number): number[] {
   const { categories } = data;
   const size = options.fontSize;
   const named = [...categories.keys()].filter(i => categories[i]);
@@ -136,18 +129,15 @@ function labeledCategories(
       lengths.set(i, (length = isHorizontal(type) ? LINE * size : measure(categories[i], size) + GAP * size));
     return length;
   };
-  const touches = (step: number, next = step) => {
-    for (let k = step; k < named.length; k += next) {
+  const touches = (step: number) => {
+    for (let k = step; k < named.length; k += step) {
       const [a, b] = [named[k - step], named[k]];
       if ((lengthOf(a) + lengthOf(b)) / 2 > (b - a) * band) return true;
     }
     return false;
   };
-  const isSequence = isHorizontal(type) || named.every(i => /\d/.test(categories[i]));
-  const rows = isSequence ? undefined : [1, 2, 3].find(count => !touches(count, 1));
-  if (rows) return { labeled: named, rows };
   let step = 1;
   // Of thousands of names, not each has to be measured to find out.
   while (step < named.length && touches(step)) step = Math.ceil(step * 1.1);
-  return { labeled: named.filter((_, k) => k % step === 0), rows: 1 };
+  return named.filter((_, k) => k % step === 0);
 }

@@ -170,19 +170,3 @@ test('the legend stands beside the numbers of an axis on the right, however long
   const ends = texts.filter(({ role }) => role === 'value').map(({ text, x }) => x + 5 * text.length);
   expect(legend[0].rect.x).toBeGreaterThan(Math.max(...ends));
 });
-
-test('no bar loses its name because the next one is long', () => {
-  const namesOf = (...names: string[]) => {
-    const { texts } = layoutGraph(
-      graph([['', 'A'], ...names.map(name => [name, '1'])]),
-      text => 30 * text.length,
-    );
-    return texts.filter(({ role }) => role === 'category').map(({ text, y }) => [text, Math.round(y)]);
-  };
-  expect(namesOf('North', 'South', 'East')).toEqual([
-    ['North', 214],
-    ['South', 225],
-    ['East', 214],
-  ]);
-  expect(namesOf('12024', '12025', '12026').length).toBe(2);
-});
