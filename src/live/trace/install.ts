@@ -16,7 +16,6 @@ import { isTraceObject, selectedImages, selectedTraceObjects, usesSwatches } fro
 import { renewTraces, TraceService } from './trace-service';
 
 const artwork = artworkModule(() => import('./trace-artwork'));
-const edits = artworkModule(() => import('./trace-edits'));
 const actions = loadOnce(() => import('./trace-actions'));
 
 /** Installs what makes shapes of placed pictures. */
@@ -34,7 +33,6 @@ export function installTrace(app: App): void {
     generate: (doc, node) => now(artwork)?.generateTraceView(doc, node) ?? { items: node.children ?? [] },
     draw: drawComparedTrace,
     expandArtwork: (doc, node) => now(artwork)?.expandedTrace(doc, node) ?? { items: node.children ?? [] },
-    release: (doc, node) => now(edits)?.giveBackLook(doc, node),
   });
   const service = new TraceService(app);
   app.traceService = service;

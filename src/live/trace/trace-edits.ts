@@ -1,7 +1,7 @@
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { inheritedFrom } from '../../core/document/in-place-of';
-import type { Node, NodePatch } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { dissolve } from '../../editing/operations/grouping';
 import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
@@ -16,33 +16,6 @@ import {
 
 /** All but `storeTraceResult` change the document inside a transaction that the caller has opened. */
 
-/** How an object lies on the page as a whole, and what it looks like without any of it. */
-const LOOK: NodePatch = {
-  opacity: 1,
-  blendMode: 'normal',
-  effects: [],
-  appearance: undefined,
-  opacityMask: undefined,
-  graphicStyle: undefined,
-  isolate: undefined,
-  knockout: undefined,
-  knockoutShape: undefined,
-};
-
-function lookOf(node: Node): NodePatch {
-  return Object.fromEntries(
-    Object.keys(LOOK).flatMap(key => {
-      const value = node[key as keyof Node];
-      return value === undefined ? [] : [[key, value]];
-    }),
-  );
-}
-
-/** Without fields that were never there. */
-function plainLook(node: Node): NodePatch {
-  return Object.fromEntries(Object.entries(LOOK).filter(([key]) => node[key as keyof Node] !== undefined));
-}
-
 export interface TraceObjectData {
   options: Partial<TraceOptions>;
   preset?: string | null;
@@ -50,7 +23,7 @@ export interface TraceObjectData {
   result?: KeyedTraceResult | null;
 }
 
-/** Puts a picture into a group that shows its trace, and lies on the page as the picture did. */
+/** Puts a picture into a group that shows its trace. */
 export function makeTraceObject(
   doc: Document,
   imageId: string,
@@ -60,19 +33,10 @@ export function makeTraceObject(
   if (image?.type !== 'image') return null;
   const parent = doc.parentOf(imageId)!;
   const live: TraceRecord = { kind: 'trace', preset, options: normalizeTraceOptions(options), view, result };
-  const group = createGroup([], { ...(lookOf(image) as object), live });
+  const group = createGroup([], { live });
   doc.insert(group, parent.id, parent.children!.indexOf(imageId));
   doc.move(imageId, group.id);
-  doc.update(imageId, plainLook(image));
   return doc.get(group.id) as TraceNode;
-}
-
-/** Gives the picture back how the group lies on the page, which has nothing of that any more. */
-export function giveBackLook(doc: Document, trace: Node): void {
-  const image = traceSourceImage(doc, trace);
-  if (!image) return;
-  doc.update(image.id, { ...plainLook(image), ...lookOf(trace) });
-  doc.update(trace.id, plainLook(trace));
 }
 
 /** Puts the picture in the place of its trace; answers it, or null. */

@@ -10,7 +10,6 @@ import { withSoundTrace } from './check-trace';
 import { expandedTrace, generateTraceView } from './trace-artwork';
 import {
   expandTraceObject,
-  giveBackLook,
   makeTraceObject,
   releaseTraceObject,
   storeTraceResult,
@@ -20,7 +19,6 @@ import { isTraceStale, type KeyedTraceResult, type TraceNode, traceResultKey } f
 
 registerLiveKind('trace', {
   generate: generateTraceView,
-  release: giveBackLook,
   expandArtwork: expandedTrace,
 });
 
@@ -44,13 +42,11 @@ beforeEach(() => {
   doc = drawing(image);
 });
 
-test('a trace lies on the page as its picture did, and gives that back', () => {
+test('a picture is in its trace as it was, and comes back from there', () => {
   const trace = make();
-  expect(trace).toMatchObject({ opacity: 0.4, effects, children: ['i'] });
-  expect(doc.get('i')).toMatchObject({ opacity: 1, effects: [] });
-  change(() => doc.update(trace.id, { blendMode: 'multiply' }));
+  expect(trace.children).toEqual(['i']);
   expect(change(() => releaseTraceObject(doc, trace.id))).toBe('i');
-  expect(doc.get('i')).toMatchObject({ parent: 'layer', opacity: 0.4, effects, blendMode: 'multiply' });
+  expect(doc.get('i')).toMatchObject({ parent: 'layer', opacity: 0.4, effects });
   expect(doc.has(trace.id)).toBe(false);
 });
 
@@ -81,7 +77,6 @@ test('shapes come to lie where the picture is, and stay when expanded, whatever 
     anchors: [{ x: 20, y: 0 }, { x: 120, y: 0 }, { x: 120, y: 50 }, { x: 20 }],
   });
   expect(line).toMatchObject({ type: 'path', closed: false, fill: null, stroke: { color: '#000000' } });
-  expect(group).toMatchObject({ opacity: 0.4, effects });
   expect(doc.has('i')).toBe(false);
 });
 
