@@ -1,5 +1,5 @@
 import { changedMembers } from '../../base/changed-members';
-import { ARTBOARD_GAP } from '../../core/document/node-defaults';
+import { artboardGap, enteredGap } from '../../core/document/artboard-gap';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -163,7 +163,11 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
   });
   const values = await app.dialogs.form<Required<RearrangeOptions>>({
     title: 'Rearrange All Artboards',
-    remember: chosen => prefs.set('artboardRearrange', optionsOf(chosen)),
+    remember: chosen =>
+      prefs.set('artboardRearrange', {
+        ...optionsOf(chosen),
+        spacing: enteredGap(chosen.spacing, doc.root),
+      }),
     fields: [
       { key: 'layout', label: 'Layout', type: 'radio', options: LAYOUTS, value: last.layout ?? 'gridRow' },
       {
@@ -176,7 +180,13 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
         disabled: ({ layout }) => layout === 'row' || layout === 'column',
         caption: ({ layout }) => (layout === 'gridColumn' ? 'Rows' : 'Columns'),
       },
-      { key: 'spacing', label: 'Spacing', type: 'length', min: 0, value: last.spacing ?? ARTBOARD_GAP },
+      {
+        key: 'spacing',
+        label: 'Spacing',
+        type: 'length',
+        min: 0,
+        value: enteredGap(last.spacing, doc.root) ?? artboardGap(doc.root),
+      },
       { key: 'rtl', label: 'Right-to-left layout', type: 'checkbox', value: !!last.rtl },
       {
         key: 'moveArtwork',

@@ -1,11 +1,11 @@
 import { clamp } from '../../base/numbers';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { artboardCopies, companionsOf } from '../../core/document/artboard-companions';
+import { artboardGap } from '../../core/document/artboard-gap';
 import { copyName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Artboard } from '../../core/document/node';
-import { ARTBOARD_GAP } from '../../core/document/node-defaults';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { copyAbove } from '../../editing/gestures/copy-in-place';
@@ -152,14 +152,14 @@ export function duplicateArtboards(
     const source = doc.artboards[index];
     if (!source) return [];
     const by = place - source.x;
-    place += source.w + ARTBOARD_GAP;
+    place += source.w + artboardGap(doc.root);
     return duplicateArtboard(doc, index, by, 0, { withArtwork, artwork: artwork[index] }).index;
   });
 }
 
 /** Where an artboard begins that stands beside all others. */
-export function besideAll({ artboards }: Document): number {
-  return Math.max(...artboards.map(({ x, w }) => x + w)) + ARTBOARD_GAP;
+export function besideAll({ artboards, root }: Document): number {
+  return Math.max(...artboards.map(({ x, w }) => x + w)) + artboardGap(root);
 }
 
 export function moveArtwork(doc: Document, ids: readonly string[], dx: number, dy: number): void {

@@ -68,9 +68,12 @@ it('drops a dragged row in its new place', async () => {
   expect(names()).toBe('5 2 3 1 4');
 });
 
-it('rearranges artboards as far apart as the last time', async () => {
+it('rearranges with room for the bleeds that a document has by then, unless another spacing was entered', async () => {
   const { doc } = hand.editor;
-  const arranged = async (spacing?: string) => {
+  const arranged = async (bleed: number, spacing?: string) => {
+    doc.transact('Bleed', () =>
+      doc.updateRoot({ bleed: { top: bleed, bottom: bleed, left: bleed, right: bleed } }),
+    );
     const done = rearrangeDialog(hand.app);
     await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Spacing'));
     const label = [...topDialog()!.querySelectorAll('label')].find(each => each.textContent === 'Spacing')!;
@@ -83,5 +86,7 @@ it('rearranges artboards as far apart as the last time', async () => {
     await done;
     return doc.artboards[1].x - doc.artboards[0].x - 100;
   };
-  expect([await arranged(), await arranged('5'), await arranged()]).toEqual([20, 5, 5]);
+  expect([await arranged(50), await arranged(0), await arranged(0, '0'), await arranged(50)]).toEqual([
+    100, 20, 0, 0,
+  ]);
 });

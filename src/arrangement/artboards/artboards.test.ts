@@ -119,13 +119,19 @@ describe('the list', () => {
     expect([doc.artboards.length, doc.get('layer')!.children!.length]).toEqual([2, 9]);
   });
 
-  it('is rearranged in a row with the spacing that is asked for', () => {
-    doc.transact('Add', () => addArtboard(doc, { x: 0, y: 500, w: 100, h: 100 }));
+  it('leaves room for both bleeds', () => {
+    const sides = { top: 0, bottom: 0, left: 30, right: 25 };
+    doc.transact('Bleed', () => doc.updateRoot({ bleed: sides }));
+    doc.transact('Duplicate', () => duplicateArtboards(doc, [1, 0]));
+    expect(places(doc.artboards.slice(2))).toEqual([
+      [275, 0],
+      [430, 0],
+    ]);
     doc.transact('Rearrange', () => rearrangeArtboards(doc, { layout: 'row' }));
     expect(places(doc.artboards.slice(0, 3))).toEqual([
       [0, 0],
-      [120, 0],
-      [240, 0],
+      [155, 0],
+      [310, 0],
     ]);
     doc.transact('Rearrange', () => rearrangeArtboards(doc, { layout: 'row', spacing: 0 }));
     expect(doc.artboards[1].x).toBe(100);

@@ -1,6 +1,6 @@
 import { companionsOf } from '../../core/document/artboard-companions';
+import { artboardGap, LEAST_ARTBOARD_GAP } from '../../core/document/artboard-gap';
 import type { Document } from '../../core/document/document';
-import { ARTBOARD_GAP } from '../../core/document/node-defaults';
 import type { Rect } from '../../core/geometry/types';
 import { artworkByArtboard } from './artboard-artwork';
 import { moveArtwork } from './artboard-list';
@@ -23,7 +23,7 @@ export function rearrangeArtboards(doc: Document, options: RearrangeOptions = {}
   const { artboards } = doc;
   const artwork = (options.moveArtwork ?? true) ? artworkByArtboard(doc) : [];
   const companions = artwork.map((_, i) => companionsOf(doc, i));
-  const places = arrangedPlaces(artboards, options);
+  const places = arrangedPlaces(artboards, { spacing: artboardGap(doc.root), ...options });
   doc.updateRoot({ artboards: artboards.map((board, i) => ({ ...board, x: places[i].x, y: places[i].y })) });
   for (const [i, ids] of artwork.entries()) {
     const [dx, dy] = [places[i].x - artboards[i].x, places[i].y - artboards[i].y];
@@ -35,7 +35,7 @@ export function rearrangeArtboards(doc: Document, options: RearrangeOptions = {}
 
 /** Where artboards of any sizes come to lie. */
 export function arrangedPlaces(artboards: readonly Rect[], options: RearrangeOptions = {}): Rect[] {
-  const { layout = 'gridRow', columns = 2, spacing = ARTBOARD_GAP, rtl = false } = options;
+  const { layout = 'gridRow', columns = 2, spacing = LEAST_ARTBOARD_GAP, rtl = false } = options;
   const isSingle = layout === 'row' || layout === 'column';
   const length = isSingle ? artboards.length : Math.max(1, Math.round(columns));
   const lines: Rect[][] = [];

@@ -1,5 +1,6 @@
 import { isRecord } from '../../base/is-record';
 import { isFiniteNumber } from '../../base/numbers';
+import { artboardGap } from './artboard-gap';
 import { copySubtrees, detachSubtrees, type NodeCopy } from './copy-subtrees';
 import { createLayer } from './create-node';
 import { deletionHooks } from './deletion-hooks';
@@ -8,7 +9,7 @@ import { withoutEdits } from './edited-in-place';
 import type { Transaction } from './history';
 import { newId } from './ids';
 import type { GridSettings, LayerNode, Node, NodePatch, RootRecord, Sides, Subtree } from './node';
-import { ARTBOARD_GAP, DEFAULT_SWATCHES, LAYER_COLORS } from './node-defaults';
+import { DEFAULT_SWATCHES, LAYER_COLORS } from './node-defaults';
 import { repairTree } from './repair-tree';
 import { stepEndings } from './step-endings';
 
@@ -44,8 +45,9 @@ export interface DocumentJSON {
 export class Document extends DocumentHistory {
   static create(options: CreateOptions = {}): Document {
     const { name = 'Untitled-1', width = 612, height = 792, units = 'pt', artboards = 1 } = options;
-    const { colorMode = 'RGB', rasterResolution = 72, grid = null, spacing = ARTBOARD_GAP } = options;
+    const { colorMode = 'RGB', rasterResolution = 72, grid = null } = options;
     const bleed = bleedSides(options.bleed ?? 0);
+    const { spacing = artboardGap({ bleed, units }) } = options;
     const columns =
       options.columns && options.columns > 0 ? options.columns : Math.ceil(Math.sqrt(artboards));
     const layer = createLayer('Layer 1');

@@ -24,9 +24,6 @@ export const DEFAULT_STYLE: Readonly<StyleFields> = Object.freeze({
 
 export const STYLE_KEYS = Object.freeze(Object.keys(DEFAULT_STYLE)) as readonly (keyof StyleFields)[];
 
-/** Between artboards that nobody has placed, in points. */
-export const ARTBOARD_GAP = 20;
-
 /** The highlight colours of layers, taken in turn. */
 export const LAYER_COLORS: readonly string[] = Object.freeze([
   '#4f80ff',

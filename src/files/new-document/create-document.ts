@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
+import { artboardGap } from '../../core/document/artboard-gap';
 import { Document } from '../../core/document/document';
 import type { RootRecord } from '../../core/document/node';
-import { ARTBOARD_GAP } from '../../core/document/node-defaults';
 import { declarePreferences } from '../../core/document/preferences';
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
@@ -82,7 +82,7 @@ function withinLimits(preset: DocumentPreset) {
     bleed,
     colorMode: preset.colorMode === 'CMYK' ? ('CMYK' as const) : ('RGB' as const),
     rasterResolution: within(preset.rasterResolution, 72, 2400),
-    spacing: within(preset.spacing ?? ARTBOARD_GAP, 0, maxSize),
+    spacing: within(preset.spacing ?? artboardGap({ bleed, units }), 0, maxSize),
     columns: Math.round(within(preset.columns, 0, maxArtboards)),
   };
 }

@@ -1,5 +1,5 @@
+import { artboardGap, enteredGap } from '../../core/document/artboard-gap';
 import type { Sides } from '../../core/document/node';
-import { ARTBOARD_GAP } from '../../core/document/node-defaults';
 import { evaluateExpression, UNITS } from '../../core/document/units';
 import { RASTER_RESOLUTION_PRESETS } from '../../engines/filters/raster-options';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
@@ -37,6 +37,7 @@ export function detailsForm(
 ): DetailsForm {
   let unit = 'pt';
   let layout: ArtboardLayout = 'gridRow';
+  let isSpacingEntered = false;
 
   const lengthField = (label: string, onInput?: () => void) => lengthInput(label, () => unit, { onInput });
   const nameInput = buildElement('input', {
@@ -49,10 +50,14 @@ export function detailsForm(
   const width = lengthField('Width', () => showOrientation());
   const height = lengthField('Height', () => showOrientation());
   const artboards = textInput('Artboards', () => showLayoutBox());
-  const spacing = lengthField('Spacing');
+  const spacing = lengthField('Spacing', () => {
+    isSpacingEntered = true;
+  });
   const columns = textInput('Columns');
   columns.placeholder = 'Auto';
   const bleed = bleedFields(() => unit);
+  // The button that links the sides changes them, too.
+  for (const change of ['input', 'click']) bleed.el.addEventListener(change, () => fitSpacing());
   const lengths = [width, height, spacing, ...Object.values(bleed.sides)];
 
   const units = selectField('Units', UNIT_OPTIONS, unit, next => {
@@ -94,6 +99,12 @@ export function detailsForm(
   function showOrientation(): void {
     const [w, h] = [width.text.read(), height.text.read()];
     orientation.set(Number.isFinite(w + h) ? orientationOf(w, h) : null);
+  }
+  /** As long as nobody has entered a spacing, artboards stand far enough apart for their bleeds. */
+  function fitSpacing(): void {
+    if (isSpacingEntered) return;
+    const [top, bottom, left, right] = SIDES.map(side => bleed.sides[side].text.read() || 0);
+    spacing.text.show(artboardGap({ bleed: { top, bottom, left, right }, units: unit }));
   }
   function showLayoutBox(): void {
     const count = evaluateExpression(artboards.value);
@@ -163,8 +174,12 @@ export function detailsForm(
       setLayout(preset.layout ?? 'gridRow');
       setPressed(rtl, !!preset.rtl);
       showLayoutBox();
-      bleed.show(normalizeBleed(preset.bleed));
-      spacing.text.show(preset.spacing ?? ARTBOARD_GAP);
+      const sides = normalizeBleed(preset.bleed);
+      bleed.show(sides);
+      const entered = enteredGap(preset.spacing, { bleed: sides, units: unit });
+      isSpacingEntered = entered !== undefined;
+      spacing.text.show(entered ?? 0);
+      fitSpacing();
       colorMode.set(preset.colorMode === 'CMYK' ? 'CMYK' : 'RGB');
       if (preset.rasterResolution) resolution.set(preset.rasterResolution);
       if (preset.previewMode) preview.set(preset.previewMode);

@@ -1,6 +1,6 @@
 import { isFiniteNumber, roundTo } from '../../base/numbers';
+import { artboardGap, LEAST_ARTBOARD_GAP } from '../../core/document/artboard-gap';
 import type { Sides } from '../../core/document/node';
-import { ARTBOARD_GAP } from '../../core/document/node-defaults';
 import { evaluateExpression, formatLength, mmToPt, parseLength, UNITS } from '../../core/document/units';
 
 export type ColorMode = 'RGB' | 'CMYK';
@@ -207,7 +207,7 @@ export function validateNewDocument(input: DocumentInput): Validation {
 
   const layout: LayoutSettings = {};
   if (artboards > 1) {
-    layout.spacing = isEmpty(input.spacing) ? ARTBOARD_GAP : length(input.spacing);
+    layout.spacing = isEmpty(input.spacing) ? artboardGap({ bleed, units }) : length(input.spacing);
     if (!isWithin(layout.spacing, 0, maxSize))
       return wrong('spacing', `Spacing must be between 0 and ${maxSize} pt.`);
     layout.columns = isEmpty(input.columns) ? 0 : evaluateExpression(String(input.columns));
@@ -238,7 +238,7 @@ export function artboardLayout(
   count: number,
   width: number,
   height: number,
-  { layout = 'gridRow', spacing = ARTBOARD_GAP, columns = 0, rtl = false }: LayoutSettings = {},
+  { layout = 'gridRow', spacing = LEAST_ARTBOARD_GAP, columns = 0, rtl = false }: LayoutSettings = {},
 ): { x: number; y: number }[] {
   const n = columns > 0 ? Math.max(1, Math.round(columns)) : Math.max(1, Math.ceil(Math.sqrt(count)));
   const cells = Array.from({ length: count }, (_, i): [column: number, row: number] => {

@@ -67,6 +67,28 @@ describe('the New Document dialog', () => {
     expect(doc.canUndo || doc.dirty).toBe(false);
   });
 
+  it('keeps artboards as far apart as their bleeds need, until another spacing is entered', async () => {
+    const gapOf = async () => {
+      await pressInDialog('Create');
+      const [first, second] = (await asked)!.doc.artboards;
+      return Math.round(second.x - first.x - first.w);
+    };
+    await open();
+    button('A4').click();
+    type('Artboards', '2');
+    type('Top', '20');
+    expect(field('Spacing').value).toBe('40');
+    expect(await gapOf()).toBe(113);
+    await open();
+    type('Top', '5');
+    expect(field('Spacing').value).toBe('10');
+    type('Spacing', '0');
+    type('Top', '20');
+    expect(await gapOf()).toBe(0);
+    await open();
+    expect(field('Spacing').value).toBe('0');
+  });
+
   it('gives documents for print their grays in black ink alone', async () => {
     await open();
     button('Letter').click();
