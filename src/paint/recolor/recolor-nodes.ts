@@ -143,7 +143,9 @@ function countColors(
     const key = keyOf(color);
     found.set(key, { ...color, count: (found.get(key)?.count ?? 0) + 1 });
   };
-  for (const node of nodes) for (const paint of shownPaints(node)) if (paint) colorsOf(paint).forEach(add);
+  for (const node of nodes)
+    for (const paint of shownPaints(node))
+      if (paint && paint.type !== 'freeform') colorsOf(paint).forEach(add);
   return [...found.values()].sort((a, b) => b.count - a.count);
 }
 
