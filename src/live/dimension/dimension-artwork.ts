@@ -15,8 +15,7 @@ import type { Arc, DimensionLayout, LineEnd } from './layout-parts';
 import { labelMeasures } from './measure-label';
 
 /** The line width of ticks. */
-export const heavyWidth = ({ lineWidth }: DimensionStyle): number =>
-  Math.max(1.6 * lineWidth, lineWidth + 0.5);
+const heavyWidth = ({ lineWidth }: DimensionStyle): number => Math.max(1.6 * lineWidth, lineWidth + 0.5);
 
 export interface EndShape {
   anchors: Anchor[];

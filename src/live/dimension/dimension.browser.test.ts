@@ -1,17 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { documents } from '../../../test/documents/dimensions';
-import { canvasPicture, galleryDocument } from '../../../test/documents/gallery';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
+import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createPath } from '../../core/document/create-node';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import { generatedTexts } from '../../type/generated-texts';
 import { createDimension } from './create-dimension';
 import { type DimensionNode, isDimension } from './dimension-record';
 import { dimensionSection } from './dimension-section';
-import { drawDimension } from './draw-dimension';
 import { dimensionGeometry } from './held-points';
 import { installDimensions } from './install';
 
@@ -234,32 +233,6 @@ test('a scale that was chosen before the first dimension holds for the document'
   ] as const)
     click(place);
   expect(dimensions().map(text).at(-1)).toBe('5.00 ft');
-});
-
-test('the screen shows what files get', async () => {
-  const doc = await galleryDocument(documents.dimensions());
-  hand = await startHand(doc, installDimensions);
-  const [shown, written] = [false, true].map(strict => {
-    const canvas = canvasPicture(doc, { strict });
-    return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
-  });
-  expect(shown.data).not.toEqual(written.data);
-  expect(unlikePixels(shown, written)).toBeLessThan(0.0005);
-});
-
-test('lines are whole, whatever was dashed before them', async () => {
-  await start();
-  hand.click([100, 100]);
-  hand.click([200, 100]);
-  hand.click([150, 60]);
-  const context = new OffscreenCanvas(300, 200).getContext('2d')!;
-  const drawn = (dash: number[]) => {
-    context.clearRect(0, 0, 300, 200);
-    context.setLineDash(dash);
-    expect(drawDimension(context as never, hand.editor.doc, dimensions()[0], {})).toBe(true);
-    return context.getImageData(0, 0, 300, 200).data;
-  };
-  expect(drawn([3, 5])).toEqual(drawn([]));
 });
 
 test('the first picture waits for the font of its figures', async () => {

@@ -34,10 +34,6 @@ export function installDimensions(app: App): void {
     test: isDimension,
     deps: (doc, node) => now(artwork)?.dimensionDependencies(doc, node as DimensionNode) ?? [],
     generate: (doc, node) => now(artwork)?.generateDimension(doc, node as DimensionNode) ?? { items: [] },
-    draw: (context, doc, node, drawn) =>
-      now(artwork)?.drawDimension(context, doc, node as DimensionNode, drawn) ?? false,
-    keepsContext: true,
-    bounds: (doc, node, kind) => now(artwork)?.paintedBounds(doc, node as DimensionNode, kind),
     transformParams: (node, ...how) =>
       now(artwork)?.transformDimension(node as DimensionNode, ...how) ?? null,
   });

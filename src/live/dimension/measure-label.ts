@@ -1,21 +1,16 @@
 import { createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
-import type { ResolvedStyle } from '../../core/document/text-types';
 import { onTextCachesReset } from '../../engines/type/layout/hooks';
 import { layoutText } from '../../engines/type/layout/layout';
-import { textPieces } from '../../engines/type/layout/text-strings';
 import type { DimensionStyle } from './dimension-record';
 
 /** Widths by font and text, in ems. */
 let widths = new Map<string, number>();
-/** By font, the style of labels that are drawn as strings. */
-let styles = new Map<string, ResolvedStyle | null>();
 /** Another one as soon as fonts have come or gone, after which every label may be wider. */
 let measured = {};
 
 onTextCachesReset(() => {
   widths = new Map();
-  styles = new Map();
   measured = {};
 });
 
@@ -32,18 +27,6 @@ export function measureDimensionLabel(
   let ems = 0;
   for (const part of text.match(/\d|\D+/g) ?? []) ems += widthOf(part, fontFamily);
   return { w: ems * fontSize, h: fontSize };
-}
-
-/** The style of a label, if its font draws figures as strings and not one by one. */
-export function stringStyle(fontFamily: string): ResolvedStyle | null {
-  let style = styles.get(fontFamily);
-  if (style === undefined) {
-    const layout = layoutText(createText('0123456789', 0, 0, { char: { ...CHAR_DEFAULTS, fontFamily } }));
-    const pieces = textPieces(layout, layout.lines[0]);
-    style = pieces.length === 1 && pieces[0].string ? layout.chars.sty[0] : null;
-    styles.set(fontFamily, style);
-  }
-  return style;
 }
 
 function widthOf(text: string, fontFamily: string): number {
