@@ -1,10 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { documents } from '../../../test/documents/dimensions';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
-import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createPath } from '../../core/document/create-node';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import { generatedTexts } from '../../type/generated-texts';
