@@ -2,8 +2,8 @@ import type { OnProgress } from './long-work';
 import { isExpectedError } from './user-error';
 
 /**
- * What a worker tells the page: that its script runs, then for each job any number of shares and one answer or failure.
- * It gets one job at a time.
+ * Messages from a worker to the page: first that its script runs, then for each job any number of progress
+ * messages and one result or failure. A worker gets one job at a time.
  */
 export type WorkerMessage<Answer> =
   | { isReady: true }
@@ -12,8 +12,8 @@ export type WorkerMessage<Answer> =
   | { failure: string; reason: 'told' | 'memory' | 'fault' };
 
 /**
- * The whole script of a worker: does what `WorkerJobs` in the page asks for. `buffers` are those of an answer that are
- * handed over instead of copied.
+ * Runs in a worker and answers the requests of `WorkerJobs`. `buffers` returns the buffers of a result that
+ * are transferred instead of copied.
  */
 export function answerJobs<Request, Answer>(
   work: (request: Request, onProgress: OnProgress) => Answer | Promise<Answer>,
@@ -40,6 +40,6 @@ export function answerJobs<Request, Answer>(
 
 function reasonOf(error: unknown): 'told' | 'memory' | 'fault' {
   if (isExpectedError(error)) return 'told';
-  // Browsers have no error of its own for this.
+  // Browsers have no specific error type for this.
   return /\bmemory\b|allocation failed/i.test(String(error)) ? 'memory' : 'fault';
 }

@@ -1,13 +1,14 @@
 import { type Late, loadOnce } from './load-once';
 
 const missing = new Set<Late<unknown>>();
-/** Those that somebody has done without. */
+/** Modules that were requested by `now` but not loaded yet. */
 const missed = new Set<Late<unknown>>();
 const listeners = new Set<() => void>();
 
 /**
- * For modules that artwork is measured, drawn or changed with, though an empty document needs none of them. Documents
- * from files wait until all are there (`artworkReady`). Whoever needs one at once asks `now`.
+ * Declares a module for measuring, drawing or changing artwork that an empty document doesn't need. Documents
+ * from files wait until all of them are loaded (`artworkReady`). Code that needs the module synchronously
+ * uses `now`.
  */
 export function artworkModule<T>(fetch: () => Promise<T>): Late<T> {
   const late = loadOnce(fetch, () => {
@@ -18,15 +19,15 @@ export function artworkModule<T>(fetch: () => Promise<T>): Late<T> {
   return late;
 }
 
-/** Resolves when every kind of artwork can be drawn. */
+/** Resolves when all artwork modules are loaded. */
 export async function artworkReady(): Promise<void> {
-  // One may bring others.
+  // Loading a module can add further ones.
   while (missing.size) await Promise.all([...missing].map(late => late()));
 }
 
 /**
- * The module if it is here. Else it is fetched, and everything is measured and drawn again when it has come: until then
- * the caller does without.
+ * Returns the module if it is loaded. Otherwise it is loaded, and then everything is measured and drawn
+ * again. The caller has to do without it until then.
  */
 export function now<T>(late: Late<T>): T | undefined {
   if (!late.value) {
@@ -36,7 +37,7 @@ export function now<T>(late: Late<T>): T | undefined {
   return late.value;
 }
 
-/** Calls back whenever a module has come that was missed before, for all that keeps what was made without it. */
+/** Calls `listener` whenever a module has loaded that `now` couldn't return before. Used to clear caches. */
 export function onArtworkModule(listener: () => void): void {
   listeners.add(listener);
 }

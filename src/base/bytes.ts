@@ -1,4 +1,4 @@
-/** All parts in one array; a single part is answered as it is. */
+/** Joins all parts in one array. Returns a single part unchanged. */
 export function joinBytes(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
   if (parts.length === 1) return parts[0] as Uint8Array<ArrayBuffer>;
   const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
@@ -10,9 +10,9 @@ export function joinBytes(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer>
   return joined;
 }
 
-/** Standard base64 with padding (RFC 4648). */
+/** Encodes bytes as standard base64 with padding (RFC 4648). */
 export function toBase64(bytes: Uint8Array): string {
-  // A multiple of three, so that the pieces' texts join without padding between them.
+  // A multiple of three, so that no padding is needed between the pieces.
   const step = 3 * 4096;
   let text = '';
   for (let at = 0; at < bytes.length; at += step) {
@@ -21,7 +21,7 @@ export function toBase64(bytes: Uint8Array): string {
   return text;
 }
 
-/** The bytes behind standard base64; throws when the text is none. */
+/** Decodes standard base64. Throws if the text is invalid. */
 export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
   const binary = atob(text);
   const bytes = new Uint8Array(binary.length);
@@ -31,7 +31,7 @@ export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
 
 let crcTables: Uint32Array | undefined;
 
-/** What each byte does to the checksum, and what it does with one, two and three more bytes behind it. */
+/** Returns the checksum table for each byte, and for the byte followed by one, two or three more. */
 function makeCrcTables(): Uint32Array {
   const tables = new Uint32Array(1024);
   for (let n = 0; n < 256; n++) {
@@ -43,7 +43,10 @@ function makeCrcTables(): Uint32Array {
   return tables;
 }
 
-/** The CRC-32 of ZIP, gzip and PNG, as an unsigned number. Takes four bytes at a time: archives are large. */
+/**
+ * Returns the CRC-32 of ZIP, gzip and PNG as an unsigned number. Processes four bytes at a time, since
+ * archives can be large.
+ */
 export function crc32(bytes: Uint8Array): number {
   crcTables ??= makeCrcTables();
   const tables = crcTables;

@@ -1,8 +1,8 @@
 import { isEqual } from './equal';
 
 /**
- * What `now` says otherwise than `old`; members that it lost have no value. A dialog that answers a whole record writes
- * these alone, since collaborators may have changed the others while it was open.
+ * Returns the members of `now` that differ from `old`. Removed members are undefined. Dialogs that edit a
+ * whole record should only write these, since collaborators may have changed the others meanwhile.
  */
 export function changedMembers<T extends object>(old: T, now: T): Partial<T> {
   const changed: Partial<T> = {};

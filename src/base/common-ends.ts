@@ -1,4 +1,6 @@
-/** How much two texts have in common at the start and at the end, without parting a character. */
+/**
+ * Returns how many units two texts have in common at the start and at the end. Doesn't split surrogate pairs.
+ */
 export function commonEnds(a: string, b: string): [start: number, end: number] {
   const shorter = Math.min(a.length, b.length);
   let start = 0;

@@ -1,6 +1,9 @@
 import { UserError } from './user-error';
 
-/** Downloads and compiles a module, while it arrives where the platform can do that. `failure` tells people. */
+/**
+ * Downloads and compiles a WebAssembly module, if possible while it is still downloading. `failure` is the
+ * message shown if the download fails.
+ */
 export async function compileWasm(url: URL, failure: string): Promise<WebAssembly.Module> {
   const response = await fetch(url);
   if (!response.ok) throw new UserError(failure);
@@ -10,7 +13,7 @@ export async function compileWasm(url: URL, failure: string): Promise<WebAssembl
     try {
       return await WebAssembly.compileStreaming(copy);
     } catch {
-      // The whole file may still compile.
+      // Compiling the complete file may still work.
     }
   }
   return WebAssembly.compile(await response.arrayBuffer());

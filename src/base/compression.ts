@@ -1,20 +1,20 @@
 import { joinBytes } from './bytes';
 import { timeSlices } from './time-slices';
 
-/** Thrown when compressing or decompressing gives more bytes than allowed. */
+/** Thrown when the output of compression or decompression exceeds the allowed size. */
 export class SizeLimitError extends RangeError {
   override name = 'SizeLimitError';
 }
 
-/** Takes bytes piece by piece and answers what they became in the end. */
+/** Takes bytes piece by piece and returns the converted result at the end. */
 export interface ByteSink {
   write(bytes: Uint8Array): Promise<void>;
   finish(): Promise<Uint8Array<ArrayBuffer>>;
-  /** Drops everything; the sink can't be used any more. */
+  /** Discards everything. The sink can't be used afterwards. */
   abort(): void;
 }
 
-/** Small enough that even the most compressible piece can't unpack to much before it is counted. */
+/** Small enough that even the most compressible piece can't expand too much before its output is counted. */
 const PIECE = 32_768;
 
 /** Whether the platform can both compress and decompress this format. */
@@ -27,7 +27,9 @@ export function canCompress(format: CompressionFormat = 'gzip'): boolean {
   }
 }
 
-/** A sink that compresses, in slices that keep the page fluid, and stops when the output passes the limit. */
+/**
+ * Returns a sink that compresses. It keeps the page responsive and fails when the output exceeds the limit.
+ */
 export function compressor(format: CompressionFormat, limit = Number.POSITIVE_INFINITY): ByteSink {
   return streamSink(new CompressionStream(format), limit);
 }
@@ -36,7 +38,7 @@ export async function compress(bytes: Uint8Array, format: CompressionFormat, lim
   return throughSink(compressor(format, limit), bytes);
 }
 
-/** Unpacks bytes; throws `SizeLimitError` as soon as the output passes the limit, without keeping the rest. */
+/** Decompresses bytes. Throws `SizeLimitError` as soon as the output exceeds the limit. */
 export async function decompress(bytes: Uint8Array, format: CompressionFormat, limit?: number) {
   return throughSink(streamSink(new DecompressionStream(format), limit), bytes);
 }
@@ -52,11 +54,11 @@ function streamSink(
 ): ByteSink {
   const writer = stream.writable.getWriter();
   const output = collect(stream.readable as ReadableStream<Uint8Array>, limit);
-  // Whoever writes or finishes meets the failure; until then it must not count as unhandled.
+  // Errors are thrown by `write` or `finish`. Until then they must not be reported as unhandled.
   output.catch(() => {});
   writer.closed.catch(() => {});
   const pause = timeSlices();
-  /** A failure of the reading side, which also breaks the writing side, is the one to tell. */
+  /** If reading has failed, writing fails, too. Report the original error. */
   const step = async (action: () => Promise<unknown>) => {
     try {
       await action();

@@ -1,6 +1,6 @@
 /**
- * How many items stand at the start of a list of which `holds` is true; it is for none behind the first of which it isn't. That is
- * the index of this one, found without looking at all.
+ * Returns how many items at the start of a list fulfill `holds`, by binary search. No item after the first
+ * one that doesn't may fulfill it.
  */
 export function countWhile<T>(items: ArrayLike<T>, holds: (item: T) => boolean): number {
   let [low, high] = [0, items.length];

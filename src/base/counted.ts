@@ -1,4 +1,4 @@
-/** A number with its noun, as "1 page" or "2 pages". */
+/** Returns a number with its noun, such as "1 page" or "2 pages". */
 export function counted(count: number, noun: string, plural = `${noun}s`): string {
   return `${count.toLocaleString()} ${count === 1 ? noun : plural}`;
 }

@@ -1,12 +1,12 @@
 /**
- * Synchronous events. `Events` maps event names to payload types; `undefined` means no payload.
- * Listeners run in the order in which they were added. One that throws doesn't keep the others from
- * hearing the event: its error is reported as an uncaught one.
+ * Synchronous events. `Events` maps event names to payload types; `undefined` means no payload. Listeners run
+ * in the order in which they were added. An error in one listener doesn't stop the others and is reported as
+ * uncaught.
  */
 export class Emitter<Events extends object = Record<string, unknown>> {
   private readonly listeners = new Map<keyof Events, Set<(payload: never) => void>>();
 
-  /** Adds a listener and gives the function that removes it again. */
+  /** Adds a listener. Returns a function that removes it. */
   on<K extends keyof Events>(event: K, listener: (payload: Events[K]) => void): () => void {
     let set = this.listeners.get(event);
     if (!set) this.listeners.set(event, (set = new Set()));
@@ -25,7 +25,7 @@ export class Emitter<Events extends object = Record<string, unknown>> {
     const set = this.listeners.get(event);
     if (!set) return;
     for (const listener of [...set]) {
-      // One of those before it may have removed it.
+      // An earlier listener may have removed this one.
       if (!set.has(listener)) continue;
       try {
         (listener as (payload: unknown) => void)(payload[0]);

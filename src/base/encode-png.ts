@@ -2,20 +2,23 @@ import { crc32, joinBytes } from './bytes';
 import { canCompress, compress } from './compression';
 import type { IndexedImage, PaletteColor, RasterImage } from './raster-image';
 
-/** The most bytes that one uncompressed block can hold. */
+/** Maximum size of an uncompressed block. */
 const BLOCK = 65535;
 
-/** A PNG file of plain RGBA bytes, uncompressed: for where the platform has no encoder. */
+/** Returns an uncompressed PNG file of RGBA pixels, for platforms without an encoder. */
 export function encodePng(pixels: ArrayLike<number>, width: number, height: number): Uint8Array<ArrayBuffer> {
   const line = 4 * width;
   const rows = new Uint8Array((line + 1) * height);
-  // Each line begins with the number of its filter, 0 for none.
+  // Each row starts with its filter type; 0 means none.
   for (let row = 0; row < height; row++)
     for (let k = 0; k < line; k++) rows[row * (line + 1) + 1 + k] = pixels[row * line + k];
   return pngFile(width, height, RGBA, [pngChunk('IDAT', storedZlib(rows))]);
 }
 
-/** A picture as a small PNG file that keeps its resolution; without opacity where all of it is opaque. */
+/**
+ * Returns a compressed PNG file that keeps the resolution. Leaves out the alpha channel if all pixels are
+ * opaque.
+ */
 export async function compressPng({
   width,
   height,
@@ -28,7 +31,7 @@ export async function compressPng({
   const rows = new Uint8Array((channels * width + 1) * height);
   let to = 0;
   for (let row = 0, from = 0; row < height; row++) {
-    // Filter 1: each byte is the difference to that of the pixel before.
+    // Filter 1: each byte is the difference to the same byte of the previous pixel.
     rows[to++] = 1;
     for (let x = 0; x < width; x++, from += 4)
       for (let k = from; k < from + channels; k++) rows[to++] = x ? data[k] - data[k - 4] : data[k];
@@ -39,13 +42,16 @@ export async function compressPng({
   ]);
 }
 
-/** Packs bytes as PNG and PDF files hold them; where the platform can't, they are only wrapped. */
+/**
+ * Compresses bytes in the zlib format of PNG and PDF. Stores them uncompressed if the platform can't
+ * compress.
+ */
 async function zlibDeflate(bytes: Uint8Array): Promise<Uint8Array> {
   if (canCompress('deflate')) {
     try {
       return await compress(bytes, 'deflate');
     } catch {
-      // Wrapped, they are as good.
+      // Store them uncompressed instead.
     }
   }
   return storedZlib(bytes);
@@ -56,18 +62,17 @@ export function isOpaque({ data }: RasterImage): boolean {
   return true;
 }
 
-/** The part of a PNG file that says how many of its pixels make an inch. */
+/** Returns the PNG chunk with the resolution in pixels per inch. */
 export function resolutionChunk(ppi: number): Uint8Array {
   const perMetre = bigEndian(Math.round(ppi / 0.0254));
   return pngChunk('pHYs', joinBytes([perMetre, perMetre, Uint8Array.of(1)]));
 }
 
-/** Where the first chunk of a PNG file, its header, ends. */
+/** End of the header, the first chunk of a PNG file. */
 const HEADER_END = 33;
-/** What else may say how colours are meant. */
+/** Chunks that a color profile replaces. */
 const COLOR_CHUNKS = new Set(['sRGB', 'gAMA', 'cHRM', 'iCCP']);
 
-/** A PNG file whose colours are those of a profile. */
 export async function withColorProfile(
   png: Uint8Array<ArrayBuffer>,
   profile: Uint8Array,
@@ -85,12 +90,12 @@ export async function withColorProfile(
   return joinBytes([png.subarray(0, HEADER_END), chunk, ...kept]);
 }
 
-/** What a PNG file says its pixels are. */
+/** Color types of PNG files. */
 const RGB = 2;
 const INDEXED = 3;
 const RGBA = 6;
 
-/** A PNG file whose pixels are numbers of palette entries. */
+/** Returns a PNG file whose pixels are palette indexes. */
 export async function encodePng8(
   width: number,
   height: number,
@@ -106,19 +111,22 @@ export async function encodePng8(
   ]);
 }
 
-/** A picture whose pixels are numbers of palette entries, packed as the formats of scans and screens have them. */
+/** An image with palette indexes packed into bits, as in formats for scans and screens. */
 export interface PackedImage {
   width: number;
   height: number;
-  /** Of each pixel: 1, 2, 4 or 8. The first pixel has the highest bits of a byte; each row begins with a new one. */
+  /**
+   * Bits per pixel: 1, 2, 4 or 8. The first pixel is in the highest bits of a byte. Each row starts with a
+   * new byte.
+   */
   bits: number;
   data: Uint8Array;
   palette: readonly PaletteColor[];
-  /** The opacity of each entry, 0 to 255; absent where all are opaque. */
+  /** The opacity of each palette entry, 0 to 255; absent if all are opaque. */
   alpha?: readonly number[];
 }
 
-/** A PNG file of packed pixels, which never take more memory than they do now. */
+/** Returns a PNG file of packed pixels, without unpacking them in memory. */
 export async function packedPng({
   width,
   height,

@@ -1,4 +1,4 @@
-/** Whether two plain values hold the same data, whatever their identity; an absent field differs from a null one. */
+/** Whether two plain values contain equal data. A missing field differs from a null one. */
 export function isEqual(a: unknown, b: unknown): boolean {
   if (a === b || Object.is(a, b)) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b || Array.isArray(a) !== Array.isArray(b))
@@ -9,7 +9,7 @@ export function isEqual(a: unknown, b: unknown): boolean {
     return true;
   }
   const [left, right] = [a as Record<string, unknown>, b as Record<string, unknown>];
-  // Lists of keys would be made for thousands of paints.
+  // Don't create arrays of keys, since this runs for thousands of paints.
   let more = 0;
   for (const key in left) {
     const value = right[key];
@@ -21,7 +21,7 @@ export function isEqual(a: unknown, b: unknown): boolean {
   return more === 0;
 }
 
-/** Whether two values hold the same data once they were JSON: a field without a value counts as absent. */
+/** Whether two values would be equal as JSON. A field without a value counts as missing. */
 export function deepEqual(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b || Array.isArray(a) !== Array.isArray(b))
@@ -37,7 +37,7 @@ export function deepEqual(a: unknown, b: unknown): boolean {
   return true;
 }
 
-/** Whether two lists hold the same objects; a missing list equals only a missing one. */
+/** Whether two lists contain identical items. Null only equals null. */
 export function sameItems(a: readonly unknown[] | null, b: readonly unknown[] | null): boolean {
   if (a === b) return true;
   return !!a && !!b && a.length === b.length && a.every((item, i) => item === b[i]);

@@ -1,4 +1,4 @@
-/** A file size for people: "812 B", "10.0 KB", "3.4 MB". */
+/** Formats a file size: "812 B", "10.0 KB", "3.4 MB". */
 export function formatBytes(count: number): string {
   if (!Number.isFinite(count)) return '';
   if (count < 1024) return `${count} B`;

@@ -1,4 +1,4 @@
-/** Bytes that come one after the other, up to a limit. Whoever writes many reserves room once and fills `data`. */
+/** A byte array that grows up to a limit. To write many bytes, call `reserve` once and write to `data`. */
 export class GrowingBytes {
   data: Uint8Array<ArrayBuffer>;
   length = 0;
@@ -9,7 +9,7 @@ export class GrowingBytes {
     this.data = new Uint8Array(Math.min(Math.max(1024, expected), limit));
   }
 
-  /** Makes room for more bytes and answers how many of them fit. */
+  /** Makes room for more bytes. Returns how many of them fit. */
   reserve(count: number): number {
     const needed = Math.min(this.length + count, this.limit);
     if (needed > this.data.length) {
@@ -20,7 +20,7 @@ export class GrowingBytes {
     return needed - this.length;
   }
 
-  /** Appends `count` bytes that begin at `from`, which may be those that this call writes. */
+  /** Appends `count` bytes copied from `from`. The source may overlap the bytes being written. */
   repeat(from: number, count: number): void {
     const end = this.length + this.reserve(count);
     const { data } = this;

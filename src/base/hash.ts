@@ -1,4 +1,4 @@
-/** The 32-bit FNV-1a hash of a text's UTF-16 units: a short key for caches, not for security. */
+/** Returns the 32-bit FNV-1a hash of a text's UTF-16 units. For cache keys, not for security. */
 export function fnv1a(text: string): number {
   let hash = 0x811c9dc5;
   for (let i = 0; i < text.length; i++) {
@@ -8,7 +8,7 @@ export function fnv1a(text: string): number {
   return hash >>> 0;
 }
 
-/** The FNV-1a hash of a text as eight hexadecimal digits, for names of files. */
+/** Returns the FNV-1a hash of a text as eight hexadecimal digits, for file names. */
 export function fnv1aHex(text: string): string {
   return fnv1a(text).toString(16).padStart(8, '0');
 }

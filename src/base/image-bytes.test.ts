@@ -3,7 +3,7 @@ import { bytesToDataUrl, dataUrlToBytes, imageSize, jpegInfo, sniffMime, svgImag
 
 const ascii = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0));
 
-/** A file that begins so, with zeros up to 40 bytes. */
+/** Returns a file of 40 bytes with the given start, filled up with zeros. */
 function file(start: string, ...rest: [at: number, bytes: number[]][]): Uint8Array {
   const bytes = new Uint8Array(40);
   bytes.set(ascii(start));

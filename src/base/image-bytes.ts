@@ -1,6 +1,6 @@
 import { fromBase64, joinBytes, toBase64 } from './bytes';
 
-/** A picture format that browsers show, as its bytes begin. */
+/** Image formats that browsers show and that can be recognized by their first bytes. */
 export type PictureMime = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp';
 
 export interface PixelSize {
@@ -9,19 +9,19 @@ export interface PixelSize {
 }
 
 export interface JpegInfo extends PixelSize {
-  /** Channels of colour: 1 for gray, 3 for most pictures, 4 for CMYK. */
+  /** Number of color channels: 1 for gray, 3 for most images, 4 for CMYK. */
   components: number;
   progressive: boolean;
   /**
-   * How the stored picture has to be turned and mirrored (1 to 8; 1 is upright). Browsers do so by themselves, readers of
-   * other files that hold a JPEG don't.
+   * EXIF orientation, 1 to 8: how the stored image must be rotated and mirrored; 1 means not at all. Browsers
+   * apply it automatically, readers of other files that contain a JPEG don't.
    */
   orientation: number;
-  /** The byte that tells it; 0 without one. */
+  /** Index of the byte with the orientation; 0 if there is none. */
   orientationAt: number;
 }
 
-/** What a picture is by its first bytes, whatever its name says; null for anything that browsers don't show. */
+/** Returns the format of an image by its first bytes, or null for anything that browsers don't show. */
 export function sniffMime(bytes: Uint8Array | null | undefined): PictureMime | null {
   if (!bytes || bytes.length < 12) return null;
   if (hasText(bytes, 0, '\x89PNG')) return 'image/png';
@@ -32,8 +32,8 @@ export function sniffMime(bytes: Uint8Array | null | undefined): PictureMime | n
 }
 
 /**
- * The size in pixels that the header of a PNG, GIF, JPEG or WebP tells, as browsers show the picture: photos of a camera
- * that was held upright are stored lying. Null for a broken header and for other files.
+ * Returns the size in pixels from the header of a PNG, GIF, JPEG or WebP, as browsers show the image. Photos
+ * taken in portrait format may be stored rotated. Null for damaged headers and other files.
  */
 export function imageSize(bytes: Uint8Array): PixelSize | null {
   const mime = sniffMime(bytes);
@@ -49,7 +49,7 @@ export function imageSize(bytes: Uint8Array): PixelSize | null {
     if (mime === 'image/gif') return { width: view.getUint16(6, true), height: view.getUint16(8, true) };
     return mime === 'image/webp' ? webpSize(view) : null;
   } catch {
-    // The header is cut off.
+    // The header is incomplete.
     return null;
   }
 }
@@ -65,7 +65,10 @@ function webpSize(view: DataView): PixelSize | null {
   return { width: (bits & 0x3fff) + 1, height: ((bits >> 14) & 0x3fff) + 1 };
 }
 
-/** What the headers of a JPEG tell, its size as it is stored; null for other files and for one without a picture. */
+/**
+ * Returns the data from the headers of a JPEG, with its size as stored. Null for other files and those
+ * without an image.
+ */
 export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
   if (bytes[0] !== 0xff || bytes[1] !== 0xd8) return null;
   const word = (at: number) => bytes[at] * 256 + bytes[at + 1];
@@ -95,7 +98,7 @@ export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
   return null;
 }
 
-/** The color profile that a JPEG brings along, which may lie in several parts. */
+/** Returns the color profile embedded in a JPEG, which can be split into several parts. */
 export function jpegProfile(bytes: Uint8Array): Uint8Array<ArrayBuffer> | null {
   const parts: Uint8Array[] = [];
   for (let at = 2; bytes[at] === 0xff && bytes[at + 1] !== 0xda; ) {
@@ -109,7 +112,7 @@ export function jpegProfile(bytes: Uint8Array): Uint8Array<ArrayBuffer> | null {
 
 const EXIF = 'Exif\0\0';
 
-/** What a camera wrote into a JPEG, laid out like a TIFF file; null without any. */
+/** Returns the EXIF data of a JPEG, which has the structure of a TIFF file, or null if there is none. */
 export function exifNotes(bytes: Uint8Array): Uint8Array | null {
   for (let at = 2; bytes[at] === 0xff && bytes[at + 1] !== 0xda; ) {
     const end = at + 2 + bytes[at + 2] * 256 + bytes[at + 3];
@@ -119,7 +122,7 @@ export function exifNotes(bytes: Uint8Array): Uint8Array | null {
   return null;
 }
 
-/** Where a camera's notes tell the orientation; 0 where they name none. */
+/** Returns the index of the orientation in EXIF data; 0 if there is none. */
 export function exifOrientation(notes: Uint8Array): number {
   const found = exifEntry(notes, 0x112);
   if (!found) return 0;
@@ -128,7 +131,7 @@ export function exifOrientation(notes: Uint8Array): number {
   return orientation >= 1 && orientation <= 8 ? entry + (isLittle ? 8 : 9) : 0;
 }
 
-/** A whole number or a fraction in a camera's notes; 0 where there is none. */
+/** Returns an integer or fraction from EXIF data; 0 if there is none. */
 export function exifValue(notes: Uint8Array, tag: number): number {
   const found = exifEntry(notes, tag);
   if (!found) return 0;
@@ -139,7 +142,7 @@ export function exifValue(notes: Uint8Array, tag: number): number {
   return view.getUint32(at, isLittle) / (view.getUint32(at + 4, isLittle) || 1);
 }
 
-/** Where the first list of a camera's notes has something; nothing for notes that are cut off before. */
+/** Finds an entry in the first directory of EXIF data. Null if it is missing or cut off. */
 function exifEntry(
   notes: Uint8Array,
   tag: number,
@@ -152,12 +155,12 @@ function exifEntry(
       if (view.getUint16(entry, isLittle) === tag && entry + 12 <= view.byteLength)
         return { view, entry, isLittle };
   } catch {
-    // The notes are cut off.
+    // The data is incomplete.
   }
   return null;
 }
 
-/** The size that an SVG text gives itself, in its own units; null when it has none. */
+/** Returns the size that an SVG text specifies, in its own units, or null if there is none. */
 export function svgImageSize(text: string): PixelSize | null {
   const tag = /<svg(?:\s(?:"[^"]*"|'[^']*'|[^>"'])*)?>/i.exec(text)?.[0] ?? '';
   const values = new Map(
@@ -176,7 +179,7 @@ export function svgImageSize(text: string): PixelSize | null {
   return box.length === 4 && box.every(Number.isFinite) ? { width: box[2], height: box[3] } : null;
 }
 
-/** What a `data:` address holds; null for other addresses and damaged ones. */
+/** Decodes a `data:` URL. Null for other and invalid URLs. */
 export function dataUrlToBytes(url: string): { mime: string; bytes: Uint8Array<ArrayBuffer> } | null {
   const comma = url.indexOf(',');
   const head = /^data:([^;,]*)((?:;[^;,]*)*)$/i.exec(url.slice(0, Math.max(0, comma)));

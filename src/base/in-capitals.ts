@@ -1,4 +1,7 @@
-/** A text by which letters can be compared that are the same in another case. Those with longer capitals stay as they are. */
+/**
+ * Converts a text to uppercase for comparisons, without changing its length. Letters with longer capitals
+ * stay as they are.
+ */
 export function inCapitals(text: string): string {
   const capitals = text.toUpperCase();
   if (capitals.length === text.length) return capitals;

@@ -1,9 +1,9 @@
 import { GrowingBytes } from './growing-bytes';
 
 /**
- * Unpacks deflate data (RFC 1951), with or without the header of zlib, in one go. Unlike the browser's stream it answers
- * what a damaged or cut file still holds, and stops at `limit` bytes. Throws when there is nothing to be had. `ended`
- * hears how many bytes were read, for data that others follow.
+ * Decompresses deflate data (RFC 1951), with or without a zlib header. Unlike the browser's stream, it
+ * returns what a damaged or incomplete file still contains, and stops at `limit` bytes. Throws if nothing can
+ * be read. Calls `ended` with the number of bytes read, for data that is followed by more.
  */
 export function inflateBytes(
   bytes: Uint8Array,
@@ -23,7 +23,7 @@ export function inflateBytes(
 
 class InputEnd extends Error {}
 
-/** Codes up to this length are found with one look. */
+/** Codes up to this length are found with a single lookup. */
 const QUICK = 10;
 
 const LENGTH_ORDER = [16, 17, 18, 0, 8, 7, 9, 6, 10, 5, 11, 4, 12, 3, 13, 2, 14, 1, 15];
@@ -32,7 +32,7 @@ const LENGTHS = LENGTH_BITS.map((_, i) => (i === 28 ? 258 : 3 + sum(LENGTH_BITS,
 const DISTANCE_BITS = Array.from({ length: 30 }, (_, i) => Math.max(0, (i >> 1) - 1));
 const DISTANCES = DISTANCE_BITS.map((_, i) => 1 + sum(DISTANCE_BITS, i));
 
-/** How many values `count` codes with these extra bits stand for. */
+/** Returns how many values the first `count` codes represent, given their numbers of extra bits. */
 function sum(bits: readonly number[], count: number): number {
   return bits.slice(0, count).reduce((total, each) => total + 2 ** each, 0);
 }
@@ -53,7 +53,7 @@ class Inflater {
     this.checksum = isZlib ? 4 : 0;
   }
 
-  /** Where the data end, with their checksum. */
+  /** Number of input bytes read, including the checksum. */
   get consumed(): number {
     return Math.min(this.input.length, this.at - (this.bitCount >> 3) + this.checksum);
   }
@@ -129,7 +129,7 @@ class Inflater {
     }
   }
 
-  /** The next bits as a number, the first one lowest. */
+  /** Reads the next bits as a number, lowest bit first. */
   private take(count: number): number {
     this.fill();
     if (count > this.bitCount) throw new InputEnd();
@@ -163,7 +163,10 @@ class Inflater {
   }
 }
 
-/** A code in which shorter sequences come first; what is found has the symbol above the four bits of its length. */
+/**
+ * A canonical Huffman code. Lookups return the symbol, shifted left by four bits, plus the length of its
+ * code.
+ */
 class HuffmanCode {
   readonly quick = new Uint16Array(1 << QUICK);
   private readonly counts = new Uint16Array(16);
@@ -181,7 +184,7 @@ class HuffmanCode {
     for (let bits = 0; bits < this.quick.length; bits++) this.quick[bits] = this.find(bits, QUICK);
   }
 
-  /** What the given bits begin with, the first bit lowest; 0 for nothing. */
+  /** Returns the symbol at the start of the given bits, lowest bit first; 0 if there is none. */
   find(bits: number, longest = 15): number {
     let code = 0;
     let first = 0;
@@ -199,7 +202,7 @@ class HuffmanCode {
 }
 
 interface BlockCodes {
-  /** Bytes, the end of the block and the lengths of repeats. */
+  /** Codes for bytes, for the end of the block and for the lengths of repeats. */
   letters: HuffmanCode;
   distances: HuffmanCode;
 }

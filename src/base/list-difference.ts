@@ -1,16 +1,16 @@
 export type ListEdit = ['same' | 'del' | 'ins', string];
 
-/** Beyond so many pairs of entries a comparison takes too long. */
+/** Maximum number of pairs to compare. More would take too long. */
 const MOST_PAIRS = 4_000_000;
 
 /**
- * What has to be taken out of a list and put into it to make another one of it, entry by entry, so that as many as
- * possible stay. Null when both are too long to be compared.
+ * Returns the edits that turn one list into another and keep as many entries as possible. Null if the lists
+ * are too long to compare.
  */
 export function listDifference(a: readonly string[], b: readonly string[]): ListEdit[] | null {
   if (a.length * b.length > MOST_PAIRS) return null;
   const width = b.length + 1;
-  /** How many entries the rests of both have in common, from each pair of places on. */
+  /** For each pair of indexes, the number of common entries from there on. */
   const common = new Uint32Array((a.length + 1) * width);
   for (let i = a.length - 1; i >= 0; i--)
     for (let j = b.length - 1; j >= 0; j--) {

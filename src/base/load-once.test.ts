@@ -13,6 +13,6 @@ it('asks for no module without a connection, and for it again when there is one'
   const late = loadOnce(load);
   await expect(late()).rejects.toThrow(/could not be loaded/);
   expect(load).not.toHaveBeenCalled();
-  // On a machine without a network the program's own host still answers.
+  // On a machine without a network, the program's own host is still available.
   expect(await late()).toBe('module');
 });

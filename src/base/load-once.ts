@@ -1,14 +1,14 @@
 import { untilIdle } from './time-slices';
 import { UserError } from './user-error';
 
-/** Fetches something when it is first called, and keeps it. What has failed is tried again with the next call. */
+/** Loads something when it is first called, and caches it. After a failure, the next call tries again. */
 export interface Late<T> {
   (): Promise<T>;
-  /** There once it has arrived. */
+  /** Set once it is loaded. */
   readonly value?: T;
 }
 
-/** Also right after an update of the program, which has taken the old modules away. */
+/** Also shown after an update of the program has replaced the old modules. */
 export const MISSING_PART_ADVICE =
   "Check the connection and try again. If that doesn't help, save your work and reload the page.";
 
@@ -17,7 +17,9 @@ export const MISSING_PART = `A part of the program could not be loaded. ${MISSIN
 const waiting = new Set<Late<unknown>>();
 let hasFailed = false;
 
-/** Style sheets that could not be fetched. The modules that need them come without them when they are asked for again. */
+/**
+ * Style sheets that failed to load. When their modules are requested again, the browser doesn't reload them.
+ */
 const missingStyles = new Set<HTMLLinkElement>();
 globalThis.document?.addEventListener?.(
   'error',
@@ -28,8 +30,9 @@ globalThis.document?.addEventListener?.(
 );
 
 /**
- * Fails without a connection. Firefox never asks again for a module that it once failed to fetch, so that a feature
- * asked for in vain would be missing until the page is loaded anew. Offline, a host on this machine still answers.
+ * Rejects if there is no connection. Firefox never retries a module that once failed to load, so that the
+ * feature would be missing until the page is reloaded. A host on the same machine is available even when the
+ * browser is offline.
  */
 async function connected(): Promise<void> {
   const isDoubtful = hasFailed || globalThis.navigator?.onLine === false;
@@ -39,7 +42,7 @@ async function connected(): Promise<void> {
   missingStyles.clear();
 }
 
-/** Settles when the page has nothing else to do. Without a connection it looks for one every few seconds. */
+/** Resolves when the page is idle. Without a connection, it tries again every few seconds. */
 async function idleAndConnected(): Promise<void> {
   await untilIdle(500);
   await connected().catch(async () => {
@@ -49,9 +52,9 @@ async function idleAndConnected(): Promise<void> {
 }
 
 /**
- * For modules that the first drawing doesn't need: `const picker = loadOnce(() => import('./picker'))`, later
- * `(await picker()).open()`. Those that nobody has called are fetched in idle time, so that hardly anybody waits for
- * one. What is large and seldom needed is imported where it is used, without this.
+ * Declares a module that the first drawing doesn't need: `const picker = loadOnce(() => import('./picker'))`,
+ * later `(await picker()).open()`. Modules that aren't requested are loaded in idle time, so that users
+ * rarely wait. Import large, rarely needed modules directly where they are used instead.
  */
 export function loadOnce<T>(load: () => Promise<T>, arrived = () => {}): Late<T> {
   let coming: Promise<T> | undefined;
@@ -79,11 +82,11 @@ export function loadOnce<T>(load: () => Promise<T>, arrived = () => {}): Late<T>
   return late;
 }
 
-/** Fetches one after the other what nobody has asked for yet, each when `ready` says so. */
+/** Loads all modules that haven't been requested yet, one after another. Awaits `ready` before each. */
 export async function loadAhead(ready: () => Promise<unknown> = idleAndConnected): Promise<void> {
   for (const late of waiting) {
     await ready();
-    // What fails is tried again when it is needed.
+    // If this fails, it is tried again when the module is needed.
     await late().catch(() => {});
   }
 }

@@ -1,13 +1,16 @@
-/** Takes how much of the work is done, from 0 to 1. */
+/** Receives the progress, from 0 to 1. */
 export type OnProgress = (share: number) => void;
 
-/** What whoever waits for long work hands along. Cancelled work fails with an error for which `isCancelled` holds. */
+/**
+ * Progress and cancellation of long work. Canceled work rejects with an error for which `isCancelled` returns
+ * true.
+ */
 export interface WorkControls {
   onProgress?: OnProgress;
   signal?: AbortSignal;
 }
 
-/** Whether work ended because somebody cancelled it, which is no failure. */
+/** Whether an error only means that the work was canceled. */
 export function isCancelled(error: unknown): boolean {
   return (error as Error | null)?.name === 'AbortError';
 }

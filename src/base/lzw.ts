@@ -1,6 +1,6 @@
 import { GrowingBytes } from './growing-bytes';
 
-/** The LZW of TIFF and PDF: codes of 9 to 12 bits, the highest bit first. */
+/** The LZW variant of TIFF and PDF: codes of 9 to 12 bits, highest bit first. */
 
 const CLEAR = 256;
 const END = 257;
@@ -8,9 +8,9 @@ const FIRST_FREE = 258;
 const TABLE = 4096;
 
 /**
- * Unpacks LZW data, at most `limit` bytes; damaged data gives what comes before the damage. With an early change codes
- * grow one code before they have to, as in TIFF and in most PDF files. `ended` hears how many bytes were read, for data
- * that others follow.
+ * Decompresses at most `limit` bytes. Returns everything before the first error in damaged data. With
+ * `earlyChange`, codes get longer one code earlier than necessary, as in TIFF and most PDF files. Calls
+ * `ended` with the number of bytes read, for data that is followed by more.
  */
 export function lzwDecode(
   bytes: Uint8Array,
@@ -19,7 +19,7 @@ export function lzwDecode(
   ended?: (consumed: number) => void,
 ): Uint8Array<ArrayBuffer> {
   const output = new GrowingBytes(3 * bytes.length, limit);
-  // What a code stands for was written before: the string of the code before it and one byte more.
+  // Each code stands for earlier output: the string of the previous code and one more byte.
   const starts = new Uint32Array(TABLE);
   const lengths = new Uint32Array(TABLE);
   let free = FIRST_FREE;
@@ -59,10 +59,10 @@ export function lzwDecode(
   return output.written();
 }
 
-/** Twice as many places as there are strings, so that each is found near its own. */
+/** Size of the hash table: twice the number of strings, so that collisions are rare. */
 const PLACES = 2 * TABLE;
 
-/** Packs bytes so that `lzwDecode` with an early change reads them. */
+/** Compresses bytes for `lzwDecode` with an early change. */
 export function lzwEncode(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
   const output = new GrowingBytes(bytes.length >> 1);
   let bits = 0;
@@ -78,7 +78,7 @@ export function lzwEncode(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
     }
     bits &= (1 << bitCount) - 1;
   };
-  // Known strings, each as the code of all but its last byte and that byte; 0 is a free place.
+  // Known strings, each stored as the code of all but its last byte and that byte; 0 marks a free place.
   const strings = new Uint32Array(PLACES);
   const codes = new Uint16Array(PLACES);
   let free = FIRST_FREE;

@@ -1,6 +1,9 @@
 import { isRecord } from './is-record';
 
-/** The text of a chat message, which comes whole or in parts; null where it has none. What a model thought is no part of it. */
+/**
+ * Returns the text of a chat message, whose content is a text or a list of parts. Null if it has none. Leaves
+ * out the reasoning of a model.
+ */
 export function messageText(content: unknown): string | null {
   if (typeof content === 'string') return content;
   return Array.isArray(content) ? content.map(partText).join('') : null;

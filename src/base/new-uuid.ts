@@ -1,4 +1,4 @@
-/** Like `crypto.randomUUID`, which pages that came without https lack. */
+/** Like `crypto.randomUUID`, which isn't available on pages without https. */
 export function newUuid(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16));
   bytes[6] = (bytes[6] & 15) | 64;

@@ -1,6 +1,6 @@
 /**
- * Runs something slow for a value that keeps changing, such as that of a slider. One run at a time is under way; of what
- * comes meanwhile only the newest is run afterwards.
+ * Wraps a slow function for values that change quickly, such as those of a slider. Only one call runs at a
+ * time. Of the values passed meanwhile, only the newest is used.
  */
 export function newestOnly<T>(run: (value: T) => Promise<unknown>): (value: T) => Promise<void> {
   let waiting: { value: T } | null = null;

@@ -1,22 +1,22 @@
 import { countWhile } from './count-while';
 
-/** `value` kept within `min` and `max`. */
+/** Limits `value` to the range from `min` to `max`. */
 export function clamp(value: number, min: number, max: number): number {
   return value < min ? min : value > max ? max : value;
 }
 
-/** What lies the fraction `t` of the way from `a` to `b`. */
+/** Interpolates between `a` and `b`; `t` is the fraction of the way. */
 export function lerp(a: number, b: number, t: number): number {
   return a + (b - a) * t;
 }
 
-/** `value` rounded to the given number of decimals, without a negative zero. */
+/** Rounds `value` to the given number of decimals. Never returns negative zero. */
 export function roundTo(value: number, decimals: number): number {
   const factor = 10 ** decimals;
   return Math.round(value * factor) / factor + 0;
 }
 
-/** The same direction in degrees from 0 to below 360. */
+/** Returns the same direction in degrees, in [0, 360). */
 export function wholeTurn(degrees: number): number {
   return (((degrees % 360) + 360) % 360) + 0;
 }
@@ -26,7 +26,10 @@ export function isFiniteNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value);
 }
 
-/** The index of the last of some rising numbers that isn't above `value`; 0 when all are. */
+/**
+ * Returns the index of the last number that isn't above `value`; 0 if all are. The numbers must be in
+ * ascending order.
+ */
 export function lowerIndex(rising: ArrayLike<number>, value: number): number {
   let low = 0;
   let high = rising.length - 1;
@@ -38,7 +41,7 @@ export function lowerIndex(rising: ArrayLike<number>, value: number): number {
   return low;
 }
 
-/** How many of some rising numbers are no larger than `limit`, which is the index of the first one beyond it. */
+/** Returns how many numbers don't exceed `limit`. The numbers must be in ascending order. */
 export function countUpTo(rising: ArrayLike<number>, limit: number): number {
   return countWhile(rising, value => value <= limit);
 }

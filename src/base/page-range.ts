@@ -1,6 +1,6 @@
 /**
- * The pages that a text such as "1-3, 5" names, as indices in the order in which they are first named; null when it
- * names none, or one that isn't there.
+ * Parses a text such as "1-3, 5". Returns the indexes of the pages in the order in which they are first
+ * named, or null if there are none or one doesn't exist.
  */
 export function parseRange(text: string, count: number): number[] | null {
   const pages = new Set<number>();

@@ -1,4 +1,4 @@
-/** Adds a hook to a registry. Answers how to take it out again. */
+/** Adds a hook to a registry. Returns a function that removes it. */
 export function plug<H>(list: H[] | Set<H>, hook: H): () => void {
   if (list instanceof Set) {
     list.add(hook);
@@ -12,14 +12,14 @@ export function plug<H>(list: H[] | Set<H>, hook: H): () => void {
 }
 
 /**
- * Stands in a registry for a hook whose module comes later, and has whatever members that one has then. Passing them on
- * one by one would lose the one that is forgotten.
+ * Returns a placeholder for a hook whose module is loaded later. It forwards all members, so that none can be
+ * forgotten.
  */
 export function lateHook<H extends object>(arrived: () => H | undefined): Partial<H> {
   return new Proxy<Partial<H>>({}, { get: (_, member) => arrived()?.[member as keyof H] });
 }
 
-/** One `wrap` of a member: what it found there, and what it makes of that. */
+/** One call of `wrap`: the member that it found, and its `change`. */
 interface Layer {
   earlier: unknown;
   change(earlier: unknown): unknown;
@@ -28,9 +28,9 @@ interface Layer {
 const layersOf = new WeakMap<object, Map<PropertyKey, Layer[]>>();
 
 /**
- * Puts something around a member of an object: `change` gets what was there and answers what takes its place.
- * An earlier function may be called without its object. Answers how to take the wrapping out again, in whichever
- * order; the wrappings above it are then made anew around what was below.
+ * Replaces a member of an object by the result of `change`, which gets the previous value. Previous functions
+ * can be called without their object. Returns a function that removes the wrapper. Wrappers can be removed in
+ * any order; those added later are then applied again.
  */
 export function wrap<O extends object, K extends keyof O>(
   owner: O,

@@ -1,4 +1,4 @@
-/** A repeatable sequence of numbers from 0 up to 1 for an integer seed (the mulberry32 generator). */
+/** Returns a generator of repeatable random numbers in [0, 1) for an integer seed (mulberry32). */
 export function seededRandom(seed: number): () => number {
   let state = seed >>> 0;
   return () => {
@@ -10,7 +10,7 @@ export function seededRandom(seed: number): () => number {
   };
 }
 
-/** Six random letters and digits, for ids that only have to differ on one page. */
+/** Returns six random letters and digits, for ids that only have to be unique on one page. */
 export function randomToken(): string {
   return Math.random().toString(36).slice(2, 8).padEnd(6, '0');
 }

@@ -1,6 +1,6 @@
 import type { RasterImage } from './raster-image';
 
-/** The picture at another size, each pixel mixed of the four nearest ones. */
+/** Resizes an image by bilinear interpolation. */
 export function resizePixels(pixels: RasterImage, width: number, height: number): RasterImage {
   if (pixels.width === width && pixels.height === height) return pixels;
   const { data: source } = pixels;
@@ -19,7 +19,7 @@ export function resizePixels(pixels: RasterImage, width: number, height: number)
   return { width, height, data };
 }
 
-/** Between which two of the old pixels the middle of a new one lies, and how near to the second. */
+/** Returns the two old pixels on both sides of a new pixel's center, and the weight of the second. */
 function between(index: number, count: number, old: number): [number, number, number] {
   const place = Math.min(old - 1, Math.max(0, ((index + 0.5) * old) / count - 0.5));
   const first = Math.floor(place);

@@ -1,19 +1,22 @@
 import { clamp } from './numbers';
 
-/** `value` as a number within bounds; the default when it is none. */
+/** Returns `value` as a number within the limits, or the default if it isn't a number. */
 export function numberWithin(value: unknown, min: number, max: number, usual: number): number {
   const number = Number(value);
   return Number.isFinite(number) ? clamp(number, min, max) : usual;
 }
 
-/** The values given for members of `usual`, over its own. */
+/** Returns `usual` with those of its members replaced that are given. */
 export function overlay<T extends object>(usual: T, given: unknown): T {
   const own = typeof given === 'object' && given !== null ? given : {};
   const known = Object.keys(usual).filter(key => (own as Record<string, unknown>)[key] !== undefined);
   return { ...usual, ...Object.fromEntries(known.map(key => [key, (own as Record<string, unknown>)[key]])) };
 }
 
-/** Gives members that hold none of their choices their default; choices may also be given as numbers. */
+/**
+ * Resets members that have none of the allowed values to their defaults. Choices may also be given as
+ * numbers.
+ */
 export function enforceChoices<T extends object>(
   values: T,
   choices: { readonly [K in keyof T]?: readonly T[K][] },

@@ -1,4 +1,6 @@
-/** Waits until all results have come or failed, but no longer than this, and answers whether that was enough. */
+/**
+ * Waits until all promises have settled, but no longer than the given time. Returns whether all have settled.
+ */
 export async function settleWithin(
   results: readonly Promise<unknown>[],
   milliseconds: number,

@@ -1,4 +1,4 @@
-/** A text as it is, or its beginning with an ellipsis: at most so many characters. */
+/** Returns a text with at most `most` characters. Longer ones are cut and end with an ellipsis. */
 export function shortened(text: string, most: number): string {
   return text.length > most ? `${text.slice(0, most - 1).trimEnd()}…` : text;
 }

@@ -1,7 +1,7 @@
-/** Settles in a later task, after the page had the chance to take input and to draw. */
+/** Resolves in a later task, so that the page can handle input and draw. */
 export function nextTask(): Promise<void> {
   return new Promise(resolve => {
-    // Timers are slowed down when they follow each other and in hidden pages; messages are not.
+    // Browsers slow down consecutive timers and those of hidden pages, but not messages.
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = () => {
       port1.close();
@@ -11,7 +11,7 @@ export function nextTask(): Promise<void> {
   });
 }
 
-/** Settles when the page has nothing else to do, or has been busy for so many milliseconds. */
+/** Resolves when the page is idle, or after `timeout` milliseconds. */
 export function untilIdle(timeout: number): Promise<unknown> {
   return new Promise(resolve => {
     // Not every browser has idle callbacks.
@@ -21,8 +21,8 @@ export function untilIdle(timeout: number): Promise<unknown> {
 }
 
 /**
- * Cuts long work into slices: await the answered function often. It lets the page run only when the
- * current slice has lasted its time, so it costs next to nothing otherwise.
+ * Splits long work into slices. Await the returned function often: it only pauses when the current slice has
+ * used up its time, and costs almost nothing otherwise.
  */
 export function timeSlices(
   milliseconds = 8,
@@ -37,7 +37,7 @@ export function timeSlices(
   };
 }
 
-/** Works on one item after the other, and lets the page run in between. */
+/** Processes items one after another and keeps the page responsive. */
 export async function mapInSlices<T, R>(
   items: readonly T[],
   work: (item: T) => Promise<R> | R,
@@ -51,7 +51,7 @@ export async function mapInSlices<T, R>(
   return results;
 }
 
-/** Does at once what could also be done in steps. */
+/** Runs all steps of a generator at once and returns its result. */
 export function runAtOnce<T>(work: Iterator<unknown, T>): T {
   for (;;) {
     const step = work.next();
@@ -59,7 +59,7 @@ export function runAtOnce<T>(work: Iterator<unknown, T>): T {
   }
 }
 
-/** Goes through the steps of long work, and lets the page run in between. */
+/** Runs all steps of a generator, keeps the page responsive and returns its result. */
 export async function runInSlices<T>(work: Iterator<unknown, T>, pause = timeSlices()): Promise<T> {
   for (;;) {
     await pause();

@@ -2,12 +2,12 @@ import { fromBase64 } from './bytes';
 import { dataUrlToBytes } from './image-bytes';
 import { timeSlices } from './time-slices';
 
-/** A multiple of four, so that each piece is whole by itself. */
+/** A multiple of four, so that each piece can be decoded separately. */
 const PIECE = 2 ** 18;
 
 /**
- * The file behind an address of this page. Browsers need minutes to fetch `data:` addresses as long as photos are, so
- * these are read here, in pieces that let the page go on.
+ * Returns the file behind a URL of this page. Decodes `data:` URLs in pieces that keep the page responsive,
+ * since browsers take minutes to fetch those of photos.
  */
 export async function urlToBlob(url: string): Promise<Blob> {
   if (!url.startsWith('data:')) return (await fetch(url)).blob();
@@ -23,7 +23,7 @@ export async function urlToBlob(url: string): Promise<Blob> {
   return head ? new Blob(parts, { type: head[1] }) : whole(url);
 }
 
-/** For what isn't plain base64 throughout. */
+/** Decodes URLs that aren't plain base64. */
 function whole(url: string): Blob {
   const file = dataUrlToBytes(url);
   if (!file) throw new Error('A data address is damaged');

@@ -4,7 +4,7 @@ import { WorkerJobs } from './worker-jobs';
 
 type Staged = InstanceType<typeof StagedWorker>;
 
-/** Stands in for the worker; each test says what becomes of the jobs. */
+/** Replaces the worker. Each test decides what happens to the jobs. */
 class StagedWorker extends EventTarget {
   isEnded = false;
 

@@ -4,18 +4,23 @@ import { nextTask } from './time-slices';
 import { UserError } from './user-error';
 
 export interface WorkerKind<Request, Answer> {
-  /** Starts the worker, whose script calls `answerJobs`. Its address has to stand in `new Worker` for the bundler. */
+  /**
+   * Starts the worker, whose script calls `answerJobs`. Its URL must be written inside `new Worker` for the
+   * bundler.
+   */
   start(): Worker;
-  /** Does a job where no worker can be had. */
+  /** Runs a job in the page if no worker is available. */
   inPage(request: Request, controls: WorkControls): Answer | Promise<Answer>;
   /**
-   * What is sent in place of a request, with those of its buffers that are handed over and not copied. It is asked again
-   * for a second try, so that the request has to keep its own.
+   * Returns the message to send for a request, and the buffers to transfer instead of copying. Called again
+   * for a second try, so the request must keep its own buffers.
    */
   pack?(request: Request): { message: Request; buffers: Transferable[] };
-  /** What people are told of a job that needs too much memory or never ends. */
+  /** Error message for a job that needs too much memory or never ends. */
   tooMuch: string;
-  /** After so many milliseconds without a word a worker counts as stuck: far more than any real job takes. */
+  /**
+   * Milliseconds without a message after which a worker counts as stuck. Far more than any real job takes.
+   */
   silence?: number;
 }
 
@@ -24,21 +29,21 @@ interface Job<Request, Answer> {
   controls: WorkControls;
   resolve(answer: Answer): void;
   reject(error: unknown): void;
-  /** Whether a worker was lost over it before. */
+  /** Whether a worker has already been lost during this job. */
   isSecondTry: boolean;
 }
 
 /**
- * Work that a worker does one job after the other, so that the page goes on. No job is lost: a worker that dies or falls
- * silent is replaced, and only the job that does it to two is given up. It is never tried in the page, which would die
- * instead.
+ * Runs jobs in a worker, one after another. If a worker crashes or stops responding, it is replaced and the
+ * job is tried again. A job that fails in this way twice is rejected. It is never run in the page, which
+ * would crash instead.
  */
 export class WorkerJobs<Request, Answer> {
   private readonly kind: WorkerKind<Request, Answer>;
-  /** The first one is under way. */
+  /** The first one is running. */
   private readonly jobs: Job<Request, Answer>[] = [];
   private worker: Worker | null = null;
-  /** Whether the worker's script has begun: if it can't, there are none to be had. */
+  /** Whether the worker's script has started. If it can't, no worker is available. */
   private isReady = false;
   private isPageAlone = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -47,7 +52,7 @@ export class WorkerJobs<Request, Answer> {
     this.kind = kind;
   }
 
-  /** The request stays as it is; what fails in the worker fails here with the same message. */
+  /** Runs a job. The request isn't modified. Errors in the worker are thrown here with the same message. */
   async run(request: Request, controls: WorkControls = {}): Promise<Answer> {
     const { signal } = controls;
     signal?.throwIfAborted();
@@ -68,7 +73,7 @@ export class WorkerJobs<Request, Answer> {
     }
   }
 
-  /** Lets the worker go. Nobody hears of what it was doing. */
+  /** Ends the worker. The promises of its jobs never settle. */
   end(): void {
     this.jobs.length = 0;
     this.dismiss();
@@ -120,7 +125,7 @@ export class WorkerJobs<Request, Answer> {
     else if ('answer' in message) this.finish().resolve(message.answer);
     else if ('failure' in message) {
       const { failure, reason } = message;
-      // What has filled its memory once keeps it.
+      // A worker that has run out of memory doesn't release it.
       if (reason === 'memory') this.dismiss();
       this.finish().reject(
         reason === 'fault'
@@ -130,7 +135,7 @@ export class WorkerJobs<Request, Answer> {
     }
   }
 
-  /** Takes the job that is under way off the list, and begins the next one. */
+  /** Removes the running job from the list and starts the next one. */
   private finish(): Job<Request, Answer> {
     clearTimeout(this.timer);
     const job = this.jobs.shift()!;
@@ -152,7 +157,7 @@ export class WorkerJobs<Request, Answer> {
     this.timer = setTimeout(() => this.replace(), this.kind.silence ?? 60_000);
   }
 
-  /** Goes on with a new worker, or in the page where that is all there is. */
+  /** Continues with a new worker, or in the page if there are no workers. */
   private replace(): void {
     this.dismiss();
     const [job] = this.jobs;

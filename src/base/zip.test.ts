@@ -2,7 +2,7 @@ import { inflateRawSync } from 'node:zlib';
 import { expect, it } from 'vitest';
 import { crc32, createZip, ZipArchive } from './zip';
 
-/** The entries as an unpacking program finds them: from the end of the archive. */
+/** Reads the entries like an unpacking program, starting at the end of the archive. */
 async function unpack(archive: Blob) {
   const bytes = Buffer.from(await archive.arrayBuffer());
   const end = bytes.length - 22;

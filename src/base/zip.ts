@@ -4,19 +4,19 @@ import { canCompress, compress } from './compression';
 export { crc32 };
 
 export interface ZipEntry {
-  /** The path inside the archive. */
+  /** The path in the archive. */
   name: string;
   data: string | Blob | Uint8Array;
   date?: Date;
 }
 
-/** Formats that are packed already. */
+/** Formats that are already compressed. */
 const PACKED = /\.(?:png|jpe?g|webp|gif|zip)$/i;
 const UTF8_NAMES = 0x0800;
-/** An archive that grows reads its files when they have so many bytes together. */
+/** Number of bytes after which a growing archive reads its pending files. */
 const READ_TOGETHER = 2 ** 22;
 
-/** An archive of all entries in their order; names that occur twice get a number. */
+/** Creates an archive of all entries in their order. Duplicate names get a number. */
 export async function createZip(
   entries: readonly ZipEntry[],
   { compress: packs = true }: { compress?: boolean } = {},
@@ -27,24 +27,24 @@ export async function createZip(
   return archive.finish();
 }
 
-/** An archive that grows while its files are still being made. */
+/** An archive to which files can be added while others are still being created. */
 export class ZipArchive {
   private readonly packs: boolean;
   private readonly names = new Set<string>();
   private readonly locals: (Uint8Array | Blob)[] = [];
   private readonly central: Uint8Array[] = [];
   private offset = 0;
-  /** Entries that are read together with the next ones. */
+  /** Entries that will be read together with the next ones. */
   private waiting: ZipEntry[] = [];
   private waitingBytes = 0;
-  /** Resolves when all entries so far are in, but for the waiting ones. */
+  /** Resolves when all entries except the waiting ones are written. */
   private added: Promise<void> = Promise.resolve();
 
   constructor(packs = true) {
     this.packs = packs;
   }
 
-  /** Takes an entry, which needn't be waited for. */
+  /** Adds an entry. Doesn't have to be awaited. */
   add(entry: ZipEntry): void {
     const { data } = entry;
     this.waiting.push(entry);
@@ -52,7 +52,7 @@ export class ZipArchive {
     if (this.waitingBytes >= READ_TOGETHER) this.writeWaiting();
   }
 
-  /** Fails when an entry could not be read. */
+  /** Returns the archive. Throws if an entry couldn't be read. */
   async finish(): Promise<Blob> {
     this.writeWaiting();
     await this.added;
@@ -85,7 +85,7 @@ export class ZipArchive {
     const nameBytes = new TextEncoder().encode(name);
     const deflated = this.packs && !PACKED.test(name) && plain.length > 128 ? await deflate(plain) : plain;
     const stored = deflated.length < plain.length ? deflated : plain;
-    // The 26 bytes that the local and the central header share.
+    // The 26 bytes shared by the local and the central header.
     const common = littleEndian([
       [2, 20],
       [2, UTF8_NAMES],
@@ -110,14 +110,14 @@ export class ZipArchive {
       [4, 0],
       [4, this.offset],
     ]);
-    // Browsers needn't copy what they have as a file already.
+    // Reuse a file that the browser already has, to avoid copying it.
     this.locals.push(...local, stored === plain && data instanceof Blob ? data : stored);
     this.central.push(head, common, tail, nameBytes);
     this.offset += local.reduce((sum, part) => sum + part.length, stored.length);
   }
 }
 
-/** A relative path that can't lead out of the folder into which somebody unpacks the archive. */
+/** Returns a relative path that can't leave the folder in which the archive is unpacked. */
 function insideArchive(name: string): string {
   const parts = name.replace(/\\/g, '/').split('/');
   const safe = parts.filter(part => part && part !== '.' && part !== '..');
@@ -134,7 +134,7 @@ function freeName(name: string, taken: Set<string>): string {
   return free;
 }
 
-/** The bytes of all entries. Browsers take their time for each file that is read, so that all are read as one. */
+/** Returns the bytes of all entries. Reads all files as one, since browsers are slow at reading many. */
 async function contentsOf(entries: readonly ZipEntry[]): Promise<Uint8Array[]> {
   const files = entries.flatMap(({ data }) => (data instanceof Blob ? data : []));
   if (!files.length)
@@ -151,7 +151,7 @@ async function contentsOf(entries: readonly ZipEntry[]): Promise<Uint8Array[]> {
 
 const encoded = (text: string) => new TextEncoder().encode(text);
 
-/** The packed bytes, or the plain ones where nothing can pack them. */
+/** Compresses bytes. Returns them unchanged if the platform can't compress. */
 async function deflate(plain: Uint8Array): Promise<Uint8Array> {
   if (!canCompress('deflate-raw')) return plain;
   return compress(plain, 'deflate-raw').catch(() => plain);
@@ -163,7 +163,7 @@ const dosTime = (date: Date) =>
 const dosDate = (date: Date) =>
   (Math.max(date.getFullYear(), 1980) - 1980) * 512 + (date.getMonth() + 1) * 32 + date.getDate();
 
-/** Numbers of two or four bytes each, one after another. */
+/** Joins numbers of two or four bytes each. */
 function littleEndian(fields: [size: 2 | 4, value: number][]): Uint8Array {
   const view = new DataView(new ArrayBuffer(fields.reduce((sum, [size]) => sum + size, 0)));
   let at = 0;

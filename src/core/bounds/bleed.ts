@@ -2,9 +2,9 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { RootRecord, Sides } from '../document/node';
 import type { Rect } from '../geometry/types';
 
-/** An artboard with the bleed of its document around it; null for a document without any. */
+/** Returns an artboard including the document's bleed, or null if there is no bleed. */
 export function withBleed(root: Pick<RootRecord, 'bleed'>, { x, y, w, h }: Rect): Rect | null {
-  // Some documents give one number for all sides.
+  // Some documents have one number for all sides.
   const bleed: Partial<Sides> | number | undefined = root.bleed;
   const side = (name: keyof Sides) => {
     const value = typeof bleed === 'number' ? bleed : bleed?.[name];

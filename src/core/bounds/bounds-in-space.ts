@@ -9,8 +9,8 @@ import { localBounds, sharedBounds } from './node-bounds';
 import { transformRectBounds, unionRect } from './rects';
 
 /**
- * The bounds of what effects have made of a node's outline in another space, such as a turned one; `matrix` leads there
- * from the document.
+ * Returns the bounds of a node's outline after effects in another space, such as a rotated one. `matrix` maps
+ * the document to it.
  */
 export function boundsInSpace(
   doc: DocumentView,

@@ -1,7 +1,11 @@
 /**
- * What bounds hold: `geometric` the bare outline, `reshaped` the one that effects have made of it, `visual` what people
- * measure and align by, strokes and effects included, `whole` the same with letters that reach beyond their lines, for
- * files and sheets that end where the artwork does, and `painted` all that may get colour, rather too much than too
- * little: drawing is only ever cut off by these.
+ * What bounds include:
+ *
+ * - `geometric`: the outline without strokes and effects.
+ * - `reshaped`: the outline after path effects.
+ * - `visual`: strokes and effects, too. Used for measuring and aligning.
+ * - `whole`: like `visual`, with letters that reach beyond their lines. For files and pages that end where
+ *   the artwork ends.
+ * - `painted`: everything that may be painted, rather too large than too small. Only used to skip drawing.
  */
 export type BoundsKind = 'geometric' | 'reshaped' | 'visual' | 'whole' | 'painted';

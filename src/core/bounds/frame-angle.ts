@@ -1,7 +1,7 @@
 import type { Node } from '../document/node';
 import { angleThroughMatrix, normalizeAngle } from './rects';
 
-/** The angle of the frame in which a node is upright; 0 for one that was never turned. */
+/** Returns the rotation of a node's frame in degrees; 0 if it was never rotated. */
 export function frameAngleOf(node: Node | null | undefined): number {
   if (!node) return 0;
   if (typeof node.frameAngle === 'number') return normalizeAngle(node.frameAngle);

@@ -22,7 +22,7 @@ import { effectMargin, letterOutset } from './outsets';
 import { inflateRect, normalizeAngle, pointsBounds, transformedRectCorners, unionRect } from './rects';
 import { strokedBounds } from './stroked-bounds';
 
-/** The last angle in which a leaf was measured: a drag asks for the same one again and again. */
+/** Cached bounds of a leaf at the last requested angle, since a drag requests the same one repeatedly. */
 interface TurnedBounds {
   epoch: number;
   angle: number;
@@ -31,7 +31,7 @@ interface TurnedBounds {
 
 const turned = new WeakMap<Node, TurnedBounds>();
 
-/** A node's bounds measured in a frame that is turned by `angle` about the document's origin. */
+/** Returns the bounds of a node in a frame that is rotated by `angle` around the document's origin. */
 export function rotatedFrameBounds(
   doc: DocumentView,
   node: Node | null | undefined,
@@ -41,7 +41,7 @@ export function rotatedFrameBounds(
   if (!node) return null;
   if (!angle) return visual ? visualBounds(doc, node) : geometricBounds(doc, node);
   if (node.type === 'path' || node.type === 'text' || node.type === 'image') {
-    // Measuring it upright first finds out whether it can be measured at all.
+    // The unrotated bounds tell whether the node can be measured at all.
     let bounds = sharedBounds(doc, node, 'geometric') && turnedLeafBounds(node, angle);
     if (!bounds || !visual) return bounds;
     if (node.type === 'path') bounds = strokedBounds(doc, node, rotateMatrix(-angle)) ?? bounds;
@@ -85,7 +85,9 @@ export function rotatedFrameBounds(
   return inflateRect(stroked ?? union, margin);
 }
 
-/** The bounds of nodes in the frame that all of them were turned by, or upright ones when they differ. */
+/**
+ * Returns the bounds of nodes in their common rotated frame, or unrotated bounds if their rotations differ.
+ */
 export function selectionFrameBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Frame | null {
   const list = [...ids];
   const angle = commonAngle(list.flatMap(id => doc.get(id) ?? []));
@@ -95,7 +97,7 @@ export function selectionFrameBounds(doc: DocumentView, ids: Iterable<string>, v
   return union && { ...union, angle };
 }
 
-/** The angle of the frames of all nodes, or 0 when they differ. */
+/** Returns the common rotation of all nodes' frames, or 0 if they differ. */
 export function commonAngle(nodes: readonly Node[]): number {
   let common: number | null = null;
   for (const node of nodes) {

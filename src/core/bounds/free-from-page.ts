@@ -4,8 +4,8 @@ import { liveGeneratorOf } from '../live/live-kinds';
 import { transformNodes } from './transform-nodes';
 
 /**
- * Has artwork that leaves the drawing, for a symbol or a mask, look the same wherever it is kept and shown, whatever becomes
- * of the page. Inside a transaction.
+ * Makes the look of artwork independent of its position on the page, inside a transaction. Needed before it
+ * is moved into a symbol or mask.
  */
 export function freeFromPage(doc: Document, ids: readonly string[]): void {
   const bound: string[] = [];

@@ -13,17 +13,20 @@ import { strokedBounds } from './stroked-bounds';
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
 const UNIT_CORNERS = transformedRectCorners(UNIT_SQUARE, IDENTITY_MATRIX);
 
-/** Where a freeform gradient lies, and the part of it that an object shows. */
+/** The position of a freeform gradient, and the part of it that an object shows. */
 export interface FreeformPlace {
-  /** Leads from the unit square, in which the colour points lie, onto the document. */
+  /** Maps the unit square with the color points to the document. */
   matrix: Matrix;
-  /** The width of that square on the document divided by its height. */
+  /** Width of that square in the document divided by its height. */
   aspect: number;
-  /** The sides of what is shown, in the unit square: left, top, right and bottom. */
+  /** Sides of the visible part in the unit square: left, top, right and bottom. */
   shown: [left: number, top: number, right: number, bottom: number];
 }
 
-/** The turned box that freeform gradients fit on an object. A straight line is as thick as its stroke there. */
+/**
+ * Returns the rotated box of an object that freeform gradients fit. For a straight line it is as thick as the
+ * stroke.
+ */
 function freeformFrame(doc: DocumentView, node: Node): Frame | null {
   const angle = frameAngleOf(node);
   const bounds = rotatedFrameBounds(doc, node, angle);
@@ -38,7 +41,7 @@ function frameToDocument({ x, y, w, h, angle }: Frame): Matrix {
   return multiplyMatrix(rotateMatrix(angle), [w, 0, 0, h, x, y]);
 }
 
-/** The same of outlines that turned with their object. */
+/** Returns the matrix to the rotated box of outlines whose object is rotated by `angle`. */
 export function outlinesFrame(subpaths: readonly Subpath[], angle: number): Matrix | null {
   const back = rotateMatrix(-angle);
   const upright = subpaths.map(({ anchors, closed }) => ({
@@ -49,7 +52,10 @@ export function outlinesFrame(subpaths: readonly Subpath[], angle: number): Matr
   return bounds && frameToDocument({ ...bounds, angle });
 }
 
-/** Null for an object without a place. The colours go on a little beyond it, for strokes and smooth edges. */
+/**
+ * Returns where a freeform gradient is on an object, or null if the object has no position. The visible part
+ * is slightly larger than the object, for strokes and smooth edges.
+ */
 export function freeformPlace(
   doc: DocumentView,
   node: Node,
@@ -64,7 +70,7 @@ export function freeformPlace(
   const [w, h] = [Math.hypot(a, b), Math.hypot(c, d)];
   const toSquare = invertMatrix(matrix);
   const corners = own ? transformedRectCorners(UNIT_SQUARE, multiplyMatrix(toSquare, box)) : UNIT_CORNERS;
-  // Effects, arrowheads and sharp corners lead out of the object's own frame.
+  // Effects, arrowheads and sharp corners can reach beyond the object's own frame.
   const around = isPathOrCompound(node) && strokedBounds(doc, node);
   const area = pointsBounds([...corners, ...(around ? transformedRectCorners(around, toSquare) : [])]);
   const margin = Math.max(0, node.strokeWidth ?? 0) + 1;
@@ -76,7 +82,7 @@ export function freeformPlace(
   };
 }
 
-/** Leads from the unit square onto the part of the document that a place shows. */
+/** Returns the matrix from the unit square to the visible part in the document. */
 export function shownMatrix({ matrix, shown: [left, top, right, bottom] }: FreeformPlace): Matrix {
   return multiplyMatrix(matrix, [right - left, 0, 0, bottom - top, left, top]);
 }
@@ -94,20 +100,27 @@ export function freeformPositionOf(
   return { u: at.x, v: at.y };
 }
 
-/** A freeform gradient that stays where it lies on an object, whatever becomes of the object. */
+/**
+ * Returns a freeform gradient that keeps its current position in the document, even if the object changes.
+ */
 export function fixFreeform<P extends Paint | null | undefined>(doc: DocumentView, node: Node, paint: P): P {
   if (paint?.type !== 'freeform' || paint.frame) return paint;
   const frame = freeformFrame(doc, node);
   return frame ? { ...paint, frame: frameToDocument(frame) } : paint;
 }
 
-/** Whether an object's frame goes through a matrix as all that lies in it does: neither mirrored nor slanted. */
+/**
+ * Whether a matrix neither mirrors nor skews an object relative to its frame. The frame then transforms like
+ * its contents.
+ */
 export function frameGoesThrough(node: Node, matrix: Readonly<Matrix>): boolean {
   const [a, b, c, d] = withinFrame(node, matrix);
   return a > 0 && d > 0 && Math.abs(b) + Math.abs(c) < 1e-6 * (a + d);
 }
 
-/** A freeform gradient that fits the frame that an object has after a matrix, mirrored where what lies in it is. */
+/**
+ * Mirrors a freeform gradient that fits its object's frame, if the matrix mirrors the contents of the frame.
+ */
 export function mirrorFreeform<P extends Paint | null | undefined>(
   node: Node,
   paint: P,
@@ -123,7 +136,7 @@ export function mirrorFreeform<P extends Paint | null | undefined>(
   return { ...paint, points };
 }
 
-/** What a matrix does to that which lies in an object's frame, beside taking it along with that. */
+/** Returns what a matrix does to the contents of an object's frame, relative to the transformed frame. */
 function withinFrame(node: Node, matrix: Readonly<Matrix>): Matrix {
   const angle = frameAngleOf(node);
   const back = rotateMatrix(-angleThroughMatrix(angle, matrix));

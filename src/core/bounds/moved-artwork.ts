@@ -10,8 +10,8 @@ import { seesPlace } from '../render/raster-effects';
 import { type Patches, transformNode } from './transform-nodes';
 
 /**
- * Live objects that only move, go into a group, or come back by Undo take their last artwork along. Whether that is all
- * that happened is found by moving their earlier records in the same way: it doesn't matter who moved them, and by what.
+ * Reuses the last artwork of live objects that were only moved, grouped or restored by undo. To find out, it
+ * moves the earlier records in the same way and compares the result, so it doesn't matter who has moved them.
  */
 earlierArtwork.movedTo = (before, now, doc) => {
   const { node } = now;
@@ -20,7 +20,7 @@ earlierArtwork.movedTo = (before, now, doc) => {
   const from = [before.node, ...before.below];
   const to = [node, ...now.below];
   const way = commonWay(from, to);
-  // How a text is set in a frame also changes with what lies around it.
+  // The layout of area and path text also depends on its surroundings.
   if (!way || to.some(node => node.type === 'text' && node.kind !== 'point')) return null;
   if (!way.x && !way.y)
     return isSameArtwork(from, to) && standsAlone(doc, before.result) ? artworkIn(doc, before) : null;
@@ -32,7 +32,7 @@ earlierArtwork.movedTo = (before, now, doc) => {
     : null;
 };
 
-/** The same artwork for another view of the document, such as one with smaller pictures. */
+/** Returns the same artwork for another view of the document, such as one with smaller images. */
 function artworkIn(doc: DocumentView, { doc: home, result, count }: Generated): LiveResult {
   if (home === doc) return result;
   const { moved } = result;
@@ -47,7 +47,7 @@ function viewedIn(doc: DocumentView, { items, extra }: LiveResult, count: Genera
   return { items, vdoc, extra };
 }
 
-/** Artwork where its object has gone since it was made. Its records are moved only for those who ask for them. */
+/** Artwork at the new position of its object. Its records are only moved when they are requested. */
 class MovedArtwork implements LiveResult {
   readonly moved: NonNullable<LiveResult['moved']>;
   private readonly doc: DocumentView;
@@ -57,7 +57,8 @@ class MovedArtwork implements LiveResult {
   constructor(doc: DocumentView, from: LiveResult, { x, y }: Point, count: GenerationCount) {
     this.doc = doc;
     this.count = count;
-    // Counted from where it was made, so that many small steps don't add up their rounding errors.
+    // Add up the distance from the original position, so that many small steps don't accumulate rounding
+    // errors.
     const { moved } = from;
     this.moved = moved ? { from: moved.from, x: moved.x + x, y: moved.y + y } : { from, x, y };
   }
@@ -92,7 +93,10 @@ class MovedArtwork implements LiveResult {
   }
 }
 
-/** Effects of generated records say where the object was that they are measured by, along its own axes. */
+/**
+ * Moves the frames stored in effects of generated records. Their coordinates are along the rotated axes of
+ * the object.
+ */
 function movedFrames(effects: readonly Effect[] | undefined, { x, y }: Point): Effect[] | undefined {
   if (!effects?.some(({ frame }) => frame)) return undefined;
   return effects.map(effect => {
@@ -107,8 +111,8 @@ const OUTLINED: ReadonlySet<string> = new Set(['path', 'compound', 'group']);
 const alone = new WeakMap<LiveResult, boolean>();
 
 /**
- * Whether all that the artwork consists of was generated, and can be moved. What it shows of the document is somewhere else
- * by now.
+ * Whether artwork only consists of generated nodes that can be moved. Nodes of the document that it shows
+ * have already moved.
  */
 function standsAlone(doc: DocumentView, result: LiveResult): boolean {
   const artwork = result.moved?.from ?? result;
@@ -142,7 +146,7 @@ function sameDependences(before: Generated, { dependences }: Pick<Generated, 'de
   );
 }
 
-/** Whether the artwork goes by other nodes, which have stayed where they are. */
+/** Whether the artwork depends on other nodes, which haven't moved. */
 function leansOnOthers(doc: DocumentView, { dependences }: Pick<Generated, 'dependences'>): boolean {
   return dependences.some(({ values }) =>
     values.some(value => {
@@ -152,13 +156,13 @@ function leansOnOthers(doc: DocumentView, { dependences }: Pick<Generated, 'depe
   );
 }
 
-/** Whether a node is seen otherwise somewhere else, by its kind or by a mask that stays behind. */
+/** Whether a node looks different at another position, due to its kind or a mask that doesn't move along. */
 function goesByPlace(node: Node): boolean {
   const { opacityMask } = node;
   return !!(opacityMask?.unlinked || opacityMask?.editing) || dependsOnPlace(node);
 }
 
-/** How far records have moved that have all gone the same way, by a look at one place of each. */
+/** Returns by how much all records have moved, judged by one point of each. Null if the distances differ. */
 function commonWay(from: readonly Node[], to: readonly Node[]): Point | null {
   let way: Point | null = null;
   for (let i = 0; i < from.length; i++) {
@@ -178,12 +182,12 @@ function placeOf(node: Node): Point | undefined {
   return Array.isArray(matrix) ? { x: matrix[4], y: matrix[5] } : undefined;
 }
 
-/** Whether records are what patches make of earlier ones, but for rounding errors. */
+/** Whether records equal the earlier ones with patches applied, except for rounding errors. */
 function isSameArtwork(from: readonly Node[], to: readonly Node[], patches?: Patches): boolean {
   return from.every((record, i) => {
     if (record === to[i] && !patches?.has(record.id)) return true;
     const expected = { ...record, ...patches?.get(record.id) };
-    // In which group the object itself lies makes no difference.
+    // It doesn't matter which group the object itself is in.
     return isAlike(i ? expected : { ...expected, parent: to[i].parent }, to[i]);
   });
 }

@@ -24,10 +24,10 @@ import { inflateRect, transformRectBounds, unionRect } from './rects';
 import { stretchBounds } from './stretch-bounds';
 import { strokedBounds } from './stroked-bounds';
 
-/** Bounds by kind; null is a known lack of any, undefined not yet measured. */
+/** Bounds by kind; null means that there are none, undefined that they aren't measured yet. */
 type Measured = Partial<Record<BoundsKind, Rect | null>>;
 
-/** Bounds of containers, which hold as long as no node of their document changes. */
+/** Bounds of containers, valid until any node of their document changes. */
 interface ContainerBounds {
   version: number;
   epoch: number;
@@ -35,7 +35,7 @@ interface ContainerBounds {
 }
 
 let leaves = new WeakMap<Node, Measured>();
-/** By the items, which views of one document share. */
+/** By the array of items, which different views of one document share. */
 let liveResults = new WeakMap<LiveResult['items'], Measured>();
 const containers = new WeakMap<DocumentView, ContainerBounds>();
 let epoch = 0;
@@ -47,29 +47,29 @@ onPathEffectCachesCleared(() => {
   epoch++;
 });
 
-/** Forgets all bounds. To be called when text is set differently although no record changed. */
+/** Clears all cached bounds. Must be called when text layouts change without a change of records. */
 export function resetBoundsCaches(): void {
   leaves = new WeakMap();
   liveResults = new WeakMap();
   epoch++;
 }
 
-/** Rises whenever bounds may have changed without a change of the document. */
+/** Returns a counter that rises whenever bounds may have changed without a change of the document. */
 export function boundsVersion(): number {
   return epoch;
 }
 
-/** The bounds of a node's outline, without stroke and effects. */
+/** Returns the bounds of a node's outline, without stroke and effects. */
 export function geometricBounds(doc: DocumentView, node: Node | null | undefined): Rect | null {
   return copy(sharedBounds(doc, node, 'geometric'));
 }
 
-/** The bounds of all that a node paints: strokes, arrowheads and effects included. */
+/** Returns the bounds including strokes, arrowheads and effects. */
 export function visualBounds(doc: DocumentView, node: Node | null | undefined): Rect | null {
   return copy(sharedBounds(doc, node, 'visual'));
 }
 
-/** A box that holds all that nodes paint. */
+/** Returns bounds that include everything that the nodes paint. */
 export function paintedBounds(doc: DocumentView, ids: Iterable<string>): Rect | null {
   return nodesBounds(
     doc,
@@ -78,7 +78,7 @@ export function paintedBounds(doc: DocumentView, ids: Iterable<string>): Rect | 
   );
 }
 
-/** The box of a file or a sheet that shows nodes and nothing around them. */
+/** Returns the size of a file or page that shows only these nodes. */
 export function wholeBounds(doc: DocumentView, ids: Iterable<string>): Rect | null {
   return nodesBounds(
     doc,
@@ -87,7 +87,7 @@ export function wholeBounds(doc: DocumentView, ids: Iterable<string>): Rect | nu
   );
 }
 
-/** The union of the bounds of all given nodes that exist. */
+/** Returns the common bounds of all given nodes that exist. */
 export function idsBounds(doc: DocumentView, ids: Iterable<string>, visual = false): Rect | null {
   return nodesBounds(
     doc,
@@ -100,7 +100,10 @@ function nodesBounds(doc: DocumentView, nodes: readonly (Node | undefined)[], ki
   return unionOf(nodes, node => sharedBounds(doc, node, kind));
 }
 
-/** Answers the bounds of a list of nodes for as long as none of the nodes changes; others may change them even so. */
+/**
+ * Returns a function for the common bounds of some nodes. It can be used until one of these nodes changes.
+ * Bounds that also depend on other nodes are measured at each call.
+ */
 export function boundsOfList(doc: DocumentView, nodes: readonly Node[], visual: boolean): () => Rect | null {
   const measure = () => nodesBounds(doc, nodes, visual ? 'visual' : 'geometric');
   if (!nodes.every(isMeasuredAlone)) return measure;
@@ -109,8 +112,8 @@ export function boundsOfList(doc: DocumentView, nodes: readonly Node[], visual: 
 }
 
 /**
- * Bounds as the caches hold them, for loops over many nodes. The record is shared: nobody may change it. A damaged
- * node has none.
+ * Returns the cached bounds of a node, without copying them. For loops over many nodes. Callers must not
+ * modify the result. Damaged nodes have no bounds.
  */
 export function sharedBounds(
   doc: DocumentView,
@@ -131,7 +134,7 @@ export function sharedBounds(
   return bounds;
 }
 
-/** Where the bounds of a node are kept, or null when they can't be. */
+/** Returns the cache for the bounds of a node, or null if they can't be cached. */
 function measuredBefore(doc: DocumentView, node: Node): Measured | null {
   if (isLeaf(node)) {
     if (kindsVersion !== liveGeneratorsVersion()) {
@@ -155,8 +158,8 @@ function isLeaf({ type }: Node): boolean {
 }
 
 /**
- * Whether the record alone says what a node measures. Live artwork and path effects depend on more, such as an answer
- * that is still awaited; theirs are the caches to keep.
+ * Whether the bounds of a node only depend on its record. Those of live artwork and path effects can also
+ * depend on results that are still missing, and have caches of their own.
  */
 function isMeasuredAlone(node: Node): boolean {
   return isLeaf(node) && (node.type === 'image' || !(liveGeneratorOf(node) || hasEffectOnPath(node)));
@@ -224,13 +227,13 @@ function sourceBounds(doc: DocumentView, node: Node): Rect | null {
   return childrenBounds(doc, node, 'geometric');
 }
 
-/** The last copy of each live group without its look, by its `live` record. */
+/** The last copy of each live group without its effects and appearance, by its `live` record. */
 const bareCopies = new WeakMap<object, Node>();
 
 /**
- * A live group as it is under its solid or its stack of paints, which leave its outline to what they are made of: an
- * envelope is still where it bends its children to. Null for other nodes. The same copy comes for as long as only the
- * look changes, so that its artwork isn't made again while a solid is being turned.
+ * Returns a live group without its effects and appearance, if these take their outline from the group: an
+ * envelope, for example, still distorts its children under a 3D effect. Null for other nodes. Returns the
+ * same copy while only effects or appearance change, so that its artwork isn't generated again.
  */
 export function liveGroupBeneath(node: Node): Node | null {
   if (node.type !== 'group' || !node.live || !(node.effects?.length || node.appearance)) return null;
@@ -275,8 +278,8 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'whole' | 
       if (node.clip && node.children.length) {
         const clip = clippingPath(doc, node);
         if (!clip) return null;
-        // The stroke of the clipping path and the group's shadow lie outside of what is clipped, and a clipping path
-        // shows what lies inside it even where it paints nothing itself.
+        // Include the stroke of the clipping path and the shadow of the group, which are outside the clipped
+        // area. A clipping path also shows what is inside it if it isn't painted itself.
         const shown = painted
           ? unionRect(outlineBounds(doc, clip), sharedBounds(doc, clip, 'painted'))
           : isPathOrCompound(clip)
@@ -293,7 +296,7 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'whole' | 
   }
 }
 
-/** The bounds of a path after its path effects, with what these paint. */
+/** Returns the bounds of a path after its path effects, including what these paint. */
 function outlineBounds(doc: DocumentView, node: Node): Rect | null {
   if (!activePathEffects(node)) return sharedBounds(doc, node, 'geometric');
   const bounds = subpathsBounds(effectSubpaths(doc, node));
@@ -322,7 +325,7 @@ function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | nul
   return before && { ...before, x: before.x + x, y: before.y + y };
 }
 
-/** The box around all that a live object shows. */
+/** Returns the bounds of all artwork of a live object. */
 export function artworkBounds(doc: DocumentView, result: LiveResult, kind: BoundsKind): Rect | null {
   const measured = remembered(liveResults, result.items);
   if (measured[kind] === undefined) {
@@ -334,7 +337,7 @@ export function artworkBounds(doc: DocumentView, result: LiveResult, kind: Bound
   return measured[kind];
 }
 
-/** The outline that filters go by: that of what effects have made of the node, be it a solid. */
+/** Returns the bounds that filters use: those of the outline after all effects, including 3D. */
 export function filteredBounds(doc: DocumentView, node: Node): Rect | null {
   const solid = artworkKindOf(node)?.drawsEffect ? liveBounds(doc, node, 'geometric') : null;
   return solid ?? sharedBounds(doc, node, 'reshaped');
@@ -343,7 +346,10 @@ export function filteredBounds(doc: DocumentView, node: Node): Rect | null {
 /** Longer lists of children are measured in stretches. */
 const LONG_LIST = 1000;
 
-/** The union of what the children show. Members of a compound path always count: they only shape it. */
+/**
+ * Returns the common bounds of all visible children. Includes hidden members of a compound path, since they
+ * shape it.
+ */
 function childrenBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
   const ids = node.children ?? [];
   const isMember = node.type === 'compound';
@@ -376,22 +382,22 @@ function unionOf<T>(items: readonly T[], boundsOf: (item: T) => Rect | null): Re
   return x0 === Infinity ? null : { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
 }
 
-/** The bounds of a text or image in its own space, before its `transform`. */
+/** Returns the bounds of a text or image in its own space, before its `transform`. */
 export function localBounds(node: TextNode | ImageNode): Rect {
   if (node.type === 'image') return { x: 0, y: 0, w: node.width, h: node.height };
   return now(textEngine)?.textBounds(node) ?? textFrame(node);
 }
 
-/** Where a text is before it can be set. */
+/** Bounds of a text until its layout is available. */
 const textFrame = ({ x, y, width = 0, height = 0 }: TextNode): Rect => ({ x, y, w: width, h: height });
 
-/** The last child of a clip group, which shows only what lies inside it. */
+/** Returns the last child of a clip group, which clips the others. */
 export function clippingPath(doc: DocumentView, group: Node): Node | undefined {
   const id = group.children?.at(-1);
   return id === undefined ? undefined : doc.get(id);
 }
 
-/** What a node paints with the effects around it, which go by its size without strokes. */
+/** Extends bounds by the effects of a node. Their size depends on the node's bounds without strokes. */
 function withEffects(doc: DocumentView, node: Node, bounds: Rect | null): Rect | null {
   if (!node.effects?.length) return bounds;
   return grown(bounds, effectMargin(node, sharedBounds(doc, node, 'geometric')));

@@ -3,22 +3,24 @@ import { matrixScaleFactor } from '../geometry/matrix';
 import type { Rect } from '../geometry/types';
 import { inflateRect } from './rects';
 
-/** Answers how far an effect reaches beyond the bounds of its node, in points. */
+/** Returns how far an effect reaches beyond the bounds of its node, in points. */
 export type EffectMarginProvider = (effect: Effect, bounds: Rect | null) => number | null | undefined;
 
-/** Margins of effect types that features bring; they are set when the feature is installed. */
+/** Margins of effect types, registered by their features. */
 export const effectMarginProviders = new Map<string, EffectMarginProvider>();
 
-/** How far the strokes of a text reach beyond its letters. */
+/** Returns how far the strokes of a text reach beyond its letters. */
 export function letterOutset({ stroke, strokeWidth, transform }: TextNode): number {
   return stroke && strokeWidth > 0 ? (strokeWidth / 2) * matrixScaleFactor(transform) : 0;
 }
 
-/** How far a path's stroke can paint beyond its outline at most: any corner may run out to its limit. */
+/**
+ * Returns how far a path's stroke can reach beyond its outline at most, assuming the longest possible miter.
+ */
 export function paintedStrokeOutset(node: Node): number {
   const width = node.strokeWidth;
   if (!node.stroke || !width) return 0;
-  // An open path has no sides: its stroke is centred, whatever it says.
+  // Strokes of open paths are always centered.
   const align = node.type === 'path' && !node.closed ? 'center' : node.strokeAlign;
   const half = align === 'inside' ? 0 : align === 'outside' ? width : width / 2;
   const corners = (node.strokeJoin ?? 'miter') === 'miter' ? Math.max(1, node.miterLimit ?? 10) : 1;
@@ -27,8 +29,8 @@ export function paintedStrokeOutset(node: Node): number {
 }
 
 /**
- * How far a node's visible effects reach beyond its bounds. Each effect of a feature finds the object as large as those
- * before it have made it, and shadows and glows lie around the result.
+ * Returns how far a node's visible effects reach beyond its bounds. Each feature's effect works on the object
+ * as enlarged by those before it. Shadows and glows surround the result.
  */
 export function effectMargin(node: Node, bounds: Rect | null = null): number {
   let grown = 0;
@@ -43,17 +45,17 @@ export function effectMargin(node: Node, bounds: Rect | null = null): number {
   return grown + around;
 }
 
-/** How far from each other pixels are that a built-in effect brings together, in points. */
+/** Returns the maximum distance of pixels that a built-in effect combines, in points. */
 function effectReach(effect: Effect): number {
   return effectShift(effect) + effectSpread(effect);
 }
 
-/** How far a built-in effect moves what it shows of an object, in points. */
+/** Returns how far a built-in effect moves the object's shape, in points. */
 export function effectShift({ type, x, y }: Effect): number {
   return type === 'dropShadow' ? Math.hypot(Number(x) || 0, Number(y) || 0) : 0;
 }
 
-/** How far a built-in effect blurs, in points. */
+/** Returns how far a built-in effect blurs, in points. */
 export function effectSpread(effect: Effect): number {
   const number = (key: string, missing = 0) => Number(effect[key] ?? missing) || 0;
   switch (effect.type) {

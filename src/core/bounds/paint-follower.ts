@@ -9,8 +9,8 @@ import { geometricBounds } from './node-bounds';
 import type { TransformOptions } from './transform-options';
 
 /**
- * Has the paints of a node follow it through a matrix. What a group is painted with fits each of its objects, and only
- * turns with them.
+ * Returns a function that transforms the paints of a node with it. Paints of a group fit each of its objects,
+ * so they only rotate.
  */
 export function paintFollower(
   doc: DocumentView,

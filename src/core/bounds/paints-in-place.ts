@@ -6,7 +6,10 @@ import type { Paint } from '../document/paint-types';
 import { fixFreeform } from './freeform-frame';
 import { geometricBounds } from './node-bounds';
 
-/** The paints of an object, with gradients where they lie on it now: on any other outline they would shift. */
+/**
+ * Returns the paints of an object with gradients fixed at their current position. On another outline they
+ * would move otherwise.
+ */
 export function paintsInPlace(
   doc: DocumentView,
   node: Node,

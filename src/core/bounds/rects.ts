@@ -7,7 +7,7 @@ import {
 } from '../geometry/matrix';
 import type { Frame, Matrix, Point, Rect } from '../geometry/types';
 
-/** The smallest rectangle around both, as a new record; null stands for nothing. */
+/** Returns the smallest rectangle around both, as a new object. Null counts as empty. */
 export function unionRect(a: Rect | null | undefined, b: Rect | null | undefined): Rect | null {
   if (!a) return b ? { x: b.x, y: b.y, w: b.w, h: b.h } : null;
   if (!b) return { x: a.x, y: a.y, w: a.w, h: a.h };
@@ -21,12 +21,12 @@ export function rectsIntersect(a: Rect, b: Rect): boolean {
   return a.x <= b.x + b.w && b.x <= a.x + a.w && a.y <= b.y + b.h && b.y <= a.y + a.h;
 }
 
-/** Whether the second rectangle lies wholly in the first. */
+/** Whether the first rectangle contains the second. */
 export function containsRect(a: Rect, b: Rect): boolean {
   return b.x >= a.x && b.y >= a.y && b.x + b.w <= a.x + a.w && b.y + b.h <= a.y + a.h;
 }
 
-/** The part that two rectangles share; null where they have no area in common. */
+/** Returns the intersection of two rectangles, or null if it has no area. */
 export function commonRect(a: Rect, b: Rect): Rect | null {
   const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)];
   const [w, h] = [Math.min(a.x + a.w, b.x + b.w) - x, Math.min(a.y + a.h, b.y + b.h) - y];
@@ -37,7 +37,7 @@ export function inflateRect(rect: Rect, margin: number): Rect {
   return { x: rect.x - margin, y: rect.y - margin, w: rect.w + 2 * margin, h: rect.h + 2 * margin };
 }
 
-/** The mapped corners: top left, top right, bottom right, bottom left. */
+/** Returns the transformed corners: top left, top right, bottom right, bottom left. */
 export function transformedRectCorners(rect: Rect, matrix: Readonly<Matrix>): [Point, Point, Point, Point] {
   const right = rect.x + rect.w;
   const bottom = rect.y + rect.h;
@@ -49,13 +49,13 @@ export function transformedRectCorners(rect: Rect, matrix: Readonly<Matrix>): [P
   ];
 }
 
-/** The upright bounds of a rectangle after a matrix; always a new record. */
+/** Returns the unrotated bounds of a transformed rectangle. Always a new object. */
 export function transformRectBounds(rect: Rect, matrix: Readonly<Matrix> | null | undefined): Rect {
   if (!matrix || isIdentityMatrix(matrix)) return { x: rect.x, y: rect.y, w: rect.w, h: rect.h };
   return pointsBounds(transformedRectCorners(rect, matrix));
 }
 
-/** The bounds of at least one point. */
+/** Returns the bounds of points. There must be at least one. */
 export function pointsBounds(points: readonly Point[]): Rect {
   let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { x, y } of points) {
@@ -67,13 +67,13 @@ export function pointsBounds(points: readonly Point[]): Rect {
   return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
 }
 
-/** The smallest box of whole points around a box; what is whole but for rounding errors stays. */
+/** Extends a rectangle to whole points. Ignores rounding errors. */
 export function roundedOut({ x, y, w, h }: Rect): Rect {
   const [left, top] = [Math.floor(x + 1e-4), Math.floor(y + 1e-4)];
   return { x: left, y: top, w: Math.ceil(x + w - 1e-4) - left, h: Math.ceil(y + h - 1e-4) - top };
 }
 
-/** The same direction in (−180, 180]; what is whole but for rounding errors becomes whole. */
+/** Returns the same direction in (−180, 180]. Removes rounding errors of whole degrees. */
 export function normalizeAngle(degrees: number): number {
   const turn = ((degrees % 360) + 360) % 360;
   const angle = turn > 180 ? turn - 360 : turn;
@@ -83,8 +83,8 @@ export function normalizeAngle(degrees: number): number {
 }
 
 /**
- * The direction that an angle has after a matrix. A mirrored direction and its opposite describe the same frame,
- * so that the one closer to upright is taken.
+ * Returns the direction of an angle after a matrix. For mirrored directions, returns the opposite one if that
+ * is closer to 0, since both describe the same frame.
  */
 export function angleThroughMatrix(degrees: number, matrix: Readonly<Matrix>): number {
   const [a, b, c, d] = matrix;
@@ -100,17 +100,17 @@ export function angleThroughMatrix(degrees: number, matrix: Readonly<Matrix>): n
 
 type Turned = Pick<Frame, 'angle'>;
 
-/** A document point in the coordinates of a turned frame. */
+/** Converts a document point to the coordinates of a rotated frame. */
 export function toFramePoint(frame: Partial<Turned>, x: number, y: number): Point {
   return frame.angle ? applyMatrix(rotateMatrix(-frame.angle), x, y) : { x, y };
 }
 
-/** A point of a turned frame in document coordinates. */
+/** Converts a point of a rotated frame to document coordinates. */
 export function fromFramePoint(frame: Partial<Turned>, x: number, y: number): Point {
   return frame.angle ? applyMatrix(rotateMatrix(frame.angle), x, y) : { x, y };
 }
 
-/** The document matrix that does what `matrix` does in the frame's own coordinates. */
+/** Converts a matrix in the coordinates of a rotated frame to a document matrix. */
 export function frameMatrix(frame: Partial<Turned>, matrix: Matrix): Matrix {
   if (!frame.angle) return matrix;
   const turn = rotateMatrix(frame.angle);

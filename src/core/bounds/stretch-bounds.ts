@@ -2,7 +2,10 @@ import type { DocumentTree } from '../document/document-tree';
 import type { Node } from '../document/node';
 import type { Rect } from '../geometry/types';
 
-/** What a stretch of children measures together, and whether that lasts until one of them changes. */
+/**
+ * The common bounds of a stretch of children. `lasts` means that they stay valid until one of the children
+ * changes.
+ */
 export interface MeasuredStretch {
   bounds: Rect | null;
   lasts: boolean;
@@ -12,21 +15,21 @@ interface Stretches {
   list: readonly string[];
   version: number;
   epoch: number;
-  /** Those that have to be measured are missing. */
+  /** Undefined for stretches that must be measured. */
   bounds: (Rect | null | undefined)[];
 }
 
 const STRETCH = 256;
 
-/** Above this many changes, starting afresh is quicker than looking for their places. */
+/** Above this number of changes, measuring everything is faster than finding their positions. */
 const MOST_CHANGES = 2000;
 
 const documents = new WeakMap<DocumentTree, Map<string, Stretches>>();
 
 /**
- * The bounds of a long list of children, stretch by stretch. After an edit only the stretches that hold something changed
- * are measured again. `epoch` rises when bounds change without a change of the document; `use` tells apart what is
- * measured.
+ * Returns the bounds of a long list of children, one for each stretch. After an edit, only stretches with
+ * changed nodes are measured again. `epoch` must rise when bounds change without a change of the document.
+ * `use` identifies the kind of bounds.
  */
 export function stretchBounds(
   doc: DocumentTree,
@@ -55,7 +58,7 @@ export function stretchBounds(
   return answer;
 }
 
-/** What still holds of the bounds that were known. */
+/** Returns the bounds that are still valid. */
 function lasting(doc: DocumentTree, { id, children }: Node, { list, version, bounds }: Stretches) {
   const changes = doc.nodes.changesSince(version);
   if (!changes || changes.length > MOST_CHANGES) return [];
@@ -63,7 +66,7 @@ function lasting(doc: DocumentTree, { id, children }: Node, { list, version, bou
   let same = 0;
   if (now === list) same = now.length;
   else while (same < now.length && now[same] === list[same]) same++;
-  // Where one list ends within a stretch, the other goes on.
+  // The stretch in which the lists start to differ must be measured again.
   const whole = now === list ? bounds.length : Math.floor(same / STRETCH);
   const left = bounds.slice(0, whole);
   for (const place of placesOf(changedChildren(doc, id, changes), now)) {
@@ -73,7 +76,7 @@ function lasting(doc: DocumentTree, { id, children }: Node, { list, version, bou
   return left;
 }
 
-/** The children that have changed themselves or hold something that has. */
+/** Returns the children that have changed or contain changed nodes. */
 function changedChildren(doc: DocumentTree, containerId: string, changes: readonly string[]): Set<string> {
   const children = new Set<string>();
   for (const id of new Set(changes)) {

@@ -6,15 +6,18 @@ import { matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import type { TransformOptions } from './transform-options';
 
-/** By how much strokes, dashes and effects of a node grow in a transform. */
+/** Returns the factor by which a transform scales a node's strokes, dashes and effects. */
 export function strokeFactor(node: Node, matrix: Matrix, options: TransformOptions): number {
   const grows = options.scaleStrokes && (node.type !== 'text' || !transformedFrame(node, matrix, options));
   const factor = grows ? matrixScaleFactor(matrix) : 1;
-  // Turning leaves all as large as it is, whatever its numbers are rounded to.
+  // Rotation doesn't change sizes, so ignore rounding errors.
   return Math.abs(factor - 1) < 1e-9 ? 1 : factor;
 }
 
-/** The frame of a text whose letters keep their size; null where all of the text takes the matrix. */
+/**
+ * Returns the new frame of a text whose letters keep their size, or null if the matrix applies to the whole
+ * text.
+ */
 export function transformedFrame(
   node: TextNode,
   matrix: Matrix,

@@ -9,7 +9,10 @@ import { pathAlong } from '../live/line-after-effects';
 import { effectSubpaths } from '../live/path-effects';
 import { unionRect } from './rects';
 
-/** The box around what a path covers with its stroke and its arrowheads, in the space that `turn` leads to. */
+/**
+ * Returns the bounds of a path including its stroke and arrowheads. `turn` maps the document to another
+ * space.
+ */
 export function strokedBounds(
   doc: DocumentView,
   node: PathNode | CompoundNode,
@@ -30,11 +33,11 @@ export function strokedBounds(
   return unionRect(bounds, subpathsBounds(arrowheads));
 }
 
-/** How a part of a path is stroked; null where no stroke shows beyond its outline. */
+/** Returns how a part of a path is stroked, or null if no stroke is visible outside its outline. */
 function lineStyle(node: Node, { paint, closed }: PaintedSubpath) {
   const style = (paint ? { ...node, ...paint } : node) as Node;
   const { stroke, strokeWidth = 0, strokeAlign, strokeCap, strokeJoin, miterLimit } = style;
-  // An open path has no sides.
+  // Strokes of open paths are always centered.
   const align = node.type === 'path' && !closed ? 'center' : strokeAlign;
   if (!stroke || !(strokeWidth > 0) || align === 'inside') return null;
   const reach = align === 'outside' ? strokeWidth : strokeWidth / 2;

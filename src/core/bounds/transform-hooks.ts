@@ -3,7 +3,7 @@ import type { Node, NodePatch } from '../document/node';
 import type { Matrix } from '../geometry/types';
 import type { TransformOptions } from './transform-options';
 
-/** Answers further fields that a transform changes on a node: what a feature keeps there and wants to follow. */
+/** Returns additional fields that a transform changes on a node, for data that features store there. */
 export type TransformHook = (
   node: Node,
   matrix: Matrix,
@@ -14,8 +14,8 @@ export type TransformHook = (
 export const transformHooks: TransformHook[] = [];
 
 /**
- * Called with the fields that a transform is about to change, by node id: all that moves together is there, and what a node
- * has to do with others that stay can be settled.
+ * Called before a transform, with all fields that it will change, by node id. Allows adjusting links between
+ * moving nodes and others that stay.
  */
 export type TogetherHook = (doc: DocumentView, patches: Map<string, NodePatch>) => void;
 

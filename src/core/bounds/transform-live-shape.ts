@@ -24,7 +24,7 @@ const SHAPE_SYMMETRY_PERIODS: {
   star: ({ points }) => 360 / Math.max(3, Math.round(points)),
 };
 
-/** The live shape after a matrix, or undefined when the outline is no such shape any more. */
+/** Returns the live shape after a matrix, or undefined if the result isn't such a shape any more. */
 export function liveShapeTransform(
   shape: LiveShape | null | undefined,
   matrix: Readonly<Matrix>,
@@ -44,7 +44,7 @@ export function liveShapeTransform(
   return { ...changed, ...pieAngles(shape, changed, matrix) };
 }
 
-/** Rotation, even scale and mirroring, which every kind bears. */
+/** Applies rotation, uniform scaling and mirroring, which all kinds support. */
 function turnShape(
   shape: CenteredShape,
   matrix: Readonly<Matrix>,
@@ -64,7 +64,7 @@ function turnShape(
   return { ...(sy < 0 ? reorderCorners(scaled, [3, 2, 1, 0]) : scaled), angle: wholeTurn(angle) };
 }
 
-/** Scale along the shape's own axes. */
+/** Applies scaling along the shape's own axes. */
 function stretchShape(
   shape: CenteredShape,
   matrix: Readonly<Matrix>,
@@ -112,7 +112,7 @@ function reorderCorners(shape: CenteredShape, order: number[]): CenteredShape {
   };
 }
 
-/** Where the cuts of a pie lie on the changed ellipse; a mirrored pie runs the other way. */
+/** Returns the angles of a pie on the transformed ellipse. Mirroring swaps them. */
 function pieAngles(
   shape: EllipseShape & { pieStart: number; pieEnd: number },
   changed: EllipseShape,
@@ -143,7 +143,7 @@ function hasDifferentCorners({ radii, cornerTypes }: RectShape): boolean {
   return (Array.isArray(radii) && new Set(radii).size > 1) || new Set(cornerTypes).size > 1;
 }
 
-/** An angle in [0, 360), a full turn but for rounding errors being none. */
+/** Returns an angle in [0, 360). Treats almost a full turn as 0. */
 function wholeTurn(degrees: number): number {
   const angle = ((degrees % 360) + 360) % 360;
   return angle < 1e-9 || angle > 360 - 1e-9 ? 0 : angle;

@@ -24,8 +24,8 @@ import type { TransformOptions } from './transform-options';
 export type Patches = Map<string, NodePatch>;
 
 /**
- * Adds to `patches` what carries a matrix out on a node and everything in it. Nothing is written, and nothing is
- * added for a matrix that isn't made of numbers.
+ * Adds the changes by which a matrix transforms a node and all its contents to `patches`. Doesn't modify the
+ * document. Ignores matrices with invalid numbers.
  */
 export function transformNode(
   doc: DocumentView,
@@ -60,8 +60,8 @@ export function transformNode(
 }
 
 /**
- * Transforms nodes inside an open transaction, all by one matrix or each by its own. A result that isn't made of finite
- * numbers changes nothing.
+ * Transforms nodes inside an open transaction, by one matrix or one for each. Ignores results that aren't
+ * finite numbers.
  */
 export function transformNodes(
   doc: Document,
@@ -79,12 +79,12 @@ export function transformNodes(
   write(doc, patches);
 }
 
-/** The fields that earlier previews of a drag have changed. */
+/** The fields that earlier previews of a drag have changed, by its start records. */
 const previewedFields = new WeakMap<ReadonlyMap<string, Node>, Set<string>>();
 
 /**
- * Shows one step of a drag, always counted from `start`: the records of all dragged nodes as the drag found them,
- * parents before their children. What an earlier step changed and this one doesn't is put back.
+ * Previews one step of a drag. `matrix` is relative to `start`: the records of all dragged nodes at the start
+ * of the drag, parents before their children. Restores fields that only earlier steps have changed.
  */
 export function transformSubtreePaints(
   doc: Document,
@@ -124,7 +124,7 @@ export function transformSubtreePaints(
   write(doc, patches);
 }
 
-/** The given nodes with all their descendants, each once, parents first. */
+/** Returns the given nodes with all descendants, without duplicates, parents first. */
 export function collectSubtree(doc: DocumentView, ids: Iterable<string>): Map<string, Node> {
   const records = new Map<string, Node>();
   const collect = (id: string) => {
@@ -137,7 +137,7 @@ export function collectSubtree(doc: DocumentView, ids: Iterable<string>): Map<st
   return records;
 }
 
-/** Whether any of the nodes or something in them is painted with a pattern. */
+/** Whether any of the nodes or their descendants is painted with a pattern. */
 export function hasPatternPaint(doc: DocumentView, ids: Iterable<string>): boolean {
   const isPatterned = (painted: Pick<Node, 'fill' | 'stroke'>) =>
     painted.fill?.type === 'pattern' || painted.stroke?.type === 'pattern';
@@ -146,7 +146,7 @@ export function hasPatternPaint(doc: DocumentView, ids: Iterable<string>): boole
   return false;
 }
 
-/** The new frame angle of a node, or no field while it has none and keeps its direction. */
+/** Returns the new frame angle of a node. Empty if the node has none and isn't rotated. */
 export function frameAnglePatch(node: Node, matrix: Readonly<Matrix>): { frameAngle?: number } {
   if (onlyMoves(matrix, 1e-12)) return {};
   const old = frameAngleOf(node);
@@ -154,7 +154,9 @@ export function frameAnglePatch(node: Node, matrix: Readonly<Matrix>): { frameAn
   return node.frameAngle === undefined && Math.abs(frameAngle - old) < 1e-9 ? {} : { frameAngle };
 }
 
-/** Adds a container's own patch; answers the matrices of its children when its live kind gives them others. */
+/**
+ * Adds the patch of a container itself. Returns the matrices for its children if its live kind changes them.
+ */
 function transformContainer(
   doc: DocumentView,
   node: Node,
@@ -177,7 +179,7 @@ function transformContainer(
   return null;
 }
 
-/** The patch of a node that holds no others. `start` has all that moves as it was before. */
+/** Returns the patch of a node without children. `start` has all moving nodes as they were before. */
 function leafPatch(
   doc: DocumentView,
   node: Node,
@@ -207,7 +209,7 @@ function pathPatch(node: PathNode, matrix: Matrix, options: TransformOptions): N
   return 'shape' in node ? { anchors, shape } : { anchors };
 }
 
-/** Paints, stroke width and frame angle, the same for all that is painted. */
+/** Returns the changes of paints, stroke width and frame angle, which are the same for all painted nodes. */
 function paintedPatch(
   doc: DocumentView,
   node: Node,
@@ -219,7 +221,7 @@ function paintedPatch(
   const follow = paintFollower(doc, node, matrix, options, bounds);
   if (node.fill !== undefined) patch.fill = follow(node.fill);
   if (node.stroke !== undefined) patch.stroke = follow(node.stroke);
-  // The strokes of letters grow with these.
+  // Strokes of letters are scaled with the letters.
   const factor = node.type === 'text' ? 1 : strokeFactor(node, matrix, options);
   if (factor === 1) return patch;
   if (node.strokeWidth) patch.strokeWidth = node.strokeWidth * factor;
@@ -272,7 +274,10 @@ function applyHooks(
   }
 }
 
-/** Effects that an expanded group has left to its objects go on measuring by the group, which goes along with these. */
+/**
+ * Transforms the frames of effects that an expanded group has left on its objects. They still use the group's
+ * frame.
+ */
 function framesMoved<L extends Node['effects']>(effects: L, matrix: Matrix): L {
   if (!effects?.some(effect => effect?.frame)) return effects;
   return effects.map(effect => {
@@ -305,7 +310,10 @@ function addPatch(patches: Patches, node: Node, patch: NodePatch): void {
   else if (Object.keys(patch).length) patches.set(node.id, patch);
 }
 
-/** Writes all patches, or none when the transform would leave the numbers. A node that already had is left out. */
+/**
+ * Writes all patches, or none if the transform creates numbers that aren't finite. Skips nodes that already
+ * had such numbers.
+ */
 function write(doc: Document, patches: Patches): void {
   for (const [id, patch] of patches) {
     if (isFinitePatch(patch)) continue;
@@ -316,7 +324,7 @@ function write(doc: Document, patches: Patches): void {
   doc.updateAll(patches);
 }
 
-/** Whether no number in a patch is infinite or missing, of which anchors have nearly all. */
+/** Whether all numbers in a patch are finite. Checks anchors first, since they contain most numbers. */
 function isFinitePatch({ anchors, ...others }: NodePatch): boolean {
   return (!anchors || anchors.every(isFiniteAnchor)) && isFiniteValue(others);
 }
@@ -326,12 +334,12 @@ function isFiniteAnchor(anchor: Anchor): boolean {
   return (Number.isFinite(x + y + ix + iy + ox + oy) && !corner) || isFiniteValue(anchor);
 }
 
-/** The same for any value, however deep. */
+/** Whether all numbers in a value are finite, at any depth. */
 function isFiniteValue(value: unknown): boolean {
   if (typeof value === 'number') return Number.isFinite(value);
   if (typeof value !== 'object' || value === null) return true;
   if (Array.isArray(value)) return value.every(isFiniteValue);
-  // Lists of values would be made for each anchor of thousands of paths.
+  // Don't create an array of values for each anchor of thousands of paths.
   for (const name in value) if (!isFiniteValue((value as Record<string, unknown>)[name])) return false;
   return true;
 }

@@ -1,23 +1,29 @@
-/** What a transform does beside moving artwork; tools fill it from the preferences. */
+/** What a transform changes apart from the positions of artwork. Tools set this from the preferences. */
 export interface TransformOptions {
-  /** False moves only patterns; absent means true. */
+  /** False transforms only patterns; absent means true. */
   transformObjects?: boolean;
-  /** Patterns follow their objects; absent means true. */
+  /** Patterns are transformed with their objects; absent means true. */
   transformPatterns?: boolean;
-  /** Strokes, dashes and all lengths of effects grow with their objects. */
+  /** Strokes, dashes and all lengths of effects scale with their objects. */
   scaleStrokes?: boolean;
   scaleCorners?: boolean;
-  /** Letters grow as all else does. Without it the frame of a text changes, and its letters flow anew. */
+  /** Letters scale with the text. Otherwise only the text frame changes, and the text reflows. */
   scaleText?: boolean;
-  /** The page moves with all that stands on it: what follows that by itself stays as it is. */
+  /** The whole page moves, so artwork that follows the page by itself isn't changed. */
   withPage?: boolean;
-  /** What is drawn by its place on the page, as art in perspective is, looks as before and is free of the page from then on. */
+  /**
+   * Artwork that depends on its position on the page, such as art in perspective, keeps its look and no
+   * longer depends on it.
+   */
   asSeen?: boolean;
-  /** The colors of linear gradients are slanted with their objects. Without it they run straight between their ends. */
+  /**
+   * Skews the colors of linear gradients with their objects. Otherwise they stay perpendicular to the
+   * gradient's direction.
+   */
   slantsGradients?: boolean;
 }
 
-/** Everything grows alike, so that the artwork looks as before from nearer or further away. */
+/** Scales everything, so that the artwork looks the same at another size. */
 export const ENLARGED: TransformOptions = {
   scaleStrokes: true,
   scaleCorners: true,

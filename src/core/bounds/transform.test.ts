@@ -93,7 +93,7 @@ describe('live shapes', () => {
   });
 });
 
-/** The path `a` after one transform. */
+/** Returns the path `a` after a transform. */
 function transformed(extra: Partial<PathNode>, matrix: Matrix, options: TransformOptions = {}): PathNode {
   const doc = drawing(rectPath('a', 0, 0, 20, 10, extra));
   doc.transact('Transform', () => transformNodes(doc, ['a'], matrix, options));
@@ -111,7 +111,7 @@ describe('nodes', () => {
       const { x, y } = radialFocalOffset(radial, gradientGeometry(radial, { x: 0, y: 0, w: 1, h: 1 }));
       return { x: radial.x1! + x, y: radial.y1! + y };
     };
-    /** 0 in the centre, 1 on the outer edge. */
+    /** 0 at the center, 1 at the outer edge. */
     const place = ({ x1, y1, x2, y2, aspect = 1 }: RadialPaint, { x, y }: Point) => {
       const [ax, ay, dx, dy] = [x2! - x1!, y2! - y1!, x - x1!, y - y1!];
       return Math.hypot(dx * ax + dy * ay, (dy * ax - dx * ay) / aspect) / (ax * ax + ay * ay);
@@ -140,7 +140,7 @@ describe('nodes', () => {
     const paint = { ...gradient, type: 'linear', x1: 3, y1: 4, x2: 13, y2: 4 } as const;
     const matrix: Matrix = [1, 0, 0.5, 1, 7, 0];
     const slanted = transformPaint(paint, matrix, null, { slantsGradients: true });
-    // What stood below each other in one color does so along the slant.
+    // Points of one color that were in a vertical line are now in a skewed one.
     const along = (slanted.x2 - slanted.x1) * 0.5 + (slanted.y2 - slanted.y1);
     expect(along).toBeCloseTo(0);
     const { x2, y2 } = transformPaint(slanted, invertMatrix(matrix), null, { slantsGradients: true });
@@ -203,7 +203,7 @@ describe('nodes', () => {
     });
     expect(doc.get('area')).toMatchObject({ width: 50, strokeWidth: 2, transform: scaleMatrix(2) });
 
-    // Alone it gets another frame, in which the letters keep the size that they have now.
+    // A single text frame is resized, and its letters keep their current size.
     scale(['area'], 3, 1, { scaleStrokes: true });
     expect(doc.get('area')).toMatchObject({ width: 150, strokeWidth: 2, transform: scaleMatrix(2) });
   });

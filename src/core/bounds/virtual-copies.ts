@@ -9,7 +9,7 @@ import { unionRect } from './rects';
 import { type Patches, transformNode } from './transform-nodes';
 import type { TransformOptions } from './transform-options';
 
-/** How the copies are named, and what the topmost gets in the end. */
+/** The id prefix of the copies, and changes to the top one. */
 export interface VirtualCopyOptions {
   base?: string;
   patch?: NodePatch;
@@ -19,9 +19,9 @@ export interface VirtualCopyOptions {
 const UNCHANGED: Patches = new Map();
 
 /**
- * A transformed copy of a node and all that is in it, for generated artwork. Each copy names as its `source` the real
- * node that it stands for. Descendants are put into `extra`; the top copy is the caller's to place there. Strokes and
- * corners keep their size unless `options` say otherwise; art in perspective looks as where it really stands.
+ * Returns a transformed copy of a node and its descendants for generated artwork. The `source` of each copy
+ * is the id of the real node that it represents. Descendants are added to `extra`; the caller adds the top
+ * copy. By default, strokes and corners keep their size, and art in perspective keeps its look.
  */
 export function transformIntoVirtual(
   doc: DocumentView,
@@ -56,7 +56,7 @@ export function transformIntoVirtual(
   return patch ? ({ ...top, ...patch } as Node) : top;
 }
 
-/** The common geometric bounds of those of a group's children, or of the given nodes, that aren't hidden. */
+/** Returns the common geometric bounds of all visible children of a group, or of the given nodes. */
 export function visibleChildrenBounds(
   doc: DocumentView,
   group: Node | null | undefined,

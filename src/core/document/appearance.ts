@@ -2,7 +2,7 @@ import type { AppearanceItem, CompoundNode, Node, NodePatch, PathNode } from './
 import { STYLE_KEYS } from './node-defaults';
 import type { Paint } from './paint-types';
 
-/** The stroke attributes that a stroke of a stack has for itself; features add some of them. */
+/** Stroke attributes that each stroke of an appearance stack can set for itself. */
 export const APPEARANCE_STROKE_KEYS = Object.freeze([
   'strokeWidth',
   'strokeCap',
@@ -21,7 +21,7 @@ export const APPEARANCE_STROKE_KEYS = Object.freeze([
 
 type StrokeProps = Partial<Record<(typeof APPEARANCE_STROKE_KEYS)[number], unknown>>;
 
-/** What a stroke of a stack has where it says nothing. */
+/** Default values of attributes that a stroke of an appearance stack doesn't set. */
 export const STROKE_ITEM_DEFAULTS: Readonly<StrokeProps> = Object.freeze({
   strokeWidth: 1,
   strokeCap: 'butt',
@@ -51,12 +51,15 @@ const PAINTING_KEYS = [
   'opacityMask',
 ] as const;
 
-/** All that a path is painted with, and `undefined` for what it has not: as a patch it replaces what another one has. */
+/**
+ * Returns everything that a path is painted with. Missing attributes are `undefined`, so that the patch
+ * clears them on another path.
+ */
 export function paintingOf(node: PathNode | CompoundNode): NodePatch {
   return Object.fromEntries(PAINTING_KEYS.map(key => [key, node[key]]));
 }
 
-/** Whether the node is drawn from a stack of fills and strokes instead of its own two paints. */
+/** Whether the node is drawn from an appearance stack instead of its own fill and stroke. */
 export function hasAppearance(node: Node | null | undefined): boolean {
   return !!node?.appearance?.length && canCarryAppearance(node);
 }
@@ -70,8 +73,8 @@ const PLAIN_CONTENTS: readonly AppearanceItem[] = Object.freeze([
 ]);
 
 /**
- * What a node is drawn with, bottom to top. On paths the node's own fill and stroke are always in the stack, on
- * everything else its contents.
+ * Returns the appearance stack that a node is drawn with, from bottom to top. It always includes a path's own
+ * fill and stroke, and the contents of all other nodes.
  */
 export function effectiveAppearance(node: Node | null | undefined): readonly AppearanceItem[] {
   if (!node || !canCarryAppearance(node)) return [];
@@ -91,13 +94,13 @@ export function effectiveAppearance(node: Node | null | undefined): readonly App
   return items;
 }
 
-/** The paint of an item; that of a base item lives on the node. */
+/** Returns the paint of an item. A base item takes it from the node. */
 export function appearanceItemPaint(node: Node, item: AppearanceItem | null | undefined): Paint | null {
   if (!item || item.type === 'contents') return null;
   return (item.base ? node : item)[item.type] ?? null;
 }
 
-/** The stroke attributes that an item stands for. */
+/** Returns all stroke attributes of an item, including defaults. */
 export function appearanceStrokeProps(node: Node, item: AppearanceItem): StrokeProps {
   const props: StrokeProps = {};
   for (const key of APPEARANCE_STROKE_KEYS) {
@@ -107,30 +110,31 @@ export function appearanceStrokeProps(node: Node, item: AppearanceItem): StrokeP
   return props;
 }
 
-/** One of them. */
 export function appearanceStrokeProp(node: Node, item: AppearanceItem, key: keyof StrokeProps): unknown {
   const own = ((item.base ? node : item) as StrokeProps)[key] ?? undefined;
   return own === undefined && !item.base ? STROKE_ITEM_DEFAULTS[key] : own;
 }
 
-/** The patch that stores a stack. One that says no more than the node's own paints isn't kept at all. */
+/** Returns the patch that stores a stack, or removes it if it adds nothing to the node's own paints. */
 export function normalizeAppearance(node: Node, items: readonly AppearanceItem[]): NodePatch {
   const appearance: AppearanceItem[] = items.length ? [...items] : [{ type: 'contents' }];
   const stored = effectiveAppearance({ ...node, appearance }).map(cleanItem);
   return { appearance: isTrivial(node, stored) ? undefined : stored };
 }
 
-/** Whether the stack shows a stroke. */
 export function hasAppearanceStroke(node: Node): boolean {
   return hasAppearance(node) && effectiveAppearance(node).some(item => isVisibleStroke(node, item));
 }
 
-/** The paints that the stack adds to the node's own two. */
+/** Returns the paints of the stack, without the node's own fill and stroke. */
 export function appearancePaints(node: Node): Paint[] {
   return ownItems(node).flatMap(item => appearanceItemPaint(node, item) ?? []);
 }
 
-/** The stack with other paints for what isn't the node's own, or null when none changed. */
+/**
+ * Returns the stack with its paints replaced by `change`, or null if none changed. Skips the node's own fill
+ * and stroke.
+ */
 export function mapAppearancePaints(
   node: Node,
   change: (paint: Paint, type: 'fill' | 'stroke') => Paint | null,

@@ -1,8 +1,8 @@
 import type { Document } from './document';
 
 /**
- * What stands on artboards without being artwork. Before an artboard moves with its artwork, each companion answers how
- * to put its things at a distance from where they are now.
+ * Moves things on artboards that aren't artwork, such as a perspective grid. Called before an artboard moves
+ * with its artwork. Returns a function that moves them to a distance from their original place.
  */
 export type ArtboardCompanion = (doc: Document, index: number) => (dx: number, dy: number) => void;
 
@@ -16,7 +16,7 @@ export function companionsOf(doc: Document, index: number): (dx: number, dy: num
 }
 
 /**
- * Makes something else of artwork that was copied for another artboard and wouldn't look the same there, inside the
- * transaction; answers what there is then.
+ * Replaces copied artwork that wouldn't look the same on its new artboard. Called inside the transaction with
+ * the ids of the copies. Returns the resulting ids.
  */
 export const artboardCopies = new Set<(doc: Document, ids: readonly string[]) => readonly string[]>();

@@ -6,8 +6,8 @@ import { fieldsOf, patchFields } from './record-fields';
 import { TEXT_CONTENT } from './text-content';
 
 /**
- * Does to a record what somebody else's change from `old` to `now` did to the named fields. Of lists of the root, such as
- * the swatches, and of what is written in texts only the difference is taken over: the rest of the record's own stays.
+ * Applies a collaborator's change of the named fields, from `old` to `now`, to another version of the record.
+ * In lists of the root, such as the swatches, and in texts, only the differences are applied.
  */
 export function carryChange<T extends NodePatch>(
   record: T,
@@ -30,12 +30,12 @@ export function carryChange<T extends NodePatch>(
   return carried as T;
 }
 
-/** Whether a field is what is written in a text, or the formats that lie on it. */
+/** Whether a field holds the content of a text: its characters or their formats. */
 export const isWritten = (name: string): boolean => (TEXT_CONTENT as readonly string[]).includes(name);
 
 /**
- * Gives a record the words of another one of that text, with what others did to these from `old` to `now`. Where no letters are
- * left that both have, the text stays as the others have written it.
+ * Applies a collaborator's change of a text, from `old` to `now`, to the text of `words`. Returns `record`
+ * with the result. If the versions have no letters in common, the result is the collaborator's text.
  */
 export function carryWords<T extends NodePatch>(
   record: T,
@@ -47,12 +47,12 @@ export function carryWords<T extends NodePatch>(
   const [own, was, is] = [words, old, now].map(namedContentOf);
   const isMerged = !isOtherText && [own, is].every(each => isVersionOf(was, each));
   const content = isMerged ? mergeText(was, is, own, { keepsBoth: false }) : is;
-  // A step that keeps only some fields has to go on keeping these.
+  // Include undefined fields, too: a step that keeps only changed fields must go on keeping all of these.
   const carried = { ...record, ...Object.fromEntries(TEXT_CONTENT.map(name => [name, content[name]])) };
   setNames(carried, content.names);
   return carried;
 }
 
-/** Whether a text has come of another one, in which there may have been nothing yet. */
+/** Whether two texts can be versions of one: they share letters, or one is empty. */
 const isVersionOf = (was: NamedContent, is: NamedContent): boolean =>
   !was.text || !is.text || haveLettersInCommon(was.names, is.names);

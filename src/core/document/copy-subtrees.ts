@@ -2,29 +2,35 @@ import type { Document } from './document';
 import { newId } from './ids';
 import type { Node, Subtree } from './node';
 
-/** What a feature knows about nodes that name others. */
+/** Tells how to copy nodes that refer to other nodes. */
 export interface CopyHook {
   /**
-   * Fields that hold the id of another node. In copies they name the copy made with them; where the other node wasn't
-   * copied, they name none.
+   * Fields that hold the id of another node. In a copy they refer to the copy of that node, or to none if it
+   * wasn't copied.
    */
   links: readonly string[];
-  /** Answers a copy whose links stand deeper in its record, naming what `copyOf` answers for them. */
+  /**
+   * Replaces ids that are nested deeper in a copied record by the results of `copyOf`. Returns the new
+   * record.
+   */
   relink?(copy: Node, copyOf: (id: string) => string | undefined): Node;
-  /** Answers other records for copied nodes that say something only together with nodes that aren't copied. */
+  /** Returns replacements for copied nodes that depend on nodes outside the copy. */
   detach(doc: Document, nodes: ReadonlyMap<string, Node>): Node[];
 }
 
-/** Every copy passes here, whether it stays in its document, is pasted into another one or waits in a clipboard. */
+/**
+ * Applies to every copy, whether it stays in its document, is pasted into another one or waits in a
+ * clipboard.
+ */
 export const copyHooks = new Set<CopyHook>();
 
-/** A node that isn't inserted yet, with all that it holds. */
+/** A copied node that isn't inserted yet, with its descendants. */
 export interface NodeCopy {
   node: Node;
   descendants: Node[];
 }
 
-/** Records that say all by themselves, in the place of those that said it with the help of others. */
+/** Makes subtrees independent of nodes outside them. */
 export function detachSubtrees(doc: Document, subtrees: Subtree[]): Subtree[] {
   const nodes = new Map(subtrees.flatMap(subtree => subtree.nodes.map(node => [node.id, node])));
   const changed = new Map(
@@ -38,8 +44,8 @@ export function detachSubtrees(doc: Document, subtrees: Subtree[]): Subtree[] {
 }
 
 /**
- * Copies under fresh ids, but for those that `keeps` says are free. What is copied in one call stays connected; `ids` learns
- * which copy is whose. A subtree may come twice.
+ * Copies subtrees with new ids, except for ids that `keeps` accepts. Links within one call are kept. `ids`
+ * receives the id of each copy, by the id of its original. The same subtree may be passed twice.
  */
 export function copySubtrees(
   subtrees: readonly Subtree[],
@@ -61,7 +67,7 @@ export function copySubtrees(
   });
 }
 
-/** A copy in which also what stands deeper in the record names copies. */
+/** Replaces ids that are nested deeper in a copied record. */
 export function relinked(copy: Node, copyOf: (id: string) => string | undefined): Node {
   let linked = copy;
   for (const { relink } of copyHooks) if (relink) linked = relink(linked, copyOf);
@@ -69,8 +75,8 @@ export function relinked(copy: Node, copyOf: (id: string) => string | undefined)
 }
 
 /**
- * Nodes that were generated from linked ones and are to stay, linked among themselves: the first copy of one with the first
- * copy of the other, and so on. Answers those that change, by id.
+ * Links generated nodes among themselves, as their originals are linked. If the originals were generated
+ * several times, first copies link to first copies, and so on. Returns the changed nodes by id.
  */
 export function linkCopies(
   copies: readonly Node[],

@@ -13,7 +13,7 @@ import type {
 } from './node';
 import { CHAR_DEFAULTS, DEFAULT_STYLE, LAYER_COLORS, STYLE_KEYS, TEXT_PARA_DEFAULTS } from './node-defaults';
 
-/** The factories make records that stand nowhere yet; fields in `extra` win over everything else. */
+/** These functions create nodes that aren't in a document yet. Fields in `extra` override all others. */
 
 export function createLayer(name: string, color = ''): LayerNode {
   return {
@@ -126,7 +126,7 @@ export function createImage(
   };
 }
 
-/** The style that the node carries itself, with its appearance stack when it has one, and which inks overprint. */
+/** Returns the node's own style, including its appearance stack and overprint settings. */
 export function styleOf(node: Node): Partial<StyleFields> & { appearance?: AppearanceItem[] } {
   const style: Record<string, unknown> = {};
   for (const key of STYLE_KEYS) if (node[key] !== undefined) style[key] = node[key];

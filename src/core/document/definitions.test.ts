@@ -15,7 +15,10 @@ for (const kind of [PATTERN_KIND, BRUSH_KIND, GRAPHIC_STYLE_KIND, SWATCH_KIND]) 
 
 const ink = (color: string): SolidPaint => ({ type: 'solid', color, swatchId: 'ink' });
 
-/** An object that is painted with a pattern, in it a stroke drawn by a brush, and that painted with an ink. */
+/**
+ * Creates an object with a pattern fill. The pattern contains a stroke with a brush, which is painted with an
+ * ink.
+ */
 function labelled(color: string, more = {}): Document {
   const doc = drawing(rectPath('label', 0, 0, 50, 50, { fill: patternPaint('tile'), graphicStyle: 'plain' }));
   const art = [rectPath('dot', 0, 0, 5, 5, { fill: ink(color), brush: { id: 'wave' } })];
@@ -59,7 +62,7 @@ describe('what artwork needs elsewhere', () => {
     const pasted = copyTo(target, source);
     expect(copyTo(target, source)).toEqual(pasted);
     expect(counts(target)).toEqual([3, 2, 2, 2]);
-    // The pattern is listed among the swatches, too.
+    // The pattern is also listed among the swatches.
     expect(target.root.swatches.map(({ name }) => name)).toEqual(['Brand', 'Brand 2', 'Tile 2']);
     const [, { id: swatchId }] = target.root.swatches;
     const [tile, own] = patternsOf(target);
@@ -96,7 +99,7 @@ describe('what artwork needs elsewhere', () => {
   it('prints with the inks of the same name, whatever they look like', () => {
     const target = labelled('#0000ff', { spot: true });
     copyTo(target, labelled('#ff0000', { spot: true }));
-    // All else is the same, once it is painted with that ink.
+    // All other definitions are equal once they use that ink.
     expect(counts(target)).toEqual([1, 1, 1, 1]);
     const colors = () => [target.root.swatches[0].paint, graphicStylesOf(target)[0].style.fill];
     expect(colors()).toMatchObject([{ color: '#0000ff' }, { color: '#0000ff' }]);

@@ -4,45 +4,51 @@ import { newId } from './ids';
 import { recordsNamedIn, renamedIn } from './named-records';
 import type { Asset } from './node';
 
-/** What a document says once and its artwork names by id: an ink, a pattern, a brush, a symbol, a style. */
+/** A resource that artwork refers to by id: an ink, a pattern, a brush, a symbol or a style. */
 export interface Definition {
   id: string;
   name: string;
 }
 
 /**
- * What artwork needs beyond itself wherever it goes: the definitions that it names, those that these name, and all their
- * pictures. Features declare their kinds of definitions here.
+ * Everything that artwork needs when it is copied elsewhere: the definitions that it refers to, those that
+ * these refer to, and all their images. Features add their kinds of definitions by declaration merging.
  */
 export interface Needs {
   assets?: Readonly<Record<string, Asset>>;
-  /** The open document that they come from. */
+  /** Identifies the open document that they come from: see `sourceOf`. */
   source?: string;
 }
 
-/** Has one kind of definitions go with the artwork that names them. */
+/** Tells how definitions of one kind are copied along with artwork. */
 export interface DefinitionKind<D extends Definition = Definition> {
-  /** Its list among the `Needs`. */
+  /** The member of `Needs` that lists these definitions. */
   key: Exclude<keyof Needs, 'assets' | 'source'>;
   list(doc: Document): readonly D[];
-  /** Whether a document's own definition can stand for the given one; by default, if they differ in nothing but their ids. */
+  /**
+   * Whether a document's own definition can replace the given one. By default they may differ only in their
+   * ids and in a number at the end of the name.
+   */
   isSame?(own: D, given: D): boolean;
-  /** Gives the document a definition under a free name, inside a transaction, and answers its id there. */
+  /** Adds a definition under a free name, inside a transaction. Returns its id in the document. */
   add(doc: Document, given: D): string;
-  /** Ids within a definition that artwork names, too, in their order. */
+  /** Ids within a definition that artwork can also refer to, in a fixed order. */
   parts?(definition: D): readonly string[];
-  /** Has a value that names definitions of the document look as these do there, and not as the given ones did. */
+  /**
+   * Updates a value to the look of the document's own definitions. `given` are the definitions that the value
+   * came with.
+   */
   follow?<T>(doc: Document, value: T, given: readonly D[]): T;
 }
 
 export const definitionKinds = new Set<DefinitionKind>();
 
-/** Adds a kind, as `plug(definitionKinds, …)` does with one whose definitions have no fields of their own. */
+/** Casts a kind whose definitions have fields of their own, for `plug(definitionKinds, …)`. */
 export function defineKind<D extends Definition>(kind: DefinitionKind<D>): DefinitionKind {
   return kind as unknown as DefinitionKind;
 }
 
-/** All that a value, be it nodes, a style or a list of ids, needs of its document. */
+/** Returns everything that a value, such as nodes, a style or a list of ids, needs of its document. */
 export function needsOf(doc: Document, value: unknown): Needs {
   const known = indexed([...definitionKinds].map(kind => [kind, kind.list(doc)]));
   const needs: Record<string, unknown> = {};
@@ -61,10 +67,10 @@ export function needsOf(doc: Document, value: unknown): Needs {
 }
 
 /**
- * Gives a document what a value from elsewhere needs, inside a transaction, and answers the value as it is to be there: it
- * names the document's own definitions where these are the same. What differs is added beside them, so that neither the
- * artwork that comes nor that which is there changes its look. Back in the document that it was copied from, artwork
- * follows what was edited meanwhile.
+ * Adds everything that a value from elsewhere needs to a document, inside a transaction. Returns the value
+ * with updated ids. Equal definitions of the document are reused. Different ones are added, so that neither
+ * new nor existing artwork changes its look. Artwork that returns to the document it was copied from uses the
+ * current definitions there.
  */
 export function takeOver<T>(doc: Document, needs: Needs, value: T): T {
   const listOf = ({ key }: DefinitionKind) => (needs[key] as readonly Definition[] | undefined) ?? [];
@@ -85,7 +91,7 @@ export function takeOver<T>(doc: Document, needs: Needs, value: T): T {
       if (met.has(definition)) continue;
       met.add(definition);
       named.add(kind);
-      // What it is made of comes first, by which it then is compared.
+      // Add what the definition itself needs first, since the comparison below depends on it.
       settle(definition);
       const own = settled(doc, kind, followed(definition), isBack);
       if (isBack && own.id === definition.id) continue;
@@ -99,7 +105,7 @@ export function takeOver<T>(doc: Document, needs: Needs, value: T): T {
   return followed(value);
 }
 
-/** The name, or with the first free number from 2 behind it. */
+/** Returns the name, with the first free number from 2 if it is taken. */
 export function freeName(name: string, others: Iterable<{ name: string }>): string {
   const taken = new Set(Array.from(others, other => other.name));
   if (!taken.has(name)) return name;
@@ -109,12 +115,12 @@ export function freeName(name: string, others: Iterable<{ name: string }>): stri
   return `${stem} ${number}`;
 }
 
-/** What a copy is called: "Logo copy", and a copy of that "Logo copy 2". */
+/** Returns the name for a copy: "Logo copy", and for a copy of that "Logo copy 2". */
 export function copyName(name: string, others: Iterable<{ name: string }>): string {
   return freeName(`${name.replace(/ copy( \d+)?$/, '')} copy`, others);
 }
 
-/** Whether two definitions can have been one, before one of them had to take a free name. */
+/** Whether two definitions may be versions of one. Ignores numbers that make names unique. */
 export function isNamesake(a: Definition, b: Definition): boolean {
   return a.id === b.id || stemOf(a.name) === stemOf(b.name);
 }
@@ -126,7 +132,7 @@ interface Entry {
   definition: Definition;
 }
 
-/** Several kinds may use one id. */
+/** Definitions of different kinds can have the same id. */
 function indexed(lists: readonly (readonly [DefinitionKind, readonly Definition[]])[]): Map<string, Entry[]> {
   const entries = new Map<string, Entry[]>();
   for (const [kind, definitions] of lists)
@@ -135,7 +141,7 @@ function indexed(lists: readonly (readonly [DefinitionKind, readonly Definition[
   return entries;
 }
 
-/** The document's own definition that stands for a given one, added if there is none. */
+/** Returns the document's definition that matches a given one. Adds it if there is none. */
 function settled(doc: Document, kind: DefinitionKind, given: Definition, isBack: boolean): Definition {
   const { isSame = isEqualButForIds } = kind;
   const present = kind.list(doc);
@@ -159,7 +165,7 @@ function takeAssets(doc: Document, { assets = {} }: Needs, value: unknown): void
 
 const sources = new WeakMap<Document, string>();
 
-/** By what copies know the open document that they were made in. */
+/** Identifies an open document, so that copies can be recognized when they return to it. */
 export function sourceOf(doc: Document): string {
   let source = sources.get(doc);
   if (!source) sources.set(doc, (source = newId('doc')));

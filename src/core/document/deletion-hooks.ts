@@ -1,10 +1,10 @@
 import type { Document } from './document';
 
 /**
- * Called in the open transaction just before the nodes go, with everything below them. What others still need of
- * them moves on to those that stay; what has to stay itself is handed to `keep`.
+ * Called in the open transaction before nodes are deleted with their descendants. Hooks move what other nodes
+ * still need to nodes that stay, and call `keep` for nodes that must not be deleted.
  */
 export type DeletionHook = (doc: Document, ids: readonly string[], keep: (id: string) => unknown) => void;
 
-/** Every deletion passes here, whichever command makes it; undo and collaborators' changes bring their own results. */
+/** Called for every deletion by a command. Undo and collaborators' changes already contain the results. */
 export const deletionHooks = new Set<DeletionHook>();

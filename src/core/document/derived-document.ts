@@ -1,7 +1,7 @@
 import type { DocumentView, NodeVisitor } from './document-view';
 import type { Artboard, Asset, Node, RootRecord } from './node';
 
-/** A view that answers as another one does; what is different in it, subclasses answer themselves. */
+/** A view that forwards to another view. Subclasses override what differs. */
 export abstract class DerivedDocument implements DocumentView {
   readonly base: DocumentView;
 
@@ -42,12 +42,14 @@ export abstract class DerivedDocument implements DocumentView {
   }
 }
 
-/** A document in which some nodes look different. What didn't change in the document is the same here, too. */
+/**
+ * A view that replaces each node by the result of `map`. The result for an unchanged node keeps its identity.
+ */
 export class MappedDocument extends DerivedDocument {
   private readonly map: (node: Node) => Node;
   private readonly mapped: WeakMap<Node, Node>;
 
-  /** Views that map alike can share the nodes that they have made. */
+  /** Views with the same `map` can share the cache `mapped`. */
   constructor(base: DocumentView, map: (node: Node) => Node, mapped = new WeakMap<Node, Node>()) {
     super(base);
     this.map = map;

@@ -27,30 +27,30 @@ import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { isSameRecord } from './record-fields';
 import { isRefilled, isRefilling } from './refilled-texts';
 
-/** The review comments of a shared document; their content belongs to collaboration. */
+/** Review comments of a shared document. Collaboration defines their format. */
 export type DocumentComments = Record<string, unknown>;
 
 /**
- * The artwork as one writer takes it into a file. `markSaved` with it tells the document which state the file
- * holds, however much was edited, undone or received while it was written.
+ * The contents of the document when a save begins. `markSaved` uses it to tell which state the file holds,
+ * even if the document has changed in the meantime.
  */
 export interface SaveState {
-  /** In the order of the document's node map. A list is made in a moment, where a map would be felt. */
+  /** In the order of the document's node map. An array, since copying a large map takes noticeably long. */
   readonly nodes: readonly Node[];
   readonly assets: ReadonlyMap<string, Asset>;
   readonly comments: DocumentComments | null;
   readonly mark: SavedMark;
-  /** The undo step that ended with it. */
+  /** The undo step that this save sealed, if any. */
   readonly step: HistoryEntry | null;
 }
 
-/** The revisions that a file holds; -1 once no revision of the document can equal them any more. */
+/** The revisions that a file holds; -1 if the document can never return to that state. */
 interface SavedMark {
   revision: number;
   comments: number;
 }
 
-/** What can be said of a node without an undo step: anything but its place in the tree. */
+/** Fields that can change without an undo step: all but the type and the place in the tree. */
 export type Amendment = Omit<NodePatch, 'id' | 'type' | 'parent' | 'children'>;
 
 /** Transactions, undo and redo, remote changes, and the counters that tell whether there is unsaved work. */
@@ -66,15 +66,15 @@ export class DocumentHistory extends DocumentTree {
   /** True for viewers of a shared document, who can't open a transaction. */
   readOnly = false;
   historyLimit?: number;
-  /** Collaborators have changed the document, so that its steps don't fit it any more as they are. */
+  /** Collaborators have changed the document, so undo steps have to be merged with their changes. */
   private isShared = false;
   private readonly saved: SavedMark = { revision: 0, comments: 0 };
-  /** The rest of the work on a step that is being finished. */
+  /** Remaining work of `finishStep` on a large step. */
   private unfinished: Iterator<unknown, void> | null = null;
-  /** The marks of files that are being written. */
+  /** The marks of saves in progress. */
   private readonly writing = new Set<SavedMark>();
 
-  /** The revision that the file holds. Set it to -1 for a document that must count as unsaved. */
+  /** The revision that the file holds. Set it to -1 to make the document count as unsaved. */
   get savedRevision(): number {
     return this.saved.revision;
   }
@@ -87,7 +87,7 @@ export class DocumentHistory extends DocumentTree {
     return this.saved.comments;
   }
 
-  /** Whether there is work that no file holds. */
+  /** Whether there are unsaved changes. */
   get dirty(): boolean {
     return (
       this.revision !== this.saved.revision ||
@@ -96,7 +96,10 @@ export class DocumentHistory extends DocumentTree {
     );
   }
 
-  /** Opens a transaction; `label` is the undo text. Steps with one `coalesce` key soon after each other merge. */
+  /**
+   * Opens a transaction; `label` is the undo text. Transactions with the same `coalesce` key merge into one
+   * undo step if they follow each other within `COALESCE_MS`.
+   */
   begin(label: string, options: { coalesce?: string | null } = {}): Transaction {
     if (this.tx) throw new Error(`Transaction "${this.tx.label}" is still open`);
     if (this.readOnly) throw new UserError('This document is view only.');
@@ -115,7 +118,10 @@ export class DocumentHistory extends DocumentTree {
     return tx;
   }
 
-  /** Runs `edit` as one undo step, or as part of the transaction that is already open. An error undoes it all. */
+  /**
+   * Runs `edit` as one undo step, or as part of the transaction that is already open. An error reverts the
+   * whole step.
+   */
   transact<T>(label: string, edit: (tx: Transaction) => T, options: { coalesce?: string | null } = {}): T {
     if (this.tx) return edit(this.tx);
     const tx = this.begin(label, options);
@@ -131,8 +137,8 @@ export class DocumentHistory extends DocumentTree {
   }
 
   /**
-   * Lets the last step, when it has this key, take in one more change, however long ago it was made, and a new name. Redo
-   * will select what is selected now.
+   * Lets one more change join the last undo step if that has this key, however old it is, and renames the
+   * step. Redo will restore the current selection.
    */
   continueStep(coalesce: string, label?: string): void {
     const last = this.undoStack.at(-1);
@@ -167,7 +173,7 @@ export class DocumentHistory extends DocumentTree {
     return true;
   }
 
-  /** Undoes the last step as if it had never been made: it can't be redone, nor can what was undone before. */
+  /** Undoes the last step and removes it from the history. Also clears the redo stack. */
   takeBack(): void {
     if (!this.undo()) return;
     this.forgetRedoableSaves();
@@ -184,7 +190,7 @@ export class DocumentHistory extends DocumentTree {
     return true;
   }
 
-  /** All steps, done ones first, and how many of them are done. */
+  /** Returns all steps from oldest to newest, and how many of them are done. */
   history(): { steps: { label: string; time: number }[]; index: number } {
     const steps = [...this.undoStack, ...this.redoStack.toReversed()].map(({ label, time }) => ({
       label,
@@ -215,7 +221,7 @@ export class DocumentHistory extends DocumentTree {
     return { nodes: new Map(this.nodes), assets: new Map(this.assets) };
   }
 
-  /** Puts every node back to the snapshot, inside an open transaction; answers how many changed. */
+  /** Restores all nodes from a snapshot, inside an open transaction. Returns how many changed. */
   restoreSnapshot(snapshot: DocumentSnapshot): number {
     this.openTransaction().structural = true;
     const ids = new Set<string>();
@@ -232,8 +238,9 @@ export class DocumentHistory extends DocumentTree {
   }
 
   /**
-   * The artwork for a writer: without what an open transaction has done so far, nor what collaborators are just editing in
-   * the drawing. Later edits make a step of their own, so that they count as unsaved even when they continue the last one.
+   * Returns the contents of the document for saving, without the changes of an open transaction and without
+   * artwork that collaborators are editing in place. Seals the last undo step, so that later edits count as
+   * unsaved instead of merging into it.
    */
   beginSave(): SaveState {
     const last = this.undoStack.at(-1);
@@ -268,13 +275,16 @@ export class DocumentHistory extends DocumentTree {
       });
   }
 
-  /** Forgets a state that was written elsewhere, or not at all: the hand can go on with the step that it was in. */
+  /**
+   * Ends a save that failed or doesn't count, such as a copy. Later edits can then merge into the last undo
+   * step again.
+   */
   endSave({ mark, step }: SaveState): void {
     this.writing.delete(mark);
     if (step && !this.writing.size) step.sealed = false;
   }
 
-  /** The file now holds `state`, or the document as it is. */
+  /** Marks `state` as saved, by default the current one. */
   markSaved(state: SaveState = this.beginSave()): void {
     this.writing.delete(state.mark);
     this.saved.revision = state.mark.revision;
@@ -283,8 +293,8 @@ export class DocumentHistory extends DocumentTree {
   }
 
   /**
-   * A server has confirmed the document as it is. Other than a file it doesn't end the undo step that a hand is still in:
-   * what joins that step then makes the document unsaved again.
+   * Marks the current state as saved once a server has confirmed it. Unlike `markSaved`, it doesn't seal the
+   * last undo step: an edit that merges into that step makes the document unsaved again.
    */
   markConfirmed(): void {
     this.saved.revision = this.revision;
@@ -304,8 +314,8 @@ export class DocumentHistory extends DocumentTree {
   }
 
   /**
-   * Stores what collaborators changed, without an undo step, and fits the history to it. An id without a record
-   * is a deleted node. Answers the ids that really changed.
+   * Applies collaborators' changes without an undo step and adapts the history to them. `undefined` stands
+   * for a deleted node. Returns the ids of all nodes that changed.
    */
   applyRemote(changes: NodeStates): Set<string> {
     if (this.tx) throw new Error(`Transaction "${this.tx.label}" is still open`);
@@ -326,17 +336,17 @@ export class DocumentHistory extends DocumentTree {
     if (!ids.size) return ids;
     this.isShared = true;
     this.revision++;
-    // A clean document stays clean. An unsaved one can't become clean by undo or redo any more, since every
-    // state that it can still reach holds the collaborator's change, which the file lacks.
+    // A clean document stays clean. An unsaved one can't become clean by undo or redo any more, since the
+    // file lacks the collaborator's change.
     for (const mark of this.marks()) mark.revision = mark.revision === this.revision - 1 ? this.revision : -1;
     this.emit('change', { ids, structural: true, commit: true, remote: true });
     return ids;
   }
 
   /**
-   * Lays a late result, such as that of a trace, over a node: no undo step and no unsaved work, but undo and redo carry it
-   * along, and collaborators get what their pages don't find out by themselves. While a transaction is open, or without the
-   * node, it does nothing and answers false.
+   * Applies a late result, such as a finished tracing, to a node. It is no undo step and no unsaved change,
+   * and undo and redo keep it. The `transaction` event lets collaboration pass it on. Returns false if a
+   * transaction is open or the node doesn't exist.
    */
   amend(id: string, patch: Amendment): boolean {
     const old = this.nodes.get(id);
@@ -360,7 +370,7 @@ export class DocumentHistory extends DocumentTree {
     return this.tx;
   }
 
-  /** Keeps a node's record, or its absence, before the open transaction changes it for the first time. */
+  /** Remembers a node's record, or that it is new, before the open transaction first changes it. */
   protected record(id: string): Transaction {
     const tx = this.openTransaction();
     if (!tx.before.has(id)) tx.before.set(id, this.nodes.get(id));
@@ -373,7 +383,7 @@ export class DocumentHistory extends DocumentTree {
     else this.nodes.delete(id);
   }
 
-  /** What else belongs to a step that is about to end. */
+  /** Called before a transaction ends, so that subclasses can add changes to it. */
   protected endStep(_tx: Transaction): void {}
 
   private commit(tx: Transaction): void {
@@ -383,7 +393,7 @@ export class DocumentHistory extends DocumentTree {
     for (const [id, record] of tx.before) {
       const now = this.nodes.get(id);
       if (now === record || (now && record && isSameRecord(record, now))) {
-        // What was changed back is no edit. The old record returns, since caches know it.
+        // A reverted change is no edit. Restore the old record, since it is the key of caches.
         if (now !== record) this.nodes.set(id, record!);
         tx.before.delete(id);
       } else after.set(id, now);
@@ -417,14 +427,14 @@ export class DocumentHistory extends DocumentTree {
       keepStates(last, id, first, this.nodes.get(id));
     }
     const chosen = this.selection?.get().style;
-    // What was chosen for new artwork in between is no part of the step.
+    // A style that was chosen between the two transactions isn't part of the step.
     this.selectAfter(last, tx.selectionBefore?.style === chosen ? last.selectionAfter?.style : chosen);
     last.time = Date.now();
-    // The revision stays while what it stands for is another state.
+    // The revision now stands for another state than the one that was saved.
     for (const mark of this.marks()) if (mark.revision === this.revision) mark.revision = -1;
   }
 
-  /** Has Redo select what is selected now, and give new artwork this style. */
+  /** Makes Redo restore the current selection, and `style` as the style of new artwork. */
   private selectAfter(step: HistoryEntry, style: StyleFields | undefined): void {
     step.selectionAfter = this.selection ? { ...this.selection.get(), style } : null;
   }
@@ -451,7 +461,7 @@ export class DocumentHistory extends DocumentTree {
     this.revision++;
   }
 
-  /** A step that thousands of nodes changed in is finished while the page has nothing else to do. */
+  /** Finishes a step with thousands of changed nodes in idle time. */
   private finishInPauses(step: HistoryEntry): void {
     this.finishSteps();
     const work = finishStep(step);
@@ -461,13 +471,13 @@ export class DocumentHistory extends DocumentTree {
     void pause().then(() => runInSlices(work, timeSlices(8, pause)));
   }
 
-  /** To be called before any step but the last is read or changed. */
+  /** Must be called before any step but the last is read or changed. */
   private finishSteps(): void {
     if (this.unfinished) runAtOnce(this.unfinished);
     this.unfinished = null;
   }
 
-  /** Drops the oldest steps beyond the limits of number and weight. */
+  /** Drops the oldest steps beyond the limits of number and memory. */
   private dropOldSteps(): void {
     const { undoStack } = this;
     const limit = this.historyLimit || HISTORY_LIMIT;
@@ -494,7 +504,7 @@ export class DocumentHistory extends DocumentTree {
     this.emit('change', { ids: new Set(tx.changed), structural: tx.structural, live: true });
   }
 
-  /** A saved state among the steps that are about to be dropped can never come back under its revision. */
+  /** Invalidates saved states that only the steps about to be dropped could restore. */
   private forgetRedoableSaves(): void {
     for (const mark of this.marks()) if (mark.revision > this.revision) mark.revision = -1;
   }
@@ -503,7 +513,7 @@ export class DocumentHistory extends DocumentTree {
     return [this.saved, ...this.writing];
   }
 
-  /** Puts records in place and answers those that they replaced. */
+  /** Stores records and returns those that they replaced. */
   private putBack(records: NodeStates): NodeStates {
     const replaced: NodeStates = new Map();
     for (const [id, record] of records) {
@@ -513,7 +523,7 @@ export class DocumentHistory extends DocumentTree {
     return replaced;
   }
 
-  /** Brings the document to one side of a step, with the selection that belongs to it. */
+  /** Applies one side of a step and restores its selection. */
   private applyStep(entry: HistoryEntry, side: StepSide): void {
     this.finishSteps();
     const records = this.isShared

@@ -6,16 +6,16 @@ import type { Artboard, Asset, LayerNode, Node, RootRecord } from './node';
 import { isContainer } from './node';
 import { NodeMap } from './node-map';
 
-/** What changed, and how: `commit` when the change is final, `live` while its transaction is still open. */
+/** Describes a change: `commit` when it is final, `live` while its transaction is still open. */
 export interface DocumentChange {
   ids: Set<string>;
   structural: boolean;
   commit?: boolean;
-  /** The change applied a step of the history, backwards or forwards. */
+  /** The change was an undo or redo. */
   undo?: boolean;
   live?: boolean;
   remote?: boolean;
-  /** A late result was laid over a node: see `amend`. */
+  /** The change was made by `amend`. */
   amend?: boolean;
 }
 
@@ -37,7 +37,7 @@ export interface DocumentEvents {
   comments: { remote: boolean };
 }
 
-/** The nodes of a document as a tree, and all the questions about it that need no transaction. */
+/** The node tree of a document, with all queries that need no transaction. */
 export class DocumentTree extends Emitter<DocumentEvents> implements DocumentView {
   readonly nodes = new NodeMap();
   readonly assets = new Map<string, Asset>();
@@ -103,7 +103,7 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return records;
   }
 
-  /** Whether `a` stands somewhere above `b`. */
+  /** Whether `a` is an ancestor of `b`. */
   isAncestor(a: string, b: string): boolean {
     for (let up = this.nodes.parentIdOf(b); up; up = this.nodes.parentIdOf(up)) if (up === a) return true;
     return false;
@@ -119,7 +119,7 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return this.hasFlag(id, 'locked');
   }
 
-  /** Visits the start node and its subtree, parents first; from the root, the root itself is left out. */
+  /** Visits the start node and its descendants, parents first. The root itself is never visited. */
   walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
     const node = this.nodes.get(startId);
     if (!node || (startId !== 'root' && visitor(node, depth) === false)) return;
@@ -141,7 +141,7 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return records;
   }
 
-  /** Rises when a container has changed, and with it perhaps what stands where. */
+  /** Returns a counter that rises whenever the order of nodes may have changed. */
   structureVersion(): number {
     const { structure, nodes } = this;
     if (structure.version !== nodes.version) {
@@ -152,7 +152,7 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return structure.count;
   }
 
-  /** Each node's place in the order of painting, worked out again only when a container has changed. */
+  /** Returns each node's position in painting order. Cached until a container changes. */
   paintOrder(): ReadonlyMap<string, number> {
     const structure = this.structureVersion();
     if (this.order?.structure !== structure) {
@@ -163,18 +163,21 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
     return this.order.index;
   }
 
-  /** The ids from bottom to top. */
+  /** Sorts ids from bottom to top. */
   sortByPaintOrder(ids: Iterable<string>): string[] {
     const list = [...ids];
     if (list.length < 2) return list;
     const order = this.paintOrder();
     const places = list.map(id => order.get(id) ?? 0);
-    // Most lists come in this order already.
+    // Most lists are already sorted.
     if (places.every((place, i) => !i || places[i - 1] <= place)) return list;
     return list.sort((a, b) => (order.get(a) ?? 0) - (order.get(b) ?? 0));
   }
 
-  /** What is painted, bottom to top: no layers or groups, and a compound path as one. */
+  /**
+   * Returns all painted nodes from bottom to top, without layers and groups. A compound path counts as one
+   * node.
+   */
   leaves(): Node[] {
     const records: Node[] = [];
     this.walk(node => {
@@ -186,8 +189,8 @@ export class DocumentTree extends Emitter<DocumentEvents> implements DocumentVie
   }
 
   /**
-   * Whether a changed node has left the order as it was. A leaf that came, went or moved changed a container; the root
-   * also changes with every setting of the document.
+   * Whether a changed node leaves the painting order as it was. Changed leaves don't matter, since adding,
+   * removing or moving one also changes its container. The root also changes with every document setting.
    */
   private keepsOrder(id: string): boolean {
     const node = this.nodes.get(id);

@@ -13,7 +13,9 @@ const anchor = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
 const square = () => createPath([anchor(0, 0), anchor(10, 0), anchor(10, 10)], true);
 const contents = (doc: Document) => structuredClone(Object.fromEntries(doc.nodes));
 
-/** A document with the paths a, b and c in its only layer, above as many others as are asked for. */
+/**
+ * Creates a document with the paths a, b and c in its only layer, and the given number of others above them.
+ */
 function threePaths({ others = 0 } = {}) {
   const doc = Document.create();
   const layer = doc.layers[0].id;
@@ -275,7 +277,7 @@ describe('history', () => {
     for (const edit of edits) {
       edit();
       states.push(contents(doc));
-      // Large steps are finished in pauses, or at the latest when the next one comes.
+      // Large steps are finished in idle time, or at the latest when the next step is added.
       if (edit === edits[1]) await vi.waitFor(() => expect(doc.undoStack[start].isLight).toBe(true));
     }
     const [move, dashes] = doc.undoStack.slice(start);

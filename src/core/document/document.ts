@@ -13,13 +13,13 @@ import { DEFAULT_SWATCHES, LAYER_COLORS } from './node-defaults';
 import { repairTree } from './repair-tree';
 import { stepEndings } from './step-endings';
 
-/** What a new document is made from; sizes in points. */
+/** Options of a new document. Sizes are in points. */
 export interface CreateOptions {
   name?: string;
   width?: number;
   height?: number;
   units?: string;
-  /** How many artboards, in rows of `columns`, or in a square without it, `spacing` apart. */
+  /** Number of artboards. They are laid out `spacing` apart in rows of `columns`, by default in a square. */
   artboards?: number;
   spacing?: number;
   columns?: number;
@@ -29,7 +29,7 @@ export interface CreateOptions {
   grid?: GridSettings | null;
 }
 
-/** The members of the file format that a document fills itself. */
+/** The part of the file format that a document writes itself. */
 export interface DocumentJSON {
   format: 'tessary';
   version: 1;
@@ -39,8 +39,8 @@ export interface DocumentJSON {
 }
 
 /**
- * One open drawing. Every change to it goes through a named transaction, in which the operations of this class
- * replace records; whoever builds a document before it is opened may fill `nodes` directly.
+ * One open drawing. All changes need an open transaction and replace node records. Only code that builds a
+ * document before it is opened may write to `nodes` directly.
  */
 export class Document extends DocumentHistory {
   static create(options: CreateOptions = {}): Document {
@@ -84,7 +84,7 @@ export class Document extends DocumentHistory {
     return doc;
   }
 
-  /** A document from parsed file data; a damaged tree is repaired. */
+  /** Creates a document from parsed file data. Repairs a damaged tree. */
   static fromJSON(data: unknown): Document {
     const { nodes, assets, comments } = (data ?? {}) as Record<string, unknown>;
     if (!isRecord(nodes) || !isRecord(nodes.root)) throw new Error('Not a Tessary document');
@@ -107,7 +107,7 @@ export class Document extends DocumentHistory {
     };
   }
 
-  /** Makes children lists and `parent` fields agree; answers how many listings had to go. */
+  /** Makes children lists and `parent` fields agree. Returns how many list entries were removed. */
   repairParents(): number {
     return repairTree(this.nodes);
   }
@@ -116,14 +116,14 @@ export class Document extends DocumentHistory {
     for (const end of stepEndings) end(this, before);
   }
 
-  /** Lays the patch over a node's record; views follow at once, while the transaction is still open. */
+  /** Applies a patch to a node. Views update at once, before the transaction ends. */
   update(id: string, patch: NodePatch): Node | null {
     const node = this.patch(id, patch);
     if (node) this.emit('change', { ids: new Set([id]), structural: false, live: true });
     return node;
   }
 
-  /** Changes many nodes, each by its own patch; much faster than one after another. */
+  /** Patches many nodes; much faster than separate calls of `update`. */
   updateAll(patches: ReadonlyMap<string, NodePatch>): void {
     const ids = new Set<string>();
     for (const [id, patch] of patches) if (this.patch(id, patch)) ids.add(id);
@@ -134,7 +134,7 @@ export class Document extends DocumentHistory {
     return this.update('root', patch) as RootRecord;
   }
 
-  /** Puts a new node, with descendants that already know their parents, into a container. */
+  /** Inserts a new node into a container. The `parent` fields of its `descendants` must be set. */
   insert(
     node: Node,
     parentId: string,
@@ -144,7 +144,7 @@ export class Document extends DocumentHistory {
     return this.insertAll([{ node, descendants }], parentId, index)[0];
   }
 
-  /** Puts new nodes into a container, where they stand in the given order. */
+  /** Inserts new nodes into a container, in the given order. */
   insertAll(
     items: readonly { node: Node; descendants: readonly Node[] }[],
     parentId: string,
@@ -165,12 +165,12 @@ export class Document extends DocumentHistory {
     return stored;
   }
 
-  /** Deletes a node with everything below it. */
+  /** Deletes a node and its descendants. */
   remove(id: string): void {
     this.removeAll([id]);
   }
 
-  /** Deletes nodes with everything below them; much faster than one after another where they stand among others. */
+  /** Deletes nodes and their descendants; much faster than separate calls of `remove` on long lists. */
   removeAll(ids: Iterable<string>): void {
     let leaving = this.existing(ids);
     if (!leaving.length) return;
@@ -186,12 +186,12 @@ export class Document extends DocumentHistory {
     }
   }
 
-  /** Takes a node to another place; within one parent, `index` counts after the node was taken out. */
+  /** Moves a node. Within the same parent, `index` counts after the node was taken out. */
   move(id: string, parentId: string, index = Number.POSITIVE_INFINITY): void {
     this.moveAll([id], parentId, index);
   }
 
-  /** Takes nodes to one place, where they stand in the given order; `index` counts after all were taken out. */
+  /** Moves nodes to one place, in the given order. `index` counts after all were taken out. */
   moveAll(ids: Iterable<string>, parentId: string, index = Number.POSITIVE_INFINITY): void {
     const moving = this.existing(ids);
     if (!moving.length) return;
@@ -206,26 +206,29 @@ export class Document extends DocumentHistory {
     this.putInto(parentId, moving, index);
   }
 
-  /** A copy of a node and its descendants under fresh ids, not inserted; `ids` learns which copy is whose. */
+  /**
+   * Returns a copy of a node and its descendants with new ids, without inserting it. Adds the id of each copy
+   * to `ids`, by the id of its original.
+   */
   cloneSubtree(id: string, ids?: Map<string, string>): NodeCopy {
     const [copy] = this.cloneSubtrees([id], ids);
     if (!copy) throw new Error(`There is no node ${id}`);
     return copy;
   }
 
-  /** Copies of several nodes, which are connected among each other as the nodes are; unknown ids are left out. */
+  /** Returns copies of several nodes. Links among them are kept, unknown ids are skipped. */
   cloneSubtrees(nodeIds: Iterable<string>, ids?: Map<string, string>): NodeCopy[] {
     return copySubtrees(this.exportSubtrees(nodeIds), ids);
   }
 
-  /** A node with its descendants, for another document or another time. */
+  /** Returns a node and its descendants, to be inserted later or in another document. */
   exportSubtree(id: string): Subtree {
     return this.exportSubtrees([id])[0] ?? { root: id, nodes: [] };
   }
 
   /**
-   * Several nodes, each with its descendants. What is exported together can stay connected. What is only being edited
-   * within them, such as the art of a symbol, isn't theirs.
+   * Returns several nodes, each with its descendants. Insert them together to keep the links among them.
+   * Artwork that is being edited within them, such as that of a symbol, is left out.
    */
   exportSubtrees(nodeIds: Iterable<string>): Subtree[] {
     const drawn = withoutEdits(this);
@@ -242,13 +245,13 @@ export class Document extends DocumentHistory {
     );
   }
 
-  /** Inserts exported or generated nodes under fresh ids and answers the top one. */
+  /** Inserts exported or generated nodes with new ids. Returns the top one. */
   importSubtree(data: Subtree, parentId: string, index = Number.POSITIVE_INFINITY): Node {
     const [{ node, descendants }] = copySubtrees([data]);
     return this.insert(node, parentId, index, descendants);
   }
 
-  /** A new layer in the first colour that no layer has. */
+  /** Adds a layer in the first color that no other layer has. */
   addLayer(name = '', index = Number.POSITIVE_INFINITY): LayerNode {
     const layers = this.layers;
     const used = new Set(layers.map(layer => (layer as LayerNode).color));
@@ -271,12 +274,12 @@ export class Document extends DocumentHistory {
     this.nodes.set(node.id, node);
   }
 
-  /** The ids that name nodes, each once and without the root. */
+  /** Returns the ids that exist, without duplicates and without the root. */
   private existing(ids: Iterable<string>): string[] {
     return [...new Set(ids)].filter(id => id !== 'root' && this.nodes.has(id));
   }
 
-  /** Strikes nodes from the lists that they stand in. */
+  /** Removes nodes from the children lists of their parents. */
   private takeOut(ids: readonly string[]): void {
     const byParent = new Map<string, string[]>();
     for (const id of ids) {
@@ -304,7 +307,7 @@ function without(ids: readonly string[], list: string[], isFree: boolean): strin
     const leaving = new Set(ids);
     return list.filter(id => !leaving.has(id));
   }
-  // Who removes one after another usually begins at an end.
+  // Nodes removed one by one are usually first or last.
   const index = list.at(-1) === ids[0] ? list.length - 1 : list.indexOf(ids[0]);
   if (!isFree) return index < 0 ? [...list] : list.toSpliced(index, 1);
   if (index >= 0) list.splice(index, 1);

@@ -13,7 +13,7 @@ test('long work reads a document as it was when it began', async () => {
       doc.remove(path.id);
     });
     expect(documentsAtRest.has(still)).toBe(true);
-    // The same record would be set as it flows in the document that is being edited.
+    // With the same record, the text would have the layout of the document being edited.
     expect(still.get(text.id)).not.toBe(text);
     return still.get('layer')!.children!.map(id => still.get(id)!.name);
   });

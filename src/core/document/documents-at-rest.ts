@@ -1,23 +1,23 @@
 import { isCancelled } from '../../base/long-work';
 import { Document } from './document';
 
-/** Documents as they were at some moment, which long work reads while the user goes on editing. */
+/** Snapshots of documents that long jobs read while the user keeps editing. */
 export const documentsAtRest = new Set<Document>();
 
 /**
- * Each makes anew what the program finds out beside the user's steps, such as the trace of another picture: nobody else
- * does it in a document at rest, and files would show the old one.
+ * Update what the program computes in the background, such as the tracing of a replaced picture. Nothing else
+ * does so in a snapshot, and files would contain the old result.
  */
 export const renewals = new Set<(still: Document, signal?: AbortSignal) => Promise<unknown>>();
 
-/** To be awaited by whoever has changed a document at rest. */
+/** Must be awaited after a snapshot was changed. */
 export async function renewed(still: Document, signal?: AbortSignal): Promise<void> {
   for (const renew of renewals) await renew(still, signal);
 }
 
 /**
- * Runs work on a document as it is now. Records are shared, so that nothing is made a second time. What was cancelled
- * answers nothing, also where the work has noticed too late.
+ * Runs a job on a snapshot of a document. Records are shared, so that caches stay valid. Throws if the job
+ * was canceled, even if the job noticed it too late.
  */
 export async function atRest<T>(
   doc: Document,
@@ -26,7 +26,7 @@ export async function atRest<T>(
 ): Promise<T> {
   const still = new Document();
   for (const [id, node] of doc.nodes) {
-    // How an area text is set depends on others, by which it is told from the one that is being edited.
+    // The layout of area text depends on other nodes. A new record separates it from the text being edited.
     const isReshaped = node.type === 'text' && node.kind === 'area';
     still.nodes.set(id, isReshaped ? { ...node } : node);
   }
@@ -34,7 +34,7 @@ export async function atRest<T>(
   documentsAtRest.add(still);
   try {
     await renewed(still, signal).catch(error => {
-      // The user was told what failed in the open document, and the window shows no more either.
+      // The user has seen this error in the open document, and the canvas shows the same result.
       if (isCancelled(error)) throw error;
     });
     const result = await work(still);

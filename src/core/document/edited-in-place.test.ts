@@ -13,7 +13,7 @@ afterEach(() => {
   for (const end of cleanup.splice(0)) end();
 });
 
-/** A document in which the group `art` is shown in place of `stand-in` to be edited, once it is there. */
+/** Creates a document in which the group `art` replaces `stand-in` while it is edited. */
 function edited() {
   const doc = Document.create();
   const layer = doc.layers[0].id;

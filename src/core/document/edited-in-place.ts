@@ -4,30 +4,34 @@ import { withoutInnerLayers } from './inner-layers';
 import type { Node, RootRecord } from './node';
 
 /**
- * Some artwork lives outside the drawing and comes into it only to be edited there with the ordinary tools: the art of
- * a symbol, the tile of a pattern. While it does, it is part of the document, so that undo, redo and files know of it;
- * but it is no part of the drawing:
+ * Some artwork lives outside the layers and is put there only to be edited with the ordinary tools, such as
+ * the artwork of a symbol or the tile of a pattern. Meanwhile it is part of the document, so that undo, redo
+ * and saved documents include it, but not part of the drawing:
  *
- * - Files, print and pictures show the drawing without it: whoever writes them reads `asDrawn(doc)`.
- * - What collaborators edit that way is neither drawn nor clicked here (`leftOut`), listed nor saved (`editedByOthers`).
- * - An editing mode follows `editsHere(doc)`: it is entered by what was done, undone or opened in this window, never by
- *   a collaborator's change. Who wants to edit the same joins it (`joinEdit` of the editor).
+ * - Exports, print and pictures leave it out: they read `asDrawn(doc)`.
+ * - What collaborators edit this way is neither drawn nor clicked here (`leftOut`), listed nor saved
+ *   (`editedByOthers`).
+ * - Editing modes follow `editsHere(doc)`: a mode starts when something is done, undone or opened in this
+ *   window, never by a collaborator's change. To edit the same artwork, call `joinEdit` of the editor.
  *
- * A feature adds to `editsInPlace` how to find its artwork in a document, and syncs its mode on the editor's
- * `doc-change` after a commit.
+ * A feature adds a function to `editsInPlace` that finds its artwork in a document, and updates its mode on
+ * the editor's `doc-change` after a commit.
  */
 export interface EditInPlace {
-  /** The node that stands in the drawing only to be edited. */
+  /** The node that is in the layers only to be edited. */
   id: string;
-  /** The node, or the nodes, in whose place it is shown meanwhile. */
+  /** The nodes that it replaces on the canvas meanwhile. */
   insteadOf?: string | readonly string[] | null;
 }
 
-/** Each answers what its feature has brought into the document, the outermost first. It is asked often: it must be quick. */
+/**
+ * Return the artwork that a feature has put into a document for editing, outermost first. Called often, so
+ * they must be fast.
+ */
 export const editsInPlace = new Set<(doc: DocumentView) => readonly EditInPlace[]>();
 
 interface Followed {
-  /** What was being edited at the last commit, and whether it is a collaborator who does. */
+  /** The nodes that were edited in place at the last commit, and whether a collaborator edits them. */
   isRemote: Map<string, boolean>;
   version: number | undefined;
   leftOut: ReadonlySet<string>;
@@ -37,7 +41,9 @@ const NOTHING: ReadonlySet<string> = new Set();
 const documents = new WeakMap<DocumentView, Followed>();
 const drawings = new WeakMap<DocumentView, DocumentView>();
 
-/** To be called after each commit, and for a document that was opened, before anybody asks. */
+/**
+ * Updates which edits belong to this window. Must be called after each commit and after opening a document.
+ */
 export function followEdits(doc: DocumentView, isRemote = false): void {
   const edits = allEdits(doc);
   const before = documents.get(doc)?.isRemote;
@@ -49,15 +55,15 @@ export function followEdits(doc: DocumentView, isRemote = false): void {
   });
 }
 
-/** What is being edited in place in this window. */
+/** Returns what is being edited in place in this window. */
 export function editsHere(doc: DocumentView): EditInPlace[] {
   const isRemote = documents.get(doc)?.isRemote;
   return allEdits(doc).filter(({ id }) => !isRemote?.get(id));
 }
 
 /**
- * Has this window take part in an edit of somebody else, who may have left it open long ago, and in those around it. Answers
- * whether there is one.
+ * Makes this window join a collaborator's edit, which may have been left open long ago, and those around it.
+ * Returns false if there is none.
  */
 export function takePart(doc: DocumentView, id: string): boolean {
   const followed = documents.get(doc);
@@ -68,7 +74,7 @@ export function takePart(doc: DocumentView, id: string): boolean {
   return true;
 }
 
-/** The nodes that the canvas doesn't show and clicks go through; mostly none. */
+/** Returns the nodes that the canvas neither draws nor selects; usually none. */
 export function leftOut(doc: DocumentView): ReadonlySet<string> {
   const followed = documents.get(doc);
   if (!followed?.isRemote.size) return NOTHING;
@@ -81,7 +87,9 @@ export function leftOut(doc: DocumentView): ReadonlySet<string> {
   return followed.leftOut;
 }
 
-/** What collaborators have brought into the drawing to edit it. Neither files of one's own nor lists of layers have it. */
+/**
+ * Returns what collaborators have put into the drawing for editing. Saved files and layer lists leave it out.
+ */
 export function editedByOthers(doc: DocumentView): ReadonlySet<string> {
   const isRemote = documents.get(doc)?.isRemote;
   if (!isRemote?.size) return NOTHING;
@@ -89,8 +97,9 @@ export function editedByOthers(doc: DocumentView): ReadonlySet<string> {
 }
 
 /**
- * The top-level layers that can be drawn in and that commands for all layers are about: while a pattern is edited they leave
- * the drawing alone, and the pattern of a colleague as long as that one edits it.
+ * Returns the top-level layers that users can draw in and that commands for all layers affect. While a
+ * pattern is edited, the layers of the drawing are left out. The pattern that a collaborator edits is always
+ * left out.
  */
 export function layersInReach(doc: DocumentView): readonly Node[] {
   const absent = leftOut(doc);
@@ -100,14 +109,14 @@ export function layersInReach(doc: DocumentView): readonly Node[] {
 const withoutInnerTemplates = withoutInnerLayers(layer => layer.template);
 
 /**
- * The drawing as files show it: without what is only being edited in it, and without templates among the sublayers. Mostly
- * the document itself.
+ * Returns the drawing as exports show it: without artwork that is only being edited in it, and without
+ * template sublayers. Usually the document itself.
  */
 export function asDrawn(doc: DocumentView): DocumentView {
   return withoutInnerTemplates(withoutEdits(doc));
 }
 
-/** The drawing without what is only being edited in it. */
+/** Returns the drawing without artwork that is only being edited in it. */
 export function withoutEdits(doc: DocumentView): DocumentView {
   if (doc instanceof Drawing || !allEdits(doc).length) return doc;
   let drawing = drawings.get(doc);
@@ -119,7 +128,7 @@ function allEdits(doc: DocumentView): EditInPlace[] {
   return [...editsInPlace].flatMap(find => find(doc));
 }
 
-/** A document in which what is being edited in place stands nowhere. The artwork itself can still be asked for. */
+/** Removes artwork that is being edited in place from all children lists. `get` still returns it. */
 class Drawing extends DerivedDocument {
   private version: number | undefined;
   private containers = new Map<string, Node>();
@@ -133,7 +142,7 @@ class Drawing extends DerivedDocument {
     return this.containers.get(id) ?? this.base.get(id);
   }
 
-  /** Finds the containers that hold such artwork. */
+  /** Finds the containers of such artwork and removes it from their children. */
   private look(): void {
     this.version = this.nodesVersion;
     this.containers = new Map();

@@ -1,6 +1,6 @@
 import type { Effect } from './node';
 
-/** Which parameters of effects are lengths, by their types. */
+/** Effect parameters that are lengths, by effect type. */
 const lengths = new Map<string, readonly string[]>([
   ['dropShadow', ['x', 'y', 'blur']],
   ['innerGlow', ['blur']],
@@ -10,20 +10,23 @@ const lengths = new Map<string, readonly string[]>([
   ['roundCorners', ['radius']],
 ]);
 
-/** Which parameters tell how many of something there are on a length. */
+/** Effect parameters that count items per length, by effect type. */
 const densities = new Map<string, readonly string[]>();
 
-/** Tells which parameters of a type of effects are lengths in points, unless the effect says that it is `relative`. */
+/** Declares effect parameters that are lengths in points, unless an effect is `relative`. */
 export function declareEffectLengths(type: string, keys: readonly string[]): void {
   lengths.set(type, keys);
 }
 
-/** Tells which parameters count something on a length: on a larger object there are as many, but further apart. */
+/**
+ * Declares effect parameters that count items per length. Larger objects keep the number of items, but
+ * further apart.
+ */
 export function declareEffectDensities(type: string, keys: readonly string[]): void {
   densities.set(type, keys);
 }
 
-/** Effects as an object has them that is `factor` times as large; the same list where nothing in it is a length. */
+/** Returns the effects of an object that is scaled by `factor`; the same list if nothing changes. */
 export function scaledEffects<L extends readonly Effect[] | undefined>(effects: L, factor: number): L {
   if (factor === 1 || !effects?.some(effect => scaledFields(effect, factor).length)) return effects;
   return effects.map(effect => {

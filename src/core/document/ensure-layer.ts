@@ -1,6 +1,6 @@
 import type { LayerNode, Node } from './node';
 
-/** Whoever finds a drawing without layers makes the same one, so that people who share it don't get one each. */
+/** Always the same record, so that people who share a drawing without layers don't add one each. */
 const LAYER: LayerNode = {
   id: 'l-recovered',
   type: 'layer',
@@ -12,7 +12,10 @@ const LAYER: LayerNode = {
   parent: 'root',
 };
 
-/** Gives a drawing a layer if it has none, since it couldn't take new artwork; answers the id of that. */
+/**
+ * Adds a layer to a drawing that has none, since it couldn't take new artwork. Returns its id, or null if
+ * there was a layer.
+ */
 export function ensureLayer(nodes: {
   get(id: string): Node | undefined;
   set(id: string, node: Node): unknown;

@@ -6,20 +6,23 @@ import { TEXT_CONTENT } from './text-content';
 
 const PICTURE = ['asset', 'link', 'width', 'height', 'frame', 'transform'] as const;
 
-/** A heavier step keeps only the fields that it changed. Others keep their records, by which caches know them. */
+/**
+ * Steps above this weight in bytes keep only changed fields. Others keep whole records, which are keys of
+ * caches.
+ */
 const HEAVY_STEP = 1_000_000;
 
-/** What a record takes with all that is known of it, such as its outline, besides the fields that were changed. */
+/** Estimated bytes of a record with its cached data, without the changed fields. */
 const RECORD_WEIGHT = 1000;
-/** What it takes a light step to know that a node changed. */
+/** Estimated bytes that a light step needs for each changed node. */
 const ENTRY_WEIGHT = 100;
 
-/** After so many nodes, whoever finishes a step may let the page go on. */
+/** Number of nodes after which the page may do other work. */
 const NODES_AT_ONCE = 500;
 
 /**
- * To be run once no later change can join a step: weighs in bytes, roughly, what only the step keeps in memory, and makes
- * a heavy one as light as it can be. Until that is over, nobody else may touch the step.
+ * Estimates how much memory a step takes, and makes a heavy step as light as possible. Run it once no later
+ * change can merge into the step. Nothing else may use the step until it has finished.
  */
 export function* finishStep(step: HistoryEntry): Generator<undefined, void> {
   if (step.weight !== undefined) return;
@@ -28,7 +31,7 @@ export function* finishStep(step: HistoryEntry): Generator<undefined, void> {
     if (!old) continue;
     const fields = fieldsOf(old);
     weight += RECORD_WEIGHT;
-    // What stands after the step is kept by the next one, or by the document.
+    // The values after the step are kept anyway, by the next step or by the document.
     for (const name of changedFieldNames(old as Node, step.after.get(id) as Node | undefined))
       weight += weightOf(fields[name]);
     if (weight >= HEAVY_STEP) return yield* lighten(step);
@@ -47,7 +50,7 @@ function* lighten(step: HistoryEntry): Generator<undefined, void> {
     let kept = old;
     if (now) {
       const changed = changedFieldNames(old as Node, now as Node);
-      // Formats fit only the text that they were made for, and sizes only their picture.
+      // Keep formats together with their text, and sizes with their picture.
       const isWritten = TEXT_CONTENT.some(name => changed.includes(name));
       const whole = isWritten ? TEXT_CONTENT : changed.includes('asset') ? PICTURE : [];
       const names = whole.length ? [...new Set([...changed, ...whole])] : changed;
@@ -61,11 +64,11 @@ function* lighten(step: HistoryEntry): Generator<undefined, void> {
   step.weight = weight;
 }
 
-/** Whether a step keeps only what it changed in a node. */
+/** Whether a step keeps only the changed fields of a node. */
 export const isPartial = ({ isLight, before, after }: HistoryEntry, id: string): boolean =>
   !!isLight && !!before.get(id) && !!after.get(id);
 
-/** A whole record again, of what a light step kept and the record that is present. */
+/** Rebuilds a whole record from the fields that a light step kept and the current record. */
 export function completed(kept: NodePatch, present: Node): Node {
   const node = { ...fieldsOf(present), ...fieldsOf(kept) };
   for (const name in kept) if (node[name] === undefined) delete node[name];
@@ -79,7 +82,7 @@ function onlyFields(record: NodePatch, names: readonly string[]): NodePatch {
   return kept as NodePatch;
 }
 
-/** About the bytes of a value. In long lists the first item stands for all of them, since they are mostly alike. */
+/** Estimates the bytes of a value. In lists the first item stands for all, since they are usually alike. */
 function weightOf(value: unknown): number {
   if (typeof value === 'string') return value.length;
   if (typeof value !== 'object' || !value) return 8;

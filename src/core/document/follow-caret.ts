@@ -3,9 +3,12 @@ import { placesAfterEdit } from './letter-places';
 import type { NodePatch } from './node';
 
 /**
- * Where a caret of a text, or an edge of a range, belongs once others have written there: behind the letter that it has followed, or as
- * the start before the one that it precedes; where these are gone, at the nearest that are left. Who goes on behind words of his own
- * takes along a caret that waits there, up to the end of the line, as what is typed at it would part them.
+ * Returns where a caret, or an edge of a range, belongs after others have edited the text. It stays behind
+ * the letter before it; the start of a range stays in front of the letter after it. If that letter is gone,
+ * the nearest remaining one counts.
+ *
+ * If somebody continues their own words at the caret, it moves to the end of what they typed, within the
+ * line. Typing at the caret would otherwise split their words.
  */
 export function followCaret(was: NodePatch, is: NodePatch, caret: number, edge?: 'start' | 'end'): number {
   const [old, now] = [namesOf(was), namesOf(is)];
@@ -24,7 +27,7 @@ export function followCaret(was: NodePatch, is: NodePatch, caret: number, edge?:
   }
 }
 
-/** How far whoever has typed the letter before a place goes on behind it. */
+/** Returns where the letters end that the writer of the letter before `from` has typed, at most `to`. */
 function endOfRun(names: LetterNames, from: number, to: number): number {
   let writer: string | null = null;
   let at = 0;

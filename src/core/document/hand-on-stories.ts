@@ -6,8 +6,9 @@ import { contentOf } from './text-content';
 type Frames = { get(id: string): Node | undefined };
 
 /**
- * The first of several linked frames holds their story. Where a step brings that frame back, or takes it away again, it comes
- * with the story as it is by then: collaborators may have written in it since. `next` has what becomes of the nodes of `doc`.
+ * The first of several linked text frames holds the text of all. When a step restores or removes that frame,
+ * this moves the current text along, since collaborators may have edited it. `next` has the new records of
+ * all nodes of `doc` that change.
  */
 export function handOnStories(doc: Frames, next: NodeStates): void {
   for (const [id, frame] of next) {
@@ -23,11 +24,11 @@ export function handOnStories(doc: Frames, next: NodeStates): void {
   }
 }
 
-/** The first frame behind one that comes back that has been there all the time. */
+/** Returns the first frame after a restored one that is already in the document. */
 const firstBehind = (doc: Frames, next: Frames, frame: TextNode): string =>
   lastOf(frame.id, id => (id !== frame.id && doc.get(id) ? undefined : linkOf(next, id, 'threadNext')));
 
-/** Where a way ends that leads from one id to the next; in a circle it ends before it comes back. */
+/** Follows links from one id to the next and returns the last id. Stops before an id repeats. */
 function lastOf(from: string, nextOf: (id: string) => string | undefined): string {
   const passed = new Set([from]);
   for (let id = nextOf(from); id && !passed.has(id); id = nextOf(id)) passed.add(id);

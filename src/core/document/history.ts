@@ -6,21 +6,21 @@ import { changedFieldNames, fieldsOf, patchFields } from './record-fields';
 import { changeElsewhere, isRefilled, isRefilling } from './refilled-texts';
 import { TEXT_CONTENT } from './text-content';
 
-/** Steps kept while a document has no limit of its own. */
+/** Undo steps that a document keeps by default. */
 export const HISTORY_LIMIT = 200;
 
-/** Bytes that the steps of a document may take together; beyond it the oldest go, down to `LEAST_STEPS`. */
+/** Bytes that all steps of a document may take. Beyond that the oldest are dropped, down to `LEAST_STEPS`. */
 export const HISTORY_WEIGHT = 250_000_000;
 
 export const LEAST_STEPS = 10;
 
-/** Commits with one coalesce key become one step while they follow each other within this time. */
+/** Milliseconds within which commits with the same coalesce key merge into one step. */
 export const COALESCE_MS = 1500;
 
 /** Records by id; `undefined` stands for a node that did not exist. */
 export type NodeStates = Map<string, Node | undefined>;
 
-/** What transactions and history steps keep of the selection, and the style that new artwork had by then. */
+/** A selection as kept by transactions and undo steps, with the style of new artwork at that time. */
 export interface SelectionSnapshot {
   ids: readonly string[];
   anchors: [pathId: string, indexes: number[]][];
@@ -30,57 +30,62 @@ export interface SelectionSnapshot {
 /** How a document reads and restores the selection of its editor. */
 export interface SelectionBridge {
   get(): SelectionSnapshot;
-  /** With the snapshot of a step's other side, new artwork also gets back the style that the step has changed. */
+  /**
+   * Restores a selection. `left` is the snapshot of the step's other side: if the style of new artwork
+   * differs there, it is restored, too.
+   */
   set(snapshot: SelectionSnapshot, left?: SelectionSnapshot | null): void;
 }
 
-/** The open change set of a document. `commit` and `cancel` do nothing once it is no longer the open one. */
+/** The open transaction of a document. `commit` and `cancel` do nothing once it has ended. */
 export interface Transaction {
   readonly label: string;
-  /** Given while it is open, a key lets what comes late join the step: see `continueStep`. */
+  /** Can also be set while the transaction is open, to let late results join the step: see `continueStep`. */
   coalesce: string | null;
-  /** Each touched node's record as it was when the transaction first touched it. */
+  /** The record of each changed node before the transaction. */
   readonly before: NodeStates;
   readonly selectionBefore: SelectionSnapshot | null;
   readonly changed: Set<string>;
   structural: boolean;
   commit(): void;
   cancel(): void;
-  /** Takes back all that was done so far and stays open. */
+  /** Reverts all changes so far, but stays open. */
   restart(): void;
 }
 
-/** The two sides of an undo step. */
 export type StepSide = 'before' | 'after';
 
-/** What steps keep of nodes: whole records, or of a heavy step that is over only the fields that it changed. */
+/**
+ * The states that a step keeps of nodes: whole records, or only the changed fields once a large step is
+ * finished.
+ */
 export type KeptStates = Map<string, NodePatch | undefined>;
 
-/** One undo step; `before` and `after` hold the same ids. */
+/** An undo step. `before` and `after` contain the same ids. */
 export interface HistoryEntry {
   label: string;
   coalesce: string | null;
   before: KeptStates;
   after: KeptStates;
-  /** What the step did to long children lists. Their containers stand in `before` and `after` without them. */
+  /** The changes of long children lists. Their containers are in `before` and `after` with empty lists. */
   lists: Map<string, ListChange>;
   selectionBefore: SelectionSnapshot | null;
   selectionAfter: SelectionSnapshot | null;
   structural: boolean;
   /** Time of the last commit that went into the step. */
   time: number;
-  /** A file holds the step as it is: later commits must not merge into it. */
+  /** A file holds this state, so later commits must not merge into the step. */
   sealed?: boolean;
-  /** What the step takes in memory, about, in bytes; known once it is over. */
+  /** Approximate memory in bytes, known once the step is finished. */
   weight?: number;
-  /** Of nodes that it changed, the step keeps only what it changed. */
+  /** The step keeps only changed fields instead of whole records. */
   isLight?: boolean;
 }
 
-/** Shorter lists stay in the history whole, with the very records that hold them. */
+/** Children lists up to this length, before and after together, are kept whole. */
 const LONG_LIST = 100;
 
-/** Keeps in a step how a node was before it and is after it. */
+/** Stores a node's states before and after a step. */
 export function keepStates(
   { before, after, lists }: HistoryEntry,
   id: string,
@@ -98,7 +103,7 @@ export function keepStates(
   after.set(id, now);
 }
 
-/** The record to one side of a step, for which `present` is the one to its other side. */
+/** Returns the record on one side of a step. `present` is the record on the other side. */
 export function recordOf(
   entry: HistoryEntry,
   side: StepSide,
@@ -115,7 +120,7 @@ export function recordOf(
   );
 }
 
-/** The same without what the step did to a long list. */
+/** Like `recordOf`, but without the changes of long children lists. */
 export function wholeRecord(
   entry: HistoryEntry,
   side: StepSide,
@@ -127,7 +132,8 @@ export function wholeRecord(
     kept && present && isPartial(entry, id) ? completed(kept, present) : (kept as Node | undefined);
   const other = entry[side === 'before' ? 'after' : 'before'].get(id);
   const isText = record?.type === 'text' && present?.type === 'text' && other?.text !== undefined;
-  // What others have written since the step: to follow them at each key would take too long in a long story.
+  // Collaborators have edited the text since the step. Merging only now is faster than updating each step at
+  // each of their keystrokes.
   if (!isText || TEXT_CONTENT.every(name => other[name] === present[name])) return record;
   return carryWords(record, kept!, other, present);
 }
@@ -137,10 +143,10 @@ export function withChildren(container: Node, children: string[]): Node {
 }
 
 /**
- * Fits a history step to a change that a collaborator made to one node, so that undoing or redoing the step
- * changes what the user did and nothing that the collaborator did. What the step did to a children list stays: it is
- * done to the list of the day. In a text that says something else now, there is nothing left to undo, and on sides on which
- * filled objects show something else, they go on doing so.
+ * Adapts a history step to a collaborator's change of one node, so that undo and redo leave that change
+ * alone. Changes of children lists stay as they are, since they are applied to the current list. With
+ * `isOtherText`, the text was replaced, and the step's edits to it are dropped. `refilledOn` lists the sides
+ * on which another data set is shown: objects filled by it keep its values.
  */
 export function rebaseHistoryEntry(
   step: HistoryEntry,
@@ -152,11 +158,11 @@ export function rebaseHistoryEntry(
   const { before, after, lists } = step;
   if (!before.has(id)) return;
   const [undone, done] = [before.get(id), after.get(id)];
-  // What was done to a path says nothing of the group that somebody has made of it.
+  // The step doesn't apply to a node whose type has changed.
   const isOther = undone && done && old && old.type !== now?.type;
   if (!now || isOther) for (const kept of [before, after, lists]) kept.delete(id);
   if (!old || !now || isOther) return;
-  // Words are fitted once the step is undone or redone.
+  // Text is merged when the step is undone or redone.
   const isLater = undone && done && !isOtherText && !isRefilled(now);
   const carried = (kept: NodePatch, side: StepSide) => {
     const theirs = refilledOn.includes(side) ? changeElsewhere(old, now, kept) : now;
@@ -171,7 +177,10 @@ export function rebaseHistoryEntry(
   if (is) after.set(id, is);
 }
 
-/** Has a step that was undone or redone know where in its words others have written, so that the way back leads to the same text. */
+/**
+ * Stores the merged texts in a step that was just undone or redone, so that reversing it restores the same
+ * text.
+ */
 export function keepWords(entry: HistoryEntry, side: StepSide, now: NodeStates, old: NodeStates): void {
   for (const [id, record] of now) {
     const replaced = old.get(id);
@@ -182,7 +191,10 @@ export function keepWords(entry: HistoryEntry, side: StepSide, now: NodeStates, 
   }
 }
 
-/** The sides of steps on which filled objects show something else than now, since a step up to there shows another data set. */
+/**
+ * Returns the sides of steps on which another data set is shown than now, because a step in between switches
+ * data sets.
+ */
 export function sidesBeyondRefilling(
   undoStack: readonly HistoryEntry[],
   redoStack: readonly HistoryEntry[],
@@ -201,8 +213,8 @@ export function sidesBeyondRefilling(
 }
 
 /**
- * Has undo and redo carry an amendment along: for as long as a field had the value that was amended, it has the new one.
- * Both stacks end with the step that lies next to the present.
+ * Makes undo and redo keep an amendment: states in which a field still had the amended value get the new one.
+ * Both stacks end with the step next to the present.
  */
 export function amendSteps(
   undoStack: readonly HistoryEntry[],
@@ -243,7 +255,7 @@ export function amendSteps(
 const isKept = (step: HistoryEntry, id: string, name: string): boolean =>
   !isPartial(step, id) || name in step.before.get(id)!;
 
-/** A state of the document to come back to; the records are shared, so it costs little. */
+/** A state of the document that can be restored. It shares the node records, so it takes little memory. */
 export interface DocumentSnapshot {
   nodes: Map<string, Node>;
   assets: Map<string, Asset>;

@@ -4,25 +4,30 @@ let lastVirtualId = 0;
 let virtualIdLimit = Number.POSITIVE_INFINITY;
 let limitError = () => new Error('Too many generated nodes');
 
-/** A new id: the prefix, four characters drawn for this run, and a counter shared by all prefixes. */
+/**
+ * Returns a new id: the prefix, four random characters for this run, and a counter shared by all prefixes.
+ */
 export function newId(prefix = 'n'): string {
   return `${prefix}${runTag}${(++lastId).toString(36)}`;
 }
 
-/** An id for a node that exists only while drawing; `base` is the node that it was generated from. */
+/**
+ * Returns an id for a node that exists only while drawing. `base` is the id of the node that it was generated
+ * from.
+ */
 export function newVirtualId(base = 'v'): string {
   if (lastVirtualId >= virtualIdLimit) throw limitError();
   return `${base}~${(++lastVirtualId).toString(36)}`;
 }
 
-/** How many ids for generated nodes were made so far. */
+/** Returns the number of ids created for generated nodes so far. */
 export function virtualIdCount(): number {
   return lastVirtualId;
 }
 
 /**
- * Lets `newVirtualId` throw once `limit` ids were made, unless a lower limit holds already, and gives the function
- * that puts the earlier limit back. Generators are stopped here since each of them makes an id for every copy.
+ * Makes `newVirtualId` throw after `limit` ids, unless a lower limit is already set. Returns a function that
+ * restores the previous limit. This stops generators that create too many nodes, since each copy needs an id.
  */
 export function limitVirtualIds(limit: number, error: () => Error): () => void {
   const [outerLimit, outerError] = [virtualIdLimit, limitError];
@@ -40,7 +45,9 @@ export function isVirtualId(id: unknown): boolean {
   return typeof id === 'string' && id.includes('~');
 }
 
-/** The id of the document's own node that a generated one was made from, through however many copies. */
+/**
+ * Returns the id of the document's own node that a generated one comes from, however many copies lie between.
+ */
 export function originOf(id: string): string {
   const end = id.indexOf('~');
   return end < 0 ? id : id.slice(0, end);

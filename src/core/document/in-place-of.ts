@@ -1,10 +1,13 @@
 import type { Document } from './document';
 import type { Node, NodeBase, NodePatch } from './node';
 
-/** Fields that say nothing of an object's looks, such as its link: it has them whatever it is turned into. */
+/**
+ * Fields that don't affect the look of an object, such as its link. It keeps them whatever it is converted
+ * to.
+ */
 export const lastingFields = new Set<keyof NodeBase>();
 
-/** Those that an object has, unless something that was made of it has them already. */
+/** Returns the lasting fields of an object, except for those that an object made of it already has. */
 export function lastingFieldsOf(node: Node, made: readonly Node[] = []): NodePatch {
   const fields = [...lastingFields].filter(
     name => node[name] !== undefined && !made.some(each => each[name] === node[name]),
@@ -13,8 +16,8 @@ export function lastingFieldsOf(node: Node, made: readonly Node[] = []): NodePat
 }
 
 /**
- * Something new, with all below it, under the id of what it replaces: assets, links and whatever else names an object
- * go on finding it.
+ * Gives a new object, with its descendants, the id of the one that it replaces. Links and other references
+ * stay valid.
  */
 export function inPlaceOf(
   id: string,
@@ -24,7 +27,7 @@ export function inPlaceOf(
   return { node: { ...node, id }, descendants: below };
 }
 
-/** The same for what is still there: the new object has of it what `inheritedFrom` says. */
+/** Like `inPlaceOf`, for an object that still exists: the new one also gets the fields of `inheritedFrom`. */
 export function insteadOf(
   old: Node,
   { node, descendants }: { node: Node; descendants: readonly Node[] },
@@ -33,7 +36,9 @@ export function insteadOf(
   return inPlaceOf(old.id, { node: heir, descendants });
 }
 
-/** What is made of an object has its link and whatever else lasts, and text goes on flowing around it. */
+/**
+ * Returns the fields that an object passes on to what is made of it: its lasting fields and its text wrap.
+ */
 export function inheritedFrom(old: Node, made: readonly Node[]): NodePatch {
   const { textWrap } = old;
   const flows = textWrap && !made.some(each => each.textWrap);
@@ -41,8 +46,8 @@ export function inheritedFrom(old: Node, made: readonly Node[]): NodePatch {
 }
 
 /**
- * Called in the open transaction before a node becomes other artwork that shows the same: what it shows of others, as a frame
- * does of its story, becomes its own.
+ * Called in the open transaction before a node is converted to artwork that looks the same. Content that it
+ * shows of other nodes, such as the story of a text frame, has to become its own.
  */
 export const expansionHooks = new Set<(doc: Document, id: string) => void>();
 
@@ -50,7 +55,7 @@ export function standAlone(doc: Document, id: string): void {
   for (const hook of expansionHooks) hook(doc, id);
 }
 
-/** Gives a new node the id of one that is gone, inside an open transaction. */
+/** Gives a new node the id of a deleted one, inside an open transaction. */
 export function renamedTo(doc: Document, id: string, made: Node): Node {
   const parent = doc.parentOf(made.id)!;
   const index = parent.children!.indexOf(made.id);

@@ -8,8 +8,8 @@ interface Known {
 }
 
 /**
- * Gives a function that answers a document without those of its sublayers that are to be left out; mostly the document
- * itself. Layers that stand in no other one are the concern of whoever lists them.
+ * Returns a function that hides all sublayers of a document for which `isLeftOut` is true. It returns the
+ * document itself if there are none. Callers have to filter top-level layers themselves.
  */
 export function withoutInnerLayers(
   isLeftOut: (layer: LayerNode) => unknown,

@@ -3,7 +3,7 @@ import type { Document } from './document';
 import { atRest } from './documents-at-rest';
 import type { LayerNode, Node, NodePatch } from './node';
 
-/** What a layer can do to all of its artwork together. */
+/** Layer settings that change the look of all its artwork together. */
 export type LayerLook = Pick<
   LayerNode,
   | 'appearance'
@@ -16,7 +16,7 @@ export type LayerLook = Pick<
   | 'opacityMask'
 >;
 
-/** What a layer does to the look of its artwork, such as the lines around all of it; null when that is nothing. */
+/** Returns the settings by which a layer changes the look of its artwork, or null if there are none. */
 export function lookOfLayer(layer: LayerLook): LayerLook | null {
   const { appearance, blendMode, effects, isolate, knockout, knockoutShape, opacity, opacityMask } = layer;
   const look: LayerLook = {
@@ -31,7 +31,7 @@ export function lookOfLayer(layer: LayerLook): LayerLook | null {
   return Object.keys(look).length ? look : null;
 }
 
-/** What a layer and those around it do to the look of its artwork. Where several say the same, the innermost counts. */
+/** Like `lookOfLayer`, including all layers around it. Inner layers override outer ones. */
 export function lookWithin(doc: Document, layer: LayerNode): LayerLook | null {
   const around = [layer, ...doc.ancestors(layer.id)] as LayerNode[];
   const look: LayerLook = Object.assign({}, ...around.reverse().map(lookOfLayer));
@@ -39,8 +39,9 @@ export function lookWithin(doc: Document, layer: LayerNode): LayerLook | null {
 }
 
 /**
- * Has artwork of a layer keep the look that it has there when the layer goes, or when other artwork joins it: what the
- * layer did to all of it passes to a group around it, or to a sublayer where some of it stands in layers. Answers its id.
+ * Keeps the look of a layer's artwork when the layer is deleted or other artwork joins it. Moves the look to
+ * a group around the artwork, or to a sublayer if the artwork contains layers. Returns the id of that
+ * container.
  */
 export function keepLayerLook(doc: Document, layerId: string, artwork: readonly string[]): string | null {
   const layer = doc.get(layerId) as LayerNode;
@@ -56,7 +57,7 @@ export function keepLayerLook(doc: Document, layerId: string, artwork: readonly 
   return id;
 }
 
-/** Takes what has the look of a layer already out of it. */
+/** Moves an object that already has the look of its layer out of the layer, directly above it. */
 export function moveAboveLayer(doc: Document, id: string, layer: Node): void {
   const parent = doc.parentOf(layer.id)!;
   const place = parent.children!.indexOf(layer.id) + 1;
@@ -64,7 +65,7 @@ export function moveAboveLayer(doc: Document, id: string, layer: Node): void {
   else doc.move(id, doc.addLayer('', place).id);
 }
 
-/** The layers that fade or change some of these objects but not all of them, the innermost first. */
+/** Returns the layers that change the look of some of the objects but not all, innermost first. */
 export function partingLayers(doc: Document, ids: readonly string[]): string[] {
   const around = new Set(ids.flatMap(id => doc.ancestors(id)));
   return [...around]
@@ -75,8 +76,8 @@ export function partingLayers(doc: Document, ids: readonly string[]): string[] {
 }
 
 /**
- * Runs work on objects that are to become one, as they are seen. Where layers do something to a part of them, it gets a copy
- * of the document in which groups do that.
+ * Runs a job on objects that will become one, as they look on the canvas. If layers change the look of some
+ * of them, the job gets a copy of the document in which groups do so instead.
  */
 export async function seenTogether<T>(
   doc: Document,

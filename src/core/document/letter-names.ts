@@ -5,31 +5,34 @@ import type { NodePatch } from './node';
 import { contentOf, type TextContent } from './text-content';
 
 /**
- * Tells the letters of a shared text apart, whatever is written around them: who has typed each, and as the how manieth of
- * theirs. Those that somebody has typed one after another share an entry.
+ * Identifies each letter of a shared text by its writer and the running number among that writer's letters.
+ * Consecutive letters of one writer share an entry.
  */
 export type LetterNames = readonly LetterRun[];
 export type LetterRun = readonly [writer: string, first: number, count: number];
 
 /**
- * Entries beyond which a text has first names again. A long story in which people have written and corrected for weeks has a part of
- * that, and each change of it has to look at all of them.
+ * Texts with more entries get their first names again, since each change has to read all entries. Even a long
+ * story that people have edited for weeks has far fewer.
  */
 export const MOST_RUNS = 10_000;
 
-/** What is written in a text that people share. */
+/** The content of a shared text, with the names of its letters. */
 export interface NamedContent extends TextContent {
   names: LetterNames;
 }
 
-/** The names in texts that this page shows, by their records; none for those that have their first ones. */
+/** Names of the letters in texts of this page, by node record. Texts with their first names have no entry. */
 const known = new WeakMap<NodePatch, LetterNames>();
 
-/** All have the same names for a text in which nobody has written since it came. */
+/**
+ * Returns the names of letters in a text that nobody has edited since it was added. They are the same for
+ * everybody.
+ */
 export const firstNames = (text: string): LetterNames =>
   text ? [[FIRST + fnv1aHex(text), 0, text.length]] : [];
 
-/** No one who types is called so. */
+/** A prefix that no writer's id has. */
 const FIRST = '=';
 
 export const namesOf = (node: NodePatch): LetterNames => known.get(node) ?? firstNames(node.text ?? '');
@@ -39,21 +42,23 @@ export const namedContentOf = (node: NodePatch): NamedContent => ({
   names: namesOf(node),
 });
 
-/** The same without those that everybody works out alike. */
+/** Like `namesOf`, but undefined for first names, since everybody can compute these. */
 export const ownNamesOf = (node: NodePatch): LetterNames | undefined => known.get(node);
 
-/** Without names, the letters have their first ones. */
+/** Sets the names of a text's letters. Undefined restores their first names. */
 export function setNames(node: NodePatch, names: LetterNames | undefined): void {
   if (names && lengthOf(names) === node.text?.length) known.set(node, names);
   else known.delete(node);
 }
 
-/** Gives names to all that one person types. */
+/** Names all letters that one person types. */
 export class Typist {
   private readonly id = Math.random().toString(36).slice(2, 10);
   private typed = 0;
 
-  /** What somebody has made of a text: letters that stay keep their names, as do those that Undo brings back. */
+  /**
+   * Names the letters of an edited text. Letters that stay, and those that Undo restores, keep their names.
+   */
   nameLetters(old: NodePatch, now: NodePatch): void {
     const names = namesOf(old);
     const again = known.get(now);
@@ -83,7 +88,7 @@ export class Typist {
   }
 }
 
-/** Gathers the names of letters one after another. */
+/** Collects the names of letters in their order. */
 export class NameList {
   readonly runs: [writer: string, first: number, count: number][] = [];
 
@@ -97,8 +102,8 @@ export class NameList {
 export const lengthOf = (names: LetterNames): number => names.reduce((sum, [, , count]) => sum + count, 0);
 
 /**
- * Where each letter, and the end, of a text stand in another version of it; -1 for what is gone. Letters never change places: who
- * moves words types them anew.
+ * Returns the position of each letter of a text, and of its end, in another version of it; -1 for deleted
+ * letters. Letters never change their order: moved words count as typed anew.
  */
 export function placesByName(was: LetterNames, is: LetterNames): Int32Array {
   const length = lengthOf(was);
@@ -124,13 +129,13 @@ export function placesByName(was: LetterNames, is: LetterNames): Int32Array {
   return places;
 }
 
-/** Whether any letter of a text is left in another version of it. */
+/** Whether two versions of a text have any letter in common. */
 export const haveLettersInCommon = (was: LetterNames, is: LetterNames): boolean =>
   placesByName(was, is)
     .subarray(0, -1)
     .some(place => place >= 0);
 
-/** Tells whether a letter is among some. */
+/** Returns a function that tells whether a letter is among `names`. */
 export function finderOf(names: LetterNames): (letter: { writer: string; number: number }) => boolean {
   const runs = runsByWriter(names);
   return ({ writer, number }) => {
@@ -142,13 +147,16 @@ export function finderOf(names: LetterNames): (letter: { writer: string; number:
 interface PlacedRun {
   first: number;
   end: number;
-  /** Where its first letter stands. */
+  /** Position of its first letter in the text. */
   at: number;
 }
 
 const indexes = new WeakMap<LetterNames, ReadonlyMap<string, readonly PlacedRun[]>>();
 
-/** In the order of their numbers, each of which counts once, whatever strangers send. */
+/**
+ * Returns the runs of each writer, sorted by number. Overlapping runs, which only invalid data contains, are
+ * dropped.
+ */
 function runsByWriter(names: LetterNames): ReadonlyMap<string, readonly PlacedRun[]> {
   const found = indexes.get(names);
   if (found) return found;
@@ -171,6 +179,6 @@ function runsByWriter(names: LetterNames): ReadonlyMap<string, readonly PlacedRu
   return runs;
 }
 
-/** The first of some runs that doesn't end before a number. */
+/** Returns the index of the first run that ends after `number`. */
 const firstBehind = (runs: readonly PlacedRun[], number: number): number =>
   countWhile(runs, ({ end }) => end <= number);

@@ -17,7 +17,7 @@ it('knows which of two equal letters is new, and keeps no earlier version of a t
   };
   let shown: NodePatch = { text: 'a' };
   for (let i = 0; i < 3; i++) shown = type(shown);
-  // What a weak reference was made of or asked for stays until the task ends.
+  // Weak references keep their targets until the current task ends.
   await new Promise(resolve => setTimeout(resolve));
   collectGarbage();
   expect(versions.map(version => version.deref())).toEqual([undefined, undefined, undefined]);

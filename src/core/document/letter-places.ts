@@ -3,12 +3,15 @@ import { inCapitals } from '../../base/in-capitals';
 import type { NodePatch } from './node';
 
 /**
- * Which stretch of a text has given way to what somebody has written, by the record that came of it. That doesn't hold the old one,
- * or each key typed would keep all versions before it, and their layouts, in memory.
+ * The range that an edit has replaced in a text, by the new record. The reference to the old record is weak,
+ * since each keystroke would otherwise keep all previous versions and their layouts in memory.
  */
 const replaced = new WeakMap<NodePatch, { old: WeakRef<NodePatch>; start: number; end: number }>();
 
-/** To be told by whoever knows it: of two equal letters, the texts alone don't tell which is the new one. */
+/**
+ * Records which range of a text an edit has replaced. Among equal letters, comparing the texts can't tell
+ * which one is new.
+ */
 export function noteWritten(
   old: NodePatch,
   now: NodePatch,
@@ -18,8 +21,8 @@ export function noteWritten(
 }
 
 /**
- * Where each letter of a text, and its end, went in what somebody has made of it; -1 for what is gone. Where nobody has told,
- * that is all between the first and the last word that differ, be it by more than capitals.
+ * Returns the position of each letter of a text, and of its end, after an edit; -1 for replaced letters. If
+ * the replaced range wasn't recorded, it reaches from the first to the last word that differ, ignoring case.
  */
 export function placesAfterEdit(old: NodePatch, now: NodePatch): Int32Array {
   const [was, is] = [old.text ?? '', now.text ?? ''];

@@ -1,12 +1,12 @@
-/** Ids that stand one after another in a list. */
+/** Consecutive ids of a list. */
 interface Run {
-  /** The id before them that the other list has too; null at the start. */
+  /** The id before them that both lists contain; null at the start. */
   behind: string | null;
   index: number;
   ids: string[];
 }
 
-/** What tells two lists of ids apart: what stands only in one of them, or at another place there. */
+/** The difference between two lists of ids: those that only one list contains, and those that have moved. */
 export interface ListChange {
   before: Run[];
   after: Run[];
@@ -25,8 +25,8 @@ export function listChange(before: readonly string[], after: readonly string[]):
 }
 
 /**
- * The list that one side of a change makes of the present one: its ids come to their places there, and of all others
- * those stay that `stays` lets. A place whose neighbour is gone is found by its index.
+ * Applies one side of a change to the current list. Puts its ids in their places, and keeps those of the
+ * others that `stays` accepts. If the id before a place is gone, the place is found by its index.
  */
 export function applyRuns(
   list: readonly string[],
@@ -64,7 +64,7 @@ function runs(list: readonly string[], start: number, end: number, kept: Readonl
   return found;
 }
 
-/** As many of the ids in both lists as follow each other in the same order. */
+/** Returns the most ids that both lists contain in the same order. */
 function commonOrder(before: readonly string[], after: readonly string[]): Set<string> {
   if (!before.length || !after.length) return new Set();
   const places = new Map(before.map((id, index) => [id, index]));
@@ -73,13 +73,13 @@ function commonOrder(before: readonly string[], after: readonly string[]): Set<s
   return new Set(shared.filter((_, index) => kept.has(index)));
 }
 
-/** The positions of one longest strictly increasing subsequence. */
+/** Returns the positions of a longest strictly increasing subsequence. */
 export function longestIncreasingRun(values: readonly number[]): Set<number> {
-  /** For each length the position of the smallest value that ends a run so long. */
+  /** For each length, the position of the smallest value that ends a subsequence of that length. */
   const ends: number[] = [];
   const previous = values.map((value, position) => {
     let [low, high] = [0, ends.length];
-    // Mostly the values rise, so that the longest run goes on.
+    // Values usually rise, so try to extend the longest subsequence first.
     if (high && values[ends[high - 1]] < value) low = high;
     while (low < high) {
       const middle = (low + high) >> 1;

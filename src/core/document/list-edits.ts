@@ -3,23 +3,32 @@ import { longestIncreasingRun } from './list-change';
 import { patchFields } from './record-fields';
 
 /**
- * Takes an id out of a list, or puts it after the one before it: at the start when that is null, before the one after it
- * when that is gone, at the end when both are. An id that stands in the list already is moved.
+ * Removes an id from a list, or inserts it after `before`, at the start if that is null. If `before` is gone,
+ * the id goes in front of `after`; if both are gone, at the end. An id that is already in the list is moved.
  */
 export type KidEdit = ['-', id: string] | ['+', id: string, before: string | null, after: string | null];
 
-/** The same for a list of records; one that is there already is only moved by `+`. Of what `=` holds it takes the named fields. */
+/**
+ * The same for a list of records. `+` only moves a record that is already there. `=` changes the named fields
+ * of a record.
+ */
 export type EntryEdit =
   | ['-', key: string]
   | ['+', entry: ListEntry, before: string | null, after: string | null]
   | ['=', entry: ListEntry, names: readonly string[]];
 
-/** Such as a swatch or an artboard. What has no id, such as a guide, is named by all that it says. */
+/**
+ * A record such as a swatch or an artboard. Those without an id, such as guides, are identified by all their
+ * fields.
+ */
 export type ListEntry = Readonly<Record<string, unknown>> & { readonly id?: string };
 
-/** The edits that lead from one list of ids to another, also where others have changed it meanwhile. */
+/**
+ * Returns the edits that turn one list of ids into another. They also apply to a list that others have
+ * changed meanwhile.
+ */
 export function diffChildren(old: readonly string[], now: readonly string[]): KidEdit[] {
-  // Most of a long list is as it was.
+  // Skip the common start and end, which are most of a long list.
   const shorter = Math.min(old.length, now.length);
   let start = 0;
   while (start < shorter && old[start] === now[start]) start++;
@@ -44,7 +53,7 @@ export function diffChildren(old: readonly string[], now: readonly string[]): Ki
 const FEW = 20;
 
 export function applyKidsOps(list: readonly string[], edits: readonly KidEdit[]): string[] {
-  // For a few edits, to look through a long list is much faster than to know what is in it.
+  // For a few edits, searching a long list is much faster than indexing it.
   if (edits.length > FEW) return applyManyKidsOps(list, edits);
   const ids = [...list];
   for (const [kind, id, before, after] of edits) {
@@ -59,9 +68,9 @@ export function applyKidsOps(list: readonly string[], edits: readonly KidEdit[])
   return ids;
 }
 
-/** Knows the neighbours of each id, so that no edit takes longer in a longer list. */
+/** Keeps the neighbors of each id in maps, so that edits take the same time however long the list is. */
 function applyManyKidsOps(list: readonly string[], edits: readonly KidEdit[]): string[] {
-  // Both ends of the list meet at null.
+  // Null links the end of the list to its start.
   const [next, previous] = [new Map<string | null, string | null>(), new Map<string | null, string | null>()];
   const link = (id: string | null, follower: string | null) => {
     next.set(id, follower);
@@ -78,7 +87,7 @@ function applyManyKidsOps(list: readonly string[], edits: readonly KidEdit[]): s
     if (next.has(id)) link(previous.get(id)!, next.get(id)!);
     next.delete(id);
     if (kind === '-') continue;
-    // The end of the list stands before null, too.
+    // If both neighbors are gone, insert before null, which is the end of the list.
     putBehind(next.has(before) ? before : previous.get(next.has(after) ? after : null)!, id);
   }
   const ids: string[] = [];
@@ -86,7 +95,9 @@ function applyManyKidsOps(list: readonly string[], edits: readonly KidEdit[]): s
   return ids;
 }
 
-/** The edits that lead from one list of records to another; nothing for lists that can't be told so. */
+/**
+ * Returns the edits that turn one list of records into another, or null for values that aren't such lists.
+ */
 export function diffEntries(old: unknown, now: unknown): EntryEdit[] | null {
   const [before, after] = [entriesOf(old), entriesOf(now)];
   if (!before || !after || !now) return null;
@@ -100,7 +111,7 @@ export function diffEntries(old: unknown, now: unknown): EntryEdit[] | null {
   return [...order, ...changes];
 }
 
-/** What says of a swatch how it is printed: no part of it fits the rest of another colour. */
+/** Fields that define how a swatch is printed. They only fit together, so they are changed together. */
 const INK = ['paint', 'mode', 'global', 'spot', 'spotCmyk'];
 
 function changedNames(old: ListEntry, now: ListEntry): string[] {
@@ -128,8 +139,8 @@ export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): Lis
 }
 
 /**
- * A list of records with what leads from `old` to `now`: whoever lets a person edit a whole list brings nothing back, and takes
- * nothing away, that collaborators did meanwhile.
+ * Applies the difference between `old` and `now` to the present list. Use it where a person edits a whole
+ * list, so that what collaborators have added or removed meanwhile stays so.
  */
 export function withListChanges<T extends object>(
   present: readonly T[],
@@ -143,7 +154,7 @@ export function withListChanges<T extends object>(
 const keyOf = (entry: ListEntry): string =>
   typeof entry?.id === 'string' ? entry.id : JSON.stringify(entry);
 
-/** The records of a list by their keys, if each has its own. A list that isn't there yet is empty. */
+/** Returns the records of a list by key, or null if keys aren't unique. An undefined list counts as empty. */
 function entriesOf(list: unknown): Map<string, ListEntry> | null {
   if (list === undefined) return new Map();
   if (!Array.isArray(list) || !list.every(entry => typeof entry === 'object' && entry)) return null;

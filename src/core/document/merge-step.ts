@@ -14,8 +14,8 @@ import type { Node } from './node';
 import { isOwnAncestor } from './repair-tree';
 
 /**
- * The records that undo a step (to `before`) or redo it (to `after`) in a document that collaborators have changed
- * since. What the user did is reversed, what the others did stays, and the tree is sound whatever they did.
+ * Returns the records that undo a step (`before`) or redo it (`after`) in a document that collaborators have
+ * changed since. Only the user's own changes are reversed, and the tree always stays valid.
  */
 export function mergeStep(doc: DocumentTree, entry: HistoryEntry, side: StepSide): NodeStates {
   return new StepMerge(doc, entry, side).run();
@@ -27,7 +27,7 @@ class StepMerge {
   private readonly target: KeptStates;
   private readonly source: KeptStates;
   private readonly side: StepSide;
-  /** What the document will hold of the nodes that change. */
+  /** The new records of all nodes that change. */
   private readonly next: NodeStates = new Map();
 
   constructor(doc: DocumentTree, entry: HistoryEntry, side: StepSide) {
@@ -39,7 +39,7 @@ class StepMerge {
   }
 
   run(): NodeStates {
-    // What somebody else has brought back, or taken away, is none of the step's business any more.
+    // Skip nodes that somebody else has restored or deleted since.
     for (const id of this.target.keys())
       if (this.doc.has(id) === !!this.source.get(id))
         this.next.set(id, wholeRecord(this.entry, this.side, id, this.doc.get(id)));
@@ -51,7 +51,10 @@ class StepMerge {
     return this.next;
   }
 
-  /** An object whose container is gone stays where it is; one that comes back does so in the top layer. */
+  /**
+   * Finds a parent for objects whose container is gone. They stay where they are; restored ones go into the
+   * top layer.
+   */
   private findParents(): void {
     for (const [id, node] of this.next) {
       if (!node?.parent || this.recordOf(node.parent)?.children) continue;
@@ -59,7 +62,7 @@ class StepMerge {
     }
   }
 
-  /** A container that the step would take away stays as long as it holds something that the step doesn't take. */
+  /** Keeps containers that the step would delete although they hold nodes that stay. */
   private keepFilledContainers(): void {
     for (const [id, node] of this.next) {
       if (node) this.keep(node.parent);
@@ -74,7 +77,7 @@ class StepMerge {
     }
   }
 
-  /** Of containers that would stand in each other, one stays where it is. */
+  /** Resolves cycles: if containers would contain each other, one of them stays where it is. */
   private openCircles(): void {
     const parentOf = (id: string) => this.recordOf(id)?.parent;
     for (let isOpen = false; !isOpen; ) {
@@ -89,7 +92,10 @@ class StepMerge {
     }
   }
 
-  /** Gives each container the children that name it as their parent, in the order that the step and the others left. */
+  /**
+   * Gives each container the children whose `parent` it is, in the order that the step and the collaborators
+   * left.
+   */
   private listChildren(): void {
     const arrivals = new Map<string, string[]>();
     const containers = new Set<string>();

@@ -5,9 +5,10 @@ import { partOf, sharedEnds, withPart } from './text-parts';
 import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
 
 /**
- * Does to the present text what led from `was` to `now`. Where two people have typed in one text, both find all their
- * words; each letter, which is known by its name, has what both gave it, of one attribute the last. With `keepsBoth: false`,
- * whatever both have replaced leaves the text as it is now.
+ * Applies the change from `was` to `now` to the present text. If two people have typed in one text, it keeps
+ * the words of both. Each letter keeps the formats that both gave it; if they set the same attribute, the
+ * last one wins. With `keepsBoth: false`, a part in which both have replaced the same letters is taken from
+ * `now`.
  */
 export function mergeText(
   was: NamedContent,
@@ -17,7 +18,7 @@ export function mergeText(
 ): NamedContent {
   if (deepEqual(was, present)) return now;
   if (deepEqual(was, now)) return present;
-  // Of a long story hardly anything has changed: all that lies beyond letters that are still there stays.
+  // Merge only the part that has changed, between the nearest letters that are still there.
   const places = placesByName(was.names, present.names);
   const [start, end] = sharedEnds(was, now);
   let from = start - 1;
@@ -36,7 +37,7 @@ export function mergeText(
 function mergeParts([was, now, present]: NamedContent[], keepsBoth: boolean): NamedContent {
   const [myPlaces, theirPlaces] = [now, present].map(({ names }) => placesByName(was.names, names));
   const [old, mine, theirs] = [was, now, present].map(lettersOf);
-  // What Undo has brought back may stand elsewhere among letters that others have typed there, or be there already.
+  // Letters restored by Undo aren't new: they may be among letters typed by others, or be there already.
   const [isOld, isKept, isThere] = [was, now, present].map(({ names }) => finderOf(names));
   const typed = writtenBehind(mine, myPlaces, letter => isOld(letter) || isThere(letter));
   const typedByOthers = writtenBehind(theirs, theirPlaces, letter => isOld(letter) && !isKept(letter));
@@ -45,11 +46,11 @@ function mergeParts([was, now, present]: NamedContent[], keepsBoth: boolean): Na
   for (const [index, letter] of old.entries()) {
     const [here, there] = [myPlaces[index], theirPlaces[index]];
     const [own = NOTHING, others = NOTHING] = [typed.get(index), typedByOthers.get(index)];
-    // Two who replace a word by the same one mean one word.
+    // If both have replaced a word by the same one, keep it once.
     const isSame = here < 0 && there < 0 && textOf(own) === textOf(others);
     const isAhead = comesFirst(own, others, { left: old[index - 1], isNextGone: [here < 0, there < 0] });
     const parts = isSame ? [others] : isAhead ? [own, others] : [others, own];
-    // One by one: a pasted story has more letters than a call may have arguments.
+    // Don't spread `part`: a pasted story has more letters than a call may have arguments.
     for (const part of parts) for (const each of part) merged.push(each);
     if (there < 0) continue;
     if (here >= 0) merged.push(bothFormats(letter, mine[here], theirs[there]));
@@ -58,7 +59,7 @@ function mergeParts([was, now, present]: NamedContent[], keepsBoth: boolean): Na
   return contentOfLetters(merged);
 }
 
-/** Whether two have written something else in the place of the same letters. */
+/** Whether both have replaced the same letters by different ones. */
 function replaceTheSame(
   [typed, places]: [Written, Int32Array],
   [typedByOthers, theirPlaces]: [Written, Int32Array],
@@ -76,12 +77,15 @@ function replaceTheSame(
   return false;
 }
 
-/** A unit of a text with its look; one that ends a paragraph has the paragraph's. The last one ends the text. */
+/**
+ * A UTF-16 unit of a text with its formats. One that ends a paragraph has those of the paragraph. An empty
+ * one ends the text.
+ */
 interface Letter {
   char: string;
   look: RunOverrides;
   para: Partial<ParaAttrs>;
-  /** Its name. */
+  /** Its name: see `LetterNames`. */
   writer: string;
   number: number;
 }
@@ -102,15 +106,15 @@ function lettersOf({ text, runs = [], paras = [], names }: NamedContent): Letter
   return letters;
 }
 
-/** By the place in the old text. */
+/** New letters, by their place in the old text. */
 type Written = ReadonlyMap<number, readonly Letter[]>;
 
 const PLAIN = {};
 const NOTHING: readonly Letter[] = [];
 
 /**
- * What was written in a text, by the old letter behind which it stands, counted from 1. So what takes the place of some letters stands
- * before what others have written behind or between these.
+ * Returns the new letters of a text, by the last old letter before them that is still there, counted from 1.
+ * Thus letters that replace others come before what was typed behind or between the replaced ones.
  */
 function writtenBehind(
   letters: readonly Letter[],
@@ -130,8 +134,9 @@ function writtenBehind(
 }
 
 /**
- * Whether what somebody types stands before what others have typed behind the same letter. Who goes on behind a letter of his own
- * stays there, so that nobody's words are mixed; everybody else stands behind the words that they find.
+ * Whether newly typed letters come before those that others have typed at the same place. Letters that
+ * continue a writer's own words stay next to these, so that nobody's words are mixed. All others go behind
+ * what is already there.
  */
 function comesFirst(
   typed: readonly Letter[],
@@ -140,18 +145,18 @@ function comesFirst(
 ): boolean {
   if (!typed.length || !byOthers.length) return true;
   const [{ writer, number }, other] = [typed[0], byOthers[0]];
-  // Undo brings back letters to where somebody has typed on behind them.
+  // Undo can restore letters to a place where their writer has typed more since.
   if (other.writer === writer) return number < other.number;
   if (left?.writer === writer) return true;
-  // What takes the place of letters stands behind what is written before them.
+  // Replacements go behind letters that were inserted before the replaced ones.
   return left?.writer !== other.writer && isNextGone[1] && !isNextGone[0];
 }
 
 const textOf = (letters: readonly Letter[]): string => letters.map(({ char }) => char).join('');
 
-/** Whoever makes a word bold while another one makes it red gets one that is both. */
+/** Combines the formats that two people gave a letter, such as bold and red. */
 function bothFormats(old: Letter, mine: Letter, theirs: Letter): Letter {
-  // As nearly all are in a long story.
+  // True for nearly all letters of a long story.
   if (old.look === mine.look && old.para === mine.para && old.char === mine.char) return theirs;
   return {
     ...theirs,

@@ -1,4 +1,4 @@
-/** Every record whose id stands anywhere in a value, however deep, by these ids. */
+/** Returns all records whose ids occur anywhere in a value, by id. */
 export function recordsNamedIn<T>(value: unknown, records: ReadonlyMap<string, T>): Map<string, T> {
   const found = new Map<string, T>();
   const search = (part: unknown): void => {
@@ -14,7 +14,7 @@ export function recordsNamedIn<T>(value: unknown, records: ReadonlyMap<string, T
   return found;
 }
 
-/** The same value with other ids in it, also where they are keys. What doesn't change keeps its identity. */
+/** Replaces ids anywhere in a value, including keys. Unchanged parts keep their identity. */
 export function renamedIn<T>(value: T, ids: ReadonlyMap<string, string>): T {
   return ids.size ? (renamed(value, ids) as T) : value;
 }
@@ -28,17 +28,17 @@ function renamed(value: unknown, ids: ReadonlyMap<string, string>): unknown {
   );
 }
 
-/** The same value with other records in it, the innermost changed first. What doesn't change keeps its identity. */
+/** Replaces records anywhere in a value, innermost first. Unchanged parts keep their identity. */
 export function mapRecords<T>(value: T, change: (record: object) => object): T {
   const mapped = mapMembers(value, member => mapRecords(member, change));
   const isRecord = typeof mapped === 'object' && mapped !== null && !Array.isArray(mapped);
   return (isRecord ? change(mapped) : mapped) as T;
 }
 
-/** Fields that hold long lists of numbers, or what people have written. */
+/** Fields that contain no ids but can be long: lists of numbers, and text written by users. */
 const NAMES_NOTHING: ReadonlySet<string> = new Set(['anchors', 'subpaths', 'text', 'name', 'origin']);
 
-/** Only nodes have texts that people wrote: among bindings, the field names a variable. */
+/** Only nodes have a `text` written by users. In bindings this field holds the id of a variable. */
 const namesNothing = (record: object, key: string): boolean =>
   NAMES_NOTHING.has(key) && (key !== 'text' || 'type' in record);
 
@@ -53,7 +53,7 @@ function mapMembers(
   }
   if (typeof value !== 'object' || value === null) return value;
   const record = value as Record<string, unknown>;
-  // Most records stay as they are, and there may be a hundred thousand of them.
+  // Most records don't change, and there can be a hundred thousand of them.
   let changes: Map<string, [key: string, member: unknown]> | null = null;
   for (const key in record) {
     if (namesNothing(record, key)) continue;

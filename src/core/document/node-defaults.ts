@@ -4,7 +4,7 @@ import type { CharAttrs, ParaAttrs } from './text-types';
 
 const solid = (color: string): SolidPaint => Object.freeze({ type: 'solid', color });
 
-/** White fill, black hairline: the style of new artwork until the user picks another. */
+/** The style of new artwork until the user changes it: white fill, thin black stroke. */
 export const DEFAULT_STYLE: Readonly<StyleFields> = Object.freeze({
   fill: solid('#ffffff'),
   stroke: solid('#000000'),
@@ -100,7 +100,7 @@ export const PARA_DEFAULTS: Readonly<ParaAttrs> = Object.freeze({
   paraStyle: null,
 });
 
-/** What new text starts with: the composer that weighs every line of a paragraph. */
+/** Paragraph attributes of new text, which breaks all lines of a paragraph together. */
 export const TEXT_PARA_DEFAULTS: Readonly<ParaAttrs> = Object.freeze({ ...PARA_DEFAULTS, composer: 'every' });
 
 const GRAYS = [
@@ -163,7 +163,7 @@ const gradientSwatch = (
   paint: { type, angle, stops: stops.map(([offset, color]) => ({ offset, color, opacity: 1 })) },
 });
 
-/** The swatches of every new document; copy them, since records of a document are its own. */
+/** The swatches of every new document. Copy them for each one. */
 export const DEFAULT_SWATCHES: readonly Swatch[] = Object.freeze([
   ...solidSwatches('sw-g', GRAYS),
   ...solidSwatches('sw-c', COLORS),

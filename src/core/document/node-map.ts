@@ -2,12 +2,12 @@ import type { Node } from './node';
 import { VersionedMap } from './versioned';
 
 /**
- * The nodes of a document. A children list that anybody has read never changes: an edit puts a changed copy in its
- * place. As long as nobody asks for that record, further edits go on in the copy, which keeps loops over thousands of
+ * The nodes of a document. A children list that was read never changes: an edit replaces it by a changed
+ * copy. Until that copy is read, further edits change it in place, which keeps loops over thousands of
  * objects linear.
  */
 export class NodeMap extends VersionedMap<string, Node> {
-  /** Containers whose lists were made here and read by nobody since. */
+  /** Containers whose lists were created here and haven't been read since. */
   private readonly unread = new Set<string>();
 
   // biome-ignore lint/complexity/noUselessConstructor: entries would arrive before the fields exist
@@ -44,7 +44,7 @@ export class NodeMap extends VersionedMap<string, Node> {
     super.forEach(visit);
   }
 
-  /** Whether a node can hold others. Like `parentIdOf`, this doesn't count as reading its list. */
+  /** Whether a node can have children. Like `parentIdOf`, this doesn't count as reading its list. */
   isContainer(id: string): boolean {
     return !!super.get(id)?.children;
   }
@@ -54,8 +54,8 @@ export class NodeMap extends VersionedMap<string, Node> {
   }
 
   /**
-   * Gives a container the list that `edit` makes of its own, in a new record, so that caches see the change. Where
-   * `isFree`, the list may be changed in place.
+   * Replaces the children of a container by the result of `edit`, in a new record, so that caches notice. If
+   * `isFree`, `edit` may change the list in place.
    */
   editChildren(id: string, edit: (list: string[], isFree: boolean) => string[]): void {
     const container = super.get(id)!;

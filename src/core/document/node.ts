@@ -3,8 +3,8 @@ import type { Paint } from './paint-types';
 import type { TextNodeFields, TextStyle } from './text-types';
 
 /**
- * The records of a document. Records are immutable and shared: a change makes a new record, and whatever
- * didn't change keeps its identity, which caches everywhere are keyed by.
+ * The records of a document. They are immutable: each change creates a new record, and unchanged ones keep
+ * their identity, which caches use as their key.
  */
 
 /** Opacity, blend mode, fills and strokes; a fill or stroke of null means no paint. */
@@ -48,15 +48,21 @@ export interface Arrowhead {
   shape: string;
   /** Percent; absent means 100. */
   scale?: number;
-  /** `end`: the tip sits on the path's end, and the line is shortened. Absent or `beyond`: it lies beyond the end. */
+  /**
+   * `end`: the tip is on the path's end, and the line is shortened. `beyond`, the default: the tip lies
+   * beyond the end.
+   */
   align?: 'beyond' | 'end';
 }
 
-/** One live effect; the parameters are those of its type. */
+/** A live effect. Its other fields are the parameters of its `type`. */
 export interface Effect {
   type: string;
   hidden?: boolean;
-  /** Stands in for the node's own bounds, as they are without its turn, on what the effects of a group were handed down to. */
+  /**
+   * For effects that a group passes down: the unrotated bounds of the group, used instead of the node's own.
+   * `angle` is their rotation.
+   */
   frame?: Rect & { angle?: number };
   [parameter: string]: unknown;
 }
@@ -64,13 +70,13 @@ export interface Effect {
 /** One entry of an appearance stack: a fill, a stroke, or the node's own contents. */
 export interface AppearanceItem extends Partial<StyleFields> {
   type: 'fill' | 'stroke' | 'contents';
-  /** The item stands for the node's own fill or stroke, whose values live on the node. */
+  /** The item uses the node's own fill or stroke. */
   base?: boolean;
   hidden?: boolean;
   dashAlign?: 'corners';
 }
 
-/** Artwork whose brightness makes the masked object transparent. */
+/** Artwork whose brightness controls the transparency of the masked object. */
 export interface OpacityMask {
   art: Subtree;
   transform: Matrix;
@@ -78,16 +84,16 @@ export interface OpacityMask {
   invert?: boolean;
   disabled?: boolean;
   unlinked?: boolean;
-  /** The group in which the mask is being edited. */
+  /** Id of the group in which the mask is being edited. */
   editing?: string;
 }
 
-/** Marks the group in which an opacity mask is being edited: what is in it shows in the masked object. */
+/** Marks the group in which an opacity mask is being edited. Its contents mask the node `owner`. */
 export interface MaskEdit {
   owner: string;
 }
 
-/** The record of a node whose artwork is generated; the fields beside `kind` are that kind's own. */
+/** Settings of a node whose artwork is generated. The fields beside `kind` belong to that kind. */
 export interface LiveObject {
   kind: string;
   [field: string]: unknown;
@@ -99,7 +105,7 @@ export interface Subtree {
   nodes: Node[];
 }
 
-/** What every node has or may have; features add their own optional fields by declaration merging. */
+/** Fields that every node can have. Features add their own optional fields by declaration merging. */
 export interface NodeBase extends Partial<StyleFields> {
   id: string;
   name: string;
@@ -118,15 +124,21 @@ export interface NodeBase extends Partial<StyleFields> {
   knockoutShape?: boolean;
   live?: LiveObject;
   dashAlign?: 'corners';
-  /** Degrees by which the frame of a rotated object is turned. */
+  /** Rotation of the object's frame, in degrees. */
   frameAngle?: number;
-  /** Of a letter that was outlined: how many outlines of its text come before. Random effects go on counting from there. */
+  /**
+   * On an outlined letter: the number of outlines before it in its text. Random effects continue counting
+   * from there.
+   */
   outlinesBefore?: number;
-  /** On generated nodes, the real node that they stand for. */
+  /** On generated nodes: id of the real node that they represent. */
   source?: string;
-  /** On generated nodes, the appearance item that they come from. */
+  /** On generated nodes: the appearance item that they come from. */
   appearanceItem?: string;
-  /** On a generated group: its lines lie beneath borders between shapes, lest the page shines through. No cutter needs them. */
+  /**
+   * On a generated group: its lines fill the gaps between adjacent shapes, so that the page doesn't show
+   * through. Files for cutters leave them out.
+   */
   isSeams?: true;
 }
 
@@ -204,7 +216,7 @@ export interface GridSettings {
   subdivisions: number;
 }
 
-/** The node `root`: the layers from bottom to top and all that belongs to the whole document. */
+/** The node `root`: the layers from bottom to top, and the settings of the whole document. */
 export interface RootRecord extends NodeBase {
   type: 'root';
   children: string[];
@@ -243,7 +255,7 @@ export type NodePatch = { [K in KeyOfAny<Node>]?: FieldOfAny<Node, K> };
 export interface Asset {
   /** The bytes as a data URL, or the address of a linked picture. */
   data: string;
-  /** The picture stays where it is on the web. */
+  /** The picture stays on the web; `data` is its address. */
   external?: boolean;
   mime?: string;
   name?: string;

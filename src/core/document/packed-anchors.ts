@@ -1,6 +1,9 @@
 import type { Anchor } from '../geometry/types';
 
-/** A path's anchors as bare numbers on a page that many share, which takes less than half of their records. */
+/**
+ * The anchors of a path as numbers in a buffer shared by many paths. Takes less than half the memory of
+ * records.
+ */
 export interface PackedAnchors {
   page: Float64Array;
   start: number;
@@ -13,10 +16,12 @@ const PAGE_LENGTH = 8192;
 let page = new Float64Array(0);
 let used = 0;
 
-/** What was packed is known as long as the anchors live, so that two steps between which they stood share it. */
+/** Packed anchors by their original list, so that two consecutive steps share them. */
 const known = new WeakMap<readonly Anchor[], PackedAnchors>();
 
-/** Answers what it was given where that is no list of plain anchors: rounded corners stay records. */
+/**
+ * Packs a list of plain anchors. Returns everything else unchanged, including anchors with rounded corners.
+ */
 export function packAnchors(anchors: unknown): unknown {
   if (!Array.isArray(anchors) || anchors.some((anchor: Anchor) => anchor.corner)) return anchors;
   const packed = known.get(anchors) ?? pack(anchors);

@@ -8,43 +8,46 @@ export interface Cmyk {
   k: number;
 }
 
-/** What a solid paint and a gradient stop say about their one colour. */
+/** The color of a solid paint or of a gradient stop. */
 export interface ColorFields {
   /** sRGB as `#rrggbb`. */
   color: string;
   /** 0 to 1; absent means 1. */
   opacity?: number;
-  /** The global swatch whose colour this one follows. */
+  /** Id of the global swatch that the color follows. */
   swatchId?: string;
-  /** 0 to 1 on a linked colour; absent means all of it. `color` already holds the tinted colour. */
+  /** Tint of a linked color, 0 to 1; absent means 1. `color` is already tinted. */
   tint?: number;
   mode?: 'cmyk' | 'rgb';
-  /** The ink values that `color` was computed from. Whoever writes another `color` drops them. */
+  /** The ink values that `color` was computed from. Remove them when you change `color`. */
   cmyk?: Cmyk;
 }
 
 export interface SolidPaint extends ColorFields {
   type: 'solid';
-  /** Equal to `color` where a web page that shows the drawing is to choose it, until somebody gives it another one. */
+  /**
+   * Equal to `color` if the web page that shows the drawing sets the color. Any other value of `color` ends
+   * that.
+   */
   pageColor?: string;
 }
 
 export interface GradientStop extends ColorFields {
   offset: number;
-  /** Where between this stop and the next the colour is half-way, 0 to 1; absent means 0.5. */
+  /** Position between this stop and the next where their colors mix equally, 0 to 1; absent means 0.5. */
   midpoint?: number;
 }
 
 interface GradientFields {
   stops: GradientStop[];
-  /** Degrees, counter-clockwise on screen; read only while the gradient has no vector of its own. */
+  /** Degrees, counterclockwise on screen. Only used if the gradient has no vector. */
   angle: number;
-  /** The gradient vector in document points, all four or none; without it the gradient fits the object. */
+  /** The gradient vector in document points, all four or none. Without it the gradient fits the object. */
   x1?: number;
   y1?: number;
   x2?: number;
   y2?: number;
-  /** How a gradient runs on a stroke; absent means within the stroked shape. */
+  /** How a gradient is applied to a stroke; absent means within the stroked shape. */
   strokeApply?: 'along' | 'across';
   swatchId?: string;
 }
@@ -76,12 +79,12 @@ export interface FreeformPaint {
   type: 'freeform';
   mode: 'points' | 'lines';
   points: FreeformPoint[];
-  /** Polylines as lists of point indexes, along which colour spreads in the mode `lines`. */
+  /** Polylines as lists of point indexes. In the mode `lines`, colors spread along them. */
   lines?: number[][];
-  /** Leads from the unit square onto the document; without it the gradient fits the object's frame. */
+  /** Maps the unit square to the document. Without it the gradient fits the object's frame. */
   frame?: Matrix;
   swatchId?: string;
-  /** Turns its pixels, in place, into what a plate shows of them. No document has it. */
+  /** Converts the gradient's pixels, in place, to what a plate shows. Never stored in documents. */
   onPlate?(pixels: Uint8ClampedArray): void;
 }
 
@@ -91,7 +94,7 @@ export interface PatternPaint {
   transform?: Matrix;
 }
 
-/** A fill or stroke. No paint is null. Records are shared: a change makes a new one. */
+/** A fill or stroke; null means no paint. Immutable. */
 export type Paint = SolidPaint | LinearPaint | RadialPaint | FreeformPaint | PatternPaint;
 
 /** Stands for a value that differs across a selection or a range of text. */

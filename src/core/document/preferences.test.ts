@@ -6,7 +6,7 @@ import {
   type PreferenceValues,
 } from './preferences';
 
-/** Storage as two windows of one browser share it. */
+/** Storage shared by two windows of a browser. */
 function sharedStorage(text?: string) {
   const shelf = {
     text: text ?? null,
@@ -46,7 +46,7 @@ it('answers the default where nothing is stored, or nothing that can stand in it
     12,
     { w: 1 },
   ]);
-  // A feature that is loaded late says what its keys are until then.
+  // A feature that is loaded late declares its defaults only then.
   declarePreferences({ exportScale: 3 });
   expect(read('exportScale')).toEqual([3]);
 });

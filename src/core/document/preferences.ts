@@ -1,8 +1,8 @@
 import { Emitter } from '../../base/emitter';
 
 /**
- * The keys that the tables below hold. Whatever else a feature stores it adds in its own folder by declaration
- * merging, and calls `declarePreferences` beside it.
+ * The preferences in the tables below. Features add their own by declaration merging, and call
+ * `declarePreferences` in the same module.
  */
 export interface PreferenceValues {
   theme: string;
@@ -49,7 +49,7 @@ export interface PreferenceValues {
   snapTolerance: number;
   autosaveEnabled: boolean;
   autosaveMinutes: number;
-  /** Whose file dialog opens: the program's own or the platform's. */
+  /** Which file dialog opens: the program's own or that of the platform. */
   filesSaveDialog: 'tessary' | 'cirrane';
   filesUseDocuments: boolean;
   filesOfferSignIn: boolean;
@@ -77,7 +77,7 @@ export interface PreferenceValues {
   prefsSection: string;
 }
 
-/** A file that was opened or saved: one of the cloud by its path, a local one by its stored handle. */
+/** A file that was opened or saved. Cloud files have a path, local ones a stored handle. */
 export interface RecentFileEntry {
   kind: 'cirrane' | 'local';
   path: string | null;
@@ -87,7 +87,7 @@ export interface RecentFileEntry {
   handleId?: string;
 }
 
-/** What the program itself starts with. */
+/** Defaults of the preferences that belong to no single feature. */
 const PREFERENCE_DEFAULTS = {
   theme: 'system',
   keyboardIncrement: 1,
@@ -114,7 +114,7 @@ const PREFERENCE_DEFAULTS = {
   prefsSection: 'general',
 } satisfies Partial<PreferenceValues>;
 
-/** What the Preferences dialog edits, with the values that its reset writes back. */
+/** The preferences in the Preferences dialog, with the defaults that its reset restores. */
 export const PREFERENCES_DIALOG_DEFAULTS = {
   constrainAngle: 0,
   cornerRadius: 12,
@@ -166,8 +166,8 @@ export const PREFERENCES_DIALOG_DEFAULTS = {
 const defaults: Partial<PreferenceValues> = { ...PREFERENCE_DEFAULTS, ...PREFERENCES_DIALOG_DEFAULTS };
 
 /**
- * Says what a feature's keys are until somebody sets them; nothing is stored for it. Belongs in the module that adds
- * the keys to `PreferenceValues`, so that whoever reads them has loaded it.
+ * Sets the defaults of a feature's preferences, without storing them. Call it in the module that adds the
+ * keys to `PreferenceValues`, so that everybody who reads them has loaded it.
  */
 export function declarePreferences(values: Partial<PreferenceValues>): void {
   Object.assign(defaults, values);
@@ -184,7 +184,7 @@ const PREFERENCE_RENAMES: Readonly<Record<string, keyof PreferenceValues>> = {
 /** Earlier names of the sections that `prefsSection` can hold. */
 const PREFS_SECTION_RENAMES: Readonly<Record<string, string>> = { smart: 'alignment' };
 
-/** The part of the page's small key-value store that preferences need. */
+/** The part of the browser's `Storage` that preferences need. */
 export interface PreferenceStorage {
   getItem(key: string): string | null;
   setItem(key: string, text: string): void;
@@ -192,29 +192,35 @@ export interface PreferenceStorage {
 
 export interface PreferenceEvents {
   change: { key: keyof PreferenceValues; value: unknown };
-  /** The storage took no more; the values hold for this run. */
+  /** Writing to storage failed; the values last until the page is closed. */
   unwritten: undefined;
 }
 
 const STORAGE_KEY = 'tessary:prefs';
 
-/** Beyond so many characters, as with large libraries, writing the record can be felt. */
+/** Above this number of characters, as with large libraries, writing takes noticeably long. */
 const LARGE = 200_000;
-/** A plain value then waits so long for others, in milliseconds. Lists don't: other windows may be adding to them. */
+/**
+ * Milliseconds for which a plain value then waits for others. Lists don't wait, since other windows may add
+ * to them.
+ */
 const WRITE_DELAY = 400;
 
 /**
- * The settings of all features in one stored record. The store never shows an error: without storage its
- * values hold for this run, and `set` and `save` answer whether they were written.
+ * The settings of all features, stored as one record. Never shows an error: without storage the values last
+ * until the page is closed. `set` and `save` return whether the values were written.
  */
 export class Preferences extends Emitter<PreferenceEvents> {
   readonly storage: PreferenceStorage | null;
-  /** What was stored or set. Writing a member here changes what `get` returns without saving and without an event. */
+  /**
+   * The stored and changed values. Writing here changes what `get` returns, but neither saves nor emits an
+   * event.
+   */
   readonly values: Partial<PreferenceValues>;
-  /** The keys that this window has set, and those among them whose value isn't written yet. */
+  /** Keys that this window has set, and those of them that aren't written yet. */
   private readonly own = new Set<string>();
   private readonly unsaved = new Set<string>();
-  /** The stored text as it was last read or written, with the text of each key: only what changes is written anew. */
+  /** The last text read or written, and the text of each key, so that only changed values are serialized. */
   private known: { text: string; parts: ReadonlyMap<string, string> } = { text: '{}', parts: new Map() };
 
   private waiting: ReturnType<typeof setTimeout> | undefined;
@@ -229,26 +235,29 @@ export class Preferences extends Emitter<PreferenceEvents> {
     if (this.unsaved.size) this.save();
   }
 
-  /** What was set, or the default of the key; that also where something else than such a value is stored. */
+  /** Returns the value of a key. Falls back to its default if nothing valid is stored. */
   get<K extends keyof PreferenceValues>(key: K): PreferenceValues[K] {
     const value = this.values[key];
     return (isLike(value, defaults[key]) ? value : defaults[key]) as PreferenceValues[K];
   }
 
-  /** What holds now: all defaults, and what was set. */
+  /** Returns all values, including defaults. */
   all(): Partial<PreferenceValues> {
     return { ...defaults, ...this.values };
   }
 
-  /** Whether a value from elsewhere is of the kind that a key has by default, or else of that which it has now. */
+  /**
+   * Whether a value from elsewhere has the type of the key's default, or of its current value if there is no
+   * default.
+   */
   accepts(key: string, value: unknown): boolean {
     const name = key as keyof PreferenceValues;
     return isLike(value, defaults[name] ?? this.values[name]);
   }
 
   /**
-   * Changes and saves a value and then emits `change`; the very same value again does nothing. Answers
-   * whether the value is safely stored by now.
+   * Sets and saves a value, then emits `change`. Does nothing if the value is the same. Returns whether it is
+   * safely stored by now.
    */
   set<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): boolean {
     if (value === this.get(key)) return !this.unsaved.has(key);
@@ -261,8 +270,8 @@ export class Preferences extends Emitter<PreferenceEvents> {
   }
 
   /**
-   * Takes a value afresh from storage. Whoever adds to a list that other windows may have changed meanwhile
-   * reads it this way first, else their entries would be lost.
+   * Reads a value from storage again. Call it before adding to a list that other windows may have changed, or
+   * their entries are lost.
    */
   reread<K extends keyof PreferenceValues>(key: K): PreferenceValues[K] {
     const stored = this.unsaved.has(key) ? undefined : this.storedParts()?.get(key);
@@ -271,8 +280,8 @@ export class Preferences extends Emitter<PreferenceEvents> {
   }
 
   /**
-   * Like `set`, but what can't be stored isn't kept either, and nobody but the caller learns of it. For what may be
-   * large: as long as it waited for room, nothing else would be stored.
+   * Like `set`, but discards a value that can't be stored, without emitting `unwritten`. Use it for large
+   * values: while one waits for space, nothing else could be stored.
    */
   setIfStored<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): boolean {
     const parts = this.parts();
@@ -283,7 +292,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
     return true;
   }
 
-  /** Stores what isn't yet; answers whether it could be written. */
+  /** Writes all unsaved values. Returns whether that succeeded. */
   save(): boolean {
     clearTimeout(this.waiting);
     this.waiting = undefined;
@@ -300,8 +309,8 @@ export class Preferences extends Emitter<PreferenceEvents> {
   }
 
   /**
-   * What this window has set, laid over what is stored by now, so that windows don't undo each other's settings. Null
-   * without access to the storage.
+   * Returns the text of each key: what is stored by now, with this window's changes on top, so that windows
+   * don't undo each other's settings. Null without access to storage.
    */
   private parts(): Map<string, string> | null {
     const stored = this.storedParts();
@@ -314,7 +323,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
     return parts;
   }
 
-  /** The text of each stored key; null without access to the storage. */
+  /** Returns the stored text of each key; null without access to storage. */
   private storedParts(): ReadonlyMap<string, string> | null {
     const text = readText(this.storage);
     if (text === null) return null;
@@ -345,7 +354,7 @@ export class Preferences extends Emitter<PreferenceEvents> {
     this.unsaved.add(key);
   }
 
-  /** Gives stored values of earlier versions their names of today. */
+  /** Renames stored keys and values of earlier versions. */
   private carryOver(values: Record<string, unknown>): void {
     for (const [old, current] of Object.entries(PREFERENCE_RENAMES)) {
       if (!Object.hasOwn(values, old)) continue;
@@ -361,17 +370,17 @@ export class Preferences extends Emitter<PreferenceEvents> {
   }
 }
 
-/** Whether a stored value can stand in the place of the default. */
+/** Whether a stored value has the type of the default. */
 function isLike(value: unknown, usual: unknown): boolean {
   if (value === undefined) return false;
   if (usual === undefined || usual === null) return true;
   if (typeof usual === 'number') return Number.isFinite(value);
-  // Choices among texts may also have numbers.
+  // A choice can have texts and numbers as values.
   if (typeof usual === 'string') return typeof value === 'string' || typeof value === 'number';
   return value !== null && typeof value === typeof usual && Array.isArray(value) === Array.isArray(usual);
 }
 
-/** The page's own store, or null where there is none or the browser refuses it. */
+/** Returns the browser's storage, or null if there is none or the browser denies access. */
 function defaultPreferenceStorage(): PreferenceStorage | null {
   try {
     return globalThis.localStorage ?? null;
@@ -380,7 +389,7 @@ function defaultPreferenceStorage(): PreferenceStorage | null {
   }
 }
 
-/** Nothing is stored for a value that is absent. */
+/** Removes the key if the value is undefined. */
 function withPart(parts: Map<string, string>, key: string, value: unknown): Map<string, string> {
   const part: string | undefined = JSON.stringify(value);
   if (part === undefined) parts.delete(key);
@@ -388,7 +397,7 @@ function withPart(parts: Map<string, string>, key: string, value: unknown): Map<
   return parts;
 }
 
-/** What is stored, as text; null when there is no access to it at all. */
+/** Returns the stored text; null without access to storage. */
 function readText(storage: PreferenceStorage | null): string | null {
   try {
     return storage ? (storage.getItem(STORAGE_KEY) ?? '{}') : null;
@@ -397,7 +406,7 @@ function readText(storage: PreferenceStorage | null): string | null {
   }
 }
 
-/** The stored record, empty when its text can't be read. */
+/** Parses the stored record. Returns an empty one if the text is invalid. */
 function parsed(text: string): Record<string, unknown> {
   try {
     const stored: unknown = JSON.parse(text);

@@ -3,8 +3,8 @@ import type { Transaction } from './history';
 import { stepEndings } from './step-endings';
 
 /**
- * Shows on the document what a dialog would do, and takes it back again. Only `commit` makes an undo step. While
- * something is shown the document has an open transaction, so `clear` it before another one begins.
+ * Previews the changes of a dialog on the document and reverts them. Only `commit` creates an undo step.
+ * While something is shown the document has an open transaction, so call `clear` before another one begins.
  */
 export class PreviewTransaction {
   readonly doc: Document;
@@ -12,7 +12,7 @@ export class PreviewTransaction {
   readonly label: string;
   tx: Transaction | null = null;
   disposed = false;
-  /** Counts what was asked for, so that a late result knows whether it is still wanted. */
+  /** Counts requests, so that outdated results can be ignored. */
   private asked = 0;
 
   constructor(doc: Document, label: string) {
@@ -20,19 +20,19 @@ export class PreviewTransaction {
     this.label = label;
   }
 
-  /** Puts what `edit` does in the place of what was shown before; does nothing once disposed. */
+  /** Replaces the current preview by the changes of `edit`. Does nothing once disposed. */
   show<T>(edit: () => T): T | undefined {
     if (this.disposed) return undefined;
     this.asked++;
-    // Drawing keeps pictures of what one transaction leaves as it is.
+    // Reuse the transaction: drawing caches pictures of what a transaction leaves unchanged.
     if (this.tx && this.tx === this.doc.tx) this.tx.restart();
     else this.tx = this.doc.begin(this.label);
     try {
       const result = edit();
-      // What follows from it once it is kept is seen, too.
+      // Also show the changes that will follow when the step ends.
       for (const end of stepEndings) end(this.doc, this.tx.before);
       const { changed, structural } = this.tx;
-      // Before a step ends, documents tell of nothing that only came, went or changed its place.
+      // While a transaction is open, documents don't report nodes that were only added, removed or moved.
       if (structural) this.doc.emit('change', { ids: new Set(changed), structural, live: true });
       return result;
     } catch (error) {
@@ -41,7 +41,10 @@ export class PreviewTransaction {
     }
   }
 
-  /** Shows a result that takes a while, unless something else was shown, cleared or asked for meanwhile. */
+  /**
+   * Shows a result as soon as it is available, unless something else was shown, cleared or requested
+   * meanwhile.
+   */
   async showLatest<T>(result: Promise<T>, edit: (result: T) => unknown): Promise<void> {
     const asked = ++this.asked;
     const value = await result;
@@ -55,7 +58,7 @@ export class PreviewTransaction {
     tx?.cancel();
   }
 
-  /** Keeps what is shown as one undo step; answers whether anything was shown. */
+  /** Keeps the preview as one undo step. Returns whether there was one. */
   commit(): boolean {
     const { tx } = this;
     this.tx = null;
@@ -63,7 +66,7 @@ export class PreviewTransaction {
     return !!tx;
   }
 
-  /** For when the dialog closes: results that arrive later are shown no more. */
+  /** Ends the preview when the dialog closes. Later results are ignored. */
   dispose(): void {
     this.clear();
     this.disposed = true;

@@ -1,7 +1,7 @@
 import { isEqual } from '../../base/equal';
 import type { Node, NodePatch } from './node';
 
-/** Names the fields in which two records differ by identity, those of `a` first. */
+/** Returns the names of all fields that differ by identity, those of `a` first. */
 export function changedFieldNames(a: Node | undefined, b: Node | undefined): string[] {
   const [old, now, names] = [fieldsOf(a), fieldsOf(b), [] as string[]];
   for (const name in old) if (old[name] !== now[name]) names.push(name);
@@ -9,7 +9,7 @@ export function changedFieldNames(a: Node | undefined, b: Node | undefined): str
   return names;
 }
 
-/** Whether two records say the same; a field without a value counts as absent. */
+/** Whether all fields of two records are equal. An undefined field counts as absent. */
 export function isSameRecord(a: Node, b: Node): boolean {
   const [left, right] = [fieldsOf(a), fieldsOf(b)];
   for (const key in left) if (left[key] !== right[key] && !isEqual(left[key], right[key])) return false;
@@ -17,7 +17,7 @@ export function isSameRecord(a: Node, b: Node): boolean {
   return true;
 }
 
-/** A copy of `record` that takes the named fields from `source`, or loses those that it lacks. */
+/** Returns a copy of `record` with the named fields of `source`. Fields that `source` lacks are removed. */
 export function patchFields<T extends NodePatch>(record: T, names: readonly string[], source: NodePatch): T {
   const [patched, from] = [{ ...fieldsOf(record) }, fieldsOf(source)];
   for (const name of names) {
@@ -27,5 +27,5 @@ export function patchFields<T extends NodePatch>(record: T, names: readonly stri
   return patched as T;
 }
 
-/** A record as whoever doesn't know its kind reads it. */
+/** Gives access to the fields of a record of any type. */
 export const fieldsOf = (record: NodePatch | undefined) => (record ?? {}) as Record<string, unknown>;

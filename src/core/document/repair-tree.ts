@@ -1,14 +1,15 @@
 import type { Node } from './node';
 
-/** How deep containers may stand in each other; deeper nesting exhausts the stack of whoever walks it. */
+/** Maximum nesting of containers. Deeper trees would overflow the stack of recursive functions. */
 const MAX_TREE_DEPTH = 1000;
 
 /**
- * Makes a tree of node records that came from outside, in place, and answers how many listings it removed.
- * Each id keeps its first listing only; missing nodes, the root and texts that are no ids are dropped from
- * children lists, and every listed node gets the right `parent`. The walk starts at `root` and goes on with
- * the containers that it didn't reach, unlisted ones first: some stores stand outside the root on purpose.
- * Throws when containers stand in each other more than `MAX_TREE_DEPTH` levels deep.
+ * Repairs a tree of node records from outside, in place. Returns how many list entries were removed.
+ *
+ * Each id keeps only its first entry. Missing nodes, the root and invalid ids are removed from children
+ * lists, and each listed node gets the right `parent`. The search starts at `root` and continues with
+ * containers that it didn't reach, since some lie outside the root on purpose. Throws if containers are
+ * nested more than `MAX_TREE_DEPTH` levels deep.
  */
 export function repairTree(nodes: Map<string, Node>): number {
   const seen = new Set<string>();
@@ -62,7 +63,7 @@ export function repairTree(nodes: Map<string, Node>): number {
   return removed;
 }
 
-/** Whether the `parent` links lead from a node back to it: an endless way for whoever climbs them. */
+/** Whether the `parent` links of a node form a cycle. Loops that follow them would never end. */
 export function isOwnAncestor(parentOf: (id: string) => string | null | undefined, id: string): boolean {
   const climbed = new Set<string>();
   for (let up = parentOf(id); up && !climbed.has(up); up = parentOf(up)) {

@@ -1,7 +1,7 @@
 import type { DocumentView } from './document-view';
 import type { Asset } from './node';
 
-/** The id under which a document has the same picture already. */
+/** Returns the id of the asset with the same data, if the document has one. */
 export function samePicture(doc: DocumentView, { data }: Asset): string | undefined {
   for (const [id, asset] of doc.assets) if (asset.data === data) return id;
   return undefined;

@@ -10,7 +10,9 @@ import { refilledTexts, refillings } from './refilled-texts';
 
 const square = (id: string) => createPath([], true, {}, { id });
 
-/** Two people on one document: what either of them does, undo and redo too, reaches the other at once. */
+/**
+ * Two copies of one document. Every change on one, including undo and redo, is applied to the other at once.
+ */
 function sharedDocument({ further = 0 } = {}) {
   const mine = Document.fromJSON(Document.create().toJSON());
   const layer = mine.layers[0].id;

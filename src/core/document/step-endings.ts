@@ -2,8 +2,8 @@ import type { Document } from './document';
 import type { NodeStates } from './history';
 
 /**
- * Called when a step is about to end, with the records that it has changed as they were before. What follows from its
- * changes, whichever command made them, joins it.
+ * Called before an undo step ends, with the previous records of all changed nodes. Adds changes that have to
+ * follow, whichever command made the step.
  */
 export type StepEnding = (doc: Document, before: NodeStates) => void;
 

@@ -4,42 +4,48 @@ import { newId } from './ids';
 import type { GroupNode, Node, NodeBase, StyleFields } from './node';
 
 /**
- * A symbol is artwork that a document holds once and shows any number of times. The definitions stand in a container
- * of their own outside the layers; in the layers stand instances, which say no more than which symbol they show, where
- * and with which changes.
+ * A symbol is artwork that a document stores once and shows any number of times. The definitions are in a
+ * container of their own outside the layers. Instances are in the layers and only store which symbol they
+ * show, where, and with which changes.
  */
 export const SYMBOLS_NODE_ID = 'symbols';
 
-/** The container of all definitions, which stands outside the root: nothing that walks the drawing meets it. */
+/**
+ * The container of all definitions. It lies outside the root, so that code that visits the drawing doesn't
+ * reach it.
+ */
 export interface SymbolsNode extends NodeBase {
   type: 'symbols';
-  /** The definitions as the panel lists them, without those that are being edited in the drawing. */
+  /** The definitions in the order of the panel, without those that are being edited in the drawing. */
   children: string[];
-  /** The symbols that are being edited in the drawing, the outermost first. */
+  /** The symbols that are being edited in the drawing, outermost first. */
   editing: SymbolEditEntry[];
 }
 
 export interface SymbolEditEntry {
   id: string;
-  /** Its place in the container before; null for the end. */
+  /** Its previous index in the container; null for the end. */
   index: number | null;
   /** The instance through which it is edited. */
   via: string | null;
 }
 
-/** What makes a group a definition. */
+/** The settings of a symbol, stored on the group that holds its artwork. */
 export interface SymbolDef {
-  /** Single parts of a dynamic symbol can have other colours in an instance. */
+  /** Instances of a dynamic symbol can change the colors of single parts. */
   kind: SymbolKind;
-  /** The point that stays where it is when an instance shows another symbol; in the symbol's own coordinates. */
+  /**
+   * The point, in the symbol's own coordinates, that stays in place when an instance switches to another
+   * symbol.
+   */
   reg: Point;
-  /** What stretches of a scaled instance, while all around it keeps its size. */
+  /** The area that stretches when an instance is scaled. Everything around it keeps its size. */
   slice9: Rect | null;
   /** Instances are placed with the art's corner on whole points. */
   pixelAlign: boolean;
-  /** The symbol of a built-in library that it was made from. */
+  /** Id of the symbol in a built-in library that it was created from. */
   source?: string;
-  /** The definition, in whatever document, that it was first copied from. */
+  /** Id of the definition that it was first copied from, in any document. */
   origin?: string;
 }
 
@@ -47,7 +53,7 @@ export type SymbolKind = 'dynamic' | 'static';
 
 export type SymbolDefinition = GroupNode & { symbolDef: SymbolDef };
 
-/** What an instance may change on a part of its symbol. */
+/** Fields that an instance can change on parts of its symbol. */
 export const RECOLOR_KEYS = ['fill', 'stroke', 'strokeWidth', 'opacity'] as const;
 
 export type PartOverride = Partial<Pick<StyleFields, (typeof RECOLOR_KEYS)[number]>>;
@@ -61,11 +67,11 @@ export interface Tint {
 export interface SymbolInstance extends NodeBase {
   type: 'instance';
   symbol: string;
-  /** From the symbol's coordinates to those of the instance's parent. */
+  /** Maps the symbol's coordinates to those of the instance's parent. */
   transform: Matrix;
-  /** Changes of single parts, by the ids of the master art. */
+  /** Changes of single parts, by the ids of nodes in the symbol. */
   overrides?: Readonly<Record<string, PartOverride>>;
-  /** Laid over all parts. */
+  /** Applied to all parts. */
   style?: Partial<StyleFields>;
   tint?: Tint;
 }
@@ -88,7 +94,7 @@ export function isInstance(node: Node | null | undefined): node is SymbolInstanc
   return node?.type === 'instance';
 }
 
-/** Whether a group is one that the symbolism tools work on as a whole. */
+/** Whether a group is a symbol set, which the symbol tools edit as a whole. */
 export function isSymbolSet(node: Node | null | undefined): node is GroupNode {
   return node?.type === 'group' && node.live?.kind === 'symbolSet';
 }

@@ -1,7 +1,7 @@
 import type { NodePatch } from './node';
 import type { ParaAttrs, TextRun } from './text-types';
 
-/** What is written in a text, with the formats that lie on its letters: neither fits without the others. */
+/** The content of a text: its characters and their formats. They only fit together. */
 export interface TextContent {
   text: string;
   runs?: TextRun[];

@@ -3,7 +3,10 @@ import { deepEqual } from '../../base/equal';
 import { type LetterRun, type NamedContent, NameList } from './letter-names';
 import type { TextRun } from './text-types';
 
-/** How many letters two versions of a text share at their start and end, with their looks and names. */
+/**
+ * Returns how many letters two versions of a text share at the start and at the end, with equal formats and
+ * names.
+ */
 export function sharedEnds(a: NamedContent, b: NamedContent): [start: number, end: number] {
   const [start, end] = commonEnds(a.text, b.text);
   const before = [start, sharedLength(looksOf(a), looksOf(b), lengthOfLook, isSameLook)];
@@ -25,7 +28,7 @@ export function sharedEnds(a: NamedContent, b: NamedContent): [start: number, en
   return [shared, Math.min(...after, Math.min(a.text.length, b.text.length) - shared)];
 }
 
-/** How much two lists have in common at their beginning. */
+/** Returns the length that two lists have in common at the start. */
 function sharedLength<T>(
   a: readonly T[],
   b: readonly T[],
@@ -47,7 +50,7 @@ const lengthOfRun = ([, , count]: LetterRun) => count;
 const startsAlike = (a: LetterRun, b: LetterRun) => a[0] === b[0] && a[1] === b[1];
 const endsAlike = (a: LetterRun, b: LetterRun) => a[0] === b[0] && a[1] + a[2] === b[1] + b[2];
 
-/** Those of all letters, also where nothing is said of some. */
+/** Returns runs for all letters, including those without formats of their own. */
 function looksOf({ text, runs = [] }: NamedContent): TextRun[] {
   const said = runs.reduce((sum, { len }) => sum + len, 0);
   return said < text.length ? [...runs, { len: text.length - said }] : runs;
@@ -58,7 +61,7 @@ const parasOf = ({ text, paras = [] }: NamedContent) =>
 
 const linesIn = (text: string): number => text.split('\n').length;
 
-/** The length of the first lines, with the line feeds that end them. */
+/** Returns the length of the first lines, including their line feeds. */
 function lengthOfLines(text: string, lines: number): number {
   let end = 0;
   for (let i = 0; i < lines; i++) {
@@ -69,7 +72,7 @@ function lengthOfLines(text: string, lines: number): number {
   return end;
 }
 
-/** The letters from one place to another, with all that is said of them. */
+/** Returns a part of a text, with its formats and letter names. */
 export function partOf({ text, runs, paras, names }: NamedContent, start: number, end: number): NamedContent {
   const part = text.slice(start, end);
   const line = paras ? linesIn(text.slice(0, start)) - 1 : 0;
@@ -105,7 +108,7 @@ function cut<T>(
   return kept;
 }
 
-/** A text with another part in the place of that from one place to another. */
+/** Returns a text with the range from `start` to `end` replaced by `part`. */
 export function withPart(
   content: NamedContent,
   start: number,
@@ -113,7 +116,7 @@ export function withPart(
   part: NamedContent,
 ): NamedContent {
   const { length } = content.text;
-  // A paragraph looks as at its end.
+  // Formats of a paragraph belong to its end, so a joined paragraph takes those of its last part.
   const parts = [partOf(content, 0, start), part, ...(end < length ? [partOf(content, end, length)] : [])];
   const paras = parts.flatMap((each, index) =>
     parasOf(each).slice(0, index < parts.length - 1 ? -1 : undefined),

@@ -29,7 +29,7 @@ export interface CharAttrs {
   /** False rounds each advance to whole points. */
   fractionalWidths: boolean;
   noBreak: boolean;
-  /** Degrees, counter-clockwise. */
+  /** Degrees, counterclockwise. */
   rotation: number;
   position: 'normal' | 'super' | 'sub';
   ligatures: boolean;
@@ -89,7 +89,7 @@ export interface ParaAttrs {
   paraStyle: string | null;
 }
 
-/** `justify` sets the last line left, the others say where it goes. */
+/** `justify` aligns the last line left; the others name its alignment. */
 export type TextAlign =
   'left' | 'center' | 'right' | 'justify' | 'justify-center' | 'justify-right' | 'justify-all';
 
@@ -150,7 +150,7 @@ export interface JustificationSettings {
   singleWord: 'justify' | 'left' | 'center' | 'right';
 }
 
-/** The paints that a stretch of text may have of its own. */
+/** The paints that a text run can set. */
 export interface TextPaints {
   fill: Paint | null;
   stroke: Paint | null;
@@ -160,30 +160,30 @@ export interface TextPaints {
 /** Everything that a character looks like: defaults, the object's attributes and its run's overrides. */
 export interface ResolvedStyle extends CharAttrs, TextPaints {}
 
-/** What a stretch of text says differently from its object. */
+/** Attributes of a text run that differ from its text object. */
 export type RunOverrides = Partial<ResolvedStyle>;
 
-/** `len` UTF-16 units with the attributes in which they differ from the object's own. */
+/** A run of `len` UTF-16 units, with the attributes that differ from the text object. */
 export interface TextRun extends RunOverrides {
   len: number;
 }
 
-/** What a named style can say about text. A paragraph style may set attributes of characters as well. */
+/** Attributes that a named style can set. Paragraph styles can also set character attributes. */
 export type StyleAttrs = Partial<
   Omit<ResolvedStyle, 'charStyle' | 'altGlyph'> & Omit<ParaAttrs, 'paraStyle'>
 >;
 
-/** A named set of attributes for characters or for paragraphs. Never changed, only replaced. */
+/** A named character or paragraph style. Immutable. */
 export interface TextStyle {
-  /** `normal` for the style of all text that names none. */
+  /** `normal` for the style of all text without one. */
   id: string;
   name: string;
-  /** The style of the same kind whose attributes it takes where it has none of its own. */
+  /** Id of the style of the same kind that provides all missing attributes. */
   basedOn: string | null;
   attrs: StyleAttrs;
 }
 
-/** One entry a paragraph: what it says differently from the object's `para`, or null. */
+/** For each paragraph, the attributes that differ from the object's `para`, or null. */
 export type ParagraphOverrides = (Partial<ParaAttrs> | null)[];
 
 export interface AreaOptions {
@@ -208,7 +208,7 @@ export interface PathOptions {
   start?: number;
 }
 
-/** The fields that only a text node has, beside those of every node and its paints. */
+/** Fields that only text nodes have. */
 export interface TextNodeFields {
   /** `area` text flows in a frame, `path` text along `pathAnchors`, `point` text from its anchor. */
   kind: 'point' | 'area' | 'path';
@@ -224,7 +224,7 @@ export interface TextNodeFields {
   runs?: TextRun[];
   paras?: ParagraphOverrides;
   vertical?: boolean;
-  /** The outline of a frame that is no rectangle. */
+  /** The outline of a frame that isn't a rectangle. */
   areaPath?: Anchor[];
   areaOptions?: AreaOptions;
   pathAnchors?: Anchor[];

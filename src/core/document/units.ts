@@ -8,7 +8,7 @@ export interface Unit {
   digits: number;
 }
 
-/** The units of lengths, in the order in which selectors list them. Documents themselves are always in points. */
+/** The units of length, in the order of selectors. Documents always store points. */
 export const UNITS: Readonly<Record<string, Unit>> = {
   pt: { label: 'Points', factor: 1, digits: 3 },
   px: { label: 'Pixels', factor: 1, digits: 2 },
@@ -18,15 +18,18 @@ export const UNITS: Readonly<Record<string, Unit>> = {
   pc: { label: 'Picas', factor: 12, digits: 3 },
 };
 
-/** Millimetres as points, with all their decimals: sizes of paper are to be read as they were meant. */
+/** Converts millimeters to points without rounding, so that paper sizes are read back exactly. */
 export const mmToPt = (mm: number): number => (mm * 72) / 25.4;
 
-/** `bareUnit` is the unit of numbers typed without one; null stands for the field's own. */
+/** `bareUnit` is the unit of numbers typed without one; null means the unit of the field. */
 export const unitOptions: { bareUnit: string | null } = { bareUnit: null };
 
 const factorOf = (unit: string): number => (Object.hasOwn(UNITS, unit) ? UNITS[unit]!.factor : 1);
 
-/** A length in points as text in a unit: "35.278 mm". An unknown unit counts as points and keeps its name. */
+/**
+ * Formats a length in points in another unit, such as "35.278 mm". An unknown unit counts as points and keeps
+ * its name.
+ */
 export function formatLength(
   points: number,
   unit = 'pt',
@@ -38,30 +41,31 @@ export function formatLength(
 }
 
 /**
- * A typed length in points, or NaN. It may mix units and arithmetic: "1in + 2mm", "3p6", "2*50mm". A number without a
- * unit is a length where it stands alone or is added to one, and a plain factor where it multiplies or divides.
+ * Parses a typed length. Returns points, or NaN if it is invalid. Units and arithmetic can be mixed: "1in +
+ * 2mm", "3p6", "2*50mm". A number without a unit is a length if it stands alone or is added to one, and a
+ * factor if it multiplies or divides.
  */
 export function parseLength(text: string, unit = 'pt'): number {
   return evaluate(text, { lengths: true, bareFactor: factorOf(unitOptions.bareUnit ?? unit) });
 }
 
-/** The plain number of a typed expression, or NaN; units are read over. */
+/** Returns the value of a typed expression, or NaN if it is invalid. Ignores units. */
 export function evaluateExpression(text: string): number {
   return evaluate(text, { lengths: false, bareFactor: 1 });
 }
 
 interface Reading {
-  /** Whether units count, and with them the points after the picas of "3p6". */
+  /** Whether units count, including the points after the picas in "3p6". */
   lengths: boolean;
-  /** Points for one of a number without a unit. */
+  /** Points per unit of a number typed without a unit. */
   bareFactor: number;
 }
 
-/** A length in points, or a number that has met no unit yet. */
+/** A length in points, or a number that hasn't been combined with a unit yet. */
 interface Quantity {
   value: number;
   bare: boolean;
-  /** The points of the unit that it was typed with. */
+  /** Points in the unit that it was typed with. */
   unit?: number;
 }
 
@@ -70,13 +74,11 @@ type Token = Quantity | string;
 const NUMBER = /(\d+(?:\.\d*)?|\.\d+)(?:\s*(pt|px|inches|inch|in|"|mm|cm|pc|p(?=\d)|deg|°|%))?/y;
 const PICA_POINTS = /\d+(?:\.\d*)?/y;
 
-/** Whether the user's language writes "1,000" for a thousand. */
+/** Whether the user's language writes 1000 as "1,000". */
 const groupsByComma = (): boolean =>
   new Intl.NumberFormat(globalThis.navigator?.language).format(0.5)[1] === '.';
 
-/**
- * A comma between digits is a point, as much of the world types it, unless it parts thousands in the user's language.
- */
+/** Treats a comma between digits as a decimal point, unless it separates thousands in the user's language. */
 function withPoints(text: string): string {
   return text.replace(/\d+(?:,\d+)+(?:\.\d*)?/g, number => {
     const isGrouped =
@@ -115,7 +117,7 @@ function tokenize(typed: string, reading: Reading): Token[] | null {
   }
 }
 
-/** Recursive descent with the usual precedence; a parenthesis left open at the end is closed. */
+/** Parses by recursive descent with the usual precedence. Missing parentheses at the end are added. */
 function evaluate(text: string, reading: Reading): number {
   const tokens = tokenize(text, reading);
   if (!tokens?.length) return Number.NaN;
@@ -142,7 +144,7 @@ function evaluate(text: string, reading: Reading): number {
       // "1/2 in" is half an inch.
       else if (left.bare && right.unit)
         left = { value: (left.value * right.unit ** 2) / right.value, bare: false };
-      // How many times one length goes into another.
+      // Dividing a length by a length gives a plain number.
       else left = { value: inPoints(left) / right.value, bare: true };
     }
     return left;
@@ -163,6 +165,8 @@ function evaluate(text: string, reading: Reading): number {
   return next >= tokens.length && Number.isFinite(value) ? value : Number.NaN;
 }
 
-/** A zoom level as people type it. Where a sign too many stands behind the number, as in "150x", the number counts. */
+/**
+ * Parses a typed zoom level. If it isn't a valid expression, as in "150x", the number at its start counts.
+ */
 export const typedZoom = (text: string): number =>
   (evaluateExpression(text) || Number.parseFloat(text)) / 100;

@@ -1,13 +1,13 @@
-/** How many changed keys a map remembers at least. */
+/** Minimum number of changed keys that a map remembers. */
 const REMEMBERED_CHANGES = 4096;
 
 /**
- * An ordered map whose `version` rises with every store, delete and clear, so that caches can compare it. It also
- * tells what has changed since a version, so that what is derived from many entries can be mended instead of redone.
+ * An ordered map whose `version` rises with every change, so that caches can compare it. It also lists the
+ * keys changed since a version, so that caches only have to update these.
  */
 export class VersionedMap<K, V> extends Map<K, V> {
   version = 0;
-  /** The keys of the latest changes, one a version. */
+  /** The keys of the latest changes, one per version. */
   private changed: K[] = [];
 
   override set(key: K, value: V): this {
@@ -26,14 +26,17 @@ export class VersionedMap<K, V> extends Map<K, V> {
     super.clear();
   }
 
-  /** The keys stored or deleted since an earlier version, repeated ones too; null when that is too long ago. */
+  /**
+   * Returns the keys changed since an earlier version, possibly repeated, or null if that was too many
+   * changes ago.
+   */
   changesSince(version: number): K[] | null {
     const { length } = this.changed;
     const count = this.version - version;
     return count <= length ? this.changed.slice(length - count) : null;
   }
 
-  /** Entries given to the constructor arrive before the fields exist. */
+  /** The constructor of `Map` stores its entries before the fields of this class exist. */
   private note(key: K): void {
     if (!this.changed) return;
     this.version++;
@@ -42,7 +45,7 @@ export class VersionedMap<K, V> extends Map<K, V> {
   }
 }
 
-/** A set whose `version` rises whenever its members really change. */
+/** A set whose `version` rises whenever its members change. */
 export class VersionedSet<T> extends Set<T> {
   version = 0;
 

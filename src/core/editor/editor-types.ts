@@ -8,7 +8,7 @@ import type { Matrix, Point } from '../geometry/types';
 export interface EditorEvents {
   /** Objects or anchors were selected or deselected. */
   selection: undefined;
-  /** The document changed, and the editor has brought its own state in line. */
+  /** The document changed, and the editor has updated its own state. */
   'doc-change': DocumentChange;
   isolation: undefined;
   /** The selection moved to another layer. */
@@ -18,60 +18,69 @@ export interface EditorEvents {
   'view-options': undefined;
   /** The view or a view option changed. */
   view: undefined;
-  /** Everything has to be painted again. */
+  /** Everything has to be redrawn. */
   invalidate: undefined;
-  /** Artwork is shown where `dragPreview` says, or no longer is. */
+  /** `dragPreview` was set, changed or removed. */
   'drag-preview': undefined;
-  /** Only the artwork has to be painted again. */
+  /** Only the artwork has to be redrawn. */
   repaint: undefined;
-  /** Only handles, guides and feedback have to be painted again. */
+  /** Only handles, guides and pointer feedback have to be redrawn. */
   overlay: undefined;
 }
 
-/** Where the file service keeps an open document. */
+/** Where an open document is saved. */
 export interface FileBinding {
-  /** `shared` for a document of a room, which no file holds. */
+  /** `shared` for a document in a room, which isn't stored in a file. */
   kind: 'cirrane' | 'local' | 'download' | 'import' | 'shared';
   name: string;
   path?: string | null;
   handle?: FileSystemFileHandle | null;
   handleId?: string | null;
   format?: string | null;
-  /** When the file got the content that the document knows, in milliseconds since 1970; 0 when nobody can tell. */
+  /**
+   * Modification time of the file when its content was last read or written, in milliseconds since 1970; 0 if
+   * unknown.
+   */
   modified?: number;
-  /** Of a shared document. */
+  /** Id of the room of a shared document. */
   room?: string;
 }
 
-/** The container that new artwork goes into, and its place there. */
+/** The container of new artwork, and the index there. */
 export interface DrawTarget {
   parentId: string;
   index: number;
 }
 
-/** The text being edited, with its caret and the other end of its range; the type tools add what they need. */
+/**
+ * The text being edited. `caret` and `anchor` are the ends of the selected range. The type tools add their
+ * own fields.
+ */
 export interface TextEdit {
   id: string;
   caret: number;
   anchor: number;
 }
 
-/** What Transform Each does to every object about its own reference point. */
+/** Parameters of Transform Each, which transforms each object around its own reference point. */
 export interface TransformEachParams {
-  /** Percent, or with `absolute` the size wanted in points. */
+  /** Percent; with `absolute`, the new size in points. */
   scaleX?: number;
   scaleY?: number;
   absolute?: boolean;
   moveX?: number;
   moveY?: number;
-  /** Degrees counter-clockwise on screen. */
+  /** Degrees, counterclockwise on screen. */
   angle?: number;
   reflectX?: boolean;
   reflectY?: boolean;
-  /** Every object gets a random part of move, angle and scale; the same one again for the same seed. */
+  /**
+   * Moves, rotates and scales each object by a random part of these values. The same seed gives the same
+   * result.
+   */
   random?: boolean;
   seed?: number;
-  /** The reference point in fractions of the object's frame. */
+  /** The reference point, in fractions of the object's frame. */
   refX?: number;
   refY?: number;
   scaleStrokes?: boolean;
@@ -80,10 +89,10 @@ export interface TransformEachParams {
   patterns?: boolean;
 }
 
-/** What Transform Again repeats. */
+/** The transform that Transform Again repeats. */
 export interface LastTransform {
   matrix?: Matrix;
-  /** What a key that was held has done at once, where the matrix is one of its steps. */
+  /** The total transform of a held key, of which `matrix` is one step. */
   inAll?: Matrix;
   opts?: TransformOptions;
   copy?: boolean;
@@ -93,16 +102,19 @@ export interface LastTransform {
   each?: TransformEachParams;
 }
 
-/** A drag of many objects that is shown by moving their picture, while the document stays as it is. */
+/**
+ * A drag that only moves a picture of the objects, since there are many. The document stays as it is
+ * meanwhile.
+ */
 export interface DragPreview {
-  /** Stands for the drag: another object, another drag. */
+  /** Identifies the drag. */
   session: object;
-  /** Every moving node, descendants included, as the drag found it. */
+  /** All moving nodes, including descendants, as they were when the drag began. */
   ids: ReadonlyMap<string, Node>;
   matrix: Matrix;
 }
 
-/** Other colours for many paths that are shown while they are being chosen; the document follows at the end. */
+/** Other colors for many paths, shown while the user chooses them. The document changes at the end. */
 export interface Repaint {
   /** Paths among the `repaintablePaths`. */
   ids: ReadonlySet<string>;
@@ -115,7 +127,7 @@ export interface AlignmentGuides {
   labels: (Point & { text: string })[];
 }
 
-/** The measures beside the pointer; `sx` and `sy` are screen pixels. */
+/** The measurements beside the pointer. `sx` and `sy` are screen pixels. */
 export interface PointerFeedback {
   sx: number;
   sy: number;

@@ -12,7 +12,9 @@ let doc: Document;
 let editor: Editor;
 let events: string[];
 
-/** A layer with the path a, a group g that holds b and c, and the path d; three artboards side by side. */
+/**
+ * A layer with the path a, a group g containing b and c, and the path d. Three artboards are side by side.
+ */
 beforeEach(() => {
   doc = drawing(
     rectPath('a', 10, 10, 20, 20),

@@ -33,13 +33,13 @@ import type { ToolInHand } from './tool-in-hand';
 import { View } from './view';
 import { VIEW_OPTION_DEFAULTS, type ViewOptions } from './view-options';
 
-/** How a selection call treats what was selected before: with neither it is replaced. */
+/** How a selection call treats the current selection. By default it is replaced. */
 export interface SelectOptions {
   add?: boolean;
   toggle?: boolean;
 }
 
-/** Answers another place for new artwork, or nothing for the usual one. */
+/** Returns another place for new artwork, or nothing to keep the usual one. */
 export type DrawTargetHook = (editor: Editor, target: DrawTarget) => DrawTarget | null | undefined;
 
 /** State that features keep on an editor; they add it here by declaration merging. */
@@ -56,40 +56,39 @@ export interface Editor extends EditorExtras {}
 export class Editor extends Emitter<EditorEvents> {
   readonly doc: Document;
   readonly prefs: Preferences;
-  /** Null for a document that no file holds yet. */
+  /** Null for a document that has never been saved. */
   file: FileBinding | null;
   readonly view = new View();
   /** Selected node ids in the order in which they were selected. */
   selection = new VersionedSet<string>();
-  /** Rises with every change of what is selected, single anchors included. */
+  /** Rises with every change of the selection, including single anchors. */
   selectionChanges = 0;
-  /** For each path of which single anchors are selected, their indexes. */
+  /** The indexes of the selected anchors, for each path that isn't selected as a whole. */
   anchors = new Map<string, Set<number>>();
-  /** Replaced whole on every change. */
+  /** Replaced on every change, never modified. */
   viewOptions: ViewOptions = { ...VIEW_OPTION_DEFAULTS };
-  /** The style of newly drawn artwork. */
+  /** The style of new artwork. */
   style: StyleFields = { ...DEFAULT_STYLE };
-  /** The paint that the colour controls edit. */
+  /** The paint that the color controls edit. */
   focusPaint: 'fill' | 'stroke' = 'fill';
   activeLayerId: string | undefined;
-  /** An index of the document's artboards. It follows the artboard when the list changes. */
+  /** Index of the active artboard. It is updated when the list of artboards changes. */
   activeArtboard = 0;
-  /** The object whose inside is being edited while all else is out of reach. */
+  /** The isolated object. Nothing outside it can be edited. */
   isolation: string | null = null;
-  /** The single object that was isolated before new artwork made a group of it. */
+  /** The single object that was isolated before it was grouped with new artwork. */
   isolationLeaf: string | null = null;
   /** The node under the pointer. */
   hover: string | null = null;
   textEdit: TextEdit | null = null;
   lastTransform: LastTransform | null = null;
-  /** Whether the view was fitted to its canvas once. */
+  /** Whether the view has been fitted to its canvas. */
   viewInitialized = false;
   dragPreview: DragPreview | null = null;
   repaint: Repaint | null = null;
   drawTargetHook: DrawTargetHook | null = null;
   alignmentGuides: AlignmentGuides | null = null;
   feedback: PointerFeedback | null = null;
-  /** The tool in hand. */
   tool: ToolInHand | null = null;
 
   private readonly unfollow: () => void;
@@ -118,32 +117,35 @@ export class Editor extends Emitter<EditorEvents> {
     this.unfollow = doc.on('change', change => this.followDocument(change));
   }
 
-  /** Lets go of the document, which another window may go on showing. */
+  /** Stops following the document, which another window may still show. */
   destroy(): void {
     this.unfollow();
     if (this.doc.selection === this.bridge) this.doc.selection = null;
   }
 
-  /** The file's name, else the document's. */
+  /** The name of the file, or of the document if it has no file. */
   get name(): string {
     return this.file?.name || this.doc.name;
   }
 
-  /** The same, told apart from other windows on the document. */
+  /** Like `name`, but tells several windows of one document apart. */
   get title(): string {
     return this.name;
   }
 
-  /** Has undo and redo save and restore this editor's selection, and not that of another window on the document. */
+  /**
+   * Makes undo and redo save and restore the selection of this editor, not that of another window of the
+   * document.
+   */
   bindDocumentSelection(): void {
     this.doc.selection = this.bridge ??= selectionInSteps(this, () => {
-      // Within a frame whole objects are selected.
+      // Tools that show a bounding box select whole objects.
       if (this.tool?.showsBoundingBox) this.anchors.clear();
       this.emit('selection');
     });
   }
 
-  /** Selects whole objects. Ids that the document doesn't have are left out. */
+  /** Selects whole objects. Ignores ids that the document doesn't have. */
   select(ids: Iterable<string>, { add = false, toggle = false }: SelectOptions = {}): void {
     const wanted = [...ids];
     if (!add && !toggle) this.dropSelection();
@@ -183,7 +185,10 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('selection');
   }
 
-  /** The selected anchors of a path: all of them when the path or something around it is selected as a whole. */
+  /**
+   * Returns the selected anchors of a path: all of them if the path or a group around it is selected as a
+   * whole.
+   */
   selectedAnchors(pathId: string): Set<number> {
     const path = editablePath(this.doc.get(pathId));
     if (!path) return new Set();
@@ -202,22 +207,25 @@ export class Editor extends Emitter<EditorEvents> {
     return this.selection.size > 0;
   }
 
-  /** Whether a node is selected, by itself or with what holds it. */
+  /** Whether a node or one of its ancestors is selected. */
   isInSelection(id: string): boolean {
     return this.selection.has(id) || this.hasSelectedAncestor(id);
   }
 
-  /** The selected records, bottom to top. */
+  /** Returns the selected nodes from bottom to top. */
   selectedNodes(): readonly Node[] {
     return this.memo('nodes', () => this.listSelection().all.flatMap(id => this.doc.get(id) ?? []));
   }
 
-  /** The selected ids that stand in no other selected object, bottom to top. */
+  /** Returns the selected ids from bottom to top, without those inside other selected objects. */
   topSelection(): readonly string[] {
     return this.listSelection().top;
   }
 
-  /** What a click on a node selects: the outermost object around it that the isolation allows. */
+  /**
+   * Returns the object that a click on a node selects: the outermost group around it, within the isolated
+   * object.
+   */
   selectionTarget(id: string): Node | null {
     let node = this.doc.get(id) ?? null;
     while (node && node.id !== this.isolation) {
@@ -238,7 +246,10 @@ export class Editor extends Emitter<EditorEvents> {
     return bounds && { ...bounds };
   }
 
-  /** The bounds of the selection in the frame that all selected objects were turned by. */
+  /**
+   * Returns the bounds of the selection. If all selected objects have the same rotation, the bounds are
+   * rotated, too.
+   */
   selectionFrame(visual = this.previewBounds): Frame | null {
     const angle = this.summarize('angle', 'top', commonAngle, parts =>
       parts.every(part => part === parts[0]) ? (parts[0] ?? 0) : 0,
@@ -253,7 +264,7 @@ export class Editor extends Emitter<EditorEvents> {
     return frame && { ...frame };
   }
 
-  /** The function's value, worked out once until the selection or the document changes. */
+  /** Returns the result of `compute`, cached until the selection or the document changes. */
   memo<T>(key: string, compute: () => T): T {
     if (this.memoKey.changed(this)) this.memoized.clear();
     if (!this.memoized.has(key)) this.memoized.set(key, compute());
@@ -261,8 +272,9 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   /**
-   * Like `memo`, for what all selected nodes come to together, or those that stand in no other one: each stretch of
-   * them is measured, and the results are joined. After an edit only the stretches that it touched are measured again.
+   * Like `memo`, for values that combine all selected nodes, or only those outside other selected ones
+   * (`top`). Each stretch of the list is measured separately, and the results are joined. After an edit, only
+   * stretches with changed nodes are measured again.
    */
   summarize<Part, T>(
     key: string,
@@ -291,15 +303,19 @@ export class Editor extends Emitter<EditorEvents> {
     return geometricBounds(this.doc, this.doc.get(id));
   }
 
-  /** Whether a node can be reached: always without isolation, else only in the isolated object. */
+  /**
+   * Whether a node can be edited: any node without isolation, otherwise only those in the isolated object.
+   */
   inIsolation(id: string): boolean {
     return !this.isolation || id === this.isolation || this.doc.isAncestor(this.isolation, id);
   }
 
   /**
-   * The container that receives new artwork: the active layer, or what is isolated unless that layer stands in it. An
-   * isolated single object becomes a group here, so that what is drawn joins it in the same undo step; that needs an open
-   * transaction.
+   * Returns the container of new artwork: the active layer, or the isolated object unless that layer is
+   * inside it.
+   *
+   * If a single object is isolated, it is put into a new group, so that new artwork joins it in the same undo
+   * step. This needs an open transaction.
    */
   targetLayer(): Node | null {
     const isolated = this.isolation ? this.doc.get(this.isolation) : undefined;
@@ -309,7 +325,10 @@ export class Editor extends Emitter<EditorEvents> {
     return isolated.children && isolated.type !== 'compound' ? isolated : this.groupIsolated(isolated);
   }
 
-  /** The place of new artwork: on top of the target layer, but below the path that clips an isolated clip group. */
+  /**
+   * Returns the place of new artwork: on top of the target layer, but below the clipping path of an isolated
+   * group.
+   */
   drawTarget(): DrawTarget | null {
     const layer = this.targetLayer();
     if (!layer) return null;
@@ -319,7 +338,7 @@ export class Editor extends Emitter<EditorEvents> {
     return this.drawTargetHook?.(this, target) ?? target;
   }
 
-  /** Inserts new artwork at the draw target, inside a transaction, and answers its id. */
+  /** Inserts new artwork at the draw target, inside a transaction. Returns its id. */
   insertDrawn(node: Node, descendants: readonly Node[] = []): string {
     const target = this.drawTarget();
     if (!target) throw new Error('The document has no layer to draw on');
@@ -331,7 +350,7 @@ export class Editor extends Emitter<EditorEvents> {
     return !!layer && !this.doc.isLocked(layer.id) && !this.doc.isHidden(layer.id);
   }
 
-  /** Edits what somebody else is editing in place, or has left open. Answers whether anybody does. */
+  /** Joins what a collaborator is editing in place, or has left open. Returns false if there is nothing. */
   joinEdit(id: string): boolean {
     if (!takePart(this.doc, id)) return false;
     this.doc.emit('change', { ids: new Set([id]), structural: true, commit: true });
@@ -343,7 +362,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('style');
   }
 
-  /** The artboard at an index; an index beyond the last means the last. */
+  /** Returns the artboard at an index, or the last one if the index is too high. */
   artboard(index = this.activeArtboard): Artboard | null {
     const { artboards } = this.doc;
     return artboards[Math.min(index, artboards.length - 1)] ?? null;
@@ -363,7 +382,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('artboard');
   }
 
-  /** The index of the topmost artboard that holds the point, or -1. */
+  /** Returns the index of the topmost artboard that contains the point, or -1. */
   artboardAt(x: number, y: number): number {
     return this.doc.artboards.findLastIndex(
       board => x >= board.x && x <= board.x + board.w && y >= board.y && y <= board.y + board.h,
@@ -376,7 +395,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('view');
   }
 
-  /** Tells which node the pointer is over. The canvas is only asked to show it when it highlights another one. */
+  /** Sets the node under the pointer. Redraws the overlay only if the highlight changes. */
   setHover(id: string | null): void {
     if (this.hover === id) return;
     const isShown = (each: string | null) => !!each && !this.selection.has(each);
@@ -385,12 +404,12 @@ export class Editor extends Emitter<EditorEvents> {
     if (changes) this.emit('overlay');
   }
 
-  /** To be called after every change of the view. */
+  /** Must be called after every change of the view. */
   viewChanged(): void {
     this.emit('view');
   }
 
-  /** Around artboards that are to be seen whole. In a low window they have most of the room. */
+  /** Space around artboards that are fitted to the view. Smaller in small windows. */
   private get fitPadding(): number {
     const { width, height } = this.view;
     return Math.min(48, width / 6, height / 6);
@@ -411,30 +430,30 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('view');
   }
 
-  /** The tools that show on the canvas what they do: the one in hand, and the one that a held key brings. */
+  /** Returns the tools that draw on the canvas: the current one, and the temporary one of a held key. */
   toolsInHand(): ToolInHand[] {
     return [this.tool, this.tool?.app.input?.tempTool].filter(tool => !!tool);
   }
 
-  /** Shows many paths in other colours; null shows them as they are. */
+  /** Shows many paths in other colors; null shows their own colors. */
   setRepaint(repaint: Repaint | null): void {
     if (!repaint && !this.repaint) return;
     this.repaint = repaint;
     this.emit('repaint');
   }
 
-  /** Has everything painted again. */
+  /** Redraws everything. */
   invalidate(): void {
     this.emit('invalidate');
   }
 
-  /** The selected ids from bottom to top, listed anew only when the selection or a container has changed. */
+  /** Returns the selected ids from bottom to top, cached until the selection or a container changes. */
   private listSelection(): ListedSelection {
     const { doc, selection } = this;
     const key = [selection, selection.version, doc.structureVersion()];
     if (this.listed?.key.every((each, i) => each === key[i])) return this.listed;
     const all = doc.sortByPaintOrder(selection);
-    // Selected objects are mostly siblings, whose ancestors are looked at once.
+    // Selected objects are usually siblings, so check each parent only once.
     const inSelection = new Map<string, boolean>();
     const top = all.filter(id => {
       const parent = doc.get(id)?.parent;
@@ -462,7 +481,7 @@ export class Editor extends Emitter<EditorEvents> {
     return false;
   }
 
-  /** The topmost layer that is shown here: collaborators edit patterns in layers of their own. */
+  /** Returns the topmost layer, without those in which collaborators edit patterns. */
   private topLayer(): Node | null {
     return layersInReach(this.doc).at(-1) ?? null;
   }
@@ -475,7 +494,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('active-layer');
   }
 
-  /** The one artboard that the selection touches becomes the active one. */
+  /** Activates the artboard that the selection touches, if it is only one. */
   private followArtboard(): void {
     const { artboards } = this.doc;
     if (artboards.length < 2 || !this.selection.size) return;
@@ -486,7 +505,7 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   private groupIsolated(isolated: Node): Node | null {
-    // A compound path holds nothing but paths: the group goes around all of it.
+    // A compound path can only contain paths, so group all of it.
     const around = this.doc.parentOf(isolated.id);
     const node = around?.type === 'compound' ? around : isolated;
     const parent = this.doc.parentOf(node.id);
@@ -509,7 +528,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('doc-change', change);
   }
 
-  /** An undo takes away the group that new artwork had made of an isolated object, and a redo brings it back. */
+  /** Follows the group of an isolated object and new artwork when undo removes it or redo restores it. */
   private followIsolation(): void {
     const { doc, isolation, isolationLeaf, undoneGroup } = this;
     if (isolation && !isDrawn(doc, isolation)) {
@@ -544,7 +563,7 @@ export class Editor extends Emitter<EditorEvents> {
     if (next !== this.activeArtboard) this.setActiveArtboard(next);
   }
 
-  /** Drops what the drawing no longer has; answers whether there was any. */
+  /** Deselects what is no longer in the drawing. Returns whether there was anything. */
   private pruneSelection(): boolean {
     let pruned = false;
     for (const id of this.selection) {
@@ -572,7 +591,7 @@ interface ListedSelection {
   top: readonly string[];
 }
 
-/** Remembers for which state of selection, nodes and fonts something was worked out. */
+/** Remembers the state of selection, nodes and fonts that cached values belong to. */
 class SelectionKey {
   private selection: VersionedSet<string> | null = null;
   private version = -1;

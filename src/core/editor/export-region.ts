@@ -6,19 +6,19 @@ import { withoutInnerLayers } from '../document/inner-layers';
 import type { Rect } from '../geometry/types';
 import type { Editor } from './editor';
 
-/** What is exported. With `ids` nothing but these nodes is drawn. */
+/** The exported area. With `ids`, only these nodes are drawn. */
 export type ExportRegion =
   | { rect: Rect; ids?: readonly string[] }
-  /** One page for each; for formats that have pages. */
+  /** One page for each rectangle, in formats that have pages. */
   | { rects: readonly Rect[]; ids?: readonly string[] }
-  /** The selected objects, or `ids`, as large as they are. */
+  /** The bounds of the selected objects, or of `ids`. */
   | { selection: true; ids?: readonly string[] }
-  /** An artboard by its index; absent means the active one. */
+  /** An artboard by its index, by default the active one. */
   | { artboard?: number; ids?: readonly string[] };
 
 /**
- * The rectangle that a region covers, and the nodes in it where that isn't everything. A document without artboards is
- * as large as its artwork. Fails with a message for the user when there is nothing.
+ * Returns the rectangle of a region, and the ids of the nodes to draw if not all are drawn. In a document
+ * without artboards it covers all artwork. Throws a `UserError` if there is nothing to export.
  */
 export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect; ids?: readonly string[] } {
   const { doc } = editor;
@@ -38,16 +38,16 @@ export function exportRegion(editor: Editor, region: ExportRegion): { rect: Rect
   return { rect, ids };
 }
 
-/** The box around all that files show of a document; null when that is nothing. */
+/** Returns the bounds of everything that exports show, or null if that is nothing. */
 export function artworkBounds(doc: DocumentView): Rect | null {
   const drawing = asDrawn(doc);
   return wholeBounds(drawing, shownLayers(drawing));
 }
 
-/** A document without the sublayers that are marked not to be printed. */
+/** Hides all sublayers that aren't printed. */
 export const withoutUnprinted = withoutInnerLayers(layer => layer.print === false);
 
-/** The visible layers, without those that are marked not to be printed. */
+/** Returns the visible layers that are printed. */
 export function printedLayers(doc: DocumentView): string[] {
   return shownLayers(doc).filter(id => {
     const layer = doc.get(id);
@@ -55,7 +55,7 @@ export function printedLayers(doc: DocumentView): string[] {
   });
 }
 
-/** The visible layers; templates are there to draw after and never part of the work. */
+/** Returns the visible layers, without templates, which are never part of the finished work. */
 export function shownLayers(doc: DocumentView): string[] {
   return asDrawn(doc).root.children.filter(id => {
     const layer = doc.get(id);

@@ -1,10 +1,13 @@
-/** What Safari tells of two fingers on a trackpad; other browsers send wheel turns with Ctrl. */
+/** Safari's event for a pinch on the trackpad. Other browsers send wheel events with Ctrl. */
 interface PinchEvent extends MouseEvent {
-  /** Counted from the start of the pinch. */
+  /** Relative to the start of the pinch. */
   scale: number;
 }
 
-/** Tells by which factor each step of a pinch on the trackpad enlarges, and keeps the browser from zooming the page. */
+/**
+ * Calls `zoom` with the factor of each step of a pinch on the trackpad. Keeps the browser from zooming the
+ * page.
+ */
 export function followPinch(host: HTMLElement, zoom: (factor: number, event: MouseEvent) => void): void {
   let scale = 1;
   host.addEventListener('gesturestart', event => {

@@ -7,35 +7,36 @@ import type { Editor } from './editor';
 export { seededRandom } from '../../base/random';
 
 /**
- * How near counts as a hit, in document points; `pixels` is what the preference stands for by default. With a tolerance of
- * 0, as imported settings may have it, no line could be hit.
+ * Returns the distance that counts as a hit, in document points. `pixels` is that distance at the default
+ * tolerance. A tolerance of 0, which imported settings may have, counts as the default, since no line could
+ * be hit otherwise.
  */
 export function hitTolerance(editor: Editor, pixels = 4): number {
   return (pixels * ((editor.prefs.get('selectionTolerance') || 3) / 3)) / editor.view.zoom;
 }
 
-/** The angle from which constrained directions are counted, in degrees counter-clockwise on screen. */
+/** Returns the base angle of constrained directions, in degrees counterclockwise on screen. */
 export function constrainAngle({ prefs }: { prefs: Preferences }): number {
   return prefs.get('constrainAngle');
 }
 
-/** The point as far from (`x0`, `y0`) as (`x`, `y`), in the nearest of eight directions. */
+/** Returns the point as far from (`x0`, `y0`) as (`x`, `y`), in the nearest of eight directions. */
 export function constrainTo45(x0: number, y0: number, x: number, y: number, baseAngle = 0): Point {
   const step = Math.PI / 4;
   const base = (-baseAngle * Math.PI) / 180;
   const direction = Math.round((Math.atan2(y - y0, x - x0) - base) / step) * step + base;
   const distance = Math.hypot(x - x0, y - y0);
-  // Upright and level lines are exactly that: no width is left over that could be scaled.
+  // Make vertical and horizontal lines exact, since even a tiny width could be scaled up.
   const along = (part: number) => (Math.abs(part) < 1e-12 ? 0 : part * distance);
   return { x: x0 + along(Math.cos(direction)), y: y0 + along(Math.sin(direction)) };
 }
 
-/** A length with the document's unit, as the feedback of a drag shows it. */
+/** Formats a length in the document's unit, for the feedback of a drag. */
 export function formatDocLength(editor: Editor, points: number, digits = 2): string {
   return formatLength(points, editor.doc.root.units || 'pt', { digits });
 }
 
-/** Whether a matrix changes nothing that anyone could see. */
+/** Whether a matrix has no visible effect. */
 export function isIdentityTransform(matrix: Readonly<Matrix>): boolean {
   return matrix.every((value, i) => Math.abs(value - IDENTITY_MATRIX[i]) < 1e-9);
 }

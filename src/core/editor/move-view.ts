@@ -4,7 +4,7 @@ import type { View } from './view';
 
 const WHEEL_LINE = 16;
 
-/** Tells where a place of the window lies on the canvas. */
+/** Converts window coordinates to canvas coordinates. */
 type ToCanvas = (x: number, y: number) => Point;
 
 /** Two fingers on the canvas, in window coordinates. */
@@ -13,14 +13,14 @@ interface Fingers {
   center: Point;
 }
 
-/** Where two fingers and the view were when the second one landed. */
+/** The fingers and the view at the start of a two-finger gesture. */
 export interface TwoFingerGesture extends Fingers {
   zoom: number;
   panX: number;
   panY: number;
 }
 
-/** The first two of the pointers that are down, if there are as many. */
+/** Returns the first two pressed pointers, or null if there are fewer. */
 function twoFingers(pointers: Iterable<Point>): Fingers | null {
   const [a, b] = pointers;
   if (!a || !b) return null;
@@ -35,7 +35,9 @@ export function beginTwoFingerGesture(view: View, pointers: Iterable<Point>): Tw
   return fingers && { ...fingers, zoom: view.zoom, panX: view.panX, panY: view.panY };
 }
 
-/** Moves and zooms the view with two fingers; the canvas never turns. Answers whether there are two. */
+/**
+ * Moves and zooms the view with two fingers, without rotating it. Returns false if there are fewer than two.
+ */
 export function followTwoFingers(
   view: View,
   gesture: TwoFingerGesture,

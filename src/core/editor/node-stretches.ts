@@ -2,12 +2,12 @@ import { boundsVersion } from '../bounds/node-bounds';
 import type { Document } from '../document/document';
 import type { Node } from '../document/node';
 
-/** Shorter lists are one stretch. */
+/** Shorter lists aren't divided. */
 const SHORTEST = 64;
 
 /**
- * The records of a long list of nodes, in stretches. After an edit only the stretches that hold a changed node are
- * other arrays, so that what was worked out from a stretch can be kept with it.
+ * Divides a long list of nodes into stretches. After an edit, only the stretches with a changed node are new
+ * arrays, so that values computed from a stretch can be cached by it.
  */
 export class NodeStretches {
   private ids: readonly string[] | null = null;
@@ -15,7 +15,7 @@ export class NodeStretches {
   private version = -1;
   private epoch = -1;
 
-  /** `ids` are in paint order, and another array as soon as a container has changed. */
+  /** `ids` must be in paint order, and a new array whenever a container has changed. */
   of(doc: Document, ids: readonly string[]): readonly (readonly Node[])[] {
     const { version } = doc.nodes;
     const epoch = boundsVersion();
@@ -40,7 +40,10 @@ export class NodeStretches {
   }
 }
 
-/** The index of the last node that is painted no later than a place: the node at the place, or the one around it. */
+/**
+ * Returns the index of the last id that is painted at a place or before it: the node at that place, or its
+ * container.
+ */
 function placeBefore(order: ReadonlyMap<string, number>, ids: readonly string[], place: number): number {
   let [from, to] = [0, ids.length];
   while (to - from > 1) {

@@ -60,7 +60,7 @@ afterEach(() => {
   host.remove();
 });
 
-/** Sends an event at a place of the canvas; touches take their finger as `pointerId`. */
+/** Sends an event at a position of the canvas. Touches use their finger as `pointerId`. */
 function send(type: string, x: number, y: number, init: PointerEventInit & WheelEventInit = {}): void {
   const all = {
     bubbles: true,
@@ -103,7 +103,7 @@ test('a drag tells every place that the pen has passed, and how it was held', ()
   };
   send('pointerdown', 30, 40, pen);
   send('pointermove', 70, 40, { ...pen, coalescedEvents: [at(50, 0.5), at(70, 0.75)] });
-  // A key that is pressed meanwhile moves nothing.
+  // Pressing a key meanwhile must not count as a movement.
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift', shiftKey: true }));
   expect(passed).toEqual([
     [20, 10, 0.5, 30],

@@ -7,22 +7,24 @@ import { beginTwoFingerGesture, followTwoFingers, followWheel, type TwoFingerGes
 import { type PointerSample, sampleOf, type ToolEvent } from './tool-event';
 import type { CanvasOwner, ToolInHand } from './tool-in-hand';
 
-/** A one-finger touch reaches its tool this late, so that a second finger can make a gesture of it. */
+/**
+ * Milliseconds by which a one-finger touch is delayed, so that a second finger can turn it into a gesture.
+ */
 const TAP_DELAY = 90;
-/** A touch that moves further than this reaches its tool at once. */
+/** A touch that moves further than this, in pixels, reaches its tool at once. */
 const TOUCH_SLOP = 4;
 const LONG_PRESS = 550;
 const LONG_PRESS_SLOP = 8;
 export const DOUBLE_CLICK_TIME = 400;
 const DOUBLE_CLICK_DISTANCE = 6;
-/** The platform's own menu event that follows a long press within this time is ignored. */
+/** Milliseconds after a long press for which the browser's own menu event is ignored. */
 const MENU_SUPPRESSION = 1500;
-/** So long after a pen was near, a single touch is the hand that holds it. */
+/** Milliseconds after pen input for which a single touch counts as the hand that holds the pen. */
 const PALM_TIME = 1500;
 const ERASER_BUTTON = 5;
 const MODIFIERS = new Set(['Shift', 'Alt', 'Control', 'Meta']);
 
-/** A press that waits for a second finger. */
+/** A touch that waits for a possible second finger. */
 interface PendingTouch {
   event: PointerEvent;
   timer: number;
@@ -31,56 +33,59 @@ interface PendingTouch {
 interface Press {
   id: number;
   tool: ToolInHand;
-  /** The last move that the tool has seen. */
+  /** The last move that was passed to the tool. */
   last?: PointerEvent;
-  /** The second press of a quick pair, which the tool has not seen yet: released here it is a double click. */
+  /**
+   * The second press of a quick pair, not passed to the tool yet. If it is released without a drag, it is a
+   * double click.
+   */
   second?: ToolEvent;
-  /** Selects again what a touch has deselected that was no press. */
+  /** Restores the selection if a touch turns out not to be a press. */
   reselect?(): void;
 }
 
 /**
- * Turns pointers and wheel of the canvas area into calls on the current tool. What no tool does itself happens here:
- * panning, zooming, two-finger gestures, double clicks, the long press and temporary tools.
+ * Passes pointer and wheel events of the canvas area to the current tool. Handles what is the same for all
+ * tools: panning, zooming, two-finger gestures, double clicks, long presses and temporary tools.
  */
 export class PointerInput {
   readonly app: CanvasOwner;
   readonly host: HTMLElement;
-  /** The pointers that are down, in window coordinates. */
+  /** The pressed pointers, in window coordinates. */
   readonly pointers = new Map<number, Point & { type: string }>();
   gesture: TwoFingerGesture | null = null;
-  /** The tool that has the press, and the pointer that it follows. */
+  /** The current press, with its tool and pointer. */
   active: Press | null = null;
-  /** What is to be done after the press. */
+  /** Called after the press. */
   private waiting: (() => void) | null = null;
   private lastPen = Number.NEGATIVE_INFINITY;
-  /** The pen is held the other way round. */
+  /** The eraser end of the pen is in use. */
   private erases = false;
   pan: (Point & { panX: number; panY: number }) | null = null;
-  /** Space is held; the application's key handling tells. */
+  /** Space is held. Set by the key handler of the application. */
   spaceDown = false;
   tempTool: ToolInHand | null = null;
-  /** Its key was released in the midst of a press, at whose end the tool goes. */
+  /** The key of the temporary tool was released during a press, so the tool ends with the press. */
   private tempToolEnds = false;
 
   private lastClick: { time: number; x: number; y: number; tool?: unknown } = { time: 0, x: 0, y: 0 };
   private pendingTouch: PendingTouch | null = null;
-  /** Where the finger landed; a drag from there is no long press. */
+  /** Where the finger landed. A long press may not move away from there. */
   private touchStart: Point | null = null;
   private longPressTimer = 0;
   private longPressed = false;
   private lastTouchMenu = Number.NEGATIVE_INFINITY;
-  /** A key that opens menus was pressed last, and no pointer. */
+  /** The last input was a key that opens menus, not a pointer. */
   private menuKeyDown = false;
 
-  /** Window coordinates as screen pixels of the active editor's canvas. */
+  /** Converts window coordinates to screen pixels of the active editor's canvas. */
   private readonly toCanvas = (x: number, y: number): Point => {
     const { editor, views } = this.app;
     const { left, top } = ((editor && views.get(editor)?.host) ?? this.host).getBoundingClientRect();
     return { x: x - left, y: y - top };
   };
 
-  /** The `signal` ends what listens to the whole page. */
+  /** `signal` removes the listeners on the whole page. */
   constructor(app: CanvasOwner, host: HTMLElement, signal?: AbortSignal) {
     this.app = app;
     this.host = host;
@@ -100,12 +105,12 @@ export class PointerInput {
       editor.view.zoomAt(editor.view.zoom * factor, at.x, at.y);
       editor.viewChanged();
     });
-    // Else a quick stroke is a fling to the browser, and the next tap, wherever it is, only stops that.
+    // Otherwise the browser takes a quick stroke for a fling, and the next tap anywhere only stops that.
     host.addEventListener('touchmove', event => event.preventDefault(), { passive: false });
     const page = host.ownerDocument;
     for (const type of ['keydown', 'keyup'] as const)
       page.addEventListener(type, event => this.modifierChanged(event), { signal });
-    // A dialog that a press opens lies under the pointer, and gets its release.
+    // A dialog that a press has opened lies under the pointer and gets its release.
     const beside = (hear: (event: PointerEvent) => void) => (event: PointerEvent) => {
       if (this.pointers.has(event.pointerId) && this.isBeside(event)) hear(event);
     };
@@ -145,7 +150,7 @@ export class PointerInput {
     return this.tempTool ?? this.app.tool;
   }
 
-  /** Puts a tool in the place of the current one for as long as a key is held; null ends that. */
+  /** Replaces the current tool while a key is held. Null restores it. */
   setTempTool(tool: ToolInHand | null): void {
     this.tempToolEnds = !!this.active && !tool;
     if (this.active || tool === this.tempTool) return;
@@ -156,13 +161,13 @@ export class PointerInput {
     this.app.editor?.emit('overlay');
   }
 
-  /** Does something once nothing is being dragged; of several things that wait for it, the last one. */
+  /** Runs a function as soon as nothing is being dragged. If several are waiting, only the last one runs. */
   afterPress(act: () => void): void {
     if (this.active) this.waiting = act;
     else act();
   }
 
-  /** Gives up what the pressed pointer has done, and what waits for it. Until its release no tool hears of it. */
+  /** Cancels the current press and what waits for its end. No tool gets further events of that press. */
   giveUp(): void {
     this.waiting = null;
     this.cancelTool();
@@ -175,7 +180,7 @@ export class PointerInput {
     waiting?.();
   }
 
-  /** The platform has abandoned the pointer: so does whatever followed it. */
+  /** Cancels everything that follows a pointer, since the browser has canceled it. */
   cancel(event: PointerEvent): void {
     if (this.pendingTouch?.event.pointerId === event.pointerId) this.dropPendingTouch();
     this.stopLongPress();
@@ -188,20 +193,20 @@ export class PointerInput {
     this.goOn();
   }
 
-  /** Something has taken the pointer away in the middle of a press; after a release it is no longer known. */
+  /** Handles the loss of a pointer during a press. After a release the pointer is no longer in `pointers`. */
   private lostCapture(event: PointerEvent): void {
     if (!this.pointers.has(event.pointerId)) return;
-    // Browsers let go of it with every button, also with one that was only pressed during the drag.
+    // Browsers end the capture when any button is released, even if another one is still pressed.
     if (event.buttons) this.followAcrossPage(event.pointerId);
     else this.cancel(event);
   }
 
-  /** Hears of the moves of a pressed pointer beside the canvas, too, until it is released. */
+  /** Follows the moves of a pressed pointer outside the canvas, too, until it is released. */
   private followAcrossPage(pointerId: number): void {
     const following = new AbortController();
     const follow = (event: PointerEvent) => {
       if (event.pointerId !== pointerId) return;
-      // A move without a button tells of a release outside of the window.
+      // A move without a pressed button means that it was released outside the window.
       if (!event.buttons && this.pointers.has(pointerId)) this.release(event);
       if (!this.pointers.has(pointerId)) following.abort();
       else if (this.isBeside(event)) this.move(event);
@@ -250,7 +255,7 @@ export class PointerInput {
     const touch = event.pointerType === 'touch';
     if (touch && this.isDown('pen')) return;
     if (event.pointerType === 'pen') this.forgetTouches();
-    // A drag has one pointer; only a second finger may end it.
+    // A drag follows one pointer. Only a second finger may end it.
     else if (this.active && !(touch && this.isDown('touch'))) return;
     this.pointers.set(event.pointerId, { x: event.clientX, y: event.clientY, type: event.pointerType });
     if (touch && this.pointers.size === 2) {
@@ -274,12 +279,15 @@ export class PointerInput {
     }
   }
 
-  /** Who has just drawn with a pen rests the hand on the screen; two fingers still move the view. */
+  /**
+   * Whether a touch is probably the hand of somebody who has just used a pen. Two fingers still move the
+   * view.
+   */
   private followsPen({ timeStamp }: Event): boolean {
     return timeStamp - this.lastPen < PALM_TIME;
   }
 
-  /** The other end of a pen erases, whatever tool is in hand. */
+  /** Switches to the eraser when the other end of a pen is used, whatever the current tool is. */
   private takeEraser({ pointerType, button }: PointerEvent): void {
     const eraser = pointerType === 'pen' && button === ERASER_BUTTON && this.app.getTool?.('eraser');
     if (!eraser) return;
@@ -287,17 +295,16 @@ export class PointerInput {
     this.erases = true;
   }
 
-  /** After a press: neither the other end of a pen nor a tool whose key is up stays in hand. */
+  /** After a press, removes the eraser of a pen, or a temporary tool whose key was released. */
   private layTempToolDown(): void {
     if (this.active || !(this.erases || this.tempToolEnds)) return;
     const { erases } = this;
     this.erases = false;
     this.setTempTool(null);
-    // Its hint stands in the status bar again.
+    // Shows the hint of the current tool in the status bar again.
     if (erases) this.app.tool?.activate();
   }
 
-  /** Hands a press to the current tool. */
   private deliver(event: PointerEvent): void {
     const tool = this.currentTool();
     if (!tool) return;
@@ -305,14 +312,14 @@ export class PointerInput {
     const { time, x, y } = this.lastClick;
     const double =
       !tool.pressesApart &&
-      // Quick clicks that add to a selection are as many clicks.
+      // Quick clicks that add to a selection are separate clicks.
       !at.shift &&
       !at.mod &&
       time > 0 &&
       this.lastClick.tool === tool &&
       event.timeStamp - time < DOUBLE_CLICK_TIME &&
       Math.hypot(at.sx - x, at.sy - y) < DOUBLE_CLICK_DISTANCE;
-    // After a double click the next press starts afresh.
+    // The press after a double click can't complete another one.
     this.lastClick = { time: double ? 0 : event.timeStamp, x: at.sx, y: at.sy, tool };
     this.cancelTool();
     this.active = { id: event.pointerId, tool };
@@ -326,7 +333,7 @@ export class PointerInput {
     return [...this.pointers.values()].some(pointer => pointer.type === type);
   }
 
-  /** What touches the screen beside a pen is the hand that holds it. */
+  /** Ignores touches while a pen is used, since they come from the hand that holds it. */
   private forgetTouches(): void {
     this.dropPendingTouch();
     this.stopLongPress();
@@ -388,7 +395,7 @@ export class PointerInput {
       const pointers = this.pointers.values();
       if (followTwoFingers(editor.view, this.gesture, pointers, this.toCanvas)) editor.viewChanged();
     } else if (this.pan) {
-      // The hand beside a pen that pans is none of the pointers that are down.
+      // While a pen pans, the hand beside it isn't among the pressed pointers.
       if (!down) return;
       const { x, y, panX, panY } = this.pan;
       editor.view.set({ panX: panX + event.clientX - x, panY: panY + event.clientY - y });
@@ -396,7 +403,7 @@ export class PointerInput {
     } else this.point(event);
   }
 
-  /** A move that is neither gesture nor pan. */
+  /** Handles a move that is neither a gesture nor a pan. */
   private point(event: PointerEvent): void {
     const { app } = this;
     const at = this.toEvent(event);
@@ -405,7 +412,7 @@ export class PointerInput {
     if (this.active?.id === event.pointerId) {
       const { x, y } = this.lastClick;
       const isDrag = Math.hypot(at.sx - x, at.sy - y) >= DOUBLE_CLICK_DISTANCE;
-      // A drag is no click, so that another one from the same place is no double click.
+      // A drag can't be the first click of a double click.
       if (isDrag) this.lastClick.time = 0;
       const { tool, second } = this.active;
       if (second) {
@@ -418,7 +425,10 @@ export class PointerInput {
     } else if (!this.active && event.pointerType !== 'touch') this.currentTool()?.onHover(at);
   }
 
-  /** All that the device has reported since the last move, which browsers hand over once a frame. */
+  /**
+   * Returns all positions that the device has reported since the last move. Browsers deliver them once per
+   * frame.
+   */
   private samplesUpTo(event: PointerEvent, { sx, sy }: ToolEvent): PointerSample[] {
     const view = this.app.editor!.view;
     const reported = event.getCoalescedEvents?.() ?? [];
@@ -427,7 +437,7 @@ export class PointerInput {
     );
   }
 
-  /** What Shift, Alt and Mod do to a drag shows as soon as they are pressed, not only with the next move. */
+  /** Applies Shift, Alt and Mod to a drag as soon as they are pressed, not only with the next move. */
   private modifierChanged({ type, key, shiftKey, altKey, metaKey, ctrlKey }: KeyboardEvent): void {
     if (type === 'keydown') this.menuKeyDown = key === 'ContextMenu' || (key === 'F10' && shiftKey);
     if (!this.active?.last || !MODIFIERS.has(key)) return;
@@ -435,7 +445,7 @@ export class PointerInput {
     this.active.tool.onPointerMove({ ...this.toEvent(this.active.last), ...keys });
   }
 
-  /** Answers whether the move of a finger that is down goes on to gesture, pan or tool. */
+  /** Whether the move of a pressed finger should reach gesture, pan or tool. */
   private touchMoved(event: PointerEvent): boolean {
     if (this.longPressed) return false;
     const start = this.touchStart;
@@ -487,7 +497,9 @@ export class PointerInput {
     this.app.showContextMenu(event.clientX, event.clientY);
   }
 
-  /** Opened by key, the menu is for what is selected, wherever the pointer lies. */
+  /**
+   * Opens the context menu next to the selection. Used by the keyboard, since the pointer may be anywhere.
+   */
   private openMenuBesideSelection({ clientX, clientY }: MouseEvent): void {
     const { editor } = this.app;
     const bounds = editor?.selectionBounds();
@@ -522,12 +534,12 @@ export class PointerInput {
     try {
       this.host.setPointerCapture(pointerId);
     } catch {
-      // The pointer is gone already; its cancel or release follows.
+      // The pointer is already gone. Its cancel or release event follows.
     }
   }
 }
 
-/** Answers how to select again what is selected now. */
+/** Returns a function that restores the current selection. */
 function keepSelection(editor: Editor): () => void {
   const { doc, selectionChanges } = editor;
   const selected = doc.selection?.get();

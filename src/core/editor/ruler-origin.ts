@@ -1,7 +1,10 @@
 import type { Point } from '../geometry/types';
 import type { Editor } from './editor';
 
-/** Where rulers and all fields that show a place count from: the active artboard, or the first for all. */
+/**
+ * Returns the origin of rulers and position fields: the corner of the active artboard, or of the first one
+ * with global rulers.
+ */
 export function rulerOrigin(editor: Pick<Editor, 'artboard' | 'doc' | 'viewOptions'>): Point {
   const { x, y } = (editor.viewOptions.globalRulers ? editor.doc.artboards[0] : editor.artboard()) ?? {
     x: 0,

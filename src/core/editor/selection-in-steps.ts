@@ -4,7 +4,7 @@ import type { SelectionBridge, SelectionSnapshot } from '../document/history';
 import type { StyleFields } from '../document/node';
 import { VersionedSet } from '../document/versioned';
 
-/** What undo and redo reach of an editor. */
+/** The parts of an editor that undo and redo change. */
 interface Selecting {
   readonly doc: Document;
   selection: VersionedSet<string>;
@@ -13,13 +13,15 @@ interface Selecting {
   setStyle(patch: Partial<StyleFields>): void;
 }
 
-/** Has undo and redo save and restore what is selected, and the style of new artwork as far as a step has changed it. */
+/**
+ * Makes undo and redo save and restore the selection, and the style of new artwork if a step has changed it.
+ */
 export function selectionInSteps(editor: Selecting, changed: () => void): SelectionBridge {
   let listed = { selection: editor.selection, version: -1, ids: [] as readonly string[] };
   return {
     get() {
       const { selection, anchors, style } = editor;
-      // Steps that leave a large selection as it is share the list of it.
+      // Steps that don't change a large selection share its list.
       if (listed.selection !== selection || listed.version !== selection.version)
         listed = { selection, version: selection.version, ids: [...selection] };
       return {
@@ -38,14 +40,14 @@ export function selectionInSteps(editor: Selecting, changed: () => void): Select
 
 function restoreSelection(editor: Selecting, { ids, anchors }: SelectionSnapshot): void {
   const drawn = ids.filter(id => isDrawn(editor.doc, id));
-  // Where it stays the same, so does what features select of the parts of these objects.
+  // Keep an unchanged selection, since features store with it which parts of the objects are selected.
   if (!isEqual(drawn, [...editor.selection])) editor.selection = new VersionedSet(drawn);
   editor.anchors = new Map(
     anchors.flatMap(([id, indexes]) => (isDrawn(editor.doc, id) ? [[id, new Set(indexes)]] : [])),
   );
 }
 
-/** Takes back what a step has changed of the style; what was chosen since stays. */
+/** Reverts what a step has changed of the style. Attributes that were chosen since stay. */
 function restoreStyle(editor: Selecting, style: StyleFields, left: StyleFields): void {
   if (style === left) return;
   const now: Readonly<Record<string, unknown>> = { ...editor.style };
@@ -56,7 +58,7 @@ function restoreStyle(editor: Selecting, style: StyleFields, left: StyleFields):
   if (changed.length) editor.setStyle(Object.fromEntries(changed.map(key => [key, to[key]])));
 }
 
-/** Whether a node stands in the drawing, and not in a symbol that was put back: nobody sees it there. */
+/** Whether a node is in the drawing, not in a symbol that was put back, where nobody sees it. */
 export function isDrawn(doc: Document, id: string): boolean {
   return doc.has(id) && doc.isAncestor('root', id);
 }

@@ -1,17 +1,19 @@
 import type { Point } from '../geometry/types';
 
-/** A place that the pointer has passed, in document points, and what the device felt there. */
+/** A position that the pointer has passed, in document points, with the state of the pen there. */
 export interface PointerSample extends Point {
   /** 0 to 1; 0.5 when the device reports none. */
   pressure: number;
-  /** By how many degrees a pen leans to the right and towards the user; 0 for other devices. */
+  /** Tilt of a pen in degrees, to the right and toward the user; 0 for other devices. */
   tiltX: number;
   tiltY: number;
   /** Milliseconds since the page was opened. */
   time: number;
 }
 
-/** One pointer event as tools get it: in document points and in screen pixels of the canvas. */
+/**
+ * A pointer event for tools, in document points (`x`, `y`) and in screen pixels of the canvas (`sx`, `sy`).
+ */
 export interface ToolEvent {
   x: number;
   y: number;
@@ -27,21 +29,21 @@ export interface ToolEvent {
   pressure: number;
   native: PointerEvent | MouseEvent;
   /**
-   * The move of a pressed pointer in full: every place since the last event, up to this one. A pen reports several of
-   * them for each frame. `passedSamples` answers them for any event.
+   * For moves of a pressed pointer: all positions since the last event, including this one. A pen reports
+   * several per frame. `passedSamples` returns them for any event.
    */
   samples?: readonly PointerSample[];
 }
 
-/** Every place that an event stands for, in the order in which the pointer passed them. */
+/** Returns all positions of an event, in the order in which the pointer passed them. */
 export function passedSamples(event: ToolEvent): readonly PointerSample[] {
   return event.samples ?? [sampleOf(event, event.native)];
 }
 
-/** What a device has reported at a place. */
+/** Returns the state that a device has reported at a position. */
 export function sampleOf({ x, y }: Point, event: PointerEvent | MouseEvent): PointerSample {
   const { pressure = 0.5, tiltX = 0, tiltY = 0, pointerType } = event as Partial<PointerEvent>;
-  // A pen that hardly touches says 0; so do devices that feel nothing.
+  // A pen that hardly touches reports 0, but so do devices that can't measure pressure.
   return {
     x,
     y,

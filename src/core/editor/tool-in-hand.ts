@@ -4,18 +4,17 @@ import type { ThemeColors } from '../render/canvas-hooks';
 import type { Editor } from './editor';
 import type { ToolEvent } from './tool-event';
 
-/** What the canvas needs of a tool; the base of all tools has it. */
+/** What the canvas needs of a tool. The base class of all tools implements it. */
 export interface ToolInHand {
   readonly id: string;
   readonly cursor: string;
   /** With `direct` the overlay shows the anchors and handles of selected paths. */
   readonly selectionMode: 'object' | 'direct';
   readonly showsBoundingBox: boolean;
-  /** Quick presses at one place are so many strokes, and never a double click. */
+  /** Quick presses at one place are separate strokes, never a double click. */
   readonly pressesApart: boolean;
-  /** The path that is being drawn point by point. */
+  /** Id of the path that is being drawn point by point. */
   readonly drawnPath?: string | null;
-  /** The application that the tool works in. */
   readonly app: ToolOwner;
   activate(): void;
   deactivate(): void;
@@ -24,14 +23,14 @@ export interface ToolInHand {
   onPointerUp(event: ToolEvent): void;
   onHover(event: ToolEvent): void;
   onDoubleClick(event: ToolEvent): void;
-  /** Answers whether the tool consumed the key. */
+  /** Returns whether the tool has handled the key. */
   onKeyDown(event: KeyboardEvent): boolean;
   hitAt?(event: ToolEvent): Node | null;
   drawOverlay(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void;
   cancel(): void;
 }
 
-/** Whoever hands out tools: for as long as a key is held, another one takes the place of the current one. */
+/** Provides the tools. While a key is held, `tempTool` replaces the current tool. */
 export interface ToolOwner {
   readonly input?: { readonly tempTool: ToolInHand | null };
 }
@@ -46,6 +45,6 @@ export interface CanvasOwner extends ToolOwner {
   readonly rulers?: { setPointer(event: ToolEvent | null): void };
   setPointerStatus?(event: ToolEvent | null): void;
   setCanvasCursor(cursor: string): void;
-  /** Opens the canvas's own menu at a point of the window. */
+  /** Opens the context menu of the canvas at window coordinates. */
   showContextMenu(x: number, y: number): void;
 }

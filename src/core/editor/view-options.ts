@@ -1,4 +1,4 @@
-/** What one window shows and how; features add their own by declaration merging. */
+/** View settings of one window. Features add their own by declaration merging. */
 export interface ViewOptions {
   mode: 'preview' | 'outline';
   /** Show the artwork as pixels of one point. */
@@ -26,7 +26,7 @@ export interface ViewOptions {
   /** Show template layers. */
   template: boolean;
   overprint: boolean;
-  /** The setup that proof colours follow. */
+  /** The setup used for proof colors. */
   proof: string;
   proofColors: boolean;
   printTiling: boolean;
@@ -37,7 +37,7 @@ export interface ViewOptions {
   gridInFront?: boolean;
 }
 
-/** What a new editor starts with. The options are not stored; a new window on the same document copies them. */
+/** Settings of a new editor. They aren't stored, but a new window of the same document copies them. */
 export const VIEW_OPTION_DEFAULTS: Readonly<ViewOptions> = Object.freeze({
   mode: 'preview',
   pixelPreview: false,

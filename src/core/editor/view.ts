@@ -10,7 +10,7 @@ import {
 } from '../geometry/matrix';
 import type { Matrix, Point, Rect } from '../geometry/types';
 
-/** The zoom levels of the zoom commands; the first and the last bound every zoom. */
+/** The levels of the zoom commands. The first and the last one limit every zoom. */
 export const ZOOM_STEPS: readonly number[] = Object.freeze([
   0.0313, 0.0625, 0.0833, 0.125, 0.1667, 0.25, 0.3333, 0.5, 0.6667, 1, 1.5, 2, 3, 4, 6, 8, 12, 16, 24, 32, 48,
   64, 96, 128, 192, 256, 384, 512, 640,
@@ -19,10 +19,13 @@ export const ZOOM_STEPS: readonly number[] = Object.freeze([
 const MIN_ZOOM = ZOOM_STEPS[0];
 const MAX_ZOOM = ZOOM_STEPS[ZOOM_STEPS.length - 1];
 
-/** Points from the origin. Much farther out, numbers are too coarse for the steps that rulers and grids count. */
+/**
+ * Maximum distance from the origin in points. Beyond it, numbers are too imprecise for the steps of rulers
+ * and grids.
+ */
 const FARTHEST = 1e9;
 
-/** Where the camera stands, without the size of its canvas. */
+/** Zoom, position and rotation of a view, without the size of its canvas. */
 export interface ViewSnapshot {
   /** Screen pixels per document point. */
   zoom: number;
@@ -41,8 +44,8 @@ export interface ViewState extends ViewSnapshot {
 }
 
 /**
- * The camera of one canvas: maps document points to screen pixels of the canvas and back. It emits nothing;
- * whoever changes it calls `viewChanged` of its editor.
+ * Maps document points to screen pixels of one canvas and back. Emits no events: after a change, call
+ * `viewChanged` of the editor.
  */
 export class View {
   private readonly state: ViewState = {
@@ -85,7 +88,7 @@ export class View {
     return this.state.dpr;
   }
 
-  /** Changes any of the values; one that is not a finite number would lose the drawing and is left out. */
+  /** Changes any of the values. Ignores those that aren't finite numbers, since the drawing would be lost. */
   set(values: Partial<ViewState>): void {
     for (const key of Object.keys(this.state) as (keyof ViewState)[]) {
       const value = values[key];
@@ -98,8 +101,9 @@ export class View {
   }
 
   /**
-   * From document points to screen pixels. The origin lies on a whole device pixel, so that edges at whole points are
-   * sharp at Actual Size; the pan itself keeps its fraction, or many small steps would add up to a drift.
+   * Maps document points to screen pixels. The origin is rounded to a whole device pixel, so that edges at
+   * whole points are sharp at Actual Size. The pan itself isn't rounded, or many small steps would add up to
+   * a drift.
    */
   get matrix(): Matrix {
     if (!this.toScreenMatrix) {
@@ -112,7 +116,7 @@ export class View {
     return this.toScreenMatrix;
   }
 
-  /** From screen pixels to document points. */
+  /** Maps screen pixels to document points. */
   get inverse(): Matrix {
     this.toDocMatrix ??= invertMatrix(this.matrix);
     return this.toDocMatrix;
@@ -127,8 +131,8 @@ export class View {
   }
 
   /**
-   * The document point in the middle of the canvas. It goes by the pan itself and not by where the origin is drawn:
-   * after `fit` it is the middle of the artboard, in each window, and what is centred on it lies there exactly.
+   * The document point at the center of the canvas. Computed from the unrounded pan, so that after `fit` it
+   * is exactly the center of the artboard in every window.
    */
   get center(): Point {
     const { zoom, panX, panY, rotation, width, height } = this.state;
@@ -142,14 +146,17 @@ export class View {
     return 1 / this.state.zoom;
   }
 
-  /** The upright document rectangle around the canvas, grown by `margin` screen pixels on every side. */
+  /**
+   * Returns the unrotated document rectangle around the canvas, extended by `margin` screen pixels on every
+   * side.
+   */
   visibleRect(margin = 0): Rect {
     const { width, height } = this.state;
     const canvas = { x: -margin, y: -margin, w: width + 2 * margin, h: height + 2 * margin };
     return transformRectBounds(canvas, this.inverse);
   }
 
-  /** Zooms so that the document point under the screen point stays there. */
+  /** Zooms, but keeps the document point under the given screen point in place. */
   zoomAt(zoom: number, sx: number, sy: number): void {
     const fixed = this.toDoc(sx, sy);
     this.set({ zoom });
@@ -157,16 +164,18 @@ export class View {
     this.set({ panX: this.panX + sx - moved.x, panY: this.panY + sy - moved.y });
   }
 
-  /** Zooms about the middle of the canvas. */
+  /** Zooms around the center of the canvas. */
   zoomTo(zoom: number): void {
     const { x, y } = this.center;
     this.set({ zoom });
     this.centerOn(x, y);
   }
 
-  /** Zooms to the next level, in for a positive direction, about a screen point or else the middle. */
+  /**
+   * Zooms to the next level around a screen point, or around the center. Zooms in if `direction` is positive.
+   */
   stepZoom(direction: number, at?: Point): void {
-    // The factor keeps a zoom that is as good as on a level from stepping to that level.
+    // The factor skips a level that is practically the current zoom.
     const next =
       direction > 0
         ? (ZOOM_STEPS.find(step => step > this.zoom * 1.001) ?? MAX_ZOOM)
@@ -175,7 +184,9 @@ export class View {
     else this.zoomTo(next);
   }
 
-  /** Shows the whole rectangle in the middle, unrotated, with `padding` screen pixels around it. */
+  /**
+   * Centers a rectangle so that all of it is visible, unrotated and with `padding` screen pixels around it.
+   */
   fit(rect: Rect | null | undefined, padding = 40): void {
     if (!rect || !(rect.w > 0) || !(rect.h > 0)) return;
     const { width, height } = this.state;
@@ -196,7 +207,7 @@ export class View {
     this.set({ panX: width / 2 - fromOrigin.x, panY: height / 2 - fromOrigin.y });
   }
 
-  /** Turns the canvas to an angle about its own centre. */
+  /** Rotates the canvas to an angle around its center. */
   rotateView(degrees: number): void {
     const { center } = this;
     this.set({ rotation: wholeTurn(degrees) });

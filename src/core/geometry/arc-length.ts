@@ -10,29 +10,32 @@ import {
 } from './curves';
 import type { Anchor, Point, Segment, Subpath } from './types';
 
-/** A place on a path with the direction in which the path runs there, in radians. */
+/** A point on a path, with the direction of the path there in radians. */
 export interface PathPlace extends Point {
   angle: number;
 }
 
-/** Finds places on a path by how far along it they lie. */
+/** Finds points on a path by their distance from its start. */
 export interface ArcLengthSampler {
   readonly length: number;
   readonly closed: boolean;
-  /** The place at a distance from the start: on a closed path it goes round, on an open one it stops at the ends. */
+  /**
+   * Returns the point at a distance from the start. Continues around a closed path, and stops at the ends of
+   * an open one.
+   */
   at(distance: number): PathPlace;
-  /** The place nearest to a point, `s` along the path and `d` away. */
+  /** Returns the nearest point on the path, `s` along the path and `d` away from the given point. */
   nearest(x: number, y: number): Point & { s: number; d: number };
 }
 
-/** Into how many pieces a curve is measured. */
+/** Number of pieces into which a curve is divided to measure it. */
 const PIECES = 48;
 
 interface Piece {
   segment: Segment;
   start: number;
   length: number;
-  /** Of a curve, how far its samples lie from its start. */
+  /** Of a curve: the distance of each sample from its start. */
   lengths: Float64Array | null;
 }
 
@@ -74,7 +77,7 @@ export function arcLengthSampler(anchors: readonly Anchor[], closed: boolean): A
   };
 }
 
-/** The same for a path as it is drawn, with its live corners. */
+/** Like `arcLengthSampler`, for the path as drawn, with its live corners. */
 export function drawnPathSampler({ anchors, closed }: Subpath): ArcLengthSampler {
   return arcLengthSampler(applyLiveCorners(anchors, closed), closed);
 }
@@ -107,7 +110,10 @@ function placeOn({ segment, start, length, lengths }: Piece, s: number): PathPla
   return { ...cubicPoint(segment, t), angle: directionAt(segment, t) };
 }
 
-/** Where a handle is missing a curve is at rest: there its direction is that of the way around the place. */
+/**
+ * Returns the direction of a curve. Without a handle its derivative is zero at that end, so use two points
+ * nearby.
+ */
 function directionAt(segment: Segment, t: number): number {
   const { x, y } = cubicDerivative(segment, t);
   if (Math.hypot(x, y) >= 1e-9) return Math.atan2(y, x);

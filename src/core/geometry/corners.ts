@@ -11,30 +11,32 @@ import {
 } from './curves';
 import type { Anchor, Point, Segment } from './types';
 
-/** A corner as its widgets and its rounding see it. */
+/** The geometry of a corner, for its widgets and its rounding. */
 export interface CornerGeometry extends Point {
-  /** Unit vector from the corner back along the edge that arrives at it. */
+  /** Unit vector from the corner back along the edge before it. */
   back: Point;
-  /** Unit vector from the corner along the edge that leaves it. */
+  /** Unit vector from the corner along the edge after it. */
   ahead: Point;
   /** The angle between the two edges in radians. */
   theta: number;
-  /** Unit vector half-way between the two edges. */
+  /** Unit vector halfway between the two edges. */
   bisector: Point;
 }
 
-/** What becomes of an anchor's live corner. */
+/** The result of rounding an anchor's live corner. */
 export interface LiveCorner {
-  /** How far from the corner, along both edges, the rounding starts; 0 for a corner that stays sharp. */
+  /**
+   * Distance from the corner, along both edges, at which the rounding starts; 0 for a corner that stays
+   * sharp.
+   */
   d: number;
-  /** Whether the edges were too short for the wanted radius. */
+  /** Whether the edges were too short for the requested radius. */
   limited: boolean;
   geom: CornerGeometry | null;
 }
 
 /**
- * The path with every corner between two straight edges rounded by one radius, or the very same list when
- * there is nothing to round.
+ * Rounds every corner between two straight edges by one radius. Returns the same array if nothing changes.
  */
 export function roundAnchorCorners(anchors: Anchor[], closed: boolean, radius: number): Anchor[] {
   if (!(radius > 0) || anchors.length < 3) return anchors;
@@ -62,7 +64,10 @@ export function roundAnchorCorners(anchors: Anchor[], closed: boolean, radius: n
   return result;
 }
 
-/** The directions in which a path leaves an anchor backwards and forwards; null at the ends of an open one. */
+/**
+ * Returns the directions from an anchor along the path, backward and forward. Null at the ends of an open
+ * path.
+ */
 function cornerDirections(
   anchors: readonly Anchor[],
   closed: boolean,
@@ -84,7 +89,7 @@ function cornerDirections(
   return back && ahead && { back, ahead };
 }
 
-/** The corner at an anchor, or null where the path runs nearly straight on or folds back on itself. */
+/** Returns the corner at an anchor, or null if the path is almost straight there or folds back on itself. */
 export function cornerGeometry(
   anchors: readonly Anchor[],
   closed: boolean,
@@ -99,12 +104,12 @@ export function cornerGeometry(
   return bisector && { x: anchors[index].x, y: anchors[index].y, back, ahead, theta, bisector };
 }
 
-/** How far from a corner of angle `theta` a circle of this radius touches its edges. */
+/** Returns the distance from a corner of angle `theta` at which a circle of this radius touches its edges. */
 export function tangentDistance(radius: number, theta: number): number {
   return radius / Math.tan(theta / 2);
 }
 
-/** The radius of the circle that touches both edges at this distance from the corner. */
+/** Returns the radius of the circle that touches both edges at this distance from the corner. */
 export function radiusForDistance(distance: number, theta: number): number {
   return distance * Math.tan(theta / 2);
 }
@@ -114,7 +119,7 @@ export function hasCornerRadii(anchors: readonly Anchor[]): boolean {
   return false;
 }
 
-/** For each anchor, how much of its edges its live corner takes: at most half of the shorter one. */
+/** Returns for each anchor how much of its edges the live corner takes: at most half of the shorter one. */
 export function liveCornerRadii(anchors: readonly Anchor[], closed: boolean): LiveCorner[] {
   const count = segmentCount(anchors, closed);
   return anchors.map((anchor, i) => {
@@ -130,8 +135,8 @@ export function liveCornerRadii(anchors: readonly Anchor[], closed: boolean): Li
 }
 
 /**
- * The path as drawn with its live corners, or the very same list without any. The result's anchors carry
- * no live corners any more, so that an expanded path isn't rounded twice.
+ * Returns the path as drawn with its live corners, or the same array if there are none. The returned anchors
+ * have no live corners any more, so that an expanded path isn't rounded twice.
  */
 export function applyLiveCorners(anchors: Anchor[], closed: boolean): Anchor[] {
   if (anchors.length < 3 || !hasCornerRadii(anchors)) return anchors;
@@ -161,7 +166,9 @@ export function applyLiveCorners(anchors: Anchor[], closed: boolean): Anchor[] {
   return result;
 }
 
-/** Sets the handles between the two anchors that replace a corner; without them they join in a straight cut. */
+/**
+ * Sets the handles between the two anchors that replace a corner. Without handles they form a straight cut.
+ */
 function joinCorner(first: Anchor, second: Anchor, corner: CornerGeometry, d: number, type: string): void {
   const t = direction(corner.x, corner.y, first.x, first.y);
   const r = direction(corner.x, corner.y, second.x, second.y);
@@ -181,7 +188,7 @@ function joinCorner(first: Anchor, second: Anchor, corner: CornerGeometry, d: nu
   }
 }
 
-/** The segment without the given lengths at its start and end. */
+/** Returns the segment shortened by the given lengths at its start and end. */
 function trimSegment(segment: Segment, start: number, end: number): Segment {
   if (isBareLine(segment)) return trimLine(segment, start, end);
   let kept = segment;
@@ -190,7 +197,7 @@ function trimSegment(segment: Segment, start: number, end: number): Segment {
   return kept;
 }
 
-/** Whether a segment runs straight because it has no handles: what is left of it has none either. */
+/** Whether a segment has no handles. A part of it then needs none either. */
 function isBareLine([x0, y0, c1x, c1y, c2x, c2y, x1, y1]: Segment): boolean {
   return c1x === x0 && c1y === y0 && c2x === x1 && c2y === y1;
 }
@@ -203,7 +210,7 @@ function trimLine([x0, y0, , , , , x1, y1]: Segment, start: number, end: number)
   return [...from, ...from, ...to, ...to];
 }
 
-/** The corner between two edges without handles, or null for any other anchor. */
+/** Returns the corner between two edges without handles, or null for any other anchor. */
 function straightCorner(
   before: Anchor,
   anchor: Anchor,
@@ -222,7 +229,7 @@ function straightCorner(
   return { back, ahead, shorter, theta };
 }
 
-/** The handle length of an arc that touches both edges at `d` from their corner. */
+/** Returns the handle length of an arc that touches both edges at distance `d` from the corner. */
 function roundHandle(d: number, theta: number): number {
   return (4 / 3) * Math.tan((Math.PI - theta) / 4) * radiusForDistance(d, theta);
 }
@@ -235,7 +242,7 @@ function neighbour(anchors: readonly Anchor[], closed: boolean, i: number, step:
   return closed ? anchors[(i + step + anchors.length) % anchors.length] : anchors[i + step];
 }
 
-/** The unit vector from one point to another, or null when they coincide. */
+/** Returns the unit vector from one point to another, or null if they coincide. */
 function direction(x0: number, y0: number, x1: number, y1: number): Point | null {
   const length = distance(x0, y0, x1, y1);
   return length < EPSILON ? null : { x: (x1 - x0) / length, y: (y1 - y0) / length };

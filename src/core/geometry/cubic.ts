@@ -1,34 +1,35 @@
 /*
- * Cubic curves as plain numbers, one axis or one pair of coordinates at a time: the arithmetic for hot
- * loops, which allocates nothing. `p0` to `p3` are the start, the two control points and the end of one axis.
+ * Arithmetic of cubic curves for hot loops. Works on plain numbers, so that nothing is allocated. `p0` to
+ * `p3` are start, both control points and end of one axis.
  */
 
-/** What counts as nothing: a handle this near to its point is no handle, a chord this short has no direction. */
+/** Lengths up to this count as zero, such as those of handles and chords. */
 export const EPSILON = 1e-9;
 
-/** Receives the two ends of one straight piece of a flattened curve. */
+/** Receives both ends of one straight piece of a flattened curve. */
 export type PieceVisitor = (x0: number, y0: number, x1: number, y1: number) => void;
 
-/** The curve at `t`. */
+/** Returns the value of the curve at `t`. */
 export function valueAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
   const u = 1 - t;
   return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
 }
 
-/** Its first derivative. */
+/** Returns the first derivative at `t`. */
 export function slopeAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
   const u = 1 - t;
   return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
 }
 
-/** Its second derivative. */
+/** Returns the second derivative at `t`. */
 export function bendAt(p0: number, p1: number, p2: number, p3: number, t: number): number {
   return 6 * (1 - t) * (p2 - 2 * p1 + p0) + 6 * t * (p3 - 2 * p2 + p1);
 }
 
 /**
- * The value of one axis where it turns back between the ends of a curve, else its start value. The two
- * roots of the slope are found in the form that loses no digits when the curve is nearly quadratic.
+ * Returns the extreme value of one axis inside a curve, or its start value if there is none. `root` selects
+ * one of the two possible extremes. The formula for the roots stays precise for curves that are almost
+ * quadratic.
  */
 export function turningPoint(p0: number, p1: number, p2: number, p3: number, root: 1 | -1): number {
   const a = -p0 + 3 * p1 - 3 * p2 + p3;
@@ -41,7 +42,7 @@ export function turningPoint(p0: number, p1: number, p2: number, p3: number, roo
   return t > 0 && t < 1 ? valueAt(p0, p1, p2, p3, t) : p0;
 }
 
-/** Whether both control points lie on their end points. */
+/** Whether both control points are on their end points. */
 export function isStraight(
   x0: number,
   y0: number,
@@ -60,7 +61,10 @@ export function isStraight(
   );
 }
 
-/** Visits the straight pieces that replace a curve with an error of at most `tolerance`: 1 to 512 of them. */
+/**
+ * Calls `visit` for the straight pieces that approximate a curve with an error of at most `tolerance`: 1 to
+ * 512 pieces.
+ */
 export function flattenCurve(
   x0: number,
   y0: number,

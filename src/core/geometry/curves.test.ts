@@ -38,7 +38,7 @@ const anchor: fc.Arbitrary<Anchor> = fc.record({
   oy: coordinate,
 });
 const paths = fc.array(anchor, { minLength: 2, maxLength: 6 });
-/** Anchors of which some lack a handle or both: there a curve starts or ends at rest. */
+/** Some anchors lack one or both handles. The derivative of a curve is zero there. */
 const drawnPaths = fc.array(
   fc.tuple(anchor, fc.boolean(), fc.boolean()).map(([each, into, out]) => ({
     ...each,
@@ -91,7 +91,7 @@ it('bounds hold the whole curve and no more', () => {
       }
     }),
   );
-  // A nearly quadratic curve, whose slope has one root far outside.
+  // An almost quadratic curve, whose derivative has one root far outside.
   expect(segmentBounds([0, 0, 10, 20, 20 + 1e-8, 20, 30, 0]).h).toBeCloseTo(15, 9);
 });
 
@@ -124,7 +124,7 @@ it('the nearest point is never farther than any other point of the path', () => 
   expect(nearestOnSegment(line, 5, 3)).toEqual({ t: 0.5, x: 5, y: 0, d: 3 });
   expect(nearestOnSegment([0, 0, 0, 0, 1000, 0, 1000, 0], 20, 2)).toMatchObject({ x: 20, d: 2 });
   expect(nearestOnSubpath([makeAnchor(1, 1)], true, 0, 0)).toBeNull();
-  // The centre of a circle is equally near to all of it: the refinement must not run away.
+  // The center of a circle has the same distance from all points, so the refinement must not diverge.
   expect(nearestOnSubpath(ellipseAnchors(-10, -10, 20, 20), true, 0, 0)!.d).toBeCloseTo(10, 1);
 });
 

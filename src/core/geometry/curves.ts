@@ -11,7 +11,7 @@ import {
 } from './cubic';
 import type { Anchor, Matrix, Point, Rect, Segment, Subpath } from './types';
 
-/** An anchor; without handle arguments it is a plain corner. */
+/** Creates an anchor. Without handle arguments it is a corner. */
 export function makeAnchor(x: number, y: number, ix = x, iy = y, ox = x, oy = y): Anchor {
   return { x, y, ix, iy, ox, oy };
 }
@@ -25,7 +25,7 @@ export function hasOutHandle(anchor: Anchor): boolean {
 }
 
 /**
- * Whether the outline runs through an anchor without a corner: both handles are there and lie on one line. `bend` is the
+ * Whether the outline is smooth at an anchor: it has both handles, and they are on one line. `bend` is the
  * sine of the largest angle between them that still counts as straight.
  */
 export function isSmoothAnchor(anchor: Anchor, bend = 0.02): boolean {
@@ -36,25 +36,28 @@ export function isSmoothAnchor(anchor: Anchor, bend = 0.02): boolean {
   return Math.abs(ax * by - ay * bx) <= bend * lengths && ax * bx + ay * by > 0;
 }
 
-/** How many segments an anchor list has: a closed one also joins its last anchor to its first. */
+/** Returns the number of segments. In a closed path the last anchor is also joined to the first. */
 export function segmentCount(anchors: readonly Anchor[], closed: boolean): number {
   if (anchors.length < 2) return 0;
   return closed ? anchors.length : anchors.length - 1;
 }
 
-/** The segment from anchor `i` to the next one, after the last anchor to the first. */
+/** Returns the segment from anchor `i` to the next one. After the last anchor comes the first. */
 export function segmentAt(anchors: readonly Anchor[], i: number): Segment {
   const a = anchors[i];
   const b = anchors[i + 1 < anchors.length ? i + 1 : 0];
   return [a.x, a.y, a.ox, a.oy, b.ix, b.iy, b.x, b.y];
 }
 
-/** Whether a segment has no handles. One whose handles merely lie on its chord is `isEffectivelyStraight`. */
+/**
+ * Whether a segment has no handles. For handles that merely lie on the straight line, see
+ * `isEffectivelyStraight`.
+ */
 export function isStraightSegment(s: Segment): boolean {
   return isStraight(s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7]);
 }
 
-/** Copies of the anchors with points and handles mapped through `m`. */
+/** Returns copies of the anchors with points and handles transformed by `m`. */
 export function transformAnchors(anchors: readonly Anchor[], m: Readonly<Matrix>): Anchor[] {
   const [a, b, c, d, e, f] = m;
   return anchors.map(anchor => {
@@ -71,7 +74,7 @@ export function transformAnchors(anchors: readonly Anchor[], m: Readonly<Matrix>
   });
 }
 
-/** The same path run the other way. */
+/** Returns the same path in the opposite direction. */
 export function reverseAnchors(anchors: readonly Anchor[]): Anchor[] {
   const reversed: Anchor[] = [];
   for (let i = anchors.length - 1; i >= 0; i--) {
@@ -81,7 +84,7 @@ export function reverseAnchors(anchors: readonly Anchor[]): Anchor[] {
   return reversed;
 }
 
-/** A copy of an anchor with handles that lead smoothly from its neighbour before to the one after. */
+/** Returns a copy of an anchor with smooth handles, based on the anchors before and after it. */
 export function smoothAnchor(anchors: readonly Anchor[], index: number, closed: boolean): Anchor {
   const anchor = anchors[index];
   const before = anchors[index - 1] ?? (closed ? anchors.at(-1) : undefined);
@@ -103,7 +106,10 @@ export function smoothAnchor(anchors: readonly Anchor[], index: number, closed: 
   };
 }
 
-/** A new list with one more anchor on segment `index` at `t`; the path keeps its shape. */
+/**
+ * Returns a new list with an additional anchor on segment `index` at `t`. The shape of the path doesn't
+ * change.
+ */
 export function insertAnchorAt(
   anchors: readonly Anchor[],
   closed: boolean,
@@ -126,17 +132,17 @@ export function insertAnchorAt(
   return result;
 }
 
-/** The point of the curve at `t`. */
+/** Returns the point of the curve at `t`. */
 export function cubicPoint(s: Segment, t: number): Point {
   return { x: valueAt(s[0], s[2], s[4], s[6], t), y: valueAt(s[1], s[3], s[5], s[7], t) };
 }
 
-/** The first derivative of the curve at `t`: its direction, and how fast it runs there. */
+/** Returns the first derivative of the curve at `t`: its direction and speed. */
 export function cubicDerivative(s: Segment, t: number): Point {
   return { x: slopeAt(s[0], s[2], s[4], s[6], t), y: slopeAt(s[1], s[3], s[5], s[7], t) };
 }
 
-/** The two segments that together draw the same curve and meet at `t`. */
+/** Splits a curve at `t` into two segments. */
 export function splitCubic(s: Segment, t: number): [Segment, Segment] {
   const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] = s;
   const ax = x0 + (c1x - x0) * t;
@@ -157,7 +163,7 @@ export function splitCubic(s: Segment, t: number): [Segment, Segment] {
   ];
 }
 
-/** The exact box of one segment. */
+/** Returns the exact bounds of a segment. */
 export function segmentBounds(s: Segment): Rect {
   const box = openBox();
   includePoint(box, s[0], s[1]);
@@ -165,7 +171,7 @@ export function segmentBounds(s: Segment): Rect {
   return closeBox(box);
 }
 
-/** The exact box of a path: null without anchors, a box of no size at a single one. */
+/** Returns the exact bounds of a path; null without anchors, a rectangle of size 0 for a single one. */
 export function subpathBounds(anchors: readonly Anchor[], closed: boolean): Rect | null {
   if (!anchors.length) return null;
   const box = openBox();
@@ -173,19 +179,25 @@ export function subpathBounds(anchors: readonly Anchor[], closed: boolean): Rect
   return closeBox(box);
 }
 
-/** The exact box of all subpaths that have anchors, or null. */
+/** Returns the exact bounds of all subpaths with anchors, or null if there are none. */
 export function subpathsBounds(subpaths: readonly Subpath[]): Rect | null {
   const box = openBox();
   for (const { anchors, closed } of subpaths) includeAnchors(box, anchors, closed);
   return box.x === Number.POSITIVE_INFINITY ? null : closeBox(box);
 }
 
-/** Visits the straight pieces that replace a curve with an error of at most `tolerance`: 1 to 512 of them. */
+/**
+ * Calls `visit` for the straight pieces that approximate a curve with an error of at most `tolerance`: 1 to
+ * 512 pieces.
+ */
 export function flattenSegment(s: Segment, tolerance: number, visit: PieceVisitor): void {
   flattenCurve(s[0], s[1], s[2], s[3], s[4], s[5], s[6], s[7], tolerance, visit);
 }
 
-/** The corners of the polyline that replaces a path; a closed path ends on its first point again. */
+/**
+ * Returns the points of a polyline that approximates a path. For a closed path the last point equals the
+ * first.
+ */
 export function flattenSubpath(anchors: readonly Anchor[], closed: boolean, tolerance = 0.25): Point[] {
   if (!anchors.length) return [];
   const points: Point[] = [{ x: anchors[0].x, y: anchors[0].y }];
@@ -210,8 +222,8 @@ export function subpathLength(anchors: readonly Anchor[], closed: boolean, toler
 }
 
 /**
- * The area that a path encloses, positive when it runs clockwise on screen. An open path counts as
- * joined by a straight line. It is measured from the first point, so that it stays exact far from the origin.
+ * Returns the area enclosed by a path, positive if it runs clockwise on screen. An open path is closed by a
+ * straight line. Coordinates are relative to the first point, to stay precise far from the origin.
  */
 export function signedArea(anchors: readonly Anchor[], closed = true): number {
   if (!anchors.length) return 0;
@@ -223,12 +235,15 @@ export function signedArea(anchors: readonly Anchor[], closed = true): number {
   return doubled / 2;
 }
 
-/** Whether a closed path has room inside: two anchors are enough when lines between them are bent, as in a leaf. */
+/**
+ * Whether a closed path encloses an area. Two anchors suffice if the lines between them are curved, as in a
+ * leaf.
+ */
 export function enclosesArea(anchors: readonly Anchor[]): boolean {
   return anchors.length > 2 || Math.abs(signedArea(anchors)) > 1e-9;
 }
 
-/** Whether a segment draws a straight line, be it with handles that lie on its chord. */
+/** Whether a segment is a straight line, even if it has handles on that line. */
 export function isEffectivelyStraight(s: Segment): boolean {
   if (isStraightSegment(s)) return true;
   const dx = s[6] - s[0];
@@ -245,12 +260,12 @@ export function isEffectivelyStraight(s: Segment): boolean {
   return true;
 }
 
-/** The length of a segment; exact for one that draws a straight line. */
+/** Returns the length of a segment. Exact for straight lines. */
 export function effectiveSegmentLength(s: Segment): number {
   return isEffectivelyStraight(s) ? distance(s[0], s[1], s[6], s[7]) : segmentLength(s);
 }
 
-/** The parameter at which the curve has run `length` from its start; 1 when it is shorter. */
+/** Returns the parameter at which the curve has reached `length` from its start; 1 if it is shorter. */
 export function tAtLength(s: Segment, length: number): number {
   if (length <= 0) return 0;
   if (isEffectivelyStraight(s)) {
@@ -274,8 +289,8 @@ export function tAtLength(s: Segment, length: number): number {
 }
 
 /**
- * The parameter at which a segment that draws a straight line has covered `ratio` of its chord. Its
- * points don't move evenly with the parameter, hence the search.
+ * Returns the parameter at which a straight segment has covered `ratio` of its chord. With handles, points
+ * don't move evenly with the parameter, so this searches for it.
  */
 function tForChordRatio(s: Segment, ratio: number): number {
   const chord = distance(s[0], s[1], s[6], s[7]);
@@ -292,8 +307,9 @@ function tForChordRatio(s: Segment, ratio: number): number {
 }
 
 /**
- * The place on a segment that is nearest to a point, and its distance `d`. The curve is sampled, and every
- * dip of the distance is refined: the deepest isn't always the one with the nearest sample.
+ * Returns the point on a segment that is nearest to a given point, and its distance `d`. Samples the curve
+ * and refines each local minimum of the distance, since the nearest sample isn't always next to the nearest
+ * point.
  */
 export function nearestOnSegment(
   s: Segment,
@@ -325,7 +341,10 @@ export function nearestOnSegment(
 
 const NEAREST_SAMPLES = 48;
 
-/** Without handles a curve starts and ends at rest: its place runs as 3t² - 2t³ along the line. */
+/**
+ * Returns the nearest point on a segment without handles. Its points move along the line by 3t² − 2t³, so
+ * this solves for `t`.
+ */
 function nearestOnLine(s: Segment, x: number, y: number): { t: number; x: number; y: number; d: number } {
   const dx = s[6] - s[0];
   const dy = s[7] - s[1];
@@ -336,7 +355,9 @@ function nearestOnLine(s: Segment, x: number, y: number): { t: number; x: number
   return { t, ...point, d: distance(point.x, point.y, x, y) };
 }
 
-/** The nearest place on a whole path with the `index` of its segment, or null without segments. */
+/**
+ * Returns the nearest point on a whole path and the `index` of its segment, or null if there are no segments.
+ */
 export function nearestOnSubpath(
   anchors: readonly Anchor[],
   closed: boolean,
@@ -356,10 +377,10 @@ export function nearestOnSubpath(
   return best && { index, ...best };
 }
 
-/** Up to six Newton steps from a sample to the nearest place around it. */
+/** Refines a sample by up to six Newton steps toward the nearest point. */
 function refineNearest(s: Segment, sample: number, x: number, y: number): number {
   let t = sample;
-  // Where a handle is missing the curve is at rest, and no step would ever leave that end.
+  // Without a handle the derivative is zero at that end, and Newton steps would never leave it.
   const speed = Math.abs(slopeAt(s[0], s[2], s[4], s[6], t)) + Math.abs(slopeAt(s[1], s[3], s[5], s[7], t));
   if (speed < EPSILON) t += (t < 0.5 ? 0.5 : -0.5) / NEAREST_SAMPLES;
   for (let step = 0; step < 6; step++) {
@@ -375,7 +396,7 @@ function refineNearest(s: Segment, sample: number, x: number, y: number): number
     t = next;
     if (moved < 1e-7) break;
   }
-  // Near a centre of curvature the steps can run away from the nearest place.
+  // Near a center of curvature, the steps can move away from the nearest point.
   return squaredDistanceAt(s, t, x, y) <= squaredDistanceAt(s, sample, x, y) ? t : sample;
 }
 
@@ -385,7 +406,9 @@ function squaredDistanceAt(s: Segment, t: number, x: number, y: number): number 
   return dx * dx + dy * dy;
 }
 
-/** How far a point lies outside the box of a segment's control points: the curve is never nearer. */
+/**
+ * Returns the distance of a point from the bounds of a segment's control points. The curve is never nearer.
+ */
 function hullDistance(a: Anchor, b: Anchor, x: number, y: number): number {
   const dx = Math.max(Math.min(a.x, a.ox, b.ix, b.x) - x, x - Math.max(a.x, a.ox, b.ix, b.x), 0);
   const dy = Math.max(Math.min(a.y, a.oy, b.iy, b.y) - y, y - Math.max(a.y, a.oy, b.iy, b.y), 0);
@@ -406,7 +429,10 @@ function flattenAnchors(
   }
 }
 
-/** A box under construction: until `closeBox`, `w` and `h` hold the right and the bottom edge. */
+/**
+ * Returns a rectangle for collecting points. Until `closeBox`, `w` and `h` contain the right and bottom
+ * edges.
+ */
 function openBox(): Rect {
   return {
     x: Number.POSITIVE_INFINITY,
@@ -440,7 +466,10 @@ function includeAnchors(box: Rect, anchors: readonly Anchor[], closed: boolean):
   }
 }
 
-/** Widens a box that holds the curve's start. Only a control point outside it can lead the curve outside. */
+/**
+ * Extends a box that already contains the start of a curve. The curve can only leave the box if a control
+ * point is outside.
+ */
 function includeCurve(
   box: Rect,
   x0: number,
@@ -468,7 +497,7 @@ function includeCurve(
   }
 }
 
-/** Whether a path goes nowhere: all of its anchors and handles are in one place. */
+/** Whether all anchors and handles of a path are at one point. */
 export function isDot(anchors: readonly Anchor[]): boolean {
   const { x, y } = anchors[0];
   return anchors.every(
@@ -476,7 +505,7 @@ export function isDot(anchors: readonly Anchor[]): boolean {
   );
 }
 
-/** Whether anchors and their handles lie no farther apart than a tolerance. */
+/** Whether the anchors and handles of two paths differ by no more than a tolerance. */
 export function areSameAnchors(a: readonly Anchor[], b: readonly Anchor[], tolerance: number): boolean {
   const keys = ['x', 'y', 'ix', 'iy', 'ox', 'oy'] as const;
   const isSame = (anchor: Anchor, i: number) =>
@@ -484,7 +513,10 @@ export function areSameAnchors(a: readonly Anchor[], b: readonly Anchor[], toler
   return a.length === b.length && a.every(isSame);
 }
 
-/** The same for closed outlines, wherever each begins and whichever way it runs: as one that was turned or mirrored. */
+/**
+ * Like `areSameAnchors` for closed outlines, regardless of their start and direction. These can differ after
+ * rotation or mirroring.
+ */
 export function areSameLoops(a: readonly Anchor[], b: readonly Anchor[], tolerance: number): boolean {
   if (a.length !== b.length) return false;
   if (areSameAnchors(a, b, tolerance)) return true;

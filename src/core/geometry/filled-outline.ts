@@ -1,6 +1,9 @@
 import type { Subpath } from './types';
 
-/** The outline at which a fill ends: a straight line closes an open path, whatever handles its ends have. */
+/**
+ * Returns the outline of a path's fill. An open path is closed by a straight line, even if its ends have
+ * handles.
+ */
 export function filledOutline({ anchors, closed }: Subpath): Subpath {
   if (closed || anchors.length < 2) return { anchors, closed: true };
   const [first, last] = [anchors[0], anchors[anchors.length - 1]];

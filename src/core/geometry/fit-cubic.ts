@@ -2,29 +2,29 @@ import { bendAt, distance, slopeAt, valueAt } from './cubic';
 import type { Point, Segment } from './types';
 
 /*
- * One cubic through sampled points, by Schneider's least-squares method (Graphics Gems, 1990): the parts that all
- * curve fitting here is made of.
+ * Fits one cubic curve to sampled points, by Schneider's least-squares method (Graphics Gems, 1990). All
+ * curve fitting here is based on these functions.
  */
 
-/** Sampled points as two lists of numbers. */
+/** Sampled points as two arrays of coordinates. */
 export interface Samples {
   x: Float64Array;
   y: Float64Array;
 }
 
-/** The samples from `first` to `last`, with the unit vectors in which their curve leaves both ends. */
+/** The samples from `first` to `last`, with the unit vectors in which the curve leaves both ends. */
 export interface Stretch {
   first: number;
   last: number;
   start: Point;
   end: Point;
-  /** The directions at the start or at the end that are only guessed: where another fits better, the curve takes that. */
+  /** Whether the direction at that end is only a guess. The curve then takes one that fits better. */
   looseStart?: boolean;
   looseEnd?: boolean;
 }
 
 export function samplesOf(points: readonly Point[]): Samples {
-  // A loop takes a tenth of the time of `Float64Array.from` with a function.
+  // A loop takes a tenth of the time of `Float64Array.from` with a callback.
   const x = new Float64Array(points.length);
   const y = new Float64Array(points.length);
   for (let i = 0; i < points.length; i++) {
@@ -34,13 +34,13 @@ export function samplesOf(points: readonly Point[]): Samples {
   return { x, y };
 }
 
-/** The unit vector from one sample to another; zero when they coincide. */
+/** Returns the unit vector from one sample to another; zero if they coincide. */
 export function directionBetween({ x, y }: Samples, from: number, to: number): Point {
   const length = distance(x[from], y[from], x[to], y[to]) || 1;
   return { x: (x[to] - x[from]) / length, y: (y[to] - y[from]) / length };
 }
 
-/** A parameter for each sample of a stretch: how much of the polyline's length lies before it. */
+/** Returns a parameter for each sample: the share of the polyline's length before it. */
 export function chordParameters({ x, y }: Samples, first: number, last: number): Float64Array {
   const u = new Float64Array(last - first + 1);
   for (let i = 1; i < u.length; i++) {
@@ -52,7 +52,10 @@ export function chordParameters({ x, y }: Samples, first: number, last: number):
   return u;
 }
 
-/** How long both handles have to be for the cubic to lie nearest to the samples. They may be of no use. */
+/**
+ * Returns the handle lengths with which the curve fits the samples best. They can be unusable, for example
+ * negative.
+ */
 export function handleLengths(
   { x, y }: Samples,
   { first, last, start, end }: Stretch,
@@ -82,10 +85,10 @@ export function handleLengths(
   return determinant ? [(x1 * c22 - x2 * c12) / determinant, (c11 * x2 - c12 * x1) / determinant] : [0, 0];
 }
 
-/** The cosine of how far a guessed direction may be off. */
+/** Cosine of the maximum difference between a guessed direction and the final one. */
 const LOOSE = Math.SQRT1_2;
 
-/** The stretch with its loose ends in the directions of the cubic that lies nearest when nothing holds it. */
+/** Replaces guessed directions by those of the curve that fits the samples best without any constraint. */
 export function settleEnds({ x, y }: Samples, stretch: Stretch, u: Float64Array): Stretch {
   const { first, last, start, end, looseStart, looseEnd } = stretch;
   if (!looseStart && !looseEnd) return stretch;
@@ -122,7 +125,7 @@ export function settleEnds({ x, y }: Samples, stretch: Stretch, u: Float64Array)
   };
 }
 
-/** The cubic over a stretch whose handles have the given lengths. */
+/** Returns the curve of a stretch with the given handle lengths. */
 export function cubicAlong(
   { x, y }: Samples,
   { first, last, start, end }: Stretch,
@@ -141,7 +144,10 @@ export function cubicAlong(
   ];
 }
 
-/** The largest squared distance between a sample and the curve at its parameter, and that sample's index. */
+/**
+ * Returns the largest squared distance between a sample and the curve at its parameter, and the index of that
+ * sample.
+ */
 export function largestError(
   { x, y }: Samples,
   first: number,
@@ -163,7 +169,7 @@ export function largestError(
   return { error, index };
 }
 
-/** Moves every parameter one Newton step towards the place on the curve that is nearest to its sample. */
+/** Moves each parameter by one Newton step toward the point on the curve that is nearest to its sample. */
 export function approachSamples({ x, y }: Samples, first: number, c: Segment, u: Float64Array): void {
   for (let i = 1; i < u.length - 1; i++) {
     const t = u[i];
@@ -181,8 +187,8 @@ export function approachSamples({ x, y }: Samples, first: number, c: Segment, u:
 const ROUNDS = 6;
 
 /**
- * The cubic from the first point to the last that lies nearest to all of them. `start` and `end` are the unit vectors in
- * which it leaves its ends.
+ * Returns the curve from the first point to the last that fits all points best. `start` and `end` are the
+ * unit vectors in which it leaves its ends.
  */
 export function fitSegmentHandles(points: readonly Point[], start: Point, end: Point): Segment {
   const samples = samplesOf(points);

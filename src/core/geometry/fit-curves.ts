@@ -16,9 +16,12 @@ import {
 import type { Anchor, Point, Segment } from './types';
 
 /**
- * The anchors of an open path that follows sampled points. `tolerance` is a squared distance: 4 lets the path stray by
- * 2 units. `ends` are the unit vectors in which it leaves its ends, where they aren't to be those of the polyline.
- * `anchorsAt` are points that get anchors in any case, by their rising indices: whoever knows some saves the search.
+ * Returns the anchors of an open path that follows sampled points.
+ *
+ * - `tolerance`: maximum squared distance; 4 allows the path to deviate by 2 units.
+ * - `ends`: unit vectors in which the path leaves its ends, if not those of the polyline.
+ * - `anchorsAt`: indexes, in ascending order, of points that must become anchors. Passing known ones speeds
+ *   up the search.
  */
 export function fitCurves(
   points: readonly Point[],
@@ -48,7 +51,10 @@ export function fitCurves(
   );
 }
 
-/** The anchors of an open path that is made of these curves, each of which begins where the last one ends. */
+/**
+ * Returns the anchors of an open path that consists of these curves. Each curve must start at the end of the
+ * previous one.
+ */
 export function joinCubics(cubics: readonly Segment[]): Anchor[] {
   const anchors = cubics.slice(0, 1).map(([x, y]) => makeAnchor(x, y));
   for (const [, , c1x, c1y, c2x, c2y, x, y] of cubics) {
@@ -61,8 +67,8 @@ export function joinCubics(cubics: readonly Segment[]): Anchor[] {
 }
 
 /**
- * The points of a polyline that matter: leaving out the others moves it by at most `tolerance` (the
- * Douglas-Peucker method). They are the same objects in the same order.
+ * Removes points from a polyline that move it by at most `tolerance` (the Douglas-Peucker algorithm). Returns
+ * the same point objects in the same order.
  */
 export function simplifyPolyline<P extends Point>(points: readonly P[], tolerance: number): P[] {
   if (points.length < 3) return [...points];
@@ -88,7 +94,7 @@ export function simplifyPolyline<P extends Point>(points: readonly P[], toleranc
   return points.filter((_, i) => kept[i]);
 }
 
-/** How often a cubic is fitted anew while it is off by less than so many times the tolerance. */
+/** How often a curve is refitted, as long as its error is below `within` times the tolerance. */
 interface Refits {
   most: number;
   within: number;
@@ -96,19 +102,21 @@ interface Refits {
 
 const REFITS: Refits = { most: 4, within: 4 };
 
-/** Where and how a stretch is cut that one cubic can't follow. */
+/** Where and how to split a stretch that doesn't fit into one curve. */
 export interface Cutting {
   refits?: Refits;
-  /** The unit vector in which the line runs through a sample, where the stretch is cut. */
+  /** Returns the unit vector of the line at the sample where the stretch is split. */
   directionAt(index: number, cut: Stretch): Point;
-  /** A place where a stretch has to be cut however well a cubic would follow it, or null. */
+  /** Returns a sample at which a stretch must be split even if one curve would fit, or null. */
   neededCut?(first: number, last: number): number | null;
 }
 
-/** Fits one cubic after the other. A stretch that one cubic can't follow is cut at its worst sample. */
+/**
+ * Fits curves to a stretch. Splits it at the sample with the largest error where one curve doesn't suffice.
+ */
 export function fitCubics(samples: Samples, whole: Stretch, tolerance: number, cutting: Cutting): Segment[] {
   const cubics: Segment[] = [];
-  // A stack of its own, last stretch first: a hard polyline would exhaust that of the calls.
+  // An explicit stack, last stretch first, since recursion could overflow the call stack.
   const stretches = [whole];
   while (stretches.length) {
     const stretch = stretches.pop()!;
@@ -128,7 +136,10 @@ export function fitCubics(samples: Samples, whole: Stretch, tolerance: number, c
   return cubics;
 }
 
-/** The cubic that follows a stretch within the tolerance, a squared distance, or the index of the sample where to cut it. */
+/**
+ * Returns the curve that follows a stretch within the tolerance, a squared distance. Otherwise returns the
+ * index of the sample at which to split it.
+ */
 export function fitCubic(
   samples: Samples,
   guessed: Stretch,
@@ -157,7 +168,7 @@ export function fitCubic(
   return index;
 }
 
-/** The cubic that lies nearest to a stretch by least squares, unless its handles would run past each other. */
+/** Returns the curve with the smallest squared error, or a simple one if its handles would be unusable. */
 function nearestCubic(samples: Samples, stretch: Stretch, u: Float64Array): Segment {
   const { first, last, start, end } = stretch;
   const [left, right] = handleLengths(samples, stretch, u);
@@ -173,12 +184,11 @@ function nearestCubic(samples: Samples, stretch: Stretch, u: Float64Array): Segm
     : cubicAlong(samples, stretch, left, right);
 }
 
-/** The opposite direction. */
 export function reversed({ x, y }: Point): Point {
   return { x: -x, y: -y };
 }
 
-/** How far a point lies from the straight line between two others, squared. */
+/** Returns the squared distance of a point from the straight line between two others. */
 export function squaredDistanceToSpan(point: Point, a: Point, b: Point): number {
   const dx = b.x - a.x;
   const dy = b.y - a.y;

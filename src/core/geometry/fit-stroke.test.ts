@@ -5,7 +5,7 @@ import { hasInHandle, hasOutHandle, nearestOnSubpath } from './curves';
 import { fitStroke } from './fit-stroke';
 import type { Anchor, Point } from './types';
 
-/** What tools pass on at 100 %: half-way between accurate and smooth, or all the way to one of them. */
+/** The values that tools use at 100 %: halfway between accurate and smooth, and both extremes. */
 const MIDDLE = { tolerance: 5.25, grain: 1 };
 const ACCURATE = { tolerance: 0.5, grain: 1 };
 

@@ -3,25 +3,25 @@ import { directionBetween, type Samples, samplesOf } from './fit-cubic';
 import { type Cutting, fitCubics, joinCubics, reversed } from './fit-curves';
 import type { Anchor, Point, Segment } from './types';
 
-/** From this angle on, in radians, a sudden turn of the hand is a corner. */
+/** Angle in radians from which a sudden change of direction is a corner. */
 const CORNER = (40 * Math.PI) / 180;
-/** This part of it has to happen at once: in a bend it is a third. */
+/** Share of the turn that must happen at once. In a smooth bend it is a third. */
 const SUDDEN = 0.62;
-/** No segment bends further than this: those beyond are hard to edit, and a circle would have only two anchors. */
+/** Maximum bend of one segment. Larger bends are hard to edit, and a circle would have only two anchors. */
 const MOST_BEND = (110 * Math.PI) / 180;
 
 export interface StrokeFit {
-  /** How far the path may stray from the line. */
+  /** Maximum distance of the path from the line. */
   tolerance: number;
-  /** How finely the pointer's places are told: one screen pixel. */
+  /** Precision of the pointer's positions: one screen pixel. */
   grain: number;
-  /** The line ends where it began; the anchors are those of a closed path. */
+  /** The line ends where it started, so return the anchors of a closed path. */
   isLoop?: boolean;
 }
 
 /**
- * The anchors of a path along a line drawn by hand: few of them, with the corners that were drawn and without the
- * tremble. The line has at least two different points.
+ * Returns the anchors of a path along a line drawn by hand. Uses few anchors, keeps drawn corners and removes
+ * tremor. The line must have at least two different points.
  */
 export function fitStroke(
   drawn: readonly Point[],
@@ -29,7 +29,7 @@ export function fitStroke(
 ): Anchor[] {
   const points = spaceOut(drawn, tolerance / 4);
   const last = points.length - 1;
-  // Around a loop the line goes on, so that its ends are judged like any other place.
+  // Repeat the line at both ends of a loop, so that its ends are treated like any other point.
   const around = isLoop ? last >> 1 : 0;
   const met = isLoop ? meetEnds(points) : points;
   const samples = samplesOf([...met.slice(last - around, last), ...met, ...met.slice(1, 1 + around)]);
@@ -45,18 +45,21 @@ export function fitStroke(
   return anchors.with(0, { ...anchors[0], ix, iy });
 }
 
-/** Samples with what is known of the line through them: how it runs on both sides of each. */
+/** The samples of a drawn line, with its direction before and after each of them. */
 class DrawnLine {
   private readonly samples: Samples;
-  /** For each sample the nearest ones that are far enough away to tell a direction from there. */
+  /** For each sample, the nearest ones on both sides that are far enough away to determine a direction. */
   private readonly before: Int32Array;
   private readonly after: Int32Array;
   private readonly bends: Float64Array;
-  /** The same for clockwise turns alone. */
+  /** Like `bends`, but only counts clockwise turns. */
   private readonly clockwise: Float64Array;
   private readonly blunt: number;
 
-  /** `reach` is how far from a place its direction is told, `blunt` how much may be missing at the tip of a corner. */
+  /**
+   * `reach` is the distance at which the direction of a point is measured. `blunt` is how much the tip of a
+   * corner may be cut off.
+   */
   constructor(samples: Samples, reach: number, blunt: number) {
     const { x, y } = samples;
     const count = x.length;
@@ -80,7 +83,7 @@ class DrawnLine {
       this.clockwise[i] = this.clockwise[i - 1] + Math.max(0, this.bends[i] - this.bends[i - 1]);
   }
 
-  /** The curves from one sample to another, corner by corner. */
+  /** Returns the curves from one sample to another, split at corners. */
   fit(first: number, last: number, tolerance: number): Segment[] {
     const corners: number[] = [];
     for (let i = first + 1; i < last; i++) if (this.isCorner(i)) corners.push(i);
@@ -88,12 +91,15 @@ class DrawnLine {
     const [from, to] = this.isCorner(first) ? [first, last] : [0, this.before.length - 1];
     return cuts.slice(1).flatMap((end, k) => {
       const start = cuts[k];
-      // Beyond a corner the line runs another way.
+      // Samples beyond a corner would give a wrong direction.
       return this.fitBetween(start, end, k ? start : from, end < last ? end : to, tolerance);
     });
   }
 
-  /** The curves between two corners; directions are taken from the samples from `from` to `to`. */
+  /**
+   * Returns the curves between two corners. Directions are only measured from the samples between `from` and
+   * `to`.
+   */
   private fitBetween(first: number, last: number, from: number, to: number, tolerance: number): Segment[] {
     const directionAt = (i: number) => this.directionAt(i, from, to);
     const whole = {
@@ -112,12 +118,15 @@ class DrawnLine {
     return fitCubics(this.samples, whole, tolerance, { directionAt, neededCut });
   }
 
-  /** The unit vector in which the line runs through a sample, told from those up to `from` and `to`. */
+  /**
+   * Returns the direction of the line at a sample as a unit vector. Only uses the samples between `from` and
+   * `to`.
+   */
   private directionAt(i: number, from = 0, to = this.before.length - 1): Point {
     return directionBetween(this.samples, Math.max(from, this.before[i]), Math.min(to, this.after[i]));
   }
 
-  /** For each sample of a stretch by how much the line has turned since the first one, clockwise. */
+  /** Returns for each sample of a stretch how far the line has turned clockwise since the first one. */
   private bendsBetween(first: number, last: number, from?: number, to?: number): Float64Array {
     const bends = new Float64Array(last - first + 1);
     let direction = this.directionAt(first, from, to);
@@ -129,15 +138,16 @@ class DrawnLine {
     return bends;
   }
 
-  /** Whether the line turns at a sample at once, and not as part of a bend. */
+  /** Whether the line turns suddenly at a sample, not as part of a bend. */
   private isCorner(i: number): boolean {
     const { before, after, bends } = this;
     const turn = bends[after[i]] - bends[before[i]];
     if (Math.abs(turn) < CORNER) return false;
-    // In a bend, the line turns three times as much on a stretch of three times the length; an S turns back beside it.
+    // In a smooth bend, the line turns three times as much over three times the length. Opposite turns, as in
+    // an S, don't count.
     const around = this.turnedAs(turn, before[before[before[i]]], after[after[after[i]]]);
     if (Math.abs(turn) < SUDDEN * around) return false;
-    // Where the hand was so fast that the next samples are far away, the tip is as sharp as anybody can tell.
+    // If the hand was so fast that the next samples are far away, accept the tip as sharp.
     const isKnown = after[i] - before[i] > 2;
     if (isKnown && this.shortfall(i) > this.blunt) return false;
     const tip = this.pointedness(i);
@@ -148,13 +158,16 @@ class DrawnLine {
     return true;
   }
 
-  /** By how much the line turns between two samples to the same side as `turn`. */
+  /** Returns how far the line turns between two samples in the same direction as `turn`. */
   private turnedAs(turn: number, from: number, to: number): number {
     const clockwise = this.clockwise[to] - this.clockwise[from];
     return turn > 0 ? clockwise : clockwise - (this.bends[to] - this.bends[from]);
   }
 
-  /** How far a tip stays behind the place where the lines on both sides of it would meet: a round one does. */
+  /**
+   * Returns the distance between a tip and the point where the lines on both sides would meet. It is large
+   * for round tips.
+   */
   private shortfall(i: number): number {
     const { x, y } = this.samples;
     const [back, ahead] = [this.before[i], this.after[i]];
@@ -162,13 +175,15 @@ class DrawnLine {
     const leaving = this.directionAt(ahead);
     const [dx, dy] = [x[ahead] - x[back], y[ahead] - y[back]];
     const cross = arriving.x * leaving.y - arriving.y * leaving.x;
-    // Lines that run back beside each other meet nowhere.
+    // Almost parallel lines don't meet.
     if (Math.abs(cross) < 0.5) return Math.sqrt(dx * dx + dy * dy) / 2;
     const along = (dx * leaving.y - dy * leaving.x) / cross;
     return distance(x[back] + along * arriving.x, y[back] + along * arriving.y, x[i], y[i]);
   }
 
-  /** The angle at a sample between the lines that lead there and away; the tip of a corner has the largest. */
+  /**
+   * Returns the angle at a sample between the lines to its neighbors. It is largest at the tip of a corner.
+   */
   private pointedness(i: number): number {
     const [back, ahead] = [this.before[i], this.after[i]];
     if (back === i || ahead === i) return 0;
@@ -177,7 +192,10 @@ class DrawnLine {
   }
 }
 
-/** Where a line that bends too far for one segment has done half of it, or null. */
+/**
+ * Returns the sample at which half of the bend is reached, or null if the line bends little enough for one
+ * segment.
+ */
 function middleOfBend(bends: Float64Array): number | null {
   let least = 0;
   let most = 0;
@@ -194,7 +212,7 @@ function middleOfBend(bends: Float64Array): number | null {
   return nearest;
 }
 
-/** The points without those that lie closer together than anything that matters; both ends stay. */
+/** Removes points that are too close together to matter. Keeps both ends. */
 function spaceOut(points: readonly Point[], gap: number): Point[] {
   const kept = [points[0]];
   for (const point of points) {
@@ -203,13 +221,13 @@ function spaceOut(points: readonly Point[], gap: number): Point[] {
   }
   const end = points[points.length - 1];
   if (kept.length > 1) kept.pop();
-  // A dot that ends where it began still needs a length.
+  // A dot that ends where it started still needs a length.
   const isDot = kept.length === 1 && end.x === kept[0].x && end.y === kept[0].y;
   kept.push(isDot ? points[1] : end);
   return kept;
 }
 
-/** The points of a loop with its last part led to where it began. */
+/** Moves the last part of a loop so that it ends exactly at the start. */
 function meetEnds(points: readonly Point[]): Point[] {
   const [start, end] = [points[0], points[points.length - 1]];
   const dx = start.x - end.x;
@@ -226,7 +244,7 @@ function meetEnds(points: readonly Point[]): Point[] {
   return met;
 }
 
-/** Moves samples between their neighbours as far as the rounding of their places may have moved them away. */
+/** Smooths samples, but moves them no further than the rounding of their positions may have done. */
 function unround({ x, y }: Samples, most: number): void {
   for (let round = 0; round < 2; round++) {
     let [beforeX, beforeY] = [x[0], y[0]];

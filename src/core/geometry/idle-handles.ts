@@ -2,12 +2,11 @@ import { isStraightSegment, segmentAt, segmentCount } from './curves';
 import { squaredDistanceToSpan } from './fit-curves';
 import type { Anchor } from './types';
 
-/** Handles that lie no farther from a line than this don't bend it. */
+/** Maximum distance of handles from a line that don't visibly bend it. */
 const STRAIGHT = 0.01;
 
 /**
- * The same outline without the handles of straight lines, which need none. Lines between two anchors in `staying` keep
- * theirs.
+ * Removes the handles of straight lines from an outline. Lines between two anchors in `staying` keep theirs.
  */
 export function withoutIdleHandles(
   anchors: readonly Anchor[],

@@ -2,21 +2,25 @@ import { applyLiveCorners, hasCornerRadii, liveCornerRadii } from './corners';
 import { insertAnchorAt, nearestOnSubpath } from './curves';
 import type { Anchor, Point } from './types';
 
-/** Nearer than this to an anchor, in points, a place on a path is that anchor. */
+/** A point of a path that is nearer than this to an anchor, in points, counts as that anchor. */
 const AT_ANCHOR = 1e-3;
 
-/** A path with an anchor at a wanted place. */
+/** A path with an anchor at the requested position. */
 interface AnchoredPath {
   anchors: Anchor[];
-  /** The anchor at the place. */
+  /** Index of that anchor. */
   index: number;
-  /** Where an anchor of the path of before is now; a corner that became two anchors is the first of them. */
+  /**
+   * Returns the new index of an anchor of the original path. If a corner was replaced by two anchors, it is
+   * that of the first.
+   */
   indexOf(old: number): number;
 }
 
 /**
- * Has a path run through an anchor where it is drawn nearest to a point, in the same form. A live corner takes at most half
- * of an edge, so those beside the new anchor may have to become anchors, and all where that leaves others too little room.
+ * Returns a path of the same shape with an anchor at the drawn point nearest to the given one. A live corner
+ * takes at most half of an edge, so corners next to the new anchor may have to be converted to anchors. If
+ * that leaves too little room for others, all corners are converted.
  */
 export function anchorOnOutline(anchors: Anchor[], closed: boolean, { x, y }: Point): AnchoredPath {
   const corners = hasCornerRadii(anchors) ? liveCornerRadii(anchors, closed) : [];
@@ -42,7 +46,7 @@ export function anchorOnOutline(anchors: Anchor[], closed: boolean, { x, y }: Po
   throw new Error('A path without live corners keeps its form.');
 }
 
-/** The path with some of its live corners drawn into its anchors. */
+/** Converts some of the live corners of a path to anchors. */
 function drawCorners(anchors: Anchor[], closed: boolean, rounded: readonly number[]): Anchor[] {
   if (!rounded.length) return anchors;
   const alone = anchors.map((anchor, i) => (rounded.includes(i) ? anchor : { ...anchor, corner: undefined }));

@@ -10,13 +10,13 @@ import {
 import { directionBetween, fitSegmentHandles, samplesOf } from './fit-cubic';
 import type { Anchor, Point, Segment } from './types';
 
-/** Places on each old segment that a new one is fitted to. */
+/** Number of samples on each old segment for fitting a new one. */
 const STEPS = 16;
 
 /**
- * The anchors without those at `indexes`. The curve around each gap is drawn anew, so that the path changes as little
- * as it can. The ends of an open path always stay. Answers the list itself when nothing goes, and null when less than
- * two anchors would be left.
+ * Removes the anchors at `indexes` and fits new curves to the gaps, so that the path changes as little as
+ * possible. The ends of an open path always stay. Returns the same list if nothing is removed, and null if
+ * fewer than two anchors would remain.
  */
 export function removeAnchorsAndRefit(
   anchors: readonly Anchor[],
@@ -39,7 +39,7 @@ export function removeAnchorsAndRefit(
   return left;
 }
 
-/** One segment in the place of those from one anchor to another. It leaves both in the directions that they had. */
+/** Returns one segment that replaces all segments between two anchors. It keeps the directions at both. */
 function segmentAcross(anchors: readonly Anchor[], from: number, to: number, closed: boolean): Segment {
   const span = sampleSpan(anchors, from, to, closed);
   const samples = samplesOf(span);
@@ -53,7 +53,10 @@ function segmentAcross(anchors: readonly Anchor[], from: number, to: number, clo
   return [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y];
 }
 
-/** Points along the segments from one anchor to another, past the last anchor of a closed path to its first. */
+/**
+ * Returns samples along the segments from one anchor to another. In a closed path, this can continue from the
+ * last anchor to the first.
+ */
 export function sampleSpan(anchors: readonly Anchor[], from: number, to: number, closed: boolean): Point[] {
   const points: Point[] = [];
   const count = segmentCount(anchors, closed);

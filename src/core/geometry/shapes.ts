@@ -3,10 +3,10 @@ import { makeAnchor, transformAnchors } from './curves';
 import { cosDegrees, rotateMatrix, sinDegrees } from './matrix';
 import type { Anchor, CornerType, EllipseShape, LiveShape } from './types';
 
-/** The handle length that makes a cubic curve a quarter of a circle of radius 1. */
+/** The handle length with which a cubic curve approximates a quarter of a circle of radius 1. */
 export const KAPPA = 0.5522847498307936;
 
-/** The directions in which a rectangle's outline arrives at its corners, from the top left clockwise. */
+/** Directions in which the outline of a rectangle reaches its corners, clockwise from the top left. */
 const ARRIVING = [
   [0, -1],
   [1, 0],
@@ -15,8 +15,8 @@ const ARRIVING = [
 ] as const;
 
 /**
- * The outline of a rectangle, clockwise on screen from its top left corner. A rounded corner is two anchors,
- * a radius of 0 one; radii are limited to half the shorter side.
+ * Returns the outline of a rectangle, clockwise on screen from its top left corner. A rounded corner has two
+ * anchors, a sharp one has one. Radii are limited to half the shorter side.
  */
 export function roundedRectAnchors(
   x: number,
@@ -62,7 +62,7 @@ export function roundedRectAnchors(
   return anchors;
 }
 
-/** The ellipse in a rectangle: its left, top, right and bottom anchor, clockwise on screen. */
+/** Returns the ellipse in a rectangle: its left, top, right and bottom anchor, clockwise on screen. */
 export function ellipseAnchors(x: number, y: number, w: number, h: number): Anchor[] {
   const rx = Math.abs(w) / 2;
   const ry = Math.abs(h) / 2;
@@ -78,7 +78,7 @@ export function ellipseAnchors(x: number, y: number, w: number, h: number): Anch
   ];
 }
 
-/** Whether a shape is an ellipse with an opening between `pieStart` and `pieEnd`. */
+/** Whether a shape is an ellipse with a gap between `pieStart` and `pieEnd`. */
 export function isPieShape(
   shape: LiveShape | null | undefined,
 ): shape is EllipseShape & { pieStart: number; pieEnd: number } {
@@ -87,7 +87,10 @@ export function isPieShape(
   return sweep > 1e-6 && sweep < 360 - 1e-6;
 }
 
-/** The wedge of an ellipse between two angles, counter-clockwise on screen; its last anchor is the centre. */
+/**
+ * Returns the wedge of an ellipse between two angles, counterclockwise on screen. Its last anchor is the
+ * center.
+ */
 export function pieAnchors(
   cx: number,
   cy: number,
@@ -120,13 +123,16 @@ export function pieAnchors(
   return anchors;
 }
 
-/** A regular polygon whose first vertex is straight above the centre. */
+/** Returns a regular polygon whose first vertex is straight above the center. */
 export function polygonAnchors(cx: number, cy: number, r: number, sides = 6): Anchor[] {
   const count = atLeastThree(sides);
   return Array.from({ length: count }, (_, i) => anchorAround(cx, cy, r, (i * 360) / count));
 }
 
-/** A star whose first point is straight above the centre; `r1` is the radius of its points, `r2` of its notches. */
+/**
+ * Returns a star whose first point is straight above the center. `r1` is the outer radius, `r2` the inner
+ * one.
+ */
 export function starAnchors(cx: number, cy: number, r1: number, r2: number, points = 5): Anchor[] {
   const count = atLeastThree(points);
   return Array.from({ length: 2 * count }, (_, i) =>
@@ -134,7 +140,10 @@ export function starAnchors(cx: number, cy: number, r1: number, r2: number, poin
   );
 }
 
-/** The inner radius at which the edges of a star lie in line; with three or four points half the outer one. */
+/**
+ * Returns the inner radius at which opposite edges of a star are in line. With three or four points it is
+ * half the outer radius.
+ */
 export function defaultStarInnerRadius(r: number, points: number): number {
   const count = atLeastThree(points);
   return count < 5 ? 0.5 * r : (r * cosDegrees(360 / count)) / cosDegrees(180 / count);
@@ -145,15 +154,17 @@ export function lineAnchors(x1: number, y1: number, x2: number, y2: number): Anc
 }
 
 export interface ArcOptions {
-  /** -100 to 100: 50 is a quarter ellipse, 0 a straight line; negative ones bulge to the other side. */
+  /**
+   * -100 to 100: 50 is a quarter ellipse, 0 a straight line. Negative values bend the arc to the other side.
+   */
   slope?: number;
-  /** The axis along which the arc leaves its start. */
+  /** The axis along which the arc leaves its start point. */
   base?: 'x' | 'y';
-  /** Adds the corner that closes the arc to a wedge. */
+  /** Adds the corner that turns the arc into a closed wedge. */
   closed?: boolean;
 }
 
-/** An arc between two points. `true` stands for the slope -50, `false` for 50. */
+/** Returns an arc between two points. `true` means a slope of -50, `false` one of 50. */
 export function arcAnchors(
   x1: number,
   y1: number,
@@ -181,7 +192,10 @@ export function arcAnchors(
   return anchors;
 }
 
-/** A spiral from straight above the centre inwards: each quarter turn shortens the radius by `decay`. */
+/**
+ * Returns a spiral that runs inward from straight above the center. Each quarter turn multiplies the radius
+ * by `decay`.
+ */
 export function spiralAnchors(
   cx: number,
   cy: number,
@@ -212,7 +226,10 @@ export function spiralAnchors(
   return anchors;
 }
 
-/** A rectangle and the lines that divide it, the vertical ones first. Positive skews crowd the far end. */
+/**
+ * Returns a rectangle and the lines that divide it, vertical ones first. Positive skews move the lines toward
+ * the far end.
+ */
 export function rectGridLines(
   x: number,
   y: number,
@@ -231,7 +248,10 @@ export function rectGridLines(
   };
 }
 
-/** An ellipse, `rings` smaller ones inside it and `radials` spokes, the first of them straight up. */
+/**
+ * Returns an ellipse, `rings` smaller ones inside it and `radials` spokes, the first of which points straight
+ * up.
+ */
 export function polarGridLines(
   x: number,
   y: number,
@@ -257,7 +277,7 @@ export function polarGridLines(
   };
 }
 
-/** The anchors that a live shape stands for, or null for a kind that isn't known. All but a line are closed. */
+/** Returns the anchors of a live shape, or null for an unknown kind. All shapes except lines are closed. */
 export function liveShapeOutline(shape: LiveShape): Anchor[] | null {
   if (shape.kind === 'line') return lineAnchors(shape.x1, shape.y1, shape.x2, shape.y2);
   const anchors = uprightOutline(shape);
@@ -266,8 +286,8 @@ export function liveShapeOutline(shape: LiveShape): Anchor[] | null {
 }
 
 /**
- * The outline of a changed shape with the live corners that the path had, if they were all alike.
- * A rectangle keeps its corners in the shape itself.
+ * Returns the outline of a changed shape. If all live corners of the path were equal, the new anchors get the
+ * same. A rectangle stores its corners in the shape itself.
  */
 export function liveShapeOutlineKeepingCorners(
   shape: LiveShape,
@@ -301,7 +321,7 @@ function uprightOutline(shape: Exclude<LiveShape, { kind: 'line' }>): Anchor[] |
   }
 }
 
-/** The anchor at a distance from a centre, `degrees` clockwise on screen from straight up. */
+/** Returns an anchor at a distance from a center. `degrees` are clockwise on screen from straight up. */
 function anchorAround(cx: number, cy: number, r: number, degrees: number): Anchor {
   return makeAnchor(cx + r * cosDegrees(degrees - 90), cy + r * sinDegrees(degrees - 90));
 }
@@ -314,7 +334,9 @@ function atLeastThree(count: number): number {
   return Math.max(3, Math.round(count));
 }
 
-/** Where `parts` parts of a span meet, as fractions; a skew of 0 makes the parts equal. */
+/**
+ * Returns the fractions at which a span is divided into `parts` parts. With a skew of 0 the parts are equal.
+ */
 function divisions(parts: number, skew: number): number[] {
   const power = 2 ** (-clamp(skew, -100, 100) / 50);
   const fractions: number[] = [];

@@ -2,9 +2,9 @@ import { turningPoint } from './cubic';
 import { segmentAt, segmentCount } from './curves';
 import type { Rect, Segment, Subpath } from './types';
 
-/** How a line is drawn along a path. */
+/** How a stroke is drawn along a path. */
 export interface LineStyle {
-  /** How far the line reaches to each side. */
+  /** Distance that the stroke reaches to each side. */
   reach: number;
   cap?: 'butt' | 'round' | 'square';
   join?: 'miter' | 'round' | 'bevel';
@@ -16,7 +16,7 @@ interface Direction {
   y: number;
 }
 
-/** The box around a line along a path, with its corners and ends as they are drawn; null where nothing is. */
+/** Returns the bounds of a stroke along a path, including its joins and caps, or null if nothing is drawn. */
 export function strokeReach({ anchors, closed }: Subpath, line: LineStyle): Rect | null {
   const box: Box = [Infinity, Infinity, -Infinity, -Infinity];
   let first: Direction | null = null;
@@ -36,7 +36,7 @@ export function strokeReach({ anchors, closed }: Subpath, line: LineStyle): Rect
   }
   const [start, end] = [anchors[0], anchors[anchors.length - 1]];
   if (!first || !last) {
-    // Of a line without length its two ends are left, as a dot.
+    // A line without length is drawn as a dot if it has round or square caps.
     const { reach, cap = 'butt' } = line;
     return count && cap !== 'butt'
       ? { x: start.x - reach, y: start.y - reach, w: 2 * reach, h: 2 * reach }
@@ -72,7 +72,7 @@ function addSides(box: Box, x: number, y: number, { x: dx, y: dy }: Direction, r
   add(box, x + dy * reach, y - dx * reach);
 }
 
-/** Where a curve turns back, its sides do, too. */
+/** Includes the sides of a curve at its extreme points. */
 function addTurns(box: Box, s: Segment, reach: number): void {
   for (const root of [1, -1] as const) {
     const x = turningPoint(s[0], s[2], s[4], s[6], root);
@@ -88,7 +88,10 @@ function addTurns(box: Box, s: Segment, reach: number): void {
   }
 }
 
-/** Whether a turn lies apart from both ends. Straight lines seem to turn at theirs, by rounding errors. */
+/**
+ * Whether an extreme point differs from both ends. Rounding errors can make the ends of straight lines look
+ * like extremes.
+ */
 function isBetween(turn: number, start: number, end: number): boolean {
   return Math.abs(turn - start) > 1e-9 && Math.abs(turn - end) > 1e-9;
 }
@@ -98,7 +101,7 @@ function addJoin(box: Box, x: number, y: number, from: Direction, to: Direction,
   const cosine = from.x * to.x + from.y * to.y;
   if (join === 'bevel' || cosine > 1 - 1e-9) return;
   const side = from.x * to.y - from.y * to.x > 0 ? 1 : -1;
-  // Points out of the corner; its length tells how sharp that is.
+  // Points out of the corner. The sharper the corner, the shorter it is.
   const out = { x: side * (from.y + to.y), y: -side * (from.x + to.x) };
   if (join === 'round') {
     for (const axis of AXES)
@@ -117,7 +120,7 @@ function addCap(box: Box, x: number, y: number, out: Direction, { reach, cap }: 
   }
 }
 
-/** Where a segment runs at its beginning (0) or its end (6); null for one without length. */
+/** Returns the direction of a segment at its start (0) or end (6), or null if it has no length. */
 function directionFrom(s: Segment, at: 0 | 6): Direction | null {
   const step = at ? -2 : 2;
   for (let i = at + step; i >= 0 && i <= 6; i += step) {

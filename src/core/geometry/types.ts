@@ -1,10 +1,10 @@
-/** A place in document points (1/72 inch) with y pointing down, or in screen pixels where a name says so. */
+/** A position in document points (1/72 inch) with y pointing down, or in screen pixels if a name says so. */
 export interface Point {
   x: number;
   y: number;
 }
 
-/** An upright rectangle; `w` and `h` are never negative. */
+/** An unrotated rectangle. `w` and `h` are never negative. */
 export interface Rect {
   x: number;
   y: number;
@@ -12,14 +12,14 @@ export interface Rect {
   h: number;
 }
 
-/** A rectangle measured in a frame that is turned by `angle` degrees about its own centre. */
+/** A rectangle in a coordinate system that is rotated by `angle` degrees around the origin. */
 export interface Frame extends Rect {
   angle: number;
 }
 
 /**
- * A point of a path with its in-handle and out-handle. A handle that equals its point is no handle.
- * Features may add fields (`corner`); whoever copies an anchor carries them along.
+ * A point of a path with its in-handle and out-handle. A handle at the same position as the point counts as
+ * none. Features can add fields such as `corner`, so copy all fields of an anchor.
  */
 export interface Anchor {
   x: number;
@@ -31,11 +31,11 @@ export interface Anchor {
   corner?: CornerRecord;
 }
 
-/** How a live corner is rounded; `r` above 0 switches it on. */
+/** How a live corner is rounded. An `r` above 0 enables it. */
 export interface CornerRecord {
   r: number;
   type?: CornerType;
-  /** With `relative`, `r` is the distance from the corner at which the rounding starts, not its radius. */
+  /** With `relative`, `r` is the distance from the corner at which the rounding starts, not the radius. */
   rounding?: 'relative' | 'absolute';
 }
 
@@ -55,24 +55,30 @@ export type Matrix = [number, number, number, number, number, number];
 interface TurnedShape {
   cx: number;
   cy: number;
-  /** Degrees clockwise on screen about the centre; absent means 0. */
+  /** Degrees clockwise on screen around the center; absent means 0. */
   angle?: number;
 }
 
-/** Corners count clockwise from the top left: top left, top right, bottom right, bottom left. */
+/** Corners are in clockwise order: top left, top right, bottom right, bottom left. */
 export interface RectShape extends TurnedShape {
   kind: 'rect';
   w: number;
   h: number;
-  /** One radius for all corners or four; kept as given, even where the outline has to limit them. */
+  /**
+   * One radius for all corners or four separate ones. Stored as entered, even if the outline has to limit
+   * them.
+   */
   radii?: number | number[];
-  /** Four types, stored only while one of them isn't `round`. */
+  /** One type for each corner. Only stored if one of them isn't `round`. */
   cornerTypes?: CornerType[];
-  /** How radius fields read and write `radii`; absent means absolute. */
+  /** How radius fields display and set `radii`; absent means absolute. */
   rounding?: 'relative';
 }
 
-/** With both ends set a pie: the wedge counter-clockwise on screen from `pieStart` to `pieEnd`, in degrees. */
+/**
+ * If both `pieStart` and `pieEnd` are set, the ellipse is a pie: the wedge between them, in degrees
+ * counterclockwise on screen.
+ */
 export interface EllipseShape extends TurnedShape {
   kind: 'ellipse';
   w: number;
@@ -104,5 +110,5 @@ export interface LineShape {
   y2: number;
 }
 
-/** What a path remembers of the shape it was drawn as (its field `shape`), so that it stays editable as one. */
+/** The shape that a path was drawn as, stored in its field `shape`, so that it can still be edited as one. */
 export type LiveShape = RectShape | EllipseShape | PolygonShape | StarShape | LineShape;

@@ -11,7 +11,9 @@ import { generateAppearance } from './generate-appearance';
 import { generateAs, type LiveResult } from './generate-live';
 import type { LiveKind } from './live-kinds';
 
-/** Nodes that are drawn from a stack. Layers are drawn from theirs too, but never count as live objects. */
+/**
+ * Nodes that are drawn from an appearance stack. Layers can have one, too, but never count as live objects.
+ */
 export const appearanceKind: LiveKind = {
   bounds: 'source',
   test: node => node.type !== 'layer' && hasAppearance(node),
@@ -21,24 +23,24 @@ export const appearanceKind: LiveKind = {
 
 const appearanceOfAny = { key: 'appearance', ...appearanceKind };
 
-/** The artwork of a node's stack; for layers as well. */
+/** Returns the artwork of a node's appearance stack. Also works for layers. */
 export function appearanceExpansion(doc: DocumentView, node: Node): LiveResult {
   return generateAs(appearanceOfAny, doc, node);
 }
 
-/** Puts a group with one object for each item in the place of a node. */
+/** Replaces a node by a group with one object for each item of its stack. */
 function expandAppearance(doc: Document, node: Node): Node {
   const { root, nodes } = expandLiveToNodes(doc, node);
   const plain = nodes.map(each => {
     const { appearanceItem: _, ...rest } = each;
-    // The contents of a group knock out by themselves.
+    // The contents of a group have their own knockout setting.
     if (each.id === root && node.type === 'group') delete rest.knockout;
     return rest as Node;
   });
   return replaceNode(doc, node, { root, nodes: plain });
 }
 
-/** Keeps the paints of a stack on their node when it is transformed. */
+/** Transforms the paints of an appearance stack together with their node. */
 export const transformAppearancePaints: TransformHook = (node, matrix, options, doc) => {
   if (!hasAppearance(node)) return null;
   const repainted = mapAppearancePaints(node, paintFollower(doc, node, matrix, options));
@@ -47,7 +49,7 @@ export const transformAppearancePaints: TransformHook = (node, matrix, options, 
   return { appearance: (repainted ?? node.appearance!).map(item => scaledItem(item, factor)) };
 };
 
-/** An item with its stroke, its dashes and its effects as large as they are on a larger object. */
+/** Returns an item with its stroke, dashes and effects scaled. */
 function scaledItem(item: AppearanceItem, factor: number): AppearanceItem {
   const { strokeWidth, dash, dashOffset, effects } = item;
   return {

@@ -29,7 +29,7 @@ const stroke = (strokeWidth?: number, extra: Partial<AppearanceItem> = {}): Appe
   ...extra,
 });
 
-/** The generated artwork of the node `n`, with ids replaced by what they stand for. */
+/** Returns the generated artwork of the node `n`, and a function for the children of its nodes. */
 function artwork(doc: Document) {
   const { items, vdoc } = generateLive(doc, doc.get('n'));
   return { items, get: (node: Node) => (node.children ?? []).map(id => vdoc!.get(id)!) };
@@ -199,7 +199,7 @@ describe('a stack', () => {
     doc.transact('Rotate', () => transformNodes(doc, ['n'], rotateMatrix(30)));
     expect(painted()).toEqual(freeform);
     doc.transact('Reflect', () => transformNodes(doc, ['n'], [-1, 0, 0, 1, 0, 0]));
-    // The frame of what was turned by 120° now stands at 60°, in which the colors are upside down.
+    // The frame of an object rotated by 120° now has an angle of 60°, in which the colors are upside down.
     expect(painted()).toMatchObject({ points: [{ x: 0.1, y: expect.closeTo(0.8) }] });
   });
 

@@ -1,6 +1,6 @@
 import type { EffectType } from './effect-types';
 
-/** The effects that the core draws by itself. Lengths are in points, opacities and darkness go from 0 to 1. */
+/** The effects that the core itself draws. Lengths are in points; opacity and darkness range from 0 to 1. */
 export const BUILT_IN_EFFECTS: Readonly<Record<string, EffectType>> = {
   dropShadow: {
     label: 'Drop Shadow',

@@ -5,13 +5,16 @@ import { generateLive } from './generate-live';
 import { artworkKindOf } from './live-kinds';
 import { hasPathEffects } from './path-effects';
 
-/** What an object without an outline of its own clips with, and the document that this stands in. */
+/** The nodes whose shapes clip in place of an object without an outline of its own, and their document. */
 export interface ClippingParts {
   doc: DocumentView;
   nodes: readonly Node[];
 }
 
-/** The children of a group; of a live object, such as a repeat or a warped text, all that it shows. */
+/**
+ * Returns the children of a group, or the visible artwork of a live object, such as a repeat or a warped
+ * text.
+ */
 export function clippingParts(doc: DocumentView, node: Node): ClippingParts {
   const live = liveArtwork(node);
   if (!live) return { doc, nodes: childRecords(doc, node) };
@@ -19,15 +22,18 @@ export function clippingParts(doc: DocumentView, node: Node): ClippingParts {
   return { doc: vdoc ?? doc, nodes: items.filter(({ hidden }) => !hidden) };
 }
 
-/** Whether an object clips with artwork that is generated. */
+/** Whether an object clips with generated artwork. */
 export const clipsAsShown = (node: Node): boolean => !!liveArtwork(node);
 
-/** Text clips with its glyphs until effects have made other outlines of them. */
+/** Text clips with its glyphs unless effects have changed their outlines. */
 const isReshapedText = (node: Node) => node.type === 'text' && hasPathEffects(node);
 
 const WITH_OUTLINE: ReadonlySet<string> = new Set(['path', 'compound', 'text', 'image']);
 
-/** The record that the artwork is generated for, without the fills and strokes around it. */
+/**
+ * Returns the record whose generated artwork clips, without its stack of fills and strokes. Null for other
+ * nodes.
+ */
 function liveArtwork(node: Node): Node | null {
   if (WITH_OUTLINE.has(node.type) && !isReshapedText(node)) return null;
   const bare = node.appearance ? liveGroupBeneath(node) : node;

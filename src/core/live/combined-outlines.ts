@@ -10,23 +10,24 @@ import { isMasked } from './mask-art';
 import { hasPathEffectType } from './path-effect-registry';
 import { addEffectArtwork, collectStyledSubpaths } from './styled-subpaths';
 
-/** Stands for the place of what was made of several objects. */
+/** Stands for the source of a piece made of several objects. */
 const OF_SEVERAL = -1;
 
-/** An object in a group whose effects see all outlines together. */
+/** An object in a group whose effects work on all outlines together. */
 interface Part {
-  /** What is shown of it where they have changed none of its outlines. */
+  /** Id of the node that is shown if the effects don't change its outlines. */
   shown: string;
-  /** None where it is more than outlines, such as a picture: it is kept as it is. */
+  /** Its outlines. Empty if it is more than outlines, such as an image. It is then shown unchanged. */
   entries: StyledSubpaths[];
-  /** Its shadow and whatever else is painted around all of it. */
+  /** Shadows and other effects that apply to the whole object. */
   around: Effect[];
 }
 
 /**
- * What a group shows after effects that combine all outlines in it. Objects that they leave alone, or can't combine, stay
- * as they are where they are; what is clipped or blended as one is combined within itself. Pieces take the place of the
- * object that they come from, and what was made of several the place of the topmost.
+ * Returns the artwork of a group after effects that combine all outlines in it. Objects that the effects
+ * don't change or can't combine stay as they are. Groups that are clipped or blended as a whole are combined
+ * separately. Each piece gets the position of the object that it comes from; pieces made of several objects
+ * get that of the topmost.
  */
 export function combineOutlines(
   doc: DocumentView,
@@ -42,7 +43,7 @@ export function combineOutlines(
   const isClipped = group.type === 'group' && group.clip;
   const members = group.children ?? [];
   const parts = partsOf(doc, isClipped ? members.slice(0, -1) : members, effects, keep);
-  // Pieces name the place of their part as their source, since several parts may come from one node.
+  // Use the index of the part as the source of its pieces, since several parts may come from one node.
   const sources = parts.map(({ entries }) => entries[0]?.source);
   const collected = parts.map(({ entries, around }, place): StyledSubpaths[] =>
     entries.map(entry => ({ ...entry, style: { ...entry.style, effects: around }, source: `${place}` })),
@@ -106,7 +107,7 @@ function partsOf(
   });
 }
 
-/** Whether all that a node shows are outlines with paints. */
+/** Whether a node consists only of painted outlines. */
 export function isAllOutlines(doc: DocumentView, node: Node): boolean {
   if (isMasked(node)) return false;
   if (isLiveNode(node)) {
@@ -117,7 +118,7 @@ export function isAllOutlines(doc: DocumentView, node: Node): boolean {
   return !isOneObject(node) && node.children.every(id => isAllOutlines(doc, doc.get(id)!));
 }
 
-/** Whether what is in a group only shows together. */
+/** Whether the contents of a group are drawn as a whole. */
 function isOneObject(node: Node): boolean {
   const { opacity = 1, blendMode = 'normal', effects = [], isolate, knockout } = node;
   const isClipped = node.type === 'group' && node.clip;

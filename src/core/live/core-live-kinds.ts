@@ -3,7 +3,7 @@ import { appearanceKind, transformAppearancePaints } from './appearance-kind';
 import { groupEffectsKind } from './group-effects';
 import { registerLiveKind } from './live-kinds';
 
-/** The live kinds that belong to the core. Importing this module is what registers them. */
+/** Registers the live kinds of the core when it is imported. */
 registerLiveKind('appearance', appearanceKind);
 registerLiveKind('groupEffects', groupEffectsKind);
 transformHooks.push(transformAppearancePaints);

@@ -10,7 +10,7 @@ const SHAPE_NAMES: Record<LiveShape['kind'], string> = {
   line: '<Line>',
 };
 
-/** The name that panels, menus and undo texts show: the user's own, else one made from what the node is. */
+/** Returns the name shown in panels, menus and undo texts: the user's own, or one that describes the node. */
 export function displayName(node: Node): string {
   if (node.name) return node.name;
   const label = liveGeneratorOf(node)?.label;
@@ -34,7 +34,10 @@ export function displayName(node: Node): string {
   }
 }
 
-/** The same for what goes on without the object, such as layers and files: without the brackets of "<Group>". */
+/**
+ * Like `displayName`, without the angle brackets of "<Group>". For names that are used apart from the object,
+ * such as those of layers and files.
+ */
 export function plainName(node: Node): string {
   return displayName(node).replace(/^<(.*)>$/, '$1');
 }

@@ -4,47 +4,47 @@ import type { Effect } from '../document/node';
 import { isBlendMode } from '../render/blend-modes';
 import { BUILT_IN_EFFECTS } from './built-in-effects';
 
-/** A type of live effect: its name, its parameters and how people meet it. What it draws is registered by itself. */
+/** A type of live effect: its name, parameters and commands. How it is drawn is registered separately. */
 export interface EffectType {
   label: string;
   /** Id of the command that opens its dialog or applies it. */
   command: string;
-  /** Every parameter; the kind of the value decides how stored ones are checked. */
+  /** All parameters with their defaults. The type of a default determines how stored values are checked. */
   defaults: Readonly<Record<string, unknown>>;
-  /** Least and greatest values of numbers; `EFFECT_RANGES` holds for those that are not named. */
+  /** Minimum and maximum of numbers. Others use `EFFECT_RANGES`. */
   ranges?: Readonly<Record<string, readonly [number, number]>>;
   enums?: Readonly<Record<string, readonly string[]>>;
-  /** The parameters that are lengths, and grow with an object whose effects are scaled. */
+  /** Parameters that are lengths. They grow when an object is scaled together with its effects. */
   lengths?: readonly string[];
-  /** The parameters that count something on a length, and become less there. */
+  /** Parameters that count items per length. They shrink when lengths grow. */
   densities?: readonly string[];
-  /** Completes a new record, for instance with a seed of its own. */
+  /** Completes a new record, for example with a random seed. */
   init?(effect: Effect): Effect;
-  /** The type's own checks, run last; `given` is the record as it came. */
+  /** Additional checks, run last. `given` is the original record. */
   normalize?(clean: Effect, given: Effect): Effect;
-  /** What panels, menus and undo steps call a record, where the label doesn't say enough. */
+  /** Returns the name of an effect in panels, menus and undo steps, if the label isn't specific enough. */
   describe?(effect: Effect): string;
-  /** An object has at most one: another takes its place. */
+  /** An object can have only one. A new one replaces it. */
   isOnly?: boolean;
-  /** The type has no options: its command applies it at once. */
+  /** The type has no options, so its command applies it at once. */
   noDialog?: boolean;
 }
 
 export interface EffectDialogOptions {
-  /** Values to start from instead of those used last. */
+  /** Initial values, instead of the last used ones. */
   params?: Readonly<Record<string, unknown>>;
-  /** The effect to change; without it a new one is added to the selection. */
+  /** The effect to change. Without it, a new one is added to the selection. */
   edit?: EffectPlace;
 }
 
-/** Where an effect stands: in the list of a node, or in that of one item of its appearance stack. */
+/** The position of an effect: in the list of a node, or of an item of its appearance stack. */
 export interface EffectPlace {
   id: string;
   index: number;
   item?: number | null;
 }
 
-/** The ranges of parameters that mean the same in most types. */
+/** Ranges of parameters that mean the same in most types. */
 const EFFECT_RANGES: Readonly<Record<string, readonly [number, number]>> = {
   opacity: [0, 1],
   x: [-1000, 1000],
@@ -53,10 +53,7 @@ const EFFECT_RANGES: Readonly<Record<string, readonly [number, number]>> = {
   radius: [0, 1000],
 };
 
-/**
- * The order in which types are listed in menus and panels, whichever feature brings them first. Types not named here
- * follow.
- */
+/** The order of types in menus and panels, regardless of when they are registered. Other types follow. */
 const LISTED_IN_ORDER = [
   ...Object.keys(BUILT_IN_EFFECTS),
   ...['hardMix', 'softMix', 'trap'],
@@ -68,10 +65,10 @@ const LISTED_IN_ORDER = [
 
 const types = new Map<string, EffectType>(Object.entries(BUILT_IN_EFFECTS));
 
-/** All types of effects by name, in the order in which they are listed. */
+/** All effect types by name, in the order of menus and panels. */
 export const EFFECT_TYPES: ReadonlyMap<string, EffectType> = types;
 
-/** Adds a type, or replaces one. To be called while modules load, so that every installer finds all of them. */
+/** Adds or replaces a type. Call it while modules load, so that every installer finds all types. */
 export function registerEffectType(name: string, type: EffectType): void {
   types.set(name, type);
   if (type.lengths) declareEffectLengths(name, type.lengths);
@@ -81,7 +78,7 @@ export function registerEffectType(name: string, type: EffectType): void {
   for (const [key, value] of listed) types.set(key, value);
 }
 
-/** A new effect with the type's defaults where `params` says nothing; null for an unknown type. */
+/** Returns a new effect, with defaults for missing parameters, or null for an unknown type. */
 export function makeEffect(name: string, params: Readonly<Record<string, unknown>> = {}): Effect | null {
   const type = types.get(name);
   if (!type) return null;
@@ -89,7 +86,9 @@ export function makeEffect(name: string, params: Readonly<Record<string, unknown
   return normalizeEffect(type.init?.(effect) ?? effect);
 }
 
-/** The record with exactly its type's parameters, each of them sound; null for an unknown type. */
+/**
+ * Returns the effect with exactly the parameters of its type and only valid values. Null for an unknown type.
+ */
 export function normalizeEffect(effect: Effect | null | undefined): Effect | null {
   const type = effect && types.get(effect.type);
   if (!type) return null;
@@ -101,14 +100,14 @@ export function normalizeEffect(effect: Effect | null | undefined): Effect | nul
 
 const known = new WeakMap<Effect, Effect>();
 
-/** The same for code that draws, which asks again and again. */
+/** Like `normalizeEffect`, but cached for code that draws. */
 export function soundParameters<P>(effect: Effect): P {
   let sound = known.get(effect);
   if (!sound) known.set(effect, (sound = normalizeEffect(effect)!));
   return sound as P;
 }
 
-/** What people read where an effect is listed. */
+/** Returns the name of an effect as shown in lists. */
 export function describeEffect(effect: Effect): string {
   const type = types.get(effect.type);
   return type?.describe?.(effect) || type?.label || effect.type;
@@ -126,7 +125,7 @@ function soundValue(type: EffectType, key: string, given: unknown): unknown {
   const allowed = type.enums?.[key];
   if (allowed) return allowed.includes(value as string) ? value : standard;
   if (typeof standard === 'boolean') return !!value;
-  // A dialog may go on changing the list that it has handed over.
+  // Copy the list, since a dialog may still change the one that it has passed.
   if (Array.isArray(standard)) return structuredClone(Array.isArray(value) ? value : standard);
   if (key === 'color') return /^#[0-9a-f]{6}$/i.test(String(value)) ? String(value).toLowerCase() : standard;
   if (key === 'mode') return isBlendMode(value) ? value : standard;

@@ -11,8 +11,8 @@ import { liveGeneratorOf } from './live-kinds';
 import { hasPathEffectType } from './path-effect-registry';
 
 /**
- * The plain nodes that stand for a live one: a group with the look that the live node had as a whole, holding its
- * artwork. Throws when the artwork can't be made, so that nobody replaces a drawing by nothing.
+ * Returns plain nodes that replace a live one: a group with the live node's overall look, containing its
+ * artwork. Throws if the artwork can't be generated, so that a drawing is never replaced by nothing.
  */
 export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
   const kind = liveGeneratorOf(node);
@@ -25,13 +25,13 @@ export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
   const originals = new Map<string, string>();
 
   const add = (record: Node, parent: string): string => {
-    // Artwork may show one node several times; each showing becomes a node of its own.
+    // Artwork can show one node several times. Each needs an id of its own.
     const id = taken.has(record.id) ? newVirtualId(record.id) : record.id;
     taken.add(id);
     const { source: original = record.id, ...plain } = record;
     originals.set(id, original);
     const at = nodes.push(plain as Node) - 1;
-    // What leads the objects of a live group, and is never seen, has nothing to lead in a plain one.
+    // Paths that only guide the objects of a live group are useless in a plain one.
     const isPlain = !liveGeneratorOf(record);
     const children = record.children?.flatMap(child => {
       const childRecord = (vdoc ?? doc).get(child);
@@ -49,7 +49,7 @@ export function expandLiveToNodes(doc: DocumentView, node: Node): Subtree {
   return { root: group.id, nodes: nodes.map(made => linked.get(made.id) ?? made) };
 }
 
-/** Replaces a live node by plain ones, inside an open transaction. Answers the new top node, or null. */
+/** Replaces a live node by plain ones, inside an open transaction. Returns the new top node, or null. */
 export function expandLiveNode(doc: Document, id: string): Node | null {
   const kind = liveGeneratorOf(doc.get(id));
   if (!kind) return null;
@@ -59,7 +59,7 @@ export function expandLiveNode(doc: Document, id: string): Node | null {
   return replaceNode(doc, node, expandLiveToNodes(doc, node));
 }
 
-/** Puts a copy of a subtree in the place of a node, and under its id. */
+/** Replaces a node by a copy of a subtree, which gets the node's id. */
 export function replaceNode(doc: Document, node: Node, subtree: Subtree): Node {
   const index = doc.parentOf(node.id)?.children?.indexOf(node.id) ?? -1;
   doc.remove(node.id);
@@ -67,13 +67,16 @@ export function replaceNode(doc: Document, node: Node, subtree: Subtree): Node {
   return doc.insert(made, node.parent ?? 'root', index < 0 ? undefined : index, descendants);
 }
 
-/** The effects that a live node's artwork doesn't show by itself. */
+/** Returns the effects of a live node that its artwork doesn't already include. */
 export function effectsAroundArtwork(node: Node): Effect[] {
   const drawn = liveGeneratorOf(node)?.drawsEffect;
   return (node.effects ?? []).filter(({ type }) => type !== drawn && !hasPathEffectType(type));
 }
 
-/** An empty group that looks as a whole like the node: effects that the artwork has stay out. */
+/**
+ * Returns an empty group with the overall look of a node. Leaves out effects that the artwork already
+ * includes.
+ */
 export function standInGroup(node: Node): GroupNode {
   const group: GroupNode = {
     id: newVirtualId(node.id),

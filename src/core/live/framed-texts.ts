@@ -15,8 +15,9 @@ const known = new WeakMap<Node, Known>();
 const NONE: readonly unknown[] = [];
 
 /**
- * How the framed texts below a node are set, which no record of theirs tells: it also changes with the frames before them
- * in their thread, and with what they flow around. For the `deps` of live kinds that take texts as outlines.
+ * Returns the layouts of all area texts below a node. They also depend on preceding frames of the thread and
+ * on objects that the text flows around, so comparing records isn't enough. Used in the `deps` of live kinds
+ * that convert text to outlines.
  */
 export function framedTextLayouts(doc: DocumentView, node: Node): readonly unknown[] {
   const version = doc.nodesVersion;

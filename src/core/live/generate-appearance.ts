@@ -21,7 +21,7 @@ import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kind
 import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
 import { rawSubpaths, turned } from './path-effects';
 
-/** What a generated copy never takes from its node: the whole stack is drawn with it, and text flows around that. */
+/** Fields that generated copies never take from their node, since they apply to the stack as a whole. */
 const OF_THE_WHOLE = {
   ...{ appearance: undefined, opacityMask: undefined, graphicStyle: undefined },
   textWrap: undefined,
@@ -29,7 +29,10 @@ const OF_THE_WHOLE = {
 const NO_BRUSH = { brush: undefined, brushPressure: undefined, widthProfile: undefined };
 const NO_ARROWS = { arrowStart: null, arrowEnd: null };
 
-/** The nodes that draw a stack, bottom to top: a copy of the node for each fill and stroke, and its contents. */
+/**
+ * Returns the nodes that draw a stack, from bottom to top: a copy of the node for each fill and stroke, and
+ * its contents.
+ */
 export function generateAppearance(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
   const container = node.type === 'group' || node.type === 'layer';
@@ -58,7 +61,7 @@ function contentsNode(node: Node, effects: Effect[]): Node {
   });
 }
 
-/** A copy of a path or text that shows one item. */
+/** Returns a copy of a path or text that shows one item. */
 function itemNode(node: Node, item: AppearanceItem, spread: Effect[]): Node {
   return generated(node, {
     ...OF_THE_WHOLE,
@@ -73,10 +76,10 @@ function itemNode(node: Node, item: AppearanceItem, spread: Effect[]): Node {
   });
 }
 
-/** A group of copies of all that a container holds, painted with one item. */
+/** Returns a group with copies of everything in a container, painted with one item. */
 function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: Map<string, Node>): string {
   const effects = item.effects ?? [];
-  // What joins outlines needs all of them together, and so does what comes before and after it.
+  // If an effect combines outlines, all effects have to work on the whole group, in their order.
   const joins = effects.some(effect => !effect.hidden && pathEffectDefinition(effect.type)?.combine);
   const [onLeaves, onWhole] = partition(effects, effect => !joins && hasPathEffectType(effect.type));
   const clips = node.type === 'group' && node.clip;
@@ -108,7 +111,7 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
     return keep(extra, generated(child, { ...group, ...(isSublayer && { type: 'group', clip: false }) }));
   };
 
-  /** What a live group or a symbol shows is painted, not what it is made from. */
+  /** Paints the visible artwork of a live group or symbol, not the nodes that it is generated from. */
   const repaintArtwork = (live: Node, within = doc): string => {
     const { items, extra: shown, vdoc } = generateLive(within, live);
     for (const record of shown.values()) keep(extra, record);
@@ -134,7 +137,7 @@ function itemGroup(doc: DocumentView, node: Node, item: AppearanceItem, extra: M
   });
 }
 
-/** The paints and stroke attributes that make `copy` show an item of `owner` and nothing else. */
+/** Returns the fields with which `copy` shows only one item of `owner`. */
 function itemPaints(copy: Node, owner: Node, item: AppearanceItem): Record<string, unknown> {
   const paint: Paint | null = appearanceItemPaint(owner, item);
   const runs =
@@ -149,7 +152,7 @@ function itemPaints(copy: Node, owner: Node, item: AppearanceItem): Record<strin
   return { ...runs, ...props, ...(scale !== 1 && thinner(props, scale)), fill: null, stroke: paint };
 }
 
-/** A text that was scaled is drawn that much larger, with its strokes; those of a stack are as wide as they say. */
+/** Divides stroke widths by the scale of a text. It would scale them, but those of a stack are absolute. */
 function thinner(
   { strokeWidth, dash, dashOffset }: Partial<StyleFields>,
   scale: number,
@@ -175,7 +178,10 @@ function itemName(item: AppearanceItem): string {
   return item.base ? `${item.type} base` : item.type;
 }
 
-/** A layer's children are drawn as they are, and so are a group's unless the group does something with them. */
+/**
+ * Whether the contents of a layer or group are simply its children. Not the case if the group clips, knocks
+ * out or generates artwork.
+ */
 function showsChildrenDirectly(node: Node): boolean {
   return (
     node.type === 'layer' || (node.type === 'group' && !node.clip && !node.knockout && !contentsKindOf(node))
@@ -186,7 +192,10 @@ function pathEffectsOf(node: Node): Effect[] {
   return (node.effects ?? []).filter(effect => effect && !effect.hidden && hasPathEffectType(effect.type));
 }
 
-/** A node's path effects, measured by its own outline whatever effects an item puts before them. */
+/**
+ * Returns the path effects of a node, with its own outline as their frame, whatever effects of an item come
+ * before them.
+ */
 function framedEffects(doc: DocumentView, node: Node): Effect[] {
   const effects = pathEffectsOf(node);
   if (!effects.length || node.type === 'text') return effects;

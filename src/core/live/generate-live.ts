@@ -10,19 +10,18 @@ import {
 } from './live-kinds';
 import { VirtualDocument, virtualDocument } from './virtual-document';
 
-/** The artwork that stands for a live node. */
 export interface LiveResult {
   /** In drawing order. */
   readonly items: readonly Node[];
-  /** Resolves the document's and the generated nodes; null only for a node that isn't live. */
+  /** Finds both generated nodes and those of the document. Null only for nodes that aren't live. */
   readonly vdoc: DocumentView | null;
   readonly extra: ReadonlyMap<string, Node>;
   /**
-   * The artwork that this one is somewhere else, and how far: drawing and measuring that once more takes a fraction of the
-   * time that new records would need.
+   * Set if this is the same artwork as another result, moved by `x` and `y`. Drawing and measuring that one
+   * again is much faster than creating new records.
    */
   readonly moved?: { readonly from: LiveResult; readonly x: number; readonly y: number };
-  /** Why there is nothing, or a part is missing. The screen does without it; whoever writes a file throws this. */
+  /** Why the artwork or a part of it is missing. The screen ignores this, exports throw it. */
   readonly error?: unknown;
 }
 
@@ -32,14 +31,14 @@ const EMPTY_LIVE_RESULT: LiveResult = Object.freeze({
   extra: new Map<string, Node>(),
 });
 
-/** A result with all that it was made from, compared by identity. */
+/** A result with everything that it was generated from, compared by identity. */
 export interface Generated {
   node: Node;
   kind: string;
-  /** The version of the kinds by which it was made. */
+  /** `liveGeneratorsVersion` when it was generated. */
   kinds: number;
   doc: DocumentView;
-  /** The version of the document for which the records below the node were last found unchanged. */
+  /** The document version at which the records below the node were last found unchanged. */
   version: number | undefined;
   below: readonly Node[];
   dependences: readonly Dependence[];
@@ -47,7 +46,7 @@ export interface Generated {
   count: GenerationCount;
 }
 
-/** A live node in a piece of artwork, with what that node's artwork depends on beside its own records. */
+/** A live node within some artwork, and the values outside its own records that its artwork depends on. */
 export interface Dependence {
   kind: RegisteredLiveKind;
   node: Node;
@@ -58,13 +57,16 @@ const LIMIT_ERROR = new GenerationLimitError();
 
 const generated = new WeakMap<Node, Generated>();
 
-/** The last artwork of the objects of each document, by their ids, the newest first. */
+/** The latest artwork of each document's objects by id, newest first. */
 const latest = new WeakMap<DocumentView, Map<string, readonly Generated[]>>();
 const MOST_KEPT = 5000;
-/** That of a drag and that of before, or of a step and of its undoing. */
+/** Enough for the artwork before and during a drag, or before and after an undo. */
 const MOST_OF_ONE = 2;
 
-/** Set by what knows transforms: answers artwork that was made before, where a node has become what it was made of. */
+/**
+ * Set by `core/bounds/`, which knows transforms. Returns earlier artwork of a node if the node has only moved
+ * since.
+ */
 export const earlierArtwork: {
   movedTo:
     | ((before: Generated, now: Omit<Generated, 'result' | 'count'>, doc: DocumentView) => LiveResult | null)
@@ -73,25 +75,28 @@ export const earlierArtwork: {
 
 let running: GenerationCount | null = null;
 
-/** The artwork of a live node; nothing for other nodes. */
+/** Returns the artwork of a live node, or an empty result for other nodes. */
 export function generateLive(doc: DocumentView, node: Node | null | undefined): LiveResult {
   const kind = liveGeneratorOf(node);
   return kind && node ? generateAs(kind, doc, node) : EMPTY_LIVE_RESULT;
 }
 
 /**
- * The artwork that a kind makes of a node. It is made again only when a record below the node or one of the kind's
- * dependencies was replaced; while the whole document is unchanged, that costs no look at the records. A kind that
- * throws yields nothing and a warning.
+ * Returns the artwork that a kind generates for a node. It is cached until a record below the node or one of
+ * the kind's dependencies is replaced. While the document is unchanged, the records aren't even compared. If
+ * a kind throws, this logs a warning and returns an empty result.
  */
 export function generateAs(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult {
   const result = knownResult(kind, doc, node) ?? newResult(kind, doc, node);
-  // What is missing here is missing in the artwork that is being made of it.
+  // Artwork that is being generated from this one lacks the same parts.
   if (result.error && running) running.error ??= result.error;
   return result;
 }
 
-/** What a live node shows, be it somewhere else: enough to ask how it looks, without copies for each place. */
+/**
+ * Returns the artwork of a live node, possibly at another position. Use it for questions about its look, to
+ * avoid a copy for each position.
+ */
 export function artworkAlike(
   doc: DocumentView,
   node: Node,
@@ -103,14 +108,17 @@ export function artworkAlike(
   return result.moved?.from ?? result;
 }
 
-/** As `generateLive`, but an error comes through: a file with a silent hole is worse than none. */
+/**
+ * Like `generateLive`, but throws errors. For exports, since a failed export is better than a file with a
+ * missing part.
+ */
 export function generateLiveStrictly(doc: DocumentView, node: Node): LiveResult {
   const result = generateLive(doc, node);
   if (result.error) throw result.error;
   return result;
 }
 
-/** Artwork as a kind answers it, with ids looked up and missing items left out. */
+/** Converts the result of a kind: looks up ids and drops missing items. */
 export function resolveArtwork(
   doc: DocumentView,
   artwork: { items: readonly (Node | string)[]; extra?: unknown },
@@ -121,7 +129,7 @@ export function resolveArtwork(
   return { items, vdoc, extra };
 }
 
-/** Every record below a node, parents before their children. */
+/** Returns all records below a node, parents before their children. */
 export function recordsBelow(doc: DocumentView, node: Node, records: Node[] = []): Node[] {
   for (const id of node.children ?? []) {
     const child = doc.get(id);
@@ -133,8 +141,8 @@ export function recordsBelow(doc: DocumentView, node: Node, records: Node[] = []
 }
 
 /**
- * What the artwork of a node depends on outside its own records: the dependencies of all live nodes in it, and of
- * those that they name, such as a brushed path in a symbol.
+ * Returns everything that the artwork of a node depends on outside its own records: the dependencies of all
+ * live nodes in it, and of the nodes that these refer to, such as a brushed path in a symbol.
  */
 export function dependencesOf(
   doc: DocumentView,
@@ -154,12 +162,11 @@ export function dependencesOf(
   return [...found.values()];
 }
 
-/** Whether all dependencies still have the same values. */
 export function areUnchanged(doc: DocumentView, dependences: readonly Dependence[]): boolean {
   return dependences.every(({ kind, node, values }) => sameValues(values, dependencies(kind, doc, node)));
 }
 
-/** Whether two lists hold the very same values. */
+/** Whether two lists contain identical values. */
 export function sameValues(a: readonly unknown[], b: readonly unknown[]): boolean {
   if (a === b) return true;
   if (a.length !== b.length) return false;
@@ -167,7 +174,7 @@ export function sameValues(a: readonly unknown[], b: readonly unknown[]): boolea
   return true;
 }
 
-/** The count of the live object that is being generated, or that the nodes of a view belong to. */
+/** Returns the count of the live object that is being generated, or that the nodes of a view belong to. */
 export function generationOf(doc: DocumentView): GenerationCount | null {
   return running ?? (doc instanceof VirtualDocument ? doc.count : null);
 }
@@ -195,7 +202,7 @@ function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): Liv
     ...{ node, kind: kind.key, kinds: liveGeneratorsVersion(), doc, version: doc.nodesVersion },
     ...{ below, dependences },
   };
-  // What is generated for other objects has new ids each time.
+  // Artwork generated for other objects gets new ids each time, so it can't be reused.
   const isOwn = !outer && doc.get(node.id) === node;
   const elsewhere = generated.get(node);
   const earlier = [...(latest.get(doc)?.get(node.id) ?? []), ...(elsewhere ? [elsewhere] : [])];
@@ -212,7 +219,10 @@ function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): Liv
   return made.result;
 }
 
-/** Keeps artwork of a node of the document, if need be in the place of the same artwork somewhere else. */
+/**
+ * Caches the artwork of a node in the document. `instead` is the same artwork at another position, which it
+ * replaces.
+ */
 function keep(made: Generated, instead?: Generated): LiveResult {
   const { node, doc, result } = made;
   generated.set(node, made);
@@ -238,7 +248,7 @@ function generate(
     const result = count.error ? { ...artwork, error: count.error } : artwork;
     if (result.vdoc === doc && !result.items.some(item => isLiveNode(item) && doc.get(item.id) !== item))
       return result;
-    // Live objects in the artwork are generated from this view, through which they find the count.
+    // Live objects in the artwork are generated from this view, which gives them the count.
     const vdoc = new VirtualDocument(doc, result.extra);
     vdoc.count = count;
     vdoc.complete = true;
@@ -256,7 +266,7 @@ function generate(
   }
 }
 
-/** A group that would come to too much shows at least what is in it. */
+/** Returns an error result. If a group would generate too much, it at least shows its children. */
 function withoutArtwork(doc: DocumentView, node: Node, error: unknown): LiveResult {
   const isTooMuch = error instanceof GenerationLimitError && node.type === 'group';
   return { ...EMPTY_LIVE_RESULT, items: isTooMuch ? childRecords(doc, node) : [], vdoc: doc, error };

@@ -3,17 +3,20 @@ import { limitVirtualIds, virtualIdCount } from '../document/ids';
 import type { Node } from '../document/node';
 
 /**
- * How many nodes one live object of a document may stand for, with all live objects that it generates, and how many
- * anchors effects may add to one object, with all that it generates.
+ * Maximum number of nodes generated for one live object, and of anchors that effects add to one object. Both
+ * include everything generated within it.
  */
 export const generationLimit = { nodes: 1_000_000, anchors: 1_000_000 };
 
-/** Set by the program to tell people that an object isn't drawn as it should be, since it would come to too much. */
+/**
+ * Set by the program to tell the user that an object can't be drawn completely because it would become too
+ * large.
+ */
 export const generationHooks: { exceeded: ((node: Node, error: GenerationLimitError) => void) | null } = {
   exceeded: null,
 };
 
-/** Thrown inside a generator that would exceed the limit; its text is for people whose drawing or export lacks something. */
+/** Thrown in a generator that would exceed the limit. The message is shown to the user. */
 export class GenerationLimitError extends UserError {
   constructor(
     message = 'The artwork repeats so many objects inside each other that it cannot be drawn. Expand or reduce the repeats.',
@@ -23,11 +26,12 @@ export class GenerationLimitError extends UserError {
 }
 
 /**
- * Counts the nodes generated for one live object and reports them to the object that it was generated for. Every
- * kind keeps to limits of its own, but copies of copies multiply: only the sum tells whether memory will do.
+ * Counts the nodes generated for a live object, and adds them to the count of the object that it was
+ * generated for. Each kind has limits of its own, but copies of copies multiply, so only the total shows
+ * whether memory suffices.
  */
 export class GenerationCount {
-  /** The first error of a live object that was generated on the way. */
+  /** The first error of a live object generated within this one. */
   error: unknown;
   private parent: GenerationCount | null;
   private total = 0;
@@ -37,7 +41,7 @@ export class GenerationCount {
     this.parent = parent;
   }
 
-  /** Runs a generator; it fails as soon as it asks for more ids than the outermost object has left. */
+  /** Runs a generator. Throws if it creates more ids than the outermost object has left. */
   run<T>(generate: () => T): T {
     const outermost = this.outermost();
     const start = virtualIdCount();
@@ -49,18 +53,21 @@ export class GenerationCount {
       return generate();
     } finally {
       restore();
-      // What generators called by this one have made is already counted.
+      // Nodes of nested generators are already counted.
       this.add(virtualIdCount() - start - this.total);
     }
   }
 
-  /** Takes back what was counted, since the nodes were generated anew. */
+  /** Removes this count from its parents, since the nodes are generated again. */
   forget(): void {
     this.add(-this.total);
     this.parent = null;
   }
 
-  /** Whether the outermost object has met the limit: nothing more is generated for it until it is made anew. */
+  /**
+   * Whether the outermost object has reached the limit. Nothing more is generated for it until it is
+   * generated again.
+   */
   get exhausted(): boolean {
     return this.outermost().exceeded;
   }
@@ -69,7 +76,7 @@ export class GenerationCount {
     this.outermost().exceeded = true;
   }
 
-  /** The count of the object that is not generated for another one. */
+  /** Returns the count of the object that isn't generated for another one. */
   outermost(): GenerationCount {
     let count: GenerationCount = this;
     while (count.parent) count = count.parent;

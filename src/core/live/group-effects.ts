@@ -29,7 +29,7 @@ import {
 } from './path-effects';
 import { virtualDocument } from './virtual-document';
 
-/** A group whose path effects work on the artwork in it, all measured by the group's own frame. */
+/** A group with path effects that apply to all artwork in it, relative to the group's own frame. */
 export const groupEffectsKind: LiveKind = {
   bounds: 'source',
   test: node => node.type === 'group' && !node.live && hasPathEffects(node),
@@ -37,19 +37,22 @@ export const groupEffectsKind: LiveKind = {
   generate: generateGroupEffects,
 };
 
-/** The kinds of groups whose effects work on what is in them. */
+/** Kinds of groups whose effects apply to their children. */
 const PLAIN_KINDS: ReadonlySet<string> = new Set(['appearance', 'groupEffects']);
 
-/** The kinds of live groups, each with the one that bends what it generates. */
+/** For each kind of live group, the kind that also applies effects to its generated artwork. */
 const bent = new WeakMap<RegisteredLiveKind, RegisteredLiveKind>();
 
-/** What a kind says of its nodes whether effects bend them or not. */
+/** Properties that a kind keeps when effects apply to its artwork. */
 const KEPT = [
   ...(['key', 'label', 'typeName', 'icon', 'transform', 'transformParams', 'release'] as const),
   ...(['ownSpace', 'textCommand', 'dependsOnPlace', 'highlight'] as const),
 ] as const;
 
-/** A live group with effects or a stack of paints is what it generates, bent and painted by them as a plain group is. */
+/**
+ * Makes the effects and the appearance stack of a live group apply to its generated artwork, as in a plain
+ * group.
+ */
 bentKinds.of = (node, kind) => {
   if (node.type !== 'group' || kind.first || PLAIN_KINDS.has(kind.key)) return null;
   if (!hasPathEffects(node) && !hasAppearance(node)) return null;
@@ -106,7 +109,7 @@ function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork 
   return pushDown(doc, group, effects);
 }
 
-/** Runs effects over all outlines: some see them together, others one entry after the other. */
+/** Applies effects to all outlines. Some get them all together, others one entry at a time. */
 function combineEffects(
   doc: DocumentView,
   group: Node,
@@ -127,7 +130,7 @@ function combineEffects(
       }
     } else {
       entries = entries.map(entry => {
-        // What an effect asks about fill and stroke is meant for these outlines.
+        // Effects that read fill and stroke should get those of these outlines.
         const styled = { ...group, ...entry.style } as Node;
         return {
           ...entry,
@@ -139,7 +142,10 @@ function combineEffects(
   return entries;
 }
 
-/** A copy of the group in which every path, compound path and text has the group's effects after its own. */
+/**
+ * Returns a copy of the group in which each path, compound path and text has the group's effects after its
+ * own.
+ */
 function pushDown(doc: DocumentView, group: Node, effects: readonly Effect[]): GeneratedArtwork {
   const extra = new Map<string, Node>();
   const copy = (node: Node, changes: Partial<Node>): string => {
@@ -153,7 +159,7 @@ function pushDown(doc: DocumentView, group: Node, effects: readonly Effect[]): G
     if (!node) return null;
     const kind = liveGeneratorOf(node);
     if (!isOutlined(node) && kind && kind.key !== 'appearance' && !kind.exportSelf) {
-      // What it generates is bent, and not what that is made from: effects of an inner group come first.
+      // Apply the effects to the generated artwork, not to its source. Effects of an inner group come first.
       const bentId = newVirtualId(id);
       extra.set(bentId, {
         ...node,
@@ -167,7 +173,7 @@ function pushDown(doc: DocumentView, group: Node, effects: readonly Effect[]): G
     if (!isOutlined(node)) return id;
     return copy(node, { source: node.source ?? id, effects: [...(node.effects ?? []), ...effects] });
   };
-  // The group itself is drawn with its own opacity, blend mode and mask.
+  // The group itself is drawn with its opacity, blend mode and mask, so the copy needs none.
   const top = copy(group, { effects: [], opacity: 1, blendMode: 'normal', opacityMask: undefined });
   return { items: [top], extra };
 }

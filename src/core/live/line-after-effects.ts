@@ -5,7 +5,7 @@ import { effectSubpaths, hasPathEffects } from './path-effects';
 
 const lines = new WeakMap<readonly Subpath[], Node>();
 
-/** A path as its effects leave it, for all that goes by its ends, its corners or its length. */
+/** Returns a path with its outline after effects, for code that needs its ends, corners or length. */
 export function lineAfterEffects(doc: DocumentView, node: Node): Node {
   if (node.type !== 'path' || !hasPathEffects(node)) return node;
   const subpaths = effectSubpaths(doc, node);
@@ -15,8 +15,8 @@ export function lineAfterEffects(doc: DocumentView, node: Node): Node {
 }
 
 /**
- * A path along other outlines: arrowheads stand at the ends of what it has become, and dashes are fitted to that. Where
- * these are several they have no ends in common.
+ * Returns a path with other outlines, so that arrowheads and dashes are fitted to these. If there are several
+ * outlines, the path has no anchors, since they have no common ends.
  */
 export function pathAlong<N extends Node>(node: N, subpaths: readonly Subpath[]): N {
   if (node.type !== 'path') return node;

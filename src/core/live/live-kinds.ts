@@ -7,7 +7,7 @@ import type { GroupNode, Node, NodePatch } from '../document/node';
 import type { Matrix, Point, Rect } from '../geometry/types';
 import type { DrawOptions } from '../render/draw-options';
 
-/** Generated artwork: records or ids in drawing order, and the generated records by id. */
+/** Generated artwork: records or ids in drawing order, and all generated records by id. */
 export interface GeneratedArtwork {
   items: (Node | string)[];
   extra?: Map<string, Node>;
@@ -15,8 +15,8 @@ export interface GeneratedArtwork {
 
 /**
  * A kind of node whose visible artwork is generated from its children and fields: blends, repeats, brushed strokes,
- * symbol instances. A feature registers its kinds when it is installed; everything else about them, from drawing,
- * bounds and clicks to Expand and files, asks them here and never names one:
+ * symbol instances. Features register their kinds when they are installed. Drawing, bounds, clicks, Expand and exports
+ * only use this interface and never name a kind:
  *
  *     registerLiveKind('echo', {
  *       label: '<Echo>',
@@ -29,62 +29,64 @@ export interface GeneratedArtwork {
  *       },
  *     });
  *
- * A group with `live: { kind: 'echo' }` is then drawn with what `generate` answers. Generated records have ids made by
- * `newVirtualId`, and as `source` the id of the node that a click on them means; `transformIntoVirtual` sees to both. What is generated is kept for as long
- * as the node and all records below it are the same, and so are its bounds, by which artwork out of sight is passed
- * over: a generator that reads anything else has to name that in `deps`.
+ * A group with `live: { kind: 'echo' }` is then drawn with the result of `generate`. Generated records need an id from
+ * `newVirtualId`, and as `source` the id of the node that a click on them selects; `transformIntoVirtual` sets both.
+ *
+ * The artwork and its bounds are cached until the node or a record below it changes. A generator that reads anything
+ * else must return it in `deps`.
  */
 export interface LiveKind {
-  /** What an unnamed node is called, in angle brackets like plain nodes, or by what it shows. */
+  /** The name of an unnamed node, in angle brackets as for plain nodes, or taken from its content. */
   label?: string | ((node: Node) => string);
-  /** What sort of object panels say it is. Only kinds need it whose label tells their content instead. */
+  /** The type of object shown in panels. Only needed if the label describes the content instead. */
   typeName?: string;
-  /** The name of the icon that stands for it in lists. */
+  /** Name of its icon in lists. */
   icon?: string;
-  /** Whether a node without a fitting `live` record is of this kind. */
+  /** Whether a node without a matching `live` record is of this kind. */
   test?(node: Node): boolean;
-  /** Tried before all kinds that don't say so, also before the one that the node's `live` record names. */
+  /** Tried before all other kinds, even before the one in the node's `live` record. */
   first?: boolean;
-  /** The type of effects that the artwork already shows: what it is expanded into has none of them. */
+  /** The effect type that the artwork already includes. Expanded artwork doesn't get that effect again. */
   drawsEffect?: string;
   /**
-   * What the artwork depends on beside the node's own subtree, compared by identity: records of other nodes, or
-   * objects that are replaced when something changes. It is asked after every change of the document, for every node
-   * of the kind: it must be quick, and best answers the same list again. Dependencies of live objects in the subtree
-   * or among the answer count by themselves. Whoever changes one that is no part of the document calls
-   * `clearPathEffectCaches`.
+   * Returns what the artwork depends on outside the node's own subtree: records of other nodes, or objects
+   * that are replaced when something changes. They are compared by identity.
+   *
+   * Called for each node of the kind after each change of the document, so it must be fast, and should return
+   * the same array if nothing changed. Dependencies of live objects in the subtree or in the result are
+   * included automatically. If a dependency outside the document changes, call `clearPathEffectCaches`.
    */
   deps?(doc: DocumentView, node: Node): readonly unknown[];
   generate(doc: DocumentView, node: Node): GeneratedArtwork;
   /**
-   * Whether the children of a group show only in what is made of all of them. Absent means that they do; a kind whose
-   * groups show their children as they are says no, and these are drawn, clicked and dragged one by one.
+   * Whether the children of a group are only visible as part of the generated artwork, which is the default.
+   * If a kind returns false, they are drawn, clicked and dragged one by one.
    */
   composites?(node: Node): boolean;
-  /** The kind's own Expand, inside an open transaction. */
+  /** Replaces the default Expand, inside an open transaction. */
   expand?(doc: Document, node: Node): Node | null;
   /**
-   * Readies the children, inside an open transaction, for standing by themselves: their group is being dissolved. Answers
-   * false where the group has to stay.
+   * Prepares the children for being released from their group, inside an open transaction. Returns false if
+   * the group has to stay.
    */
   release?(doc: Document, node: Node): unknown;
-  /** The node to expand instead: a prepared copy. */
+  /** Returns a prepared copy of the node to expand instead. */
   expandNode?(node: Node): Node;
-  /** The artwork to expand into, when it differs from what is drawn. */
+  /** Returns the artwork for Expand if it differs from what is drawn. */
   expandArtwork?(doc: DocumentView, node: Node): GeneratedArtwork;
   /**
-   * `source`: bounds are those of the node's own children and geometry, not of the generated artwork. A function can
-   * tell them without making the artwork; where it answers nothing, that is measured.
+   * `source`: the bounds are those of the node's own children and geometry. A function can return the bounds
+   * without generating the artwork; if it returns undefined, the artwork is measured.
    */
   bounds?: 'source' | ((doc: DocumentView, node: Node, kind: BoundsKind) => Rect | null | undefined);
   /**
-   * How far the artwork of a path can reach beyond its outline, in points: what is out of sight then needs no artwork.
-   * Absent or null means that only the artwork tells.
+   * Returns how far the artwork of a path can reach beyond its outline, in points, so that it isn't generated
+   * while it is out of view. Null or absent if only the artwork shows that.
    */
   reach?(doc: DocumentView, node: Node): number | null;
   /**
-   * How a matrix changes a group: its own patch, and the matrix that its children get, or each of them. Null for the
-   * usual way.
+   * Returns how a matrix changes a group: a patch for the group itself, and the matrix for all or for each of
+   * its children. Null for the default.
    */
   transform?(
     doc: DocumentView,
@@ -92,73 +94,86 @@ export interface LiveKind {
     matrix: Matrix,
     options: TransformOptions,
   ): { patch?: NodePatch; matrix?: Matrix | ((child: string) => Matrix) } | null;
-  /** The fields that follow a matrix. A `transform` of the node does so by itself. */
+  /**
+   * Returns the fields that change with a matrix. A `transform` field of the node is updated automatically.
+   */
   transformParams?(
     node: Node,
     matrix: Matrix,
     options: TransformOptions,
     doc: DocumentView,
   ): NodePatch | null;
-  /** The node's children live in a space of their own: outlines and hit tests don't descend into them. */
+  /** The children have a coordinate space of their own, so outlines and hit tests ignore them. */
   ownSpace?: boolean;
-  /** The artwork looks otherwise in another place: neither a picture of it nor its records can be moved along. */
+  /**
+   * The artwork looks different at another position, so neither a picture of it nor its records can simply be
+   * moved.
+   */
   dependsOnPlace?: boolean;
-  /** The command that has the texts of a selected node changed, where they can't be written in their place. */
+  /** Id of the command that edits the texts of a selected node, if they can't be edited in place. */
   textCommand?: string;
-  /** The artwork is a path's own fill, and its stroke drawn in another way. */
+  /** The artwork is the path's own fill and a special form of its stroke. */
   paintsStroke?: true;
-  /** Artwork without a `source` is the node's own: a click there means the node, and not the first of its children. */
+  /**
+   * Artwork without a `source` belongs to the node itself. A click there selects the node instead of its
+   * first child.
+   */
   ownArtwork?: true;
-  /** Whether a child lies ready unused, as nothing that people would want to see or have hidden themselves. */
+  /**
+   * Whether a child is currently unused, so that users neither want to see it nor have hidden it themselves.
+   */
   isSpare?(node: Node, child: Node): boolean;
   /**
-   * What the selection outlines instead of the node's children: its box, or the artwork, where that stands somewhere
-   * else than the children do.
+   * What is outlined instead of the children when the node is selected: its bounding box, or the artwork if
+   * that isn't at the position of the children.
    */
   highlight?: 'bounds' | 'artwork';
   /**
-   * Draws the node instead of its generated items, which still serve clicks and bounds. Answers false, having drawn
-   * nothing, to have them drawn after all.
+   * Draws the node instead of its generated items, which are still used for clicks and bounds. Returns false
+   * without drawing anything if the items should be drawn.
    */
   draw?(context: CanvasRenderingContext2D, doc: DocumentView, node: Node, options: DrawOptions): unknown;
   /**
-   * Draws the whole node in one step, so that the context's opacity and blend mode are those of the node as a whole.
-   * Answers false, having drawn nothing, where it has to be put together on a layer first.
+   * Draws the whole node in one step, so that opacity and blend mode of the context apply to it as a whole.
+   * Returns false without drawing anything if it has to be composited on a layer.
    */
   drawAsOne?(context: CanvasRenderingContext2D, doc: DocumentView, node: Node, options: DrawOptions): boolean;
-  /** `draw` leaves the context as it found it, whatever happens, and needn't be watched: it is called thousands of times. */
+  /**
+   * `draw` always restores the context itself, so the caller doesn't have to. Saves time for kinds that are
+   * drawn thousands of times.
+   */
   keepsContext?: boolean;
   /**
-   * The artwork of another node that looks the same somewhere else, if there is any: questions about colors, fonts and the
-   * like then need no copy of it.
+   * Returns the artwork of another node that looks the same at another position, if there is any. Questions
+   * about colors, fonts and the like then need no copy.
    */
   alike?(doc: DocumentView, node: Node): AlikeArtwork | null | undefined;
   /**
-   * For a point near the artwork, all places among the node's own children that show there, topmost first: a click
-   * then asks these instead of the generated items. Nothing has the items asked.
+   * Returns all points among the node's own children that are displayed at a point near the artwork, topmost
+   * first. Clicks then test these instead of the generated items. Undefined to test the items.
    */
   placesAt?(doc: DocumentView, node: Node, point: Point, tolerance: number): Point[] | undefined;
   /**
-   * What a compound path takes in of the node, where that isn't all that the artwork shows: this has the outlines of the
-   * children, only cut into pieces.
+   * What a compound path includes of the node, if not all of the artwork. It then consists of the children's
+   * outlines, only cut into pieces.
    */
   joinsWith?: 'children';
-  /** Output writers take the node as it is instead of its generated artwork. */
+  /** Exporters write the node itself instead of its generated artwork. */
   exportSelf?: boolean;
 }
 
-/** Artwork as it was generated for whatever node. */
+/** Artwork that looks like that of a node, possibly generated for another one. */
 export interface AlikeArtwork {
   readonly items: readonly Node[];
   readonly vdoc: DocumentView | null;
 }
 
-/** A kind as the registry keeps it. */
+/** A kind with its key in the registry. */
 export type RegisteredLiveKind = LiveKind & { key: string };
 
 /**
- * Kinds that may fit one node at the same time, in the order in which they are tried: a stack of fills and strokes
- * first, since the copies that it makes are then drawn by the others; effects on groups that nothing else draws last.
+ * Kinds that can match the same node, in the order in which they are tried. An appearance stack comes first,
+ * since the copies that it generates are drawn by the other kinds. Effects on groups come last.
  */
 const TRIED_IN_ORDER = [
   'appearance',
@@ -169,7 +184,10 @@ const TRIED_IN_ORDER = [
   'groupEffects',
 ];
 
-/** Set by effects on groups: answers a kind that also bends what another one generates, where a node has such effects. */
+/**
+ * Set by effects on groups. Returns a kind that also applies effects to the artwork of another kind, if the
+ * node has such effects.
+ */
 export const bentKinds: {
   of: ((node: Node, kind: RegisteredLiveKind) => RegisteredLiveKind | null) | null;
 } = { of: null };
@@ -178,7 +196,7 @@ let kinds: RegisteredLiveKind[] = [];
 let found = new WeakMap<Node, RegisteredLiveKind | null>();
 let tries = 0;
 
-/** Stores a kind, whenever its feature is installed; one registered again keeps its place among the others. */
+/** Registers a kind. Registering it again keeps its position among the others. */
 export function registerLiveKind(key: string, kind: LiveKind): void {
   const at = kinds.findIndex(each => each.key === key);
   kinds = kinds.toSpliced(at < 0 ? kinds.length : at, at < 0 ? 0 : 1, { key, ...kind });
@@ -186,21 +204,24 @@ export function registerLiveKind(key: string, kind: LiveKind): void {
   forgetLiveGenerators();
 }
 
-/** Has the kinds tried again on every node. To be called when something was registered that their tests ask for. */
+/** Clears the cached kinds of all nodes. Must be called after registering something that their tests use. */
 export function forgetLiveGenerators(): void {
   found = new WeakMap();
   tries++;
 }
 
-// A kind whose module is still missing answers something provisional.
+// Kinds whose module is still loading give preliminary results.
 onArtworkModule(forgetLiveGenerators);
 
-/** Rises whenever `liveGeneratorOf` may answer otherwise for the same record. */
+/** Returns a counter that rises whenever `liveGeneratorOf` may return another kind for the same record. */
 export function liveGeneratorsVersion(): number {
   return tries;
 }
 
-/** The kind that makes a node's artwork: the one that its `live` record names, else the first whose test passes. */
+/**
+ * Returns the kind that generates a node's artwork: the one in its `live` record, or the first whose test
+ * passes.
+ */
 export function liveGeneratorOf(node: Node | null | undefined): RegisteredLiveKind | null {
   if (!node || node.type === 'root' || node.type === 'layer') return null;
   let kind = found.get(node);
@@ -208,30 +229,36 @@ export function liveGeneratorOf(node: Node | null | undefined): RegisteredLiveKi
   return kind;
 }
 
-/** Whether the children of a group stand where people see them, so that other things can be aligned with each. */
+/**
+ * Whether the children of a group are visible at their own position, so that other objects can be aligned
+ * with them.
+ */
 export function showsChildrenInPlace(group: Node): boolean {
   const kind = liveGeneratorOf(group);
   return !kind?.ownSpace && !kind?.ownArtwork;
 }
 
-/** The kind that draws a node in place of its children; null as well for a group that shows them as they are. */
+/**
+ * Returns the kind that draws a node in place of its children. Null for groups that show their children as
+ * they are.
+ */
 export function artworkKindOf(node: Node): RegisteredLiveKind | null {
   const kind = liveGeneratorOf(node);
   return kind?.composites?.(node) === false ? null : kind;
 }
 
-/** The kind that draws what a node's stack of fills and strokes calls the contents. */
+/** Returns the kind that draws the contents item of a node's appearance stack. */
 export function contentsKindOf(node: Node): RegisteredLiveKind | null {
   return node.appearance ? findKind({ ...node, appearance: undefined }) : liveGeneratorOf(node);
 }
 
-/** Whether a node, or what its effects are made of, looks otherwise in another place. */
+/** Whether a node, or the source of its effects, looks different at another position. */
 export function dependsOnPlace(node: Node): boolean {
   const named = node.live && kinds.find(({ key }) => key === node.live!.kind);
   return !!(named?.dependsOnPlace || liveGeneratorOf(node)?.dependsOnPlace);
 }
 
-/** Whether a group is no more than its children, with at most effects and a stack of its own. */
+/** Whether a group only consists of its children, apart from effects and an appearance stack. */
 export function isPlainGroup(node: Node | undefined): node is GroupNode {
   if (node?.type !== 'group' || node.live) return false;
   const kind = contentsKindOf(node);

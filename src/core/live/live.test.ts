@@ -36,7 +36,7 @@ registerPathEffect('merge', {
   combine: entries => [{ ...entries[0], subpaths: entries.flatMap(entry => entry.subpaths) }],
 });
 
-/** Copies its children the given number of times. */
+/** Repeats its children the given number of times. */
 registerLiveKind('copies', {
   deps: (_, node) => [node.live?.dependency],
   generate: (doc, node) => {
@@ -86,7 +86,7 @@ describe('path effects', () => {
       'roundCorners',
     ]);
     expect(effectSubpaths(doc, doc.get('a')!)[0].anchors).toHaveLength(5);
-    // A member of a compound path keeps its round corners.
+    // Members of a compound path keep their round corners.
     const both = drawing([createCompound([], {}, { id: 'c' }), { ...square, anchors: cornered } as Node]);
     expect(effectSubpaths(both, both.get('c')!)[0].anchors).toHaveLength(5);
   });
@@ -194,7 +194,7 @@ describe('live artwork', () => {
     expect(() => generateLiveStrictly(doc, doc.get('g')!)).toThrow('no');
     expect(() => doc.transact('Expand', () => expandLiveNode(doc, 'g'))).toThrow('no');
     expect(doc.has('a')).toBe(true);
-    // Whoever uses the failing artwork for its own has a hole too.
+    // Artwork that contains the failed artwork is incomplete, too.
     registerLiveKind('frame', {
       generate: (view, { children }) => generateLive(view, view.get(children![0])) as never,
     });

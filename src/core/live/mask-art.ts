@@ -4,23 +4,22 @@ import { IDENTITY_MATRIX } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { VirtualDocument } from './virtual-document';
 
-/** The artwork of an opacity mask, ready to be drawn or written. */
+/** The artwork of an opacity mask, ready for drawing or export. */
 export interface MaskArt {
-  /** The document as the artwork sees it: with its own nodes in front. */
+  /** The document with the mask's own nodes in front. */
   view: DocumentView;
   root: Node;
-  /** From where the artwork is to where it masks. */
+  /** Maps the artwork to the position where it masks. */
   transform: Readonly<Matrix>;
-  /** The artwork stands in the document just now, where it changes with every edit. */
+  /** The mask is being edited, so its artwork is in the document and changes with each edit. */
   isEdited: boolean;
 }
 
-/** Whether a node is made transparent by a mask that is switched on. */
 export function isMasked({ opacityMask }: Pick<Node, 'opacityMask'>): boolean {
   return !!opacityMask && !opacityMask.disabled;
 }
 
-/** What the mask is made of: while it is being edited, what stands in the document. */
+/** Returns the artwork of a mask. While it is being edited, that is the group in the document. */
 export function maskArtOf(doc: DocumentView, { art, transform, editing }: OpacityMask): MaskArt | null {
   const group = editing ? doc.get(editing) : undefined;
   if (group?.type === 'group' && group.maskEdit && !standsIn(doc, group.maskEdit.owner, group)) {
@@ -33,13 +32,13 @@ export function maskArtOf(doc: DocumentView, { art, transform, editing }: Opacit
   return root ? { view, root, transform, isEdited: false } : null;
 }
 
-/** Whether a node stands in a group: an object that is a part of its own mask would have no end. */
+/** Whether a node is inside a group. An object that is part of its own mask would cause endless recursion. */
 function standsIn(doc: DocumentView, id: string, group: Node): boolean {
   for (let node = doc.get(id); node; node = doc.get(node.parent ?? '')) if (node.id === group.id) return true;
   return false;
 }
 
-/** A document in which a piece of artwork stands that a record carries inside itself. */
+/** A view in which artwork stored inside a record can be found like nodes of the document. */
 class MaskArtView extends VirtualDocument {
   private readonly start: string;
 
@@ -69,8 +68,8 @@ function maskArtView(doc: DocumentView, art: Subtree): MaskArtView {
 const plainGroups = new WeakMap<GroupNode, GroupNode>();
 
 /**
- * The group in which a mask is edited as one whose artwork is drawn. There is one record for each, since everything
- * derived is kept by record.
+ * Returns the group in which a mask is edited as a normal, visible group. Always the same record, since
+ * caches are keyed by it.
  */
 export function plainMaskGroup(group: GroupNode): GroupNode {
   let plain = plainGroups.get(group);

@@ -8,25 +8,25 @@ export interface PathEffectContext {
   bounds: Rect;
   node: Node;
   doc: DocumentView;
-  /** Tells that the result is provisional and must not be kept. */
+  /** Marks the result as preliminary, so that it isn't cached. */
   pending(): void;
-  /** An effect that is refused here is left out. */
+  /** Throws if the effect would add too many anchors. The effect is then left out. */
   claim: ClaimAnchors;
 }
 
-/** A live effect that turns the outlines of a path into others. */
+/** A live effect that changes the outlines of a path. */
 export interface PathEffect {
-  /** Anything but a list keeps the input. */
+  /** Returns the new outlines. Anything but an array keeps the old ones. */
   apply(
     subpaths: PaintedSubpath[],
     effect: Effect,
     context: PathEffectContext,
   ): PaintedSubpath[] | null | undefined;
-  /** What it makes of several outlines together is another thing than what it makes of each. */
+  /** The effect on several outlines together differs from that on each of them. */
   joint?: boolean;
-  /** How far the effect may draw outside the node's bounds, in points. */
+  /** Returns how far the effect can paint outside the node's bounds, in points. */
   outset?(effect: Effect, context: { bounds: Rect; node: Node }): number;
-  /** Works on all outlines of a group together; null stops the chain. */
+  /** Applies to all outlines of a group together. Null skips all further effects. */
   combine?(
     entries: StyledSubpaths[],
     effect: Effect,

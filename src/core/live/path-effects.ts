@@ -25,7 +25,7 @@ registerPathEffect('liveCorners', {
 
 const LIVE_CORNERS: Effect = Object.freeze({ type: 'liveCorners' });
 
-/** Whether some anchor of a path record is a live corner. */
+/** Whether a path has any live corners. */
 const cornerFlags = new WeakMap<Node, boolean>();
 
 interface EffectResult {
@@ -34,21 +34,24 @@ interface EffectResult {
 }
 
 let results = new WeakMap<Node, EffectResult>();
-/** Nodes that are shown without one of their effects. */
+/** Nodes that are shown without one of their effects, since it has failed. */
 let incomplete = new WeakSet<Node>();
-/** How many anchors effects have added to an object, by the count of what is generated for it. */
+/** Number of anchors that effects have added, by the count of the generated object. */
 let claimed = new WeakMap<object, number>();
 let state: object = {};
 const listeners = new Set<() => void>();
 
-/** Another object after every clearing. Live kinds that read path effects name it among their dependencies. */
+/**
+ * Returns an object that is replaced each time the caches are cleared. Live kinds that use path effects must
+ * include it in their `deps`.
+ */
 export function pathEffectState(): object {
   return state;
 }
 
 /**
- * Forgets the results of all path effects. To be called when something outside the records changed that effects
- * read: the answer of an asynchronous computation, a loaded font.
+ * Clears the results of all path effects. Must be called when something outside the records changes that
+ * effects use, such as an asynchronous result or a loaded font.
  */
 export function clearPathEffectCaches(): void {
   results = new WeakMap();
@@ -57,19 +60,19 @@ export function clearPathEffectCaches(): void {
   renewProvisionalArtwork();
 }
 
-/** Has everything drawn again for which a path effect had only a provisional result. What was final stays. */
+/** Redraws everything for which a path effect only had a preliminary result. Final results stay cached. */
 export function renewProvisionalArtwork(): void {
   state = {};
   for (const listener of [...listeners]) listener();
 }
 
-/** Calls back after every clearing; answers the function that ends it. */
+/** Calls `listener` after each clearing. Returns a function that stops it. */
 export function onPathEffectCachesCleared(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
 
-/** The effects that reshape a node's outlines, in order, or null. Live corners come first. */
+/** Returns the effects that change a node's outlines, in order, or null. Live corners come first. */
 export function activePathEffects(node: Node | null | undefined): Effect[] | null {
   if (!node) return null;
   const corners = node.type === 'path' && hasLiveCorners(node);
@@ -85,7 +88,7 @@ export function hasPathEffects(node: Node | null | undefined): boolean {
   return activePathEffects(node) !== null;
 }
 
-/** How far a node's path effects may draw outside its bounds, in points. */
+/** Returns how far a node's path effects can paint outside its bounds, in points. */
 export function pathEffectOutset(node: Node, bounds: Rect): number {
   let outset = 0;
   for (const effect of activePathEffects(node) ?? [])
@@ -94,8 +97,8 @@ export function pathEffectOutset(node: Node, bounds: Rect): number {
 }
 
 /**
- * A path's or compound path's outlines before its effects. The live corners of a path are the first of these; the members
- * of a compound path have no effects of their own, and come with theirs.
+ * Returns the outlines of a path or compound path before its effects. Live corners are the first effect of a
+ * path. Members of a compound path have no effects, so their outlines include live corners.
  */
 export function rawSubpaths(doc: DocumentView, node: Node): Subpath[] {
   if (node.type === 'path') return [{ anchors: node.anchors, closed: node.closed }];
@@ -108,7 +111,10 @@ export function rawSubpaths(doc: DocumentView, node: Node): Subpath[] {
   });
 }
 
-/** The outlines after the node's path effects, kept until the node or a member of the compound is replaced. */
+/**
+ * Returns the outlines after the node's path effects. Cached until the node or a member of the compound path
+ * is replaced.
+ */
 export function effectSubpaths(doc: DocumentView, node: Node): PaintedSubpath[] {
   const raw = rawSubpaths(doc, node);
   const effects = activePathEffects(node);
@@ -124,8 +130,9 @@ export function effectSubpaths(doc: DocumentView, node: Node): PaintedSubpath[] 
 }
 
 /**
- * Runs effects over outlines, each measured by its own frame or by `bounds`, and upright in that: they turn with their
- * object. One that throws is left out with a warning. `pending` tells that a result is provisional.
+ * Applies effects to outlines. Each effect uses its own frame or `bounds`, and works in the unrotated frame,
+ * so that it rotates with the object. An effect that throws is skipped with a warning. `pending` means that
+ * the result is preliminary.
  */
 export function applyPathEffects(
   doc: DocumentView,
@@ -163,7 +170,10 @@ export function applyPathEffects(
   return { subpaths: current, pending };
 }
 
-/** Gradients lie on the outlines that were moved, not on the frame that effects go by, which may be turned or a group's. */
+/**
+ * Replaces the frame by the bounds of the moved outlines, which gradients refer to. The frame can be rotated
+ * or belong to a group.
+ */
 function withOwnBounds(made: PaintedSubpath[], frame: Rect, from: PaintedSubpath[]): PaintedSubpath[] {
   if (!made.some(({ moved }) => moved?.bounds === frame)) return made;
   const bounds = subpathsBounds(from) ?? frame;
@@ -172,7 +182,7 @@ function withOwnBounds(made: PaintedSubpath[], frame: Rect, from: PaintedSubpath
   );
 }
 
-/** Outlines turned about the document's origin. */
+/** Rotates outlines around the document's origin. */
 export function turned<S extends PaintedSubpath>(subpaths: S[], angle: number): S[] {
   if (!angle) return subpaths;
   const matrix = rotateMatrix(angle);
@@ -188,14 +198,14 @@ export function turned<S extends PaintedSubpath>(subpaths: S[], angle: number): 
   });
 }
 
-/** Tells of an effect that failed on a node, which is then shown without it. */
+/** Reports an effect that failed on a node. The node is shown without it. */
 export function leaveEffectOut(node: Node, effect: Effect, error: unknown): void {
   console.warn(`Effect ${effect.type} failed`, error);
   incomplete.add(node);
   if (error instanceof GenerationLimitError) generationHooks.exceeded?.(node, error);
 }
 
-/** Whether a node was last shown without one of its effects: what it shows must not take the place of it. */
+/** Whether a node was last shown without one of its effects. Its artwork must then not replace the node. */
 export function lacksEffect(node: Node): boolean {
   return incomplete.has(node);
 }
@@ -204,8 +214,8 @@ const TOO_MANY_ANCHORS =
   'An effect is left out, since it would make more points than can be drawn. Reduce its copies or its detail.';
 
 /**
- * Counts the anchors that are made for an object. Whatever multiplies outlines keeps to limits of its own, but effects
- * upon effects and copies of copies multiply.
+ * Returns a function that counts the anchors added to an object and throws above the limit. Each effect has
+ * limits of its own, but effects on effects and copies of copies multiply.
  */
 export function claimFor(doc: DocumentView, message = TOO_MANY_ANCHORS): ClaimAnchors {
   const object = generationOf(doc)?.outermost() ?? {};
@@ -216,15 +226,16 @@ export function claimFor(doc: DocumentView, message = TOO_MANY_ANCHORS): ClaimAn
   };
 }
 
-/** Outlines that are painted alike; the style holds only what differs from the node's own. */
+/** Outlines with the same paint. `style` only contains what differs from the node's own style. */
 export interface PaintedGroup {
   style: Partial<StyleFields>;
   subpaths: PaintedSubpath[];
 }
 
 /**
- * Sorts outlines by the paint that effects gave them, and by the copy that they belong to, in order of first appearance;
- * null when all are alike. A paint that refers to the node's own fill or stroke takes it from `style`.
+ * Groups outlines by the paint that effects gave them and by the copy that they belong to, in order of first
+ * appearance. Returns null if all are alike. Paints that refer to the node's own fill or stroke get it from
+ * `style`.
  */
 export function groupSubpathsByPaint(
   style: Partial<StyleFields>,
@@ -250,7 +261,7 @@ export function groupSubpathsByPaint(
   return isPlain ? null : parts;
 }
 
-/** The paints of a part, with what lies on the object at the place that the part has come to. */
+/** Returns the paints of a part, with gradients and patterns moved along with it. */
 function movedPaints(
   { fill, stroke }: Partial<StyleFields>,
   own: Partial<StyleFields>,

@@ -3,15 +3,17 @@ import type { Node, TextNode } from '../document/node';
 import { generateLive } from './generate-live';
 import { liveGeneratorOf } from './live-kinds';
 
-/** A copy that stands for an object of the document, with what resolves the nodes within it. */
+/**
+ * A generated copy that is shown for an object of the document, and the view that contains its descendants.
+ */
 interface ShownCopy {
   node: Node;
   doc: DocumentView;
 }
 
 /**
- * An object as people see and point at it: in a live group whose artwork stands elsewhere than its children do, as names
- * and chairs around a table, the copy that is shown of it; null where the object itself is shown.
+ * Returns the copy of an object that users see and click. Some live groups show their children only as copies
+ * at another position, such as names and chairs around a table. Null if the object itself is shown.
  */
 export function shownCopy(doc: DocumentView, { id, type, parent }: Node): ShownCopy | null {
   for (let up = doc.get(parent ?? ''); up; up = doc.get(up.parent ?? '')) {
@@ -23,7 +25,7 @@ export function shownCopy(doc: DocumentView, { id, type, parent }: Node): ShownC
   return null;
 }
 
-/** A text where it is read and written. */
+/** Returns a text as it is shown and edited on the canvas. */
 export function shownText(doc: DocumentView, text: TextNode): TextNode {
   return (shownCopy(doc, text)?.node as TextNode | undefined) ?? text;
 }

@@ -8,12 +8,12 @@ import type { GeneratedArtwork } from './live-kinds';
 import { isLiveNode } from './live-kinds';
 import { effectSubpaths, groupSubpathsByPaint } from './path-effects';
 
-/** Set by the text features: the outlines of a text node, or nothing while its fonts are loading. */
+/** Set by the text features. Returns the outlines of a text node, or nothing while its fonts are loading. */
 export const textOutlineHook: {
   text: ((doc: DocumentView, node: TextNode) => StyledSubpaths[] | null | undefined) | null;
 } = { text: null };
 
-/** The outlines of everything that a group shows, each with its style. */
+/** Returns the outlines of everything that a group shows, each with its style. */
 export function collectStyledSubpaths(
   doc: DocumentView,
   group: Pick<Node, 'children'>,
@@ -26,7 +26,7 @@ export function collectStyledSubpaths(
   return entries;
 }
 
-/** The outlines of all that one node shows. */
+/** Returns the outlines of everything that a node shows. */
 export function styledSubpathsOf(doc: DocumentView, node: Node): StyledSubpaths[] {
   const entries: StyledSubpaths[] = [];
   collectFrom(doc, node, entries);
@@ -54,7 +54,7 @@ function collectFrom(doc: DocumentView, node: Node, entries: StyledSubpaths[]): 
   }
 }
 
-/** One generated group with a path or compound path for each style that the outlines have. */
+/** Returns a generated group with a path or compound path for each style of the outlines. */
 export function buildEffectArtwork(entries: readonly StyledSubpaths[], ownerId: string): GeneratedArtwork {
   const extra = new Map<string, Node>();
   const keep = (node: Node) => {
@@ -65,7 +65,7 @@ export function buildEffectArtwork(entries: readonly StyledSubpaths[], ownerId: 
   return { items: [keep(group)], extra };
 }
 
-/** Makes a path or compound path for each style that the outlines have; answers their ids. */
+/** Creates a path or compound path for each style of the outlines. Returns their ids. */
 export function addEffectArtwork(entries: readonly StyledSubpaths[], keep: (node: Node) => string): string[] {
   return entries.flatMap(entry => {
     const parts = groupSubpathsByPaint(entry.style, entry.subpaths) ?? [

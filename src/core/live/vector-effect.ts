@@ -5,16 +5,16 @@ import type { Rect } from '../geometry/types';
 import { type EffectType, registerEffectType, soundParameters } from './effect-types';
 import { type PathEffectContext, registerPathEffect } from './path-effect-registry';
 
-/** A type of effect that changes outlines, with its geometry; `P` are its parameters. */
+/** A type of effect that changes outlines. `P` are its parameters. */
 export interface VectorEffect<P extends object> extends Omit<EffectType, 'defaults'> {
   defaults: Readonly<P>;
-  /** Nothing keeps the outlines as they are. */
+  /** Returns the new outlines. Undefined keeps the old ones. */
   apply(subpaths: PaintedSubpath[], params: P, context: PathEffectContext): PaintedSubpath[] | undefined;
-  /** What it makes of several outlines together is another thing than what it makes of each. */
+  /** The effect on several outlines together differs from that on each of them. */
   joint?: boolean;
-  /** How far strokes that the effect adds reach beyond the outlines, in points. */
+  /** Returns how far strokes that the effect adds reach beyond the outlines, in points. */
   outset?(params: P): number;
-  /** Works on all outlines of a group together; null draws them as they are until a late result has come. */
+  /** Applies to all outlines of a group together. Null draws them unchanged until a late result arrives. */
   combine?(
     entries: StyledSubpaths[],
     params: P,
@@ -23,9 +23,8 @@ export interface VectorEffect<P extends object> extends Omit<EffectType, 'defaul
 }
 
 /**
- * Brings an effect on outlines: its type for commands, dialogs and panels, and its geometry for all that draws or
- * measures. Every feature that has such effects calls this while its module loads. The geometry gets sound parameters,
- * whatever a record from outside says.
+ * Registers an effect on outlines, both its type for commands, dialogs and panels, and its geometry. Call it
+ * while the feature's module loads. The functions always get valid parameters, whatever a file contains.
  */
 export function registerVectorEffect<P extends object>(name: string, effect: VectorEffect<P>): void {
   const { apply, joint, outset, combine, defaults, ...type } = effect;

@@ -3,12 +3,15 @@ import type { DocumentView, NodeVisitor } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { GenerationCount } from './generation-count';
 
-/** A document with generated nodes laid over it. They stand in no layer: `walk` visits the document's own nodes. */
+/**
+ * A document with generated nodes on top. These aren't in any layer: `walk` only visits the document's own
+ * nodes.
+ */
 export class VirtualDocument extends DerivedDocument {
   readonly extra: ReadonlyMap<string, Node>;
-  /** Set once the generated nodes are complete, so that what is derived from them can be kept. */
+  /** Set once all generated nodes have been added, so that values derived from them can be cached. */
   complete = false;
-  /** What the live object has generated that this document belongs to. */
+  /** The count of the live object that this view belongs to. */
   count: GenerationCount | null = null;
 
   constructor(base: DocumentView, extra: ReadonlyMap<string, Node>) {
@@ -33,7 +36,7 @@ export class VirtualDocument extends DerivedDocument {
   }
 }
 
-/** The document itself when there is nothing to lay over it. */
+/** Returns a view with the generated nodes, or the document itself if there are none. */
 export function virtualDocument(doc: DocumentView, extra: ReadonlyMap<string, Node>): DocumentView {
   return extra.size ? new VirtualDocument(doc, extra) : doc;
 }

@@ -12,7 +12,7 @@ beforeEach(() => {
 
 const pixel = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data];
 
-/** The gaps between the grid's upright lines. */
+/** Returns the distances between the vertical lines of the grid. */
 function gaps(zoom: number, grid: object): number[] {
   const spy = vi.spyOn(context, 'moveTo');
   drawDocumentGrid(context, { x: -10, y: 0, w: 100 / zoom, h: 100 / zoom }, zoom, grid, 'lines', '#000');

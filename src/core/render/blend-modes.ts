@@ -25,7 +25,7 @@ const OPERATIONS: ReadonlyMap<string, GlobalCompositeOperation> = new Map<
 /** All blend modes in the order of menus. */
 export const BLEND_MODES = [...OPERATIONS.keys()] as readonly BlendMode[];
 
-/** The drawing surface's name of a blend mode; what is no mode draws normally. */
+/** Returns the canvas operation of a blend mode. Unknown modes draw normally. */
 export function blendOperation(mode: string | null | undefined): GlobalCompositeOperation {
   return (mode && OPERATIONS.get(mode)) || 'source-over';
 }

@@ -9,20 +9,23 @@ import { liesBeneath } from './effect-table';
 import { activeRasterEffects } from './raster-effects';
 
 /**
- * Whether what is in a container only shows together: none of its objects can be drawn, or moved as a picture, apart
- * from the others. This is the one place that says so. What a group merely clips can be drawn apart, clipped each time.
+ * Whether the contents of a container only look right together, so that none of them can be drawn or moved as
+ * a separate picture. All code must use this function to decide that. Groups that merely clip don't count,
+ * since each object can be clipped separately.
  */
 export function isComposited(node: Node): boolean {
   return (
     hasOwnLayer(node) ||
     (node.type === 'group' && !!node.maskEdit) ||
-    // The artwork of a pattern is repeated while it is edited.
+    // While a pattern is edited, its artwork is drawn repeatedly.
     (node.type === 'layer' && (!!node.appearance?.length || carries(node, 'pattern'))) ||
     artworkKindOf(node) !== null
   );
 }
 
-/** Whether a container is drawn on a layer of its own: what is in it doesn't blend with what lies beneath. */
+/**
+ * Whether a container is drawn on a layer of its own, so that its contents don't blend with what is below it.
+ */
 function hasOwnLayer(node: Node): boolean {
   return (
     (node.opacity ?? 1) < 1 ||
@@ -35,8 +38,8 @@ function hasOwnLayer(node: Node): boolean {
 }
 
 /**
- * The end of the highest artwork above `place` that blends with what lies beneath it: on a picture of its own it would
- * have nothing to blend with.
+ * Returns the paint order index where the highest artwork above `place` ends that blends with what is below
+ * it. Such artwork can't be drawn as a separate picture, which would contain nothing to blend with.
  */
 export function lastBlending(doc: DocumentTree, order: ReadonlyMap<string, number>, place: number): number {
   let last = place;
@@ -55,7 +58,10 @@ export function lastBlending(doc: DocumentTree, order: ReadonlyMap<string, numbe
   return last;
 }
 
-/** Whether something in a container blends with what lies beneath the container, if that lets it. */
+/**
+ * Whether anything in a container blends with what is below the container, provided that the container has no
+ * layer of its own.
+ */
 export function holdsBlending(doc: DocumentView, container: Node): boolean {
   return childRecords(doc, container).some(
     child =>
@@ -64,12 +70,12 @@ export function holdsBlending(doc: DocumentView, container: Node): boolean {
   );
 }
 
-/** Reads a field that a feature above this floor keeps on nodes. */
+/** Reads a field that a feature of a higher floor has added to nodes. */
 export function carries(node: Node, field: string): boolean {
   return !!(node as unknown as Record<string, unknown>)[field];
 }
 
-/** Whether a node, or a fill or stroke of its stack, blends with what lies beneath the node, or their shadows do. */
+/** Whether a node, one of its fills or strokes, or their shadows blend with what is below the node. */
 function blends(node: Node): boolean {
   if (node.overprintFill || node.overprintStroke) return true;
   return [node, ...(node.appearance ?? [])].some(
@@ -77,12 +83,12 @@ function blends(node: Node): boolean {
   );
 }
 
-/** Whether something in the artwork that stands for a node blends with what lies beneath, such as a shadow in a symbol. */
+/** Whether the generated artwork of a node blends with what is below it, such as a shadow in a symbol. */
 function artworkBlends(doc: DocumentView, node: Node): boolean {
   if (isInstance(node))
     return symbolBlends(doc, node.symbol) || (!!node.style && blends({ ...node, ...node.style } as Node));
   const kind = node.children ? null : artworkKindOf(node);
-  // What tells its reach, as strokes of brushes do, is generated only where it is in sight.
+  // Kinds that know their reach, such as brush strokes, are only generated when they are in view.
   if (!kind || kind.reach) return false;
   const made = generateLive(doc, node);
   const result = made.moved?.from ?? made;
@@ -98,7 +104,7 @@ const blending = new WeakMap<LiveResult, boolean>();
 
 const symbols = new WeakMap<DocumentView, { version: number | undefined; answers: Map<string, boolean> }>();
 
-/** The same for all instances of a symbol: making the artwork of hundreds only to ask it would hold up a drag. */
+/** Cached for all instances of a symbol, since generating the artwork of hundreds would delay a drag. */
 function symbolBlends(doc: DocumentView, id: string): boolean {
   const version = doc.nodesVersion;
   let known = symbols.get(doc);
@@ -107,7 +113,7 @@ function symbolBlends(doc: DocumentView, id: string): boolean {
   const { answers } = known;
   let answer = answers.get(id);
   if (answer === undefined) {
-    // A symbol that holds itself is asked once.
+    // Prevents endless recursion if a symbol contains itself.
     answers.set(id, false);
     const symbol = doc.get(id);
     answer = !!symbol && childRecords(doc, symbol).some(child => showsBlending(doc, child));
@@ -123,7 +129,10 @@ function showsBlending(doc: DocumentView, node: Node): boolean {
   return artworkBlends(doc, node) || childRecords(doc, node).some(child => showsBlending(doc, child));
 }
 
-/** A black shadow darkens what lies beneath it, multiplied or not. */
+/**
+ * Whether a shadow or glow blends with what is below. Black shadows look the same with and without
+ * `multiply`.
+ */
 function blendsBeneath(effect: Effect): boolean {
   const { mode, color, shadowFrom } = effect;
   if (effect.hidden || !liesBeneath(effect) || typeof mode !== 'string') return false;

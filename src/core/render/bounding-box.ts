@@ -5,7 +5,10 @@ import { polygon } from './selection-outlines';
 
 export type HandleName = 'nw' | 'n' | 'ne' | 'e' | 'se' | 's' | 'sw' | 'w';
 
-/** A handle of a selection frame: on screen, in the document, and in the frame's own coordinates. */
+/**
+ * A handle of a selection frame: `x` and `y` on screen, `dx` and `dy` in the document, `fx` and `fy` in the
+ * frame's own coordinates.
+ */
 export interface FrameHandle extends Point {
   dx: number;
   dy: number;
@@ -13,7 +16,7 @@ export interface FrameHandle extends Point {
   fy: number;
 }
 
-/** Fractions of the frame's width and height at which the handles stand. */
+/** Positions of the handles as fractions of the frame's width and height. */
 const PLACES: readonly (readonly [HandleName, number, number])[] = [
   ['nw', 0, 0],
   ['n', 0.5, 0],
@@ -25,10 +28,10 @@ const PLACES: readonly (readonly [HandleName, number, number])[] = [
   ['w', 0, 0.5],
 ];
 
-/** Below this size on screen the handles in the middle of the sides would cover the corners. */
+/** In frames smaller than this on screen, side handles would cover the corner handles. */
 const LEAST_SIDE = 16;
 
-/** Whether a frame is large enough on screen for the handles in the middle of its sides. */
+/** Whether a frame is large enough on screen to show side handles. */
 export function hasSideHandles({ view }: Pick<Editor, 'view'>, frame: Rect): boolean {
   return Math.min(frame.w, frame.h) * view.zoom >= LEAST_SIDE;
 }
@@ -62,7 +65,7 @@ export function drawBoundingBox(
   drawFrameHandles(context, editor, frame);
 }
 
-/** Draws the handles of a frame in the context's line colour. */
+/** Draws the handles of a frame in the context's stroke color. */
 export function drawFrameHandles(
   context: CanvasRenderingContext2D,
   editor: Pick<Editor, 'view'>,

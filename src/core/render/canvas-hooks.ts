@@ -2,7 +2,7 @@ import type { Editor } from '../editor/editor';
 import type { View } from '../editor/view';
 import type { DrawOptions } from './draw-options';
 
-/** The colours of canvas and overlay, read from the page's custom properties. */
+/** Colors of canvas and overlay, read from the page's custom properties. */
 export interface ThemeColors {
   pasteboard: string;
   artboardBorder: string;
@@ -15,22 +15,24 @@ export interface ThemeColors {
   bleed: string;
 }
 
-/** What features add to every pass of the canvas renderer; each list is called in the order of installation. */
+/**
+ * What features add to each pass of the canvas renderer. Hooks run in the order in which they were installed.
+ */
 export const canvasRenderHooks = {
-  /** Each may replace the draw options. */
+  /** Can return other draw options. */
   artOptions: [] as ((editor: Editor, options: DrawOptions) => DrawOptions | null | undefined)[],
-  /** The first path that is answered clips the artwork. */
+  /** The first path returned clips the artwork. */
   clipArt: [] as ((editor: Editor) => Path2D | null | undefined)[],
-  /** Draws above the artwork, inside the clip. */
+  /** Draw above the artwork, within its clip. */
   afterArt: [] as ((
     context: CanvasRenderingContext2D,
     editor: Editor,
     view: View,
     options: DrawOptions,
   ) => void)[],
-  /** Answering false keeps what surrounds the isolated artwork from being dimmed. */
+  /** Return false to prevent that everything outside the isolated object is dimmed. */
   dimIsolation: [] as ((editor: Editor) => boolean | undefined)[],
-  /** Draws last on the finished art bitmap, and answers whether it has. */
+  /** Draw last on the finished bitmap of the artwork. Return whether they have drawn. */
   postArt: [] as ((context: CanvasRenderingContext2D, editor: Editor, view: View) => boolean)[],
 };
 
@@ -39,7 +41,10 @@ export type OverlayPainter = (context: CanvasRenderingContext2D, editor: Editor,
 
 export const overlayPainters = new Set<OverlayPainter>();
 
-/** For marks on artwork, such as its handles: there are none while a drag of many objects shows these elsewhere than they are. */
+/**
+ * Wraps a painter of marks on artwork, such as handles. It draws nothing while a drag preview shows the
+ * objects away from their position in the document.
+ */
 export const onArtwork =
   (paint: OverlayPainter): OverlayPainter =>
   (context, editor, colors) => {

@@ -1,4 +1,4 @@
-/** Bitmaps of one size that are used again and again; keeps at most four that nobody uses. */
+/** Reuses bitmaps of one size. Keeps at most four unused ones. */
 export class CanvasPool {
   private readonly kept: HTMLCanvasElement[] = [];
   private width: number;
@@ -16,7 +16,7 @@ export class CanvasPool {
     this.kept.length = 0;
   }
 
-  /** An empty bitmap without a transform. */
+  /** Returns an empty bitmap without a transform. */
   acquire(): HTMLCanvasElement {
     const canvas = this.kept.pop() ?? document.createElement('canvas');
     canvas.width = this.width;

@@ -5,7 +5,7 @@ import { createGroup } from '../document/create-node';
 import { Document } from '../document/document';
 import { childTable } from './child-table';
 
-/** What the table of the layer says, without the identity of the records. */
+/** Returns the content of the layer's table, without the identity of the records. */
 function contents(doc: Document) {
   const { nodes, boxes, roles, plain } = childTable(doc, doc.get('layer')!)!;
   return { ids: nodes.map(node => node?.id), boxes: [...boxes], roles: [...roles], places: plain.length };

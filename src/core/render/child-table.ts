@@ -11,31 +11,31 @@ import { Damage, type Sides } from './damage';
 import { isPlainPath, type PlainPath } from './plain-path';
 import { RASTER_EFFECT_TYPES } from './raster-effects';
 
-/** A child that only node drawing itself can draw. */
+/** A child that only `paintNode` can draw. */
 export const ANY_CHILD = 0;
-/** A child that needs no more than a fill and a stroke. */
+/** A child with just a fill and a stroke. */
 export const PLAIN_PATH = 1;
-/** A group or layer that is just its children. */
+/** A group or layer that only draws its children. */
 export const PLAIN_GROUP = 2;
 
 /**
- * The children of one container as drawing needs them: records, boxes and kinds in parallel arrays, so that passing
- * over a hundred thousand children outside the view costs next to nothing. Tables are kept with the document and
- * mended where it has changed.
+ * The children of one container, prepared for drawing: records, boxes and kinds in parallel arrays, so that
+ * skipping a hundred thousand children outside the view costs almost nothing. Tables are cached with the
+ * document and updated where it changes.
  */
 export class ChildTable {
   record: Node;
   nodes: (Node | undefined)[] = [];
-  /** Left, top, right and bottom of all that a child paints; a child without a box of its own has no limits. */
+  /** Left, top, right and bottom of everything that a child paints. Infinite if its bounds are unknown. */
   boxes: Float64Array;
   roles: Uint8Array;
-  /** What plain paths are drawn with, from the first time on. */
+  /** Prepared plain paths, filled when they are first drawn. */
   plain: (PlainPath | undefined)[] = [];
-  /** Children that have to be looked at again. */
+  /** Ids of children whose slots must be updated. */
   readonly stale = new Set<string>();
-  /** The document rectangle that was drawn last. */
+  /** The document rectangle that was last drawn. */
   seen: Rect | null = null;
-  /** The children that reach into a rectangle, for questions about points in it. */
+  /** The children that reach into a rectangle, for hit tests. */
   private near: { rect: Rect; slots: Int32Array } | null = null;
 
   constructor(record: Node) {
@@ -46,9 +46,9 @@ export class ChildTable {
   }
 
   /**
-   * Goes over to the container's new list of children, in place: for a long list, new arrays would cost more than all else.
-   * Most often one child came or went, and both ends stay as they are; answers from where to where to look again.
-   * `gone` is told of each slot that is given up.
+   * Updates the table to the container's new list of children, in place, since new arrays would be slow for
+   * long lists. Usually one child was added or removed, so the common start and end are kept. Returns the
+   * range of slots to fill again. Calls `gone` for each slot that is dropped.
    */
   follow(record: Node, gone: (slot: number) => void): [start: number, end: number] {
     const [before, after] = [this.record.children!, record.children!];
@@ -72,8 +72,8 @@ export class ChildTable {
   }
 
   /**
-   * The children whose boxes reach into what was drawn last, bottom to top, or all when the point lies elsewhere. A
-   * pointer that moves over the canvas so never meets what is out of sight.
+   * Returns the children that reach into the last drawn rectangle, from bottom to top, or all of them if the
+   * point is outside. Keeps hit tests away from children that aren't visible.
    */
   slotsAround(x: number, y: number): Int32Array {
     const rect = this.seen && holds(this.seen, x, y) ? this.seen : EVERYWHERE;
@@ -86,13 +86,13 @@ export class ChildTable {
     return [x0, y0, x1, y1];
   }
 
-  /** To be called when boxes have changed. */
+  /** Must be called when boxes have changed. */
   forgetNear(): void {
     this.near = null;
   }
 }
 
-/** The same numbers with at least this length; what has to grow once gets room for more. */
+/** Returns the same numbers with at least this length. Adds spare room when it has to grow. */
 function withRoom<T extends Float64Array | Uint8Array>(numbers: T, length: number): T {
   const Numbers = numbers.constructor as new (source: ArrayBufferLike | number) => T;
   const all = new Numbers(numbers.buffer);
@@ -102,7 +102,7 @@ function withRoom<T extends Float64Array | Uint8Array>(numbers: T, length: numbe
   return larger;
 }
 
-/** A list in which `count` empty places stand for those from `start` to `end`. */
+/** Returns a list in which `count` empty places replace those from `start` to `end`. */
 function emptied<T>(list: (T | undefined)[], start: number, end: number, count: number): (T | undefined)[] {
   const empty = new Array<undefined>(count).fill(undefined);
   if (count > 1000) return list.slice(0, start).concat(empty, list.slice(end));
@@ -116,19 +116,19 @@ interface DocumentTables {
   version: number;
   epoch: number;
   byContainer: Map<string, ChildTable>;
-  /** What the boxes of children with live artwork depend on beside the records below them. */
+  /** What the boxes of live artwork depend on, apart from the nodes inside it. */
   dependences: Map<Node, readonly Dependence[]>;
   watchers: Set<Damage>;
-  /** What text flows around. */
+  /** Ids of nodes that text flows around. */
   wrapping: Set<string>;
 }
 
 const documents = new WeakMap<DocumentTree, DocumentTables>();
 
-/** Above this many changes, starting afresh is quicker than mending. */
+/** With more changes than this, rebuilding all tables is faster than updating them. */
 const MOST_MENDED = 2000;
 
-/** The table of a container's children, or null in a view that tells nothing about its changes. */
+/** Returns the table of a container's children, or null for views that don't track their changes. */
 export function childTable(doc: DocumentView, container: Node): ChildTable | null {
   if (!(doc instanceof DocumentTree) || !container.children || doc.get(container.id) !== container)
     return null;
@@ -137,7 +137,7 @@ export function childTable(doc: DocumentView, container: Node): ChildTable | nul
 
 function tablesOf(doc: DocumentTree): DocumentTables {
   const { version } = doc.nodes;
-  // All three only rise: what is registered late counts for records that were looked at before.
+  // These counters only rise. Kinds that are registered later also affect nodes that are already in a table.
   const epoch = boundsVersion() + liveGeneratorsVersion() + RASTER_EFFECT_TYPES.size;
   let tables = documents.get(doc);
   if (tables?.version === version && tables.epoch === epoch) return tables;
@@ -156,7 +156,7 @@ function tablesOf(doc: DocumentTree): DocumentTables {
   return tables;
 }
 
-/** Collects from now on where the drawing looks different, until `unwatch`. `lookAgain` brings it up to date. */
+/** Collects where the drawing changes from now on, until `unwatch`. `lookAgain` updates it. */
 export function watchDamage(doc: DocumentTree): Damage {
   const damage = new Damage();
   lookAgain(doc);
@@ -168,17 +168,17 @@ export function unwatch(doc: DocumentTree, damage: Damage): void {
   documents.get(doc)?.watchers.delete(damage);
 }
 
-/** Has all tables follow the document, which drawing otherwise does as it comes to them. */
+/** Updates all tables at once. Otherwise drawing updates each when it gets there. */
 export function lookAgain(doc: DocumentTree): void {
   childTable(doc, doc.root);
 }
 
-/** What live artwork may depend on in place of single records: all that thousands of objects show alike. */
+/** A dependence on many nodes at once, shared by thousands of live objects. */
 interface SharedDependence {
   includesAny(nodes: ReadonlySet<string>): boolean;
 }
 
-/** The live objects whose artwork depends on one of the given nodes, but doesn't hold it. */
+/** Returns the live objects whose artwork depends on one of the given nodes, without containing it. */
 export function dependentsOf(doc: DocumentTree, ids: ReadonlySet<string>): Node[] {
   const asked = new Map<unknown, boolean>();
   const isOne = (value: unknown): boolean => {
@@ -193,13 +193,13 @@ export function dependentsOf(doc: DocumentTree, ids: ReadonlySet<string>): Node[
   );
 }
 
-/** The children that look different because something outside of them has changed. */
+/** Returns the children that look different because a node outside them has changed. */
 function changedByOthers(doc: DocumentTree, { dependences }: DocumentTables): string[] {
   const changed: string[] = [];
   for (const [node, list] of dependences) {
     const isThere = doc.get(node.id) === node;
     if (isThere && areUnchanged(doc, list)) continue;
-    // Who asks for dependents now, before anything is drawn again, has to find it.
+    // Dependents may be requested before the next frame.
     if (isThere) dependences.set(node, dependencesOf(doc, node));
     else dependences.delete(node);
     changed.push(node.id);
@@ -207,7 +207,7 @@ function changedByOthers(doc: DocumentTree, { dependences }: DocumentTables): st
   return changed;
 }
 
-/** A changed node changes the boxes of all that it stands in. */
+/** Marks changed nodes and all their containers as stale, since their boxes may have changed. */
 function markStale(
   doc: DocumentTree,
   { byContainer, watchers, wrapping }: DocumentTables,
@@ -225,7 +225,7 @@ function markStale(
       byContainer.get(node.parent)?.stale.add(node.id);
       node = doc.get(node.parent);
     }
-    // Patterns and masks may show symbols, too.
+    // Patterns and masks can contain symbols, too.
     if (node && !node.parent && node.id !== 'root') for (const damage of watchers) damage.isEverywhere = true;
   }
 }
@@ -267,7 +267,7 @@ function mend(doc: DocumentTree, tables: DocumentTables, table: ChildTable): voi
   table.forgetNear();
 }
 
-/** Fills a slot, and tells who watches what was painted there and what is. */
+/** Fills a slot, and reports to all watchers what was painted there before and now. */
 function refill(
   doc: DocumentTree,
   tables: DocumentTables,
@@ -285,7 +285,7 @@ function refill(
   const wasGroup = table.roles[i] === PLAIN_GROUP;
   fillSlot(doc, tables, table, i, node);
   const now = table.box(i);
-  // Of a group that is just its children these tell by themselves.
+  // The children of a plain group report their own changes.
   const isJustGroup = wasGroup && table.roles[i] === PLAIN_GROUP && before?.id === node?.id;
   const movesText = !isJustGroup && [before, node].some(each => each && holdsWrap(doc, tables, each));
   for (const damage of watchers) {
@@ -304,7 +304,7 @@ function noteWrap({ wrapping }: DocumentTables, node: Node): void {
   if (carries(node, 'textWrap')) wrapping.add(node.id);
 }
 
-/** Whether text flows around something in a container. */
+/** Whether text flows around anything in a container. */
 function holdsWrap(doc: DocumentTree, { wrapping }: DocumentTables, { id, children }: Node): boolean {
   return !!children && [...wrapping].some(each => doc.isAncestor(id, each));
 }
@@ -336,14 +336,14 @@ function fillSlot(
     const list = dependencesOf(doc, node, below);
     if (list.length) tables.dependences.set(node, list);
     for (const each of below) noteWrap(tables, each);
-    // Clicks reach live artwork and what it is made from, where that has a place of its own.
+    // Clicks on live artwork also hit the path, text or children that it was made from.
     if (bounds && (node.children || isPlaced(node)))
       bounds = unionRect(bounds, sharedBounds(doc, node, 'geometric'));
   } else if (node.type === 'group') {
-    // Its table watches over the live artwork in it.
+    // The table of the group tracks the live artwork in it.
     tableOf(doc, tables, node);
   }
-  // A damaged node has no box: node drawing looks at it itself.
+  // A damaged node has no bounds, so leave it to `paintNode`.
   if (!bounds) {
     setBox(boxes, i, -Infinity, -Infinity, Infinity, Infinity);
     return;
@@ -356,15 +356,15 @@ function isPlaced({ type }: Node): boolean {
   return type === 'path' || type === 'text' || type === 'image';
 }
 
-/** Whether drawing the node is drawing its children, one after the other. */
+/** Whether drawing the node only means drawing its children one by one. */
 function isJustChildren(node: Node): boolean {
   if (node.type === 'group' && node.clip) return false;
-  // Layers can be left out, or shown in outlines and with faded images.
+  // Layers can be left out, or drawn as outlines or with dimmed images.
   if (node.type === 'layer' && (node.template || node.outline || node.dimImages !== undefined)) return false;
   return showsChildrenAsTheyAre(node);
 }
 
-/** The same of groups that clip their children, too. */
+/** Like `isJustChildren`, but also true for groups that clip their children. */
 export function showsChildrenAsTheyAre(node: Node): boolean {
   return (
     (node.type === 'group' || node.type === 'layer') &&

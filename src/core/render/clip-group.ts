@@ -13,12 +13,12 @@ import { offscreenLayerPool } from './offscreen-layers';
 import { resolvePaint } from './paint-style';
 import { strokeAligned } from './stroke-path';
 
-/** Draws what a clip group shows: all children but the clipping object, which is the last one. */
+/** Draws the contents of a clip group: all children but the last, which is the clipping path. */
 export type DrawClipped = (context: CanvasRenderingContext2D) => void;
 
 /**
- * Clips the drawing of a group's other children to its last child. That one's own stroke lies above them; its fill is
- * never drawn.
+ * Clips a group's other children to its last child. The clipping path's own stroke is drawn above them, its
+ * fill never.
  */
 export function drawClipped(
   context: CanvasRenderingContext2D,
@@ -56,8 +56,8 @@ export function drawClipped(
 }
 
 /**
- * Glyphs can't be made a clip shape, and outlines that run against each other would cut holes where they overlap: here
- * their picture cuts out what is shown.
+ * Clips to text or a group with a mask bitmap. Text can't be a clip path, and overlapping outlines with
+ * opposite directions would leave holes.
  */
 function drawMasked(
   context: CanvasRenderingContext2D,
@@ -114,13 +114,16 @@ function drawSilhouette(
 
 const hasParts = (node: Node): boolean => node.type === 'group' || clipsAsShown(node);
 
-/** Shows of what follows only what lies inside a clip group whose clipping object is a path. */
+/** Clips everything drawn from now on to the clipping path of a group. */
 export function clipTo(context: CanvasRenderingContext2D, doc: DocumentView, group: Node): void {
   const clip = clippingPath(doc, group);
   if (clip) context.clip(clipShape(doc, clip), fillRuleOf(clip));
 }
 
-/** The area inside a clipping object: its outline without a stroke, or its box where it has none. */
+/**
+ * Returns the area inside a clipping object: its outline without the stroke, or its bounding box if it has no
+ * outline.
+ */
 function clipShape(doc: DocumentView, node: Node): Path2D {
   const path = effectPath(doc, node);
   if (path) return path;

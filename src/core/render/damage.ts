@@ -2,30 +2,30 @@ import type { Node } from '../document/node';
 import type { Rect } from '../geometry/types';
 import { carries } from './blended-artwork';
 
-/** A box as child tables keep it: left, top, right and bottom. */
+/** A box in a child table: left, top, right and bottom. */
 export type Sides = readonly [x0: number, y0: number, x1: number, y1: number];
 
-/** More rectangles than these are joined: each takes a pass of its own. */
+/** Maximum number of rectangles. More are joined, since each needs a drawing pass of its own. */
 const MOST_RECTS = 4;
 
-/** Collects where a document looks different from the moment on at which somebody began to watch it. */
+/** Collects where a document looks different since somebody began to watch it. */
 export class Damage {
-  /** Something has changed that may show anywhere. */
+  /** Something has changed that can affect any place. */
   isEverywhere = false;
-  /** Where each node was painted before, and where it is painted now. */
+  /** The box of each node before and after the changes. */
   private readonly places = new Map<string, { before?: Sides; now?: Sides }>();
 
-  /** To be told of each node with the box that it had until now: the first one counts. */
+  /** Must be called for each changed node with its previous box. The first call counts. */
   leaves(node: Node, box: Sides): void {
     this.placeOf(node, box).before ??= box;
   }
 
-  /** To be told of each node with the box that it has now: the last one counts. */
+  /** Must be called for each changed node with its new box. The last call counts. */
   arrives(node: Node, box: Sides): void {
     this.placeOf(node, box).now = box;
   }
 
-  /** The few rectangles in which something looks different. */
+  /** Returns a few rectangles that cover all changes. */
   rects(): Rect[] {
     const rects: Rect[] = [];
     for (const { before, now } of this.places.values())
@@ -33,7 +33,7 @@ export class Damage {
     return rects;
   }
 
-  /** Counts from now on. */
+  /** Starts collecting anew. */
   clear(): void {
     this.places.clear();
   }
@@ -46,8 +46,8 @@ export class Damage {
   }
 
   /**
-   * To be told of each changed node: some show beyond their boxes. Text flows around objects and from frame to frame;
-   * patterns are repeated, and symbols elsewhere, while edited.
+   * Must be called for each changed node, since some affect places outside their box: text flows around
+   * objects and between frames, and patterns and symbols appear elsewhere while they are edited.
    */
   look(node: Node, box?: Sides): void {
     this.isEverywhere ||= box?.[0] === -Infinity || FAR_REACHING.some(field => carries(node, field));
@@ -65,7 +65,7 @@ const joined = (a: Rect, b: Rect): Rect => {
 
 const area = ({ w, h }: Rect) => w * h;
 
-/** Joins a rectangle with those that it costs least to draw together with. */
+/** Adds a rectangle, joined with others where drawing them together costs least. */
 function addRect(rects: Rect[], rect: Rect): void {
   let added = rect;
   for (;;) {

@@ -6,48 +6,51 @@ import type { DocumentView } from '../document/document-view';
 import type { Asset } from '../document/node';
 import { reduceFirst } from './small-pictures';
 
-/** Tells everyone who shows images that one more can be drawn. */
+/** Reports each image that has become ready to draw. */
 export const imageLoadHook = new Emitter<{ ready: Asset }>();
 
-/** A picture that can be drawn: its pixels, or what the browser unpacks when it draws and may forget again. */
+/**
+ * An image that can be drawn. Browsers may decode an `HTMLImageElement` only when drawing it, and discard the
+ * pixels again.
+ */
 export type DecodedImage = HTMLImageElement | ImageBitmap;
 
-/** A promise while the picture is being decoded, null when it can't be. */
+/** Decoded images by asset: a promise while decoding, null if that failed. */
 const images = new WeakMap<Asset, DecodedImage | Promise<void> | null>();
 
-/** Pictures of the web that are on their way; all others come for certain, however busy the machine is. */
+/** Images that are being loaded from the web. All others are sure to arrive, however busy the machine is. */
 const fromWeb = new WeakSet<Promise<void>>();
 
-/** How long files wait for pictures of the web, in milliseconds. */
+/** Milliseconds that exports wait for images from the web. */
 export const IMAGE_WAIT = 8000;
 
-/** Bitmaps of large pictures that are kept; those of closed documents are gone. */
+/** Cached bitmaps of large images. */
 const bitmaps = new Set<WeakRef<ImageBitmap>>();
 
-/** From so many pixels on the browser takes seconds to unpack a picture, during which the page stands still. */
+/** Number of pixels from which the browser takes seconds to decode an image and blocks the page. */
 const LARGE = 8_000_000;
-/** From so many characters on its data takes as long, however few pixels it has. */
+/** Number of characters from which decoding takes as long, regardless of the pixels. */
 const LONG = 2_000_000;
-/** The memory that all bitmaps together may take. */
+/** Maximum memory for all cached bitmaps. */
 const MOST_BYTES = 2 ** 30;
 
-/** Pictures that some drawing asked for and had to leave out. */
+/** Images that a drawing needed but had to leave out. */
 export interface MissedImages {
-  /** Those still being decoded. Each promise resolves when its picture can be drawn, or never will be. */
+  /** Images still being decoded. Each promise resolves when its image can be drawn or has failed. */
   loading: readonly Promise<void>[];
-  /** Whether there are others, which can't be drawn at all. */
+  /** Whether there are others that can't be drawn at all. */
   broken: boolean;
 }
 
-/** What `imagesMissedBy` is collecting; null stands for a picture that can't be drawn. */
+/** The images that `imagesMissedBy` is collecting; null stands for one that can't be drawn. */
 let missed: Set<Promise<void> | null> | undefined;
 
-/** The picture of an image asset, or null until it is decoded; the first request starts that. */
+/** Returns a decoded image, or null until it is ready. The first call starts decoding. */
 export function decodedImage(doc: DocumentView, assetId: string): DecodedImage | null {
   const asset = doc.assets.get(assetId);
   let image = asset ? images.get(asset) : null;
   if (asset && image === undefined) {
-    // A document may hold any text here. Only this page itself can have made a blob's address.
+    // A document can contain any text here. Blob URLs can only come from this page.
     const isPicture = asset.data.startsWith('blob:') || isRasterData(asset.data) || isLinked(asset);
     image = isPicture ? decode(asset) : null;
     if (image && isLinked(asset)) fromWeb.add(image);
@@ -59,8 +62,8 @@ export function decodedImage(doc: DocumentView, assetId: string): DecodedImage |
 }
 
 /**
- * Takes over the pixels of a picture that somebody has just decoded, so that it is never unpacked in the page. Those that
- * aren't worth their memory are given up, and the answer is false; `soon` says that they are about to be drawn.
+ * Caches the pixels of an image that was just decoded, so that the page never has to decode it again. Returns
+ * false and closes the bitmap if it isn't worth its memory. `soon` means that it is about to be drawn.
  */
 export function keepBitmap(asset: Asset, bitmap: ImageBitmap, { soon = false } = {}): boolean {
   let bytes = 0;
@@ -80,7 +83,7 @@ export function keepBitmap(asset: Asset, bitmap: ImageBitmap, { soon = false } =
   return true;
 }
 
-/** Draws, and answers which pictures are missing in it. */
+/** Runs `draw` and returns the images that were missing in it. */
 export function imagesMissedBy(draw: () => void): MissedImages {
   const outer = missed;
   const own: typeof missed = new Set();
@@ -89,13 +92,16 @@ export function imagesMissedBy(draw: () => void): MissedImages {
     draw();
   } finally {
     missed = outer;
-    // Whoever draws this as a part of something larger misses the same.
+    // An enclosing call misses the same images.
     for (const each of own) outer?.add(each);
   }
   return { loading: [...own].filter(image => image !== null), broken: own.has(null) };
 }
 
-/** Waits for missed pictures, for those of the web no longer than `patience`; answers whether all were in time. */
+/**
+ * Waits for missing images, but at most `patience` milliseconds for those from the web. Returns whether all
+ * arrived in time.
+ */
 export async function imagesArrived(
   { loading }: Pick<MissedImages, 'loading'>,
   patience = IMAGE_WAIT,
@@ -108,25 +114,25 @@ export async function imagesArrived(
   return inTime;
 }
 
-/** To be called by whoever draws again what was made while pictures were missing. */
+/** Must be called when drawing a cached picture that was made while images were missing. */
 export function missImages({ loading, broken }: MissedImages): void {
   for (const image of loading) missed?.add(image);
   if (broken) missed?.add(null);
 }
 
-/** Whether an asset is a picture elsewhere on the web; drawings there can be programs. */
+/** Whether an asset is an image on the web. Excludes SVG, which can contain scripts. */
 function isLinked({ external, data, mime }: Asset): boolean {
   return external === true && /^https?:/i.test(data) && mime !== 'image/svg+xml';
 }
 
-/** A picture that can't be decoded stays missing; it is not tried again. */
+/** Decodes an image. If that fails, it stays missing and isn't tried again. */
 async function decode(asset: Asset): Promise<void> {
   if (asset.data.length > LONG && !isLinked(asset) && (await decodeBesidePage(asset))) {
     imageLoadHook.emit('ready', asset);
     return;
   }
   const image = new Image();
-  // Otherwise nobody could read the pixels of a canvas any more on which a linked picture was drawn.
+  // Without this, a canvas with a linked image on it could no longer be read.
   if (isLinked(asset)) image.crossOrigin = 'anonymous';
   image.src = asset.data;
   try {
@@ -139,7 +145,7 @@ async function decode(asset: Asset): Promise<void> {
   imageLoadHook.emit('ready', asset);
 }
 
-/** Browsers unpack a file in the background where it becomes a bitmap. */
+/** Decodes an image in the background, which browsers do for bitmaps. */
 async function decodeBesidePage(asset: Asset): Promise<boolean> {
   try {
     const file = await urlToBlob(asset.data);

@@ -1,16 +1,15 @@
 import type { Matrix, Rect } from '../geometry/types';
 import type { DeviceRect } from './draw-hooks';
 
-/** The transform that a context draws with. */
 export function contextMatrix(context: CanvasRenderingContext2D): Matrix {
   const { a, b, c, d, e, f } = context.getTransform();
   return [a, b, c, d, e, f];
 }
 
-/** The parts of bitmaps that are being drawn, where that isn't all of them. */
+/** The parts of bitmaps that are being drawn, if not all of them. */
 const parts = new WeakMap<CanvasRenderingContext2D, DeviceRect>();
 
-/** Draws nothing but a part of a bitmap. The layers that objects need for it are no larger than that part. */
+/** Restricts drawing to a part of a bitmap. Offscreen layers needed for it are no larger than that part. */
 export function drawPart(context: CanvasRenderingContext2D, part: DeviceRect, draw: () => void): void {
   context.save();
   parts.set(context, part);
@@ -27,8 +26,8 @@ export function drawPart(context: CanvasRenderingContext2D, part: DeviceRect, dr
 }
 
 /**
- * The whole pixels that a document rectangle covers under the context's transform, limited to the bitmap and
- * `margin` pixels around it; null when nothing is left.
+ * Returns the whole device pixels that a document rectangle covers, limited to the bitmap and `margin` pixels
+ * around it, or null if nothing is left.
  */
 export function devicePixelRect(
   context: CanvasRenderingContext2D,

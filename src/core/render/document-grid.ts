@@ -4,26 +4,26 @@ import type { Rect } from '../geometry/types';
 
 declare module '../document/node' {
   interface RootRecord {
-    /** How transparency shows, and the colour of simulated paper. */
+    /** Appearance of transparency, and the color of simulated paper. */
     transparencyGrid?: TransparencyGridSettings;
-    /** Placed images stay visible in outline mode. */
+    /** Shows placed images in outline mode. */
     showImagesInOutline?: boolean;
   }
 }
 
 export interface TransparencyGridSettings {
-  /** Side of a square in screen pixels. */
+  /** Side length of a square in screen pixels. */
   size?: number;
   color1?: string;
   color2?: string;
-  /** Artboards have `color1` even while the squares are hidden. */
+  /** Fills artboards with `color1` even while the squares are hidden. */
   simulatePaper?: boolean;
 }
 
-/** Lines or dots closer than this on screen are thinned out. */
+/** Minimum distance of lines or dots in screen pixels. Denser grids are thinned out. */
 const LEAST_GAP = 6;
 
-/** Draws the grid over a document rectangle; one unit is one document point. */
+/** Draws the grid over a document rectangle, in document points. */
 export function drawDocumentGrid(
   context: CanvasRenderingContext2D,
   rect: Rect,
@@ -65,7 +65,10 @@ export function drawDocumentGrid(
   context.restore();
 }
 
-/** Fills the visible part of an artboard with the squares that stand for transparency; they keep their size on screen. */
+/**
+ * Fills the visible part of an artboard with the squares that show transparency. Their size on screen doesn't
+ * change with the zoom.
+ */
 export function drawTransparencyGrid(
   context: CanvasRenderingContext2D,
   artboard: Rect,
@@ -81,7 +84,7 @@ export function drawTransparencyGrid(
   const h = Math.min(artboard.y + artboard.h, visible.y + visible.h) - y;
   const squares = w > 0 && h > 0 ? context.createPattern(squaresTile(color1, color2), 'repeat') : null;
   if (!squares) return;
-  // The squares start in the artboard's corner, which may lie too far away to count exactly from there.
+  // The squares start at the artboard's corner. Move the start near the visible part to keep it precise.
   const near = (from: number, to: number) => from + 2 * side * Math.floor((to - from) / (2 * side));
   squares.setTransform(new DOMMatrix([side, 0, 0, side, near(artboard.x, x), near(artboard.y, y)]));
   context.save();
@@ -91,7 +94,7 @@ export function drawTransparencyGrid(
   context.restore();
 }
 
-/** Two by two pixels, which a pattern repeats; drawing every square took longer than most artwork. */
+/** Returns a tile of two by two pixels for a pattern. Drawing each square took longer than most artwork. */
 function squaresTile(color1: string, color2: string): HTMLCanvasElement {
   const tile = document.createElement('canvas');
   tile.width = tile.height = 2;
@@ -115,7 +118,7 @@ function line(context: CanvasRenderingContext2D, x0: number, y0: number, x1: num
   context.lineTo(x1, y1);
 }
 
-/** A received document may say anything here; what is no size counts as the usual one. */
+/** Returns a value if it is a valid size, otherwise the default. Received documents can contain anything. */
 function positive(value: unknown, usual: number): number {
   return isFiniteNumber(value) && value > 0 ? value : usual;
 }

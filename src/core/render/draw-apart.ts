@@ -3,8 +3,8 @@ import { contextMatrix, devicePixelRect } from './device-rect';
 import { offscreenLayerPool } from './offscreen-layers';
 
 /**
- * Lets artwork be put together on an empty bitmap, under the context's own transform, before all of it is laid over
- * what the context shows. `bounds` holds what is drawn, in document points.
+ * Draws artwork on an empty bitmap with the context's transform, then draws the bitmap onto the context.
+ * `bounds` are the bounds of the artwork in document points.
  */
 export function drawApart(
   context: CanvasRenderingContext2D,

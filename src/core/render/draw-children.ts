@@ -7,8 +7,8 @@ import { type PlainPath, PlainPathPainter, plainPath, UPCOMING } from './plain-p
 import { PathRepainter } from './repaint';
 
 /**
- * Draws the first `count` children of a container by its table, and answers whether there is one. This is the loop
- * that most of a pass is spent in: for a plain path it does no more than compare its box and paint it.
+ * Draws the first `count` children of a container from its child table. Returns false if there is none. Most
+ * of the drawing time is spent here, so a plain path is only compared with the view and painted.
  */
 export function drawChildTable(
   context: CanvasRenderingContext2D,
@@ -26,7 +26,7 @@ export function drawChildTable(
     options,
     paintNode,
     painter: new PlainPathPainter(context, thinnestLine(options), !options.strict),
-    // Outlines and simulated inks change how paths look; node drawing knows about them.
+    // Outlines and simulated inks change how paths look, so leave them to `paintNode`.
     quick: !options.outline && !options.overprint,
     repainter: options.repaint ? new PathRepainter(context, doc, options.repaint) : null,
   };
@@ -83,7 +83,7 @@ function drawRange(pass: Pass, table: ChildTable, count: number): void {
   }
 }
 
-/** Works out what a plain path is drawn with. A damaged one is left to node drawing, which knows what to do. */
+/** Prepares a plain path for drawing. Leaves a damaged one to `paintNode`. */
 function preparePath({ context, doc }: Pass, table: ChildTable, i: number): PlainPath | null {
   try {
     return (table.plain[i] = plainPath(context, doc, table.nodes[i] as PathNode));
@@ -94,8 +94,8 @@ function preparePath({ context, doc }: Pass, table: ChildTable, i: number): Plai
 }
 
 /**
- * The slots whose subtrees reach into a range of the paint order, which rises along the children. A child that the
- * order doesn't know makes all count.
+ * Returns the slots whose subtrees reach into a range of the paint order. The order rises along the children.
+ * Returns all slots if it lacks one of the children.
  */
 function slotsInRange(
   { nodes }: ChildTable,

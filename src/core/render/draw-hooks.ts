@@ -13,14 +13,14 @@ export interface DeviceRect {
   h: number;
 }
 
-/** Places where features take over what node drawing leaves to them; a later one calls the one that it found. */
+/** Drawing steps that features provide. A hook that is installed later calls the previous one. */
 export interface DrawHooks {
-  /** Closed shapes at the ends of a path, filled with its stroke's paint. */
+  /** Returns closed shapes at the ends of a path, filled with its stroke paint. */
   arrowheads?: (node: Node) => Path2D[] | null;
-  /** The path to stroke instead, shortened for its arrowheads. */
+  /** Returns the path to stroke instead, shortened for its arrowheads. */
   strokePath?: (node: Node, geometry: Path2D) => Path2D | null;
   dashPattern?: (node: Node, widthFactor?: number) => { dash: number[]; offset: number } | null;
-  /** The style of a paint that is neither solid nor linear nor radial. */
+  /** Returns the canvas style of a paint that isn't solid, linear or radial. */
   paintStyle?: (
     context: CanvasRenderingContext2D,
     doc: DocumentView,
@@ -28,7 +28,7 @@ export interface DrawHooks {
     paint: Paint,
     glyphMatrix?: Matrix | null,
   ) => string | CanvasGradient | CanvasPattern | null;
-  /** Multiplies the layer's alpha by the node's opacity mask. */
+  /** Multiplies the alpha of a layer by the node's opacity mask. */
   opacityMask?: (
     layer: OffscreenLayer,
     rect: DeviceRect,

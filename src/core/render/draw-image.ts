@@ -7,7 +7,7 @@ import { strokeHairline } from './draw-path';
 import { picturePreviews } from './picture-previews';
 import { reduceWhenIdle, SMALL_SIDE, smallPicture } from './small-pictures';
 
-/** Draws an image, or its frame with both diagonals in outline mode; nothing until it is decoded. */
+/** Draws an image, or a crossed frame in outline mode. Draws nothing until the image is decoded. */
 export function drawImageNode(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -40,7 +40,10 @@ export function drawImageNode(
   }
 }
 
-/** Where the reduced picture will do, nobody has to unpack or keep the photo itself; it also stands in until that is there. */
+/**
+ * Returns a reduced copy if it is large enough, to avoid decoding the full image. Also returns it until the
+ * full image is ready.
+ */
 function pictureForScreen(doc: DocumentView, assetId: string, side: number): DecodedImage | null {
   const asset = doc.assets.get(assetId);
   const small = asset && smallPicture(asset);

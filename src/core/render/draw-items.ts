@@ -4,10 +4,10 @@ import { type DrawOptions, thinnestLine } from './draw-options';
 import type { PaintNode } from './knockout-group';
 import { isPlainPath, type PlainPath, PlainPathPainter, plainPath, UPCOMING } from './plain-path';
 
-/** What the plain paths among generated items are drawn with, for as long as the items live; null for all others. */
+/** Prepared plain paths of generated items; null for items that aren't plain paths. */
 const prepared = new WeakMap<readonly Node[], (PlainPath | null)[]>();
 
-/** Draws generated items one after the other: some are made of thousands of plain paths. */
+/** Draws generated items one by one. Fast for thousands of plain paths. */
 export function drawItems(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -15,7 +15,7 @@ export function drawItems(
   options: DrawOptions,
   paintNode: PaintNode,
 ): void {
-  // Outlines and simulated inks change how paths look; node drawing knows about them.
+  // Outlines and simulated inks change how paths look, so leave them to `paintNode`.
   if (options.outline || options.overprint || options.skip?.size) {
     for (const item of items) paintNode(context, doc, item, options);
     return;
@@ -36,7 +36,7 @@ export function drawItems(
   painter.end();
 }
 
-/** A damaged path is left to node drawing, which knows what to do. */
+/** Prepares a plain path for drawing. Leaves a damaged one to `paintNode`. */
 function prepare(context: CanvasRenderingContext2D, doc: DocumentView, item: Node): PlainPath | null {
   try {
     return !item.hidden && isPlainPath(item) ? plainPath(context, doc, item) : null;

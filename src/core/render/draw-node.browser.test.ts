@@ -80,7 +80,7 @@ test('text too small to be read is drawn as bars of its colors where a screen sh
 });
 
 test.each([
-  // Where two pieces meet, single pixels on the edge of the line may be a little fuller.
+  // Single pixels at the edge of the line may be slightly darker where two pieces meet.
   { name: 'on the screen', paint: 1, layer: 1, most: 80 },
   { name: 'on a transparent layer', paint: 1, layer: 0.5, most: 40 },
   { name: 'in a file', paint: 1, layer: 1, most: 0, strict: true },
@@ -214,7 +214,7 @@ test('filters, skipped nodes and layers decide what is drawn', () => {
   expect(shown({ layerFilter: () => false })).toBe('');
   doc.transact('Hide', () => doc.update('layer', { outline: true } as object));
   expect(shown({ layerModes: true, outlineColor: '#00000000' })).toBe('');
-  // Files show all of them in full.
+  // Without `layerModes`, as in exports, the layer is drawn normally.
   expect(shown({})).toBe('abc');
   doc.transact('Sublayer', () => {
     doc.update('layer', { outline: false });
@@ -291,7 +291,7 @@ describe('nothing is cut off where artwork reaches beyond its measured box', () 
     resetTextCaches();
   });
 
-  /** The columns and rows of the outermost colored pixels. */
+  /** Returns the columns and rows of the outermost colored pixels. */
   const extent = () => {
     const { data } = context.getImageData(0, 0, 100, 100);
     const places = Array.from({ length: 10_000 }, (_, i) => i).filter(i => data[4 * i + 3] > 20);
@@ -354,7 +354,7 @@ test('overprinting inks are simulated on request', () => {
   expect(pixel(5, 5)).toEqual([0, 0, 255, 255]);
   draw(doc, { overprint: true });
   expect(pixel(5, 5)).toEqual([0, 0, 0, 255]);
-  // A black outline on its fill leaves the fill as it is.
+  // An overprinting black outline must not change the fill of its own object.
   const black = {
     stroke: { type: 'solid', color: '#000000' },
     strokeWidth: 4,
@@ -366,7 +366,7 @@ test('overprinting inks are simulated on request', () => {
     [0, 0, 255, 255],
     [0, 0, 0, 255],
   ]);
-  // Nor is it mixed with its own shadow.
+  // Nor must it mix with its own shadow.
   doc.transact('Shadow', () => doc.update('b', { effects: [{ type: 'dropShadow', x: 2, y: 2, blur: 0 }] }));
   draw(doc, { overprint: true });
   expect(pixel(10, 10)).toEqual([0, 0, 255, 255]);
@@ -377,7 +377,7 @@ test.each(['the text', 'each letter'])('lines of %s that lie on each other overp
   const own = owner === 'the text' ? {} : line;
   const text = createText('II', 40, 60, {
     char: { ...CHAR_DEFAULTS, fontSize: 40 },
-    // Each is drawn by itself.
+    // The runs are drawn separately.
     runs: [own, { ...own, baselineShift: 1 }].map(run => ({ len: 1, ...run })),
     ...(owner === 'the text' ? line : { stroke: null }),
     ...{ fill: null, overprintStroke: true },
@@ -400,7 +400,7 @@ test('on the canvas no line is too thin to be seen, whatever it is drawn by', ()
   expect(Math.max(...seen())).toBeLessThan(5);
   draw(doc, { thinnest: 0.4 });
   expect(Math.min(...seen())).toBeGreaterThan(60);
-  // The widths of stamped and nested artwork are those of the page, too.
+  // The minimum line width also applies to scaled artwork.
   context.scale(0.5, 0.5);
   drawNode(context, doc, doc.get('plain'), { thinnest: 0.4, scale: 0.5 });
   expect(pixel(5, 10)[3]).toBeGreaterThan(60);

@@ -31,20 +31,20 @@ import { blendsSeveralPaints, isLinesOfLetters } from './several-paints';
 
 declare module '../document/node' {
   interface NodeBase {
-    /** The fill's, or the stroke's, ink is printed over what lies beneath instead of replacing it. */
+    /** Prints the ink of the fill, or of the stroke, over what is below instead of replacing it. */
     overprintFill?: boolean;
     overprintStroke?: boolean;
   }
   interface LayerNode {
     template?: boolean;
-    /** Draw the layer as outlines. */
+    /** Draws the layer as outlines. */
     outline?: boolean;
-    /** Percent by which images are faded; absent means 50 on template layers and 0 on others. */
+    /** Percent by which images are dimmed; absent means 50 on template layers and 0 on others. */
     dimImages?: number;
   }
 }
 
-/** Draws a document's visible layers, bottom to top. */
+/** Draws the visible layers of a document from bottom to top. */
 export function drawLayers(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -58,7 +58,7 @@ export function drawLayers(
   }
 }
 
-/** Draws a node with all below it; a node that is missing, hidden or out of sight draws nothing. */
+/** Draws a node and its descendants. Skips missing and hidden nodes and those outside the view. */
 export function drawNode(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -73,7 +73,7 @@ export function drawNode(
   }
 }
 
-/** What a layer doesn't say itself is as in the layer around it. */
+/** Returns the options for a layer. Settings that it lacks come from the layer around it. */
 function layerOptions(layer: LayerNode, options: DrawOptions): DrawOptions {
   if (!options.layerModes) return options;
   const dimImages = layer.dimImages ?? (layer.template ? 50 : (options.dimImages ?? 0));
@@ -82,7 +82,7 @@ function layerOptions(layer: LayerNode, options: DrawOptions): DrawOptions {
   return { ...options, dimImages, outline };
 }
 
-/** As `drawNode`, but fill, stroke and line settings of the context stay as the node needed them. */
+/** Like `drawNode`, but leaves fill, stroke and line settings of the context changed. */
 export function paintNode(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -92,7 +92,7 @@ export function paintNode(
   if (!node || node.hidden || options.skip?.has(node.id)) return;
   if (node.type === 'layer' && options.layerFilter?.(node) === false) return;
   if (options.leafFilter && isLeaf(node) && !options.leafFilter(node.id)) return;
-  // A layer's bounds change with every object in it, and its children are looked at one by one anyway.
+  // Skip layers: their bounds change with every object in them, and their children are checked anyway.
   const { viewRect } = options;
   if ((viewRect || options.strict) && node.type !== 'layer') {
     const bounds = paintedBounds(doc, node, options);
@@ -106,7 +106,9 @@ export function paintNode(
   }
 }
 
-/** Draws a node with its opacity, blend mode, mask and raster effects, on a layer of its own where they need one. */
+/**
+ * Draws a node with its opacity, blend mode, mask and raster effects. Uses an offscreen layer if necessary.
+ */
 function composite(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -148,7 +150,10 @@ function composite(
   }
 }
 
-/** Blends a node that needs no layer for it, since its kind can draw it in one step. */
+/**
+ * Blends a node without an offscreen layer, if its kind can draw it in one step. Returns whether it has
+ * drawn.
+ */
 function drawAsOne(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -201,7 +206,7 @@ function drawOnLayer(
   const bounds = paintedBounds(doc, node, options);
   const rect = bounds && devicePixelRect(context, bounds, margin);
   if (!rect) return;
-  // Effects spread: they need what lies just outside the view.
+  // Effects spread, so include artwork just outside the view.
   const { viewRect } = options;
   const inner =
     effects && viewRect ? { ...options, viewRect: inflateRect(viewRect, margin / scale) } : options;
@@ -276,7 +281,7 @@ function drawContent(
   }
 }
 
-/** Draws the artwork that a live node stands for. The node itself is the leaf that a filter decides on. */
+/** Draws the generated artwork of a live node. `leafFilter` decides on the node itself, not on its parts. */
 function drawLive(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -286,7 +291,7 @@ function drawLive(
 ): void {
   if (options.leafFilter && !options.leafFilter(node.id)) return;
   let inner = options.leafFilter ? { ...options, leafFilter: null, paintRange: null } : options;
-  // As a stroke the pieces of one are mixed with what lies beneath, and not with each other.
+  // The parts of a brush stroke overprint what is below, but not each other.
   if (inner.overprint && kind.paintsStroke) inner = { ...inner, overprint: false };
   if (kind.draw) {
     const draw = () => kind.draw!(context, doc, node, inner);
@@ -329,7 +334,7 @@ function drawGroup(
   group: GroupNode,
   options: DrawOptions,
 ): void {
-  // What a mask is made of shows only in what it masks.
+  // The contents of a mask are only visible in the masked object.
   if (group.maskEdit) return;
   const count = group.children.length;
   if (!group.clip || !count || options.unclipped?.has(group.id)) {
@@ -356,7 +361,9 @@ function drawMembers(
     for (let i = 0; i < count; i++) paintNode(context, doc, doc.get(container.children[i]), options);
 }
 
-/** What a node paints on. A damaged one has no bounds, which an export has to hear of. */
+/**
+ * Returns the bounds of everything that a node paints. Damaged nodes have none, which must fail an export.
+ */
 function paintedBounds(doc: DocumentView, node: Node, { strict }: DrawOptions): Rect | null {
   const bounds = sharedBounds(doc, node, 'painted');
   if (!bounds && strict && isDamaged(node)) throw new Error(`The ${node.type} ${node.id} is damaged`);
@@ -368,7 +375,7 @@ function operationOf(node: Node, options: DrawOptions): GlobalCompositeOperation
   return options.overprint && operation === 'source-over' && isOverprinted(node) ? 'multiply' : operation;
 }
 
-/** Whether a node consists of several drawn objects, which opacity and blend mode take as one. */
+/** Whether a node consists of several drawn objects that opacity and blend mode treat as one. */
 function isComposed(node: Node): boolean {
   return node.type === 'group' || node.type === 'layer' || (node.type !== 'image' && !!liveGeneratorOf(node));
 }
@@ -377,7 +384,7 @@ function isLeaf(node: Node): boolean {
   return node.type === 'compound' || !node.children;
 }
 
-/** Whether a pass that draws some leaves takes in a node whose parts are drawn together or not at all. */
+/** Whether a leaf filter accepts any part of a node whose parts can only be drawn together. */
 function passesLeaf(doc: DocumentView, node: Node, leafFilter: (id: string) => boolean): boolean {
   if (isLeaf(node)) return leafFilter(node.id);
   return node.children!.some(id => {
@@ -386,7 +393,7 @@ function passesLeaf(doc: DocumentView, node: Node, leafFilter: (id: string) => b
   });
 }
 
-/** Runs a feature's own drawing; what it leaves saved when it throws is restored. */
+/** Calls the drawing function of a feature. If it throws, restores all context states that it has saved. */
 function restoringStates(context: CanvasRenderingContext2D, draw: () => unknown): unknown {
   const { save, restore } = context;
   let depth = 0;

@@ -3,69 +3,69 @@ import type { Repaint } from '../editor/editor-types';
 import type { Rect } from '../geometry/types';
 import type { CanvasPool } from './canvas-pool';
 
-/** Places in a document's paint order, both ends included. */
+/** A range of indexes in a document's paint order, including both ends. */
 export interface PaintRange {
   order: ReadonlyMap<string, number>;
   from: number;
   to: number;
 }
 
-/** What is drawn and how; the same record serves the canvas, exports, thumbnails, previews and masks. */
+/** What is drawn, and how. Used for the canvas, exports, thumbnails, previews and masks. */
 export interface DrawOptions {
-  /** Nodes whose visual bounds don't touch this document rectangle are left out. */
+  /** Skips nodes whose visual bounds don't touch this document rectangle. */
   viewRect?: Rect;
-  /** More than that rectangle is in sight. */
+  /** `viewRect` is only a part of what is visible. */
   isPart?: boolean;
-  /** Draw outlines only. */
+  /** Draws outlines only. */
   outline?: boolean;
   /** Line width of outline drawing in document units. */
   hairline?: number;
   outlineColor?: string;
   /** Device pixels per document unit; absent means 1. */
   scale?: number;
-  /** Device pixels that lines are wide at least, so that a plan of a house seen whole isn't an empty page. */
+  /** Minimum line width in device pixels, so that fine drawings remain visible when zoomed out. */
   thinnest?: number;
-  /** Lines of text that are too small to be read may be drawn as bars. */
+  /** Allows lines of text that are too small to read to be drawn as bars. */
   textAsBars?: boolean;
   layerPool?: CanvasPool;
   skip?: ReadonlySet<string>;
   repaint?: Repaint | null;
-  /** All nodes that are shown, with what is below them; absent means all layers. */
+  /** Draws only these nodes with their descendants; absent means all layers. */
   roots?: readonly string[];
-  /** The last one in the paint order of which anything is shown; absent means that all are. */
+  /** Id of the last node in the paint order that is drawn; absent means all. */
   upTo?: string;
   /** Decides whether a leaf is drawn. */
   leafFilter?: ((id: string) => boolean) | null;
-  /** Tells that `leafFilter` rejects all leaves outside this range, which then aren't even asked about. */
+  /** A range outside which `leafFilter` rejects all leaves. It isn't called for those. */
   paintRange?: PaintRange | null;
-  /** Clip groups whose contents are drawn whole, since something else clips them. */
+  /** Clip groups that are drawn without clipping, since something else clips them. */
   unclipped?: ReadonlySet<string>;
-  /** Show how overprinting inks mix. */
+  /** Simulates how overprinting inks mix. */
   overprint?: boolean;
   imagesInOutline?: boolean;
-  /** Percentage by which images are faded. */
+  /** Percentage by which images are dimmed. */
   dimImages?: number;
-  /** Honour the `antialias` setting of text. */
+  /** Applies the `antialias` setting of text. */
   textHints?: boolean;
   layerFilter?: (layer: LayerNode) => boolean;
-  /** Show each layer as it says: in outlines, with faded images. Only the canvas does. */
+  /** Applies the settings of layers for outlines and dimmed images. Only the canvas sets it. */
   layerModes?: boolean;
   /**
-   * Effects that take long may be shown roughly first: whoever says his name here draws again when they are done
-   * (`pictureHook`).
+   * Allows slow effects to be shown roughly at first. The value identifies the caller, who redraws when they
+   * are done (`pictureHook`).
    */
   drafts?: string;
   /**
-   * Let every error pass. On screen a node that can't be drawn is left out; a file with a silent hole is worse
-   * than none, so exports set this.
+   * Throws all errors. On screen, nodes that can't be drawn are left out. Exports set this, since a failed
+   * export is better than a file with a missing part.
    */
   strict?: boolean;
 }
 
-/** What still shows as a line on a screen, in device pixels. */
+/** The thinnest line that is still visible on a screen, in device pixels. */
 export const THINNEST_LINE = 0.4;
 
-/** How wide the lines of artwork are drawn at least, in document units. */
+/** Returns the minimum width of lines in document units. */
 export function thinnestLine({ thinnest = 0, scale = 1 }: DrawOptions): number {
   return thinnest / scale;
 }

@@ -28,7 +28,7 @@ export function drawPath(
   else for (const part of parts) fillAndStroke(context, doc, part.node, part.path, part.line, thinnest);
 }
 
-/** Strokes a path as outline drawing does. */
+/** Strokes a path in the style of outline mode. */
 export function strokeHairline(
   context: CanvasRenderingContext2D,
   path: Path2D,
@@ -44,8 +44,8 @@ export function strokeHairline(
 }
 
 /**
- * Paints a shape with a node's fill and stroke. `line` is the node along that shape, by which its arrowheads and dashes
- * go.
+ * Paints a shape with a node's fill and stroke. `line` is the node with the shape as its path, used for
+ * arrowheads and dashes.
  */
 export function fillAndStroke(
   context: CanvasRenderingContext2D,
@@ -64,7 +64,7 @@ export function fillAndStroke(
   if (stroke) context.strokeStyle = stroke;
   if (!stroke || !isOutsideStroke(node)) paintFill(context);
   else if (isOpaquePaint(fill)) {
-    // The fill covers the inner half, exactly to the edge.
+    // The fill covers the inner half of the stroke exactly up to the edge.
     strokeBothSides(context, line, path, thinnest);
     paintFill(context);
     return;
@@ -87,7 +87,10 @@ interface PaintedPart {
   path: Path2D;
 }
 
-/** Parts that path effects have given paints of their own, by the list that the effects answered. */
+/**
+ * Parts to which path effects have given their own paints, by the array of subpaths that the effects
+ * returned.
+ */
 const painted = new WeakMap<object, PaintedPart[] | null>();
 
 function paintedParts(doc: DocumentView, node: PathNode | CompoundNode): PaintedPart[] | null {

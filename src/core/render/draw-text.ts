@@ -38,15 +38,14 @@ import { tracedPath } from './trace-path';
 
 declare module '../document/text-types' {
   interface TextNodeFields {
-    /** How edges look in pixel output; absent is smooth. */
+    /** How the edges of letters are drawn in pixel output; absent means smooth. */
     antialias?: 'crisp' | 'strong' | 'none';
   }
 }
 
-/** Width of the line that makes glyphs bolder in pixel output, for a font size of 1. */
+/** Width of the extra stroke that makes glyphs bolder in pixel output, for a font size of 1. */
 const TEXT_HINT_WEIGHTS: Readonly<Record<string, number>> = { crisp: 0.012, strong: 0.028 };
 
-/** Draws a text node as its layout places it. */
 export function drawTextNode(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -58,7 +57,7 @@ export function drawTextNode(
   else drawTextGlyphs(context, doc, node, options, TEXT_HINT_WEIGHTS[antialias] ?? 0);
 }
 
-/** Draws the glyphs; a hint width above 0 strokes them in their own fill as well. */
+/** Draws the glyphs. If `hintWidth` is above 0, they are also stroked with their own fill. */
 function drawTextGlyphs(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -72,7 +71,8 @@ function drawTextGlyphs(
     context.transform(...node.transform);
     context.textBaseline = 'alphabetic';
     context.textAlign = 'left';
-    // Small letters would else be pulled to whole pixels: higher than they are, and otherwise at every zoom.
+    // Otherwise small letters are aligned to whole pixels, which changes their height and differs at each
+    // zoom.
     context.textRendering = 'geometricPrecision';
     if (options.outline && options.hairline !== 0 && hasAreaShape(node))
       strokeAreaFrame(context, node, options);
@@ -94,7 +94,7 @@ function drawTextGlyphs(
   }
 }
 
-/** What all pieces of one text are drawn with. */
+/** What is shared by all pieces while a text is drawn. */
 interface Pen {
   context: CanvasRenderingContext2D;
   doc: DocumentView;
@@ -104,18 +104,22 @@ interface Pen {
   layout: TextLayout;
   /** The context's transform in the text's own space. */
   base: Matrix;
-  /** Styles of the paints that don't depend on where a piece stands. */
+  /** Styles of paints that don't depend on the position of a piece. */
   styles: Map<Paint, CanvasStyle | null>;
 }
 
-/** Lines whose letters are smaller on screen, in pixels, are drawn as bars. */
+/** Lines of text lower than this on screen, in pixels, are drawn as bars. */
 const READABLE = 1.5;
-/** The height of such a bar for a font size of 1, and how much of it letters cover: with it, pages look as grey as printed. */
+/**
+ * Height of such a bar for a font size of 1, and its opacity, chosen to match the average gray of printed
+ * text.
+ */
 const BAR = { height: 0.5, regular: 0.39, bold: 0.57 };
 
 /**
- * Draws a line that nobody can read as bars in the colors of its letters: a hundred pages seen at once would take seconds.
- * Only screens allow it, and whatever isn't plain gets its letters; so the answer is whether the line is drawn.
+ * Draws a line of text that is too small to read as bars in the colors of its letters, since a hundred
+ * visible pages would take seconds otherwise. Returns false if the line has to be drawn as letters: for all
+ * output but screens, and if it isn't plain text.
  */
 function drawAsBars(pen: Pen, line: TextLine): boolean {
   const { context, layout, options, base } = pen;
@@ -139,7 +143,7 @@ function drawAsBars(pen: Pen, line: TextLine): boolean {
   return true;
 }
 
-/** The stretches of a line between its tabs, each of one style and direction. */
+/** Splits a line into stretches of one style and direction, without tabs. */
 function evenStretches({ text, chars }: TextLayout, line: TextLine) {
   const { sty, size, levels } = chars;
   const stretches: { x: number; width: number; style: ResolvedStyle; fontSize: number }[] = [];
@@ -172,8 +176,8 @@ function drawLine(pen: Pen, line: TextLine): void {
 }
 
 /**
- * Draws characters of one style as a string, at the place that the layout gives it. It begins after spaces, since browsers
- * don't widen one that a string begins with.
+ * Draws characters of one style as a string at their position in the layout. Starts after leading spaces,
+ * since browsers don't widen these.
  */
 function drawString(pen: Pen, line: TextLine, whole: TextPiece): void {
   const { context, layout, base } = pen;
@@ -192,7 +196,7 @@ function drawString(pen: Pen, line: TextLine, whole: TextPiece): void {
   if (SPACES_TEXT) {
     const tracking = ((style.tracking || 0) / 1000) * (style.fontSize / h);
     const widening = start < line.stretched ? 0 : line.widening / h;
-    // Tracking doesn't part letters that are written in one stroke, but their words.
+    // Tracking doesn't separate letters of joined scripts, only their words.
     const isJoined = tracking !== 0 && isJoinedScript(text);
     context.letterSpacing = `${isJoined ? 0 : tracking}px`;
     context.wordSpacing = `${widening + (isJoined ? tracking : 0)}px`;
@@ -220,8 +224,8 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
 }
 
 /**
- * Sets the font for a string and answers its place. The browser is asked for the face that there is: it would make a
- * missing bold or italic up in its own way, and outlines would look different.
+ * Sets the font for a string and returns its transform. Requests the face that really exists: browsers would
+ * synthesize a missing bold or italic in their own way, and outlines would look different.
  */
 export function setFont(
   context: CanvasRenderingContext2D,
@@ -236,7 +240,7 @@ export function setFont(
   return leaningPlace(place, style);
 }
 
-/** Fills and strokes a string or a glyph's outline at the origin. */
+/** Fills and strokes a string or a glyph outline at the origin. */
 function drawPiece(pen: Pen, style: ResolvedStyle, place: Matrix, piece: string | Path2D): void {
   const { context, node, options, hintWidth } = pen;
   const fill = options.outline ? (options.outlineColor ?? '#000') : styleOf(pen, style.fill, place);
@@ -266,7 +270,7 @@ function strokePiece(context: CanvasRenderingContext2D, piece: string | Path2D):
   else context.stroke(piece);
 }
 
-/** Fills underlines and strikethroughs; those without a paint of their own look like their text. */
+/** Fills underlines and strikethroughs. Without a paint of their own they look like their text. */
 function drawBars(
   pen: Pen,
   style: ResolvedStyle,
@@ -281,7 +285,10 @@ function drawBars(
   }
 }
 
-/** A paint's style; gradients and patterns go through the whole text, so theirs depend on the piece's place. */
+/**
+ * Returns the canvas style of a paint. Gradients and patterns cover the whole text, so theirs depends on the
+ * position of the piece.
+ */
 function styleOf(pen: Pen, paint: Paint | null, place: Matrix | null): CanvasStyle | null {
   if (!paint) return null;
   const { context, doc, node, styles } = pen;
@@ -297,7 +304,7 @@ function strokeAreaFrame(context: CanvasRenderingContext2D, node: TextNode, opti
   strokeHairline(context, path, options, Math.hypot(a, b) || 1);
 }
 
-/** Draws text whose pixels are either there or not. */
+/** Draws text without smooth edges. */
 function drawHardEdged(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -328,7 +335,7 @@ function hardenEdges(context: CanvasRenderingContext2D, width: number, height: n
   try {
     image = context.getImageData(0, 0, width, height);
   } catch {
-    // Pixels that a foreign picture has touched can't be read: the text stays smooth.
+    // A bitmap with an image from another site can't be read, so the text stays smooth.
     return;
   }
   const { data } = image;

@@ -2,9 +2,9 @@ import type { BlendMode, Effect } from '../document/node';
 import { isBlendMode } from './blend-modes';
 
 /**
- * What an effect does with its object. All that draws, prints or writes objects goes by this:
+ * What an effect does with its object. All code that draws, prints or writes objects uses this table:
  *
- * | Act        | What lies beneath the object | The object's shape            | Its inks                                |
+ * | Act        | What is below the object     | The object's shape            | Its inks                                |
  * | ---------- | ---------------------------- | ----------------------------- | --------------------------------------- |
  * | `casts`    | gets a shadow or glow        | stays, and shapes the shadow  | stay; the shadow has its own            |
  * | `lights`   | stays                        | stays, and shapes the light   | are mixed with those of a light or shade |
@@ -16,7 +16,7 @@ export type EffectAct = 'casts' | 'lights' | 'fades' | 'blurs' | 'repaints';
 
 interface EffectTraits {
   act: EffectAct;
-  /** The colour and the blend mode of one that names none. */
+  /** The color and blend mode of an effect that sets none itself. */
   color?: string;
   mode?: BlendMode;
 }
@@ -29,23 +29,29 @@ const EFFECTS: Readonly<Record<string, EffectTraits>> = {
   blur: { act: 'blurs' },
 };
 
-/** All others, such as Color Halftone, make new pixels of those that an object has. */
+/**
+ * Returns how an effect acts on its object. Effects that aren't in the table create new pixels from those of
+ * the object.
+ */
 export const actOf = ({ type }: Effect): EffectAct => EFFECTS[type]?.act ?? 'repaints';
 
-/** Whether an effect lies beneath its object, which it leaves as it is. */
+/** Whether an effect lies below its object and leaves the object unchanged. */
 export const liesBeneath = (effect: Effect): boolean => actOf(effect) === 'casts';
 
-/** The colour of a shadow, glow or light; other effects have none. */
+/** Returns the color of a shadow, glow or light. Undefined for other effects. */
 export const effectColor = ({ type, color }: Effect): string | undefined =>
   typeof color === 'string' ? color : EFFECTS[type]?.color;
 
-/** On white these look as on nothing at all, and each ink can be mixed so by itself. */
+/**
+ * Modes that look the same on white as on a transparent background, and that can be applied to each ink
+ * separately.
+ */
 const LIKE_INK = new Set(['normal', 'multiply']);
 
-/** Whether colours are mixed in a mode that no ink follows. */
+/** Whether a blend mode can't be applied to inks separately. */
 export const isLightMode = (mode: unknown): boolean => isBlendMode(mode) && !LIKE_INK.has(mode);
 
-/** Whether a shadow or glow is mixed as light with what lies beneath, or a light within an object with that. */
+/** Whether a shadow, glow or inner light is blended in such a mode. */
 export const isLight = ({ type, mode, hidden }: Effect): boolean => {
   const usual = EFFECTS[type]?.mode;
   return !hidden && !!usual && isLightMode(isBlendMode(mode) ? mode : usual);

@@ -8,21 +8,22 @@ import { contextMatrix, devicePixelRect } from './device-rect';
 import type { DeviceRect } from './draw-hooks';
 import { newLayer } from './offscreen-layers';
 
-/** Whether a radial gradient is drawn as an ellipse, which no gradient of the drawing surface can be. */
+/** Whether a radial gradient is an ellipse, which canvas gradients can't be. */
 export function isElliptical(paint: RadialPaint): boolean {
   const aspect = paint.aspect ?? 1;
   return aspect > 0 && Math.abs(aspect - 1) > 0.001;
 }
 
 /**
- * Whether a gradient has to be placed by a frame of its own: as an ellipse, or in a text, whose letters may be turned or
- * stretched, since its focal point and its circles would be so with them. `space` leads from that of the letters to the document.
+ * Whether a gradient needs its own coordinate system: as an ellipse, or in a text, since rotated or stretched
+ * letters would distort its circles and its focal point. `space` maps the coordinates of the letters to the
+ * document.
  */
 export function needsFrame(paint: RadialPaint, { type }: Node, space: Matrix | null): boolean {
   return isElliptical(paint) || (type === 'text' && (!!paint.focal || !!(space && !keepsAngles(space))));
 }
 
-/** From a space in which the gradient is a circle around the origin to that of the document. */
+/** Returns the matrix from a space in which the gradient is a circle around the origin to the document. */
 export function ellipseFrame(paint: RadialPaint, bounds: Rect): { frame: Matrix; r: number } {
   const { x1, y1, x2, y2, r } = gradientGeometry(paint, bounds);
   const direction = hasGradientVector(paint)
@@ -33,7 +34,7 @@ export function ellipseFrame(paint: RadialPaint, bounds: Rect): { frame: Matrix;
   return { frame: [cos, sin, -sin * aspect, cos * aspect, x1, y1], r };
 }
 
-/** Fills an area with the gradient that fits `bounds`. */
+/** Fills an area with the gradient for an object with these `bounds`. */
 export function paintEllipse(
   context: CanvasRenderingContext2D,
   paint: RadialPaint,
@@ -64,12 +65,12 @@ interface GradientPicture {
   canvas: HTMLCanvasElement;
 }
 
-/** The picture that was made last of each gradient: a text asks for it with every word. */
+/** The last picture of each gradient, since a text needs it for each word. */
 const pictures = new WeakMap<RadialPaint, GradientPicture>();
 
 /**
- * The gradient as a style for strokes and letters: a picture of it, as fine as the bitmap and as large as `area`.
- * `matrix` leads from the document to the space that is drawn in.
+ * Returns the gradient as a canvas style for strokes and letters: a picture with the resolution of the bitmap
+ * and the size of `area`. `matrix` maps the document to the space that is drawn in.
  */
 export function ellipticalStyle(
   context: CanvasRenderingContext2D,

@@ -1,8 +1,8 @@
 let isDrawingFile = false;
 
 /**
- * Has patterns drawn with all pixels that a file or a printed page can show, whatever memory that takes. On screen, what
- * repeats a large area is drawn from a smaller picture of it, since it has to be there at once.
+ * Makes patterns draw with the full resolution of a file or printed page, whatever memory that takes. On
+ * screen, large patterns are drawn from a smaller picture to be fast.
  */
 export function inFileDetail(draw: () => void): void {
   const before = isDrawingFile;
@@ -14,5 +14,5 @@ export function inFileDetail(draw: () => void): void {
   }
 }
 
-/** Whether what is drawn right now goes into a file. */
+/** Whether the current drawing goes into a file. */
 export const isInFileDetail = (): boolean => isDrawingFile;

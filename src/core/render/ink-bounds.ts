@@ -7,12 +7,16 @@ import type { DeviceRect } from './draw-hooks';
 import { drawNode } from './draw-node';
 import { newLayer, type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
-/** The side of the largest picture that is made to measure: whatever fits into a piece of an export is exact. */
+/**
+ * Maximum side of the picture used for measuring, in pixels. Everything that fits into one piece of an export
+ * is measured exactly.
+ */
 const MOST_SIDE = 2560;
 
 /**
- * The box around what nodes really colour, found on a picture of them: bounds only know how far corners, letters and
- * effects may reach. `scale` is pixels a point; very large artwork is measured less finely.
+ * Returns the bounds of the pixels that nodes really color, measured on a picture of them. Calculated bounds
+ * only tell how far corners, letters and effects may reach. `scale` is pixels per point; very large artwork
+ * is measured more coarsely.
  */
 export function inkBounds(doc: DocumentView, nodes: readonly Node[], scale = 1): Rect | null {
   let painted: Rect | null = null;
@@ -39,10 +43,10 @@ export function inkBounds(doc: DocumentView, nodes: readonly Node[], scale = 1):
   }
 }
 
-/** The box around all pixels of a bitmap that aren't transparent; null when all are. */
+/** Returns the bounds of all pixels that aren't fully transparent, or null if there are none. */
 export function inkOf({ canvas }: OffscreenLayer): DeviceRect | null {
   const { width, height } = canvas;
-  // A bitmap that is read from now and then is drawn on more slowly from then on.
+  // Read from a copy: browsers slow down all drawing on a bitmap that is read.
   const { context } = newLayer(width, height, { willReadFrequently: true });
   context.drawImage(canvas, 0, 0);
   const pixels = new Uint32Array(context.getImageData(0, 0, width, height).data.buffer);

@@ -2,21 +2,21 @@ import type { Rgb } from '../../engines/paint/color';
 import { copyLayer, drawLightFromEdges, drawShadowOnly } from './layer-filters';
 import type { LayerPool, OffscreenLayer } from './offscreen-layers';
 
-/** Light within what a layer shows. */
+/** A light or glow within the content of a layer. */
 export interface InnerLight {
   color: Rgb;
   opacity: number;
   blur: number;
-  /** Whether it spreads from the middle, and doesn't fall in from the edges. */
+  /** Whether it spreads from the center instead of from the edges. */
   fromCenter: boolean;
 }
 
-/** The same with the way in which it is mixed with the content. */
+/** A light with the operation that blends it with the content. */
 interface InnerGlow extends InnerLight {
   operation: GlobalCompositeOperation;
 }
 
-/** The light alone, as far as the content of a layer reaches. */
+/** Returns a layer with only the light, clipped to the content of `layer`. */
 export function innerLight(
   layer: OffscreenLayer,
   pool: LayerPool,
@@ -31,7 +31,7 @@ export function innerLight(
   return light;
 }
 
-/** A copy of a layer with the light laid over it. */
+/** Returns a copy of a layer with the light blended onto it. */
 export function innerGlowLayer(layer: OffscreenLayer, pool: LayerPool, glow: InnerGlow): OffscreenLayer {
   const light = innerLight(layer, pool, glow);
   const result = copyLayer(layer, pool);
@@ -42,17 +42,17 @@ export function innerGlowLayer(layer: OffscreenLayer, pool: LayerPool, glow: Inn
 }
 
 /**
- * Inks that are mixed look lighter than colours that are mixed as light. White light merely takes ink away; the more ink its
- * colour has, the more of the mixture is made here and not of inks.
+ * Makes the cover more opaque the more ink its color has, since inks mixed with those below look lighter than
+ * the light itself. White light only removes ink and isn't affected.
  */
 const DEPTH = 5;
 
-/** Colours that differ by no more are the same: half transparent ones are kept only so exactly. */
+/** Colors that differ by no more are equal, since semitransparent ones are stored with this precision. */
 const ROUNDED = 2;
 
 /**
- * The light as a cover: in the colours that it and what it falls on make together, and as opaque as it is strong. Laid over
- * the layer, it looks as the light does. What the light leaves as it is isn't covered.
+ * Returns the light as a normal layer that covers the content: in the resulting colors, and as opaque as the
+ * light is strong. Areas that the light doesn't change stay transparent.
  */
 export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: InnerGlow): OffscreenLayer {
   const { width, height } = layer.canvas;
@@ -69,7 +69,7 @@ export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: In
     if (!data[i + 3]) continue;
     const alpha = own[i + 3] / 255;
     const solid = alpha < 1 ? solidAround(own, i, width) : 1;
-    // Through half transparent artwork, light is seen by itself; at the edge of other artwork it isn't.
+    // In semitransparent artwork the light itself is visible; at antialiased edges it isn't.
     const part = (light: number, k: number) => light + ((mixed[i + k] - light) * solid) / alpha;
     const [red, green, blue] = [part(r, 0), part(g, 1), part(b, 2)];
     const [dr, dg, db] = [red - own[i], green - own[i + 1], blue - own[i + 2]];
@@ -93,7 +93,7 @@ export function innerCoverLayer(layer: OffscreenLayer, pool: LayerPool, glow: In
   return result;
 }
 
-/** How opaque the artwork is of which a pixel may be the edge. */
+/** Returns the highest opacity around a pixel, to tell an edge from semitransparent artwork. */
 function solidAround(pixels: Uint8ClampedArray, at: number, width: number): number {
   let most = 0;
   for (const line of [at - 4 * width, at, at + 4 * width])

@@ -1,4 +1,4 @@
-/** Bitmaps that are kept to be drawn again. Beyond the memory that they may take, those used longest ago are given up. */
+/** A cache of bitmaps. Above its memory limit, the least recently used ones are dropped. */
 export class KeptBitmaps {
   private readonly canvases = new Set<HTMLCanvasElement>();
   private readonly mostBytes: number;
@@ -12,7 +12,7 @@ export class KeptBitmaps {
     return this.canvases.has(canvas);
   }
 
-  /** Keeps a bitmap as the one used last. */
+  /** Adds a bitmap, or marks it as the most recently used one. */
   keep(canvas: HTMLCanvasElement): void {
     if (!this.canvases.delete(canvas)) this.bytes += sizeOf(canvas);
     this.canvases.add(canvas);
@@ -25,7 +25,7 @@ export class KeptBitmaps {
   forget(canvas: HTMLCanvasElement): void {
     if (!this.canvases.delete(canvas)) return;
     this.bytes -= sizeOf(canvas);
-    // Without a size the bitmap's memory is free at once.
+    // A size of 0 frees the memory at once.
     canvas.width = canvas.height = 0;
   }
 }

@@ -14,8 +14,8 @@ export type PaintNode = (
 ) => void;
 
 /**
- * Draws nodes onto a layer so that each hides everything beneath it within its shape, however transparent it is
- * itself. The context must be that of the group's own layer.
+ * Draws nodes so that each hides everything below it within its shape, even if it is transparent. `context`
+ * must belong to the group's own layer.
  */
 export function drawKnockout(
   context: CanvasRenderingContext2D,
@@ -58,7 +58,10 @@ function isSeeThrough(node: Node): boolean {
 
 const solidCopies = new WeakMap<Node, Node>();
 
-/** The node at full opacity and without its mask; one record for each, since everything derived is kept by record. */
+/**
+ * Returns the node at full opacity and without its mask. Always the same record for a node, since caches are
+ * keyed by it.
+ */
 function solidCopy(node: Node): Node {
   let copy = solidCopies.get(node);
   if (!copy) solidCopies.set(node, (copy = { ...node, opacity: 1, opacityMask: undefined }));

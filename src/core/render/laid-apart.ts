@@ -4,12 +4,12 @@ import { blendOperation } from './blend-modes';
 import { activeRasterEffects } from './raster-effects';
 import { blendsSeveralPaints } from './several-paints';
 
-/** What is painted in one step, with its opacity and blend mode. */
+/** Node types that are painted in one step, including their opacity and blend mode. */
 export const DRAWN_AT_ONCE: ReadonlySet<Node['type']> = new Set(['path', 'compound', 'text', 'image']);
 
 /**
- * Whether a node is composited as a whole: opacity and blend mode take all that a group holds, or that an object paints,
- * as one, and so do masks and effects.
+ * Whether a node is composited as a whole. Opacity, blend mode, masks and effects then apply to everything in
+ * the group or object together.
  */
 export function isLaidApart(node: Node): boolean {
   if (isMasked(node) || activeRasterEffects(node)) return true;
@@ -19,8 +19,8 @@ export function isLaidApart(node: Node): boolean {
 }
 
 /**
- * Tiles overlap a little, so that no gap is seen between them, and only look right as one opaque area. Files hold freeform
- * gradients as tiles, too, which many programs would blend twice.
+ * Whether a paint is drawn as tiles. These overlap slightly to avoid gaps, so they must be opaque and blended
+ * as a whole. Files also store freeform gradients as tiles, which many programs would blend twice.
  */
 function isTiled({ fill, stroke }: Node): boolean {
   return [fill, stroke].some(paint => paint?.type === 'pattern' || paint?.type === 'freeform');

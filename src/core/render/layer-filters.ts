@@ -1,17 +1,22 @@
 import { gaussianBlur } from '../../engines/filters/gaussian-blur';
 import { type LayerPool, type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
-/** A layer of the same size with the same content. */
 export function copyLayer(layer: OffscreenLayer, pool: LayerPool): OffscreenLayer {
   const copy = pool.acquire(layer.canvas.width, layer.canvas.height);
   copy.context.drawImage(layer.canvas, 0, 0);
   return copy;
 }
 
-/** A blur wider than this leaves no detail that a smaller picture lacks, which is blurred in a fraction of the time. */
+/**
+ * Standard deviation in pixels from which blurs are computed on a smaller copy. It loses no visible detail
+ * and is many times as fast.
+ */
 const WIDE_SIGMA = 16;
 
-/** Draws the blurred silhouette of a picture and not the picture itself. `blur` is twice the standard deviation. */
+/**
+ * Draws the blurred silhouette of a picture without the picture itself. `blur` is twice the standard
+ * deviation.
+ */
 export function drawShadowOnly(
   context: CanvasRenderingContext2D,
   image: HTMLCanvasElement,
@@ -42,8 +47,8 @@ export function drawShadowOnly(
 }
 
 /**
- * The picture lies left of the surface, and its shadow is thrown back to the given place. In most blend modes the browser
- * takes a layer as large as the surface for it, unless it knows that all else stays as it is.
+ * Draws the picture left of the canvas and its shadow at the given place. The clip keeps the browser from
+ * allocating a layer as large as the canvas, which it does in most blend modes.
  */
 function throwShadow(
   context: CanvasRenderingContext2D,
@@ -73,7 +78,7 @@ function throwShadow(
   context.restore();
 }
 
-/** A blurred copy; `sigma` is the standard deviation in pixels. */
+/** Returns a blurred copy. `sigma` is the standard deviation in pixels. */
 export function blurLayer(layer: OffscreenLayer, sigma: number, pool: LayerPool): OffscreenLayer {
   if (!(sigma > 0.01)) return copyLayer(layer, pool);
   const { width, height } = layer.canvas;
@@ -97,7 +102,7 @@ export function blurLayer(layer: OffscreenLayer, sigma: number, pool: LayerPool)
   return result;
 }
 
-/** Fills an empty surface with a blurred picture of its size. */
+/** Fills an empty canvas with a blurred picture of its size. */
 function drawBlurred(context: CanvasRenderingContext2D, image: HTMLCanvasElement, sigma: number): void {
   if ('filter' in context) {
     context.filter = `blur(${sigma}px)`;
@@ -105,14 +110,14 @@ function drawBlurred(context: CanvasRenderingContext2D, image: HTMLCanvasElement
     context.filter = 'none';
     return;
   }
-  // Safari has no filters.
+  // Safari has no canvas filters.
   const { width, height } = image;
   const picture = image.getContext('2d')!.getImageData(0, 0, width, height);
   blurPixels(picture.data, width, height, sigma);
   (context as CanvasRenderingContext2D).putImageData(picture, 0, 0);
 }
 
-/** Colours count as much as they can be seen, or what lies around an object would darken its edges. */
+/** Weights colors by their alpha, so that transparent surroundings don't darken the edges of objects. */
 function blurPixels(data: Uint8ClampedArray, width: number, height: number, sigma: number): void {
   const count = width * height;
   const plane = (valueAt: (i: number) => number) =>
@@ -131,8 +136,8 @@ function blurPixels(data: Uint8ClampedArray, width: number, height: number, sigm
 }
 
 /**
- * A copy that fades from its inside, where all of it is left, to nothing at its edges, with a blur of `radius` pixels. Its
- * shape alone counts, and not how translucent it is.
+ * Returns a copy with soft edges: opaque inside, fading to nothing at the edges. `radius` is the width of the
+ * blur in pixels. Only the shape counts, not its transparency.
  */
 export function featherLayer(layer: OffscreenLayer, radius: number, pool: LayerPool): OffscreenLayer {
   const result = copyLayer(layer, pool);
@@ -141,7 +146,7 @@ export function featherLayer(layer: OffscreenLayer, radius: number, pool: LayerP
   for (let opacity = 1; opacity < SOLID; opacity *= 2) addToItself(shape);
   const around = pool.acquire(layer.canvas.width, layer.canvas.height);
   drawLightFromEdges(around.context, shape, pool, { blur: 2 * radius, color: '#000' });
-  // At the edge itself half of what surrounds it is left.
+  // At the edge itself, half of the surroundings remains, so double it.
   addToItself(around);
   result.context.globalCompositeOperation = 'destination-out';
   result.context.drawImage(around.canvas, 0, 0);
@@ -150,16 +155,16 @@ export function featherLayer(layer: OffscreenLayer, radius: number, pool: LayerP
   return result;
 }
 
-/** So many times as opaque, all that can be seen counts as solid. */
+/** After multiplying the opacity by this factor, everything visible counts as opaque. */
 const SOLID = 16;
 
-/** Makes all that a layer shows twice as opaque. */
+/** Doubles the opacity of everything on a layer. */
 function addToItself({ context, canvas }: OffscreenLayer): void {
   context.globalCompositeOperation = 'lighter';
   context.drawImage(canvas, 0, 0);
 }
 
-/** The blurred silhouette of all that surrounds the content. */
+/** Draws the blurred silhouette of everything around the content. */
 export function drawLightFromEdges(
   context: CanvasRenderingContext2D,
   { canvas }: OffscreenLayer,
@@ -182,15 +187,15 @@ export function drawLightFromEdges(
   pool.release(light);
 }
 
-/** How much smaller a picture may be whose content is blurred this widely. */
+/** Returns by how much a picture can be reduced before a blur of this width. */
 function shrinkFactor(sigma: number): number {
   return Math.max(1, sigma / WIDE_SIGMA);
 }
 
-/** So often something is laid over itself that its faintest parts still count, and yet fade in. */
+/** How often a picture is drawn over itself, so that its faintest parts count but still fade in. */
 const DOUBLINGS = 5;
 
-/** Lets even the faintest parts of a picture cover. */
+/** Makes even the faintest parts of a picture nearly opaque. */
 export function strengthen(picture: HTMLCanvasElement): HTMLCanvasElement {
   const context = picture.getContext('2d')!;
   context.save();

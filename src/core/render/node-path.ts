@@ -4,15 +4,18 @@ import type { Anchor } from '../geometry/types';
 import { effectSubpaths, hasPathEffects, rawSubpaths } from '../live/path-effects';
 import { tracedPath } from './trace-path';
 
-/** Drawable outlines of closed and open paths by their anchors, which stay the same while only paint changes. */
+/**
+ * Drawable outlines of closed and open paths by their anchors, which stay the same when only the paint
+ * changes.
+ */
 const closedPaths = new WeakMap<readonly Anchor[], Path2D>();
 const openPaths = new WeakMap<readonly Anchor[], Path2D>();
-/** Those of a compound path stand while its members are the same records. */
+/** Outlines of compound paths, valid while the members are the same records. */
 const compounds = new WeakMap<Node, { members: Node[]; path: Path2D }>();
-/** Outlines after path effects, by the list that the effects answered. */
+/** Outlines after path effects, by the array of subpaths that the effects returned. */
 const reshaped = new WeakMap<object, Path2D>();
 
-/** The outline of a path or compound path as it was drawn by hand; null for other nodes. */
+/** Returns the outline of a path or compound path without its path effects, or null for other nodes. */
 export function nodePath(doc: DocumentView, node: Node): Path2D | null {
   if (node.type === 'compound') return compoundPath(doc, node);
   if (node.type !== 'path') return null;
@@ -22,7 +25,7 @@ export function nodePath(doc: DocumentView, node: Node): Path2D | null {
   return path;
 }
 
-/** The outline of a path or compound path after its path effects. */
+/** Returns the outline of a path or compound path after its path effects. */
 export function effectPath(doc: DocumentView, node: Node): Path2D | null {
   if (!hasPathEffects(node)) return nodePath(doc, node);
   if (node.type !== 'path' && node.type !== 'compound') return null;
@@ -32,7 +35,7 @@ export function effectPath(doc: DocumentView, node: Node): Path2D | null {
   return path;
 }
 
-/** How overlapping parts of a node's outline fill: only compound paths say. */
+/** Returns the fill rule for overlapping parts of a node. Only compound paths have a setting for it. */
 export function fillRuleOf(node: Node): CanvasFillRule {
   return (node.type === 'compound' && node.fillRule) || 'nonzero';
 }

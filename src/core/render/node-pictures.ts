@@ -6,16 +6,16 @@ import type { DrawOptions } from './draw-options';
 import { liesBeneath } from './effect-table';
 import { RASTER_EFFECT_TYPES } from './raster-effects';
 
-/** A picture that stands for a node. */
+/** A picture drawn in place of a node. */
 export interface NodePicture {
   image: HTMLCanvasElement;
-  /** From the picture's pixels to the document. */
+  /** Maps the pixels of the picture to the document. */
   matrix: Matrix;
 }
 
 /**
- * Makes the picture of a whole node as one of its effects leaves it, with all effects before that one. It belongs to the
- * node and not to the view, which only says where it goes. Null leaves the node as it is.
+ * Returns the picture of a whole node after one of its effects and all effects before it. The picture doesn't
+ * depend on the view. Null leaves the node unchanged.
  */
 export type NodePicturing = (
   doc: DocumentView,
@@ -24,25 +24,26 @@ export type NodePicturing = (
   options: DrawOptions,
 ) => NodePicture | null | undefined;
 
-/** Tells everyone who shows rough pictures that one of them is done. */
+/** Reports that a picture of which only a draft was shown is done. */
 export const pictureHook = new Emitter<{ done: undefined }>();
 
 const picturing = new Map<string, NodePicturing>();
 
-/** Brings a type of effects that work on a picture of the whole node. */
+/** Registers an effect type that works on a picture of the whole node. */
 export function registerNodePicturing(type: string, picture: NodePicturing): void {
   RASTER_EFFECT_TYPES.add(type);
   picturing.set(type, picture);
 }
 
-/** Whether the pictures of a type's effects belong to their nodes. */
+/** Whether an effect works on a picture of the whole node. */
 export function picturesNode({ type }: Effect): boolean {
   return picturing.has(type);
 }
 
 /**
- * The picture that the last such effect of a node makes, and the effects that are to be drawn on it or, without one, on
- * the node itself. With `failed`, an effect that throws is reported and left out.
+ * Returns the picture from the last such effect of a node, and the effects to apply to it afterwards. Without
+ * a picture, these are applied to the node itself. With `failed`, effects that throw are reported and
+ * skipped.
  */
 export function pictureWithEffects(
   doc: DocumentView,
@@ -65,11 +66,11 @@ export function pictureWithEffects(
   return { picture: null, rest: effects.filter(effect => !picturesNode(effect)) };
 }
 
-/** Draws a picture where its node is. */
+/** Draws the picture at the position of its node. */
 export function drawNodePicture(context: CanvasRenderingContext2D, { image, matrix }: NodePicture): void {
   context.save();
   context.transform(...matrix);
-  // As other programs enlarge pictures. None is ever brought down to less than half of its size.
+  // Matches how other programs enlarge pictures. Pictures are never reduced to less than half their size.
   context.imageSmoothingQuality = 'low';
   context.drawImage(image, 0, 0);
   context.restore();

@@ -4,16 +4,16 @@ import { drawApart } from './draw-apart';
 import type { DeviceRect } from './draw-hooks';
 import { type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
-/** What is put together before it is laid over the drawing, and the document rectangle that holds it. */
+/** An object that must be composited before it is drawn. `box` are its bounds in the document. */
 interface SheetObject {
   box: Rect | null;
 }
 
-/** Sides of a sheet, and of the largest object on one, in pixels. */
+/** Maximum sides of a sheet, and of an object on it, in pixels. */
 const SHEET = 1024;
 const LARGEST = 400;
 
-/** An object's place on the sheet, and where it belongs on the drawing. */
+/** The position of an object on the sheet and on the canvas. */
 interface Cell {
   x: number;
   y: number;
@@ -21,8 +21,8 @@ interface Cell {
 }
 
 /**
- * Puts objects together on a bitmap beside the drawing before they are laid over it. Going from one bitmap to the other
- * takes far longer than most objects do, so that many of them are painted side by side at once.
+ * Composites objects on a separate bitmap before drawing them. Switching between bitmaps takes far longer
+ * than painting most objects, so many are painted side by side at once.
  */
 export class ObjectSheet<T extends SheetObject> {
   private readonly context: CanvasRenderingContext2D;
@@ -38,7 +38,10 @@ export class ObjectSheet<T extends SheetObject> {
     this.painterOn = painterOn;
   }
 
-  /** Draws an object in the state of the context. `upcoming` answers it and those that may be drawn next, in order. */
+  /**
+   * Draws an object with the current settings of the context. `upcoming` returns this object and those that
+   * may follow, in order.
+   */
   draw(object: T, upcoming: () => Iterable<T>): void {
     const { context, cells } = this;
     if (!cells.has(object) && this.cellSize(object)) this.fill(upcoming());
@@ -55,7 +58,7 @@ export class ObjectSheet<T extends SheetObject> {
     context.setTransform(...matrix);
   }
 
-  /** To be called when all is drawn. */
+  /** Must be called when everything is drawn. */
   release(): void {
     offscreenLayerPool.release(this.layer);
     this.layer = null;
@@ -84,7 +87,7 @@ export class ObjectSheet<T extends SheetObject> {
     }
   }
 
-  /** The pixels that an object covers, if it isn't too large for a sheet. */
+  /** Returns the pixels that an object covers, or null if it is too large for a sheet. */
   private cellSize({ box }: T): DeviceRect | null {
     const at = box && devicePixelRect(this.context, box, Number.POSITIVE_INFINITY);
     return at && at.w <= LARGEST && at.h <= LARGEST ? at : null;

@@ -8,15 +8,15 @@ const BUCKET = 64;
 const MOST_LAYERS = 512;
 
 /**
- * Layers that are used again and again. Their sides are rounded up, so that objects of about one size share them;
- * what is kept for later is limited by number and by memory.
+ * Reuses offscreen layers. Their sides are rounded up, so that objects of similar size share them. The number
+ * and the memory of unused layers are limited.
  *
- * Browsers only record what is drawn. Before a layer changes that a canvas has just taken in, all that was recorded there
- * has to be drawn, which takes far longer than most objects do. So layers rest until the pass is over, as long as a
- * quarter of the memory lasts.
+ * Browsers only record drawing commands. Changing a layer that was just drawn onto a canvas forces them to
+ * execute everything recorded there, which takes far longer than most objects. So released layers rest until
+ * the drawing pass is over, as long as they take less than a quarter of the memory.
  */
 export class LayerPool {
-  /** The one that was released first comes first. */
+  /** Unused layers, in the order in which they were released. */
   private readonly kept: OffscreenLayer[] = [];
   private readonly resting = new Set<OffscreenLayer>();
   private readonly mostBytes: number;
@@ -27,7 +27,7 @@ export class LayerPool {
     this.mostBytes = mostBytes;
   }
 
-  /** An empty layer of at least this size, in the state of a new context. */
+  /** Returns an empty layer of at least this size with default settings. */
   acquire(width: number, height: number): OffscreenLayer {
     const w = Math.max(1, Math.ceil(width / BUCKET)) * BUCKET;
     const h = Math.max(1, Math.ceil(height / BUCKET)) * BUCKET;
@@ -50,14 +50,14 @@ export class LayerPool {
     while (this.kept.length > MOST_LAYERS || this.bytes > this.mostBytes) {
       const oldest = this.kept.shift()!;
       this.bytes -= bytesOf(oldest);
-      // Without a size the bitmap's memory is free at once, not only after the next garbage collection.
+      // A size of 0 frees the memory at once instead of at the next garbage collection.
       oldest.canvas.width = oldest.canvas.height = 0;
     }
   }
 
   private rest(layer: OffscreenLayer): void {
     if (this.resting.has(layer)) return;
-    // Whatever draws a pass does so without waiting.
+    // A drawing pass is synchronous, so it is over when microtasks run.
     if (!this.resting.size)
       queueMicrotask(() => {
         this.resting.clear();
@@ -68,10 +68,10 @@ export class LayerPool {
   }
 }
 
-/** The layers of all node drawing. */
+/** The layers for drawing nodes. */
 export const offscreenLayerPool = new LayerPool();
 
-/** A layer of exactly this size outside any pool. */
+/** Creates a layer of exactly this size outside any pool. */
 export function newLayer(
   width: number,
   height: number,

@@ -8,24 +8,27 @@ import { rawSubpaths } from '../live/path-effects';
 import { nodePath } from './node-path';
 import { PixelBoard, pixelColor } from './pixel-board';
 
-/** Anchor squares of one look. */
+/** Anchor squares that look the same. */
 interface AnchorSquares {
   color: string;
-  /** White inside otherwise. */
+  /** Filled with the color, otherwise with white. */
   filled: boolean;
   size: number;
-  /** Left and top of each in turn, in whole screen pixels. */
+  /** Left and top of each square in turn, in whole screen pixels. */
   corners: number[];
 }
 
-/** From so many marks on, setting their pixels is quicker than having them drawn. */
+/** From this number of marks on, setting pixels is faster than drawing. */
 const MANY = 500;
-/** The same for whole outlines. */
+/** The same limit for outlines of objects. */
 const MANY_OUTLINES = 2000;
-/** Kept from pass to pass while there are many marks. */
+/** Reused by the next passes while there are many marks. */
 let board: PixelBoard | null = null;
 
-/** Collects outlines, handles and anchor squares, so that a selection of thousands is drawn in a few steps. */
+/**
+ * Collects outlines, handles and anchor squares, so that thousands of selected objects are drawn in a few
+ * steps.
+ */
 export class OverlayBatch {
   private readonly looks = new Map<string, AnchorSquares>();
   private readonly handleEnds = new Map<string, number[]>();
@@ -37,7 +40,7 @@ export class OverlayBatch {
     this.squares(color, filled, size).corners.push(Math.round(x - size / 2), Math.round(y - size / 2));
   }
 
-  /** All squares of one look, for whoever adds many. */
+  /** Returns all squares of one look, for adding many at once. */
   squares(color: string, filled: boolean, size = 6): AnchorSquares {
     const key = `${color} ${filled} ${size}`;
     let squares = this.looks.get(key);
@@ -45,7 +48,7 @@ export class OverlayBatch {
     return squares;
   }
 
-  /** The direction handles of one colour: the screen points of anchor and end of each in turn. */
+  /** Returns the direction handles of one color: the screen points of anchor and end of each in turn. */
   handles(color: string): number[] {
     let ends = this.handleEnds.get(color);
     if (!ends) this.handleEnds.set(color, (ends = []));
@@ -59,14 +62,14 @@ export class OverlayBatch {
     else this.outlines.set(color, [path]);
   }
 
-  /** Adds the outline of an object, for `flushShapes`. */
+  /** Adds the outline of an object, to be drawn by `flushShapes`. */
   shape(node: PathNode | CompoundNode, color: string): void {
     const nodes = this.shapes.get(color);
     if (nodes) nodes.push(node);
     else this.shapes.set(color, [node]);
   }
 
-  /** Outlines the objects of a document one screen pixel wide. */
+  /** Draws the outlines of all added objects, one screen pixel wide. */
   flushShapes(context: CanvasRenderingContext2D, doc: DocumentView, view: View): void {
     for (const [color, nodes] of this.shapes) {
       const pixel = nodes.length > MANY_OUTLINES ? pixelColor(color) : null;
@@ -77,7 +80,7 @@ export class OverlayBatch {
     this.flushOutlines(context, view);
   }
 
-  /** Strokes the outlines as wide as `lineWidth` screen pixels and forgets them. */
+  /** Draws all added outlines with a width of `lineWidth` screen pixels. */
   flushOutlines(context: CanvasRenderingContext2D, view: View, lineWidth = 1): void {
     if (!this.outlines.size) return;
     withDocumentTransform(context, view, () => {
@@ -102,7 +105,8 @@ export class OverlayBatch {
 
   flushAnchors(context: CanvasRenderingContext2D): void {
     let isMany = false;
-    // Handing a whole bitmap to the drawing surface takes longer than setting thousands of squares in it.
+    // Collect all squares first: transferring a bitmap to the canvas takes longer than setting thousands of
+    // squares.
     let marks: PixelBoard | null = null;
     for (const squares of this.looks.values()) {
       const pixel = squares.corners.length > 2 * MANY ? pixelColor(squares.color) : null;
@@ -122,7 +126,7 @@ export class OverlayBatch {
   }
 }
 
-/** A square mark with its middle at a point of the screen. */
+/** Draws a square mark centered on a screen point. */
 export function drawAnchorSquare(
   context: CanvasRenderingContext2D,
   x: number,
@@ -189,7 +193,7 @@ function setOutlines(
   marks.drawTo(context);
 }
 
-/** How far a straight piece may lie beside its curve, in pixels. */
+/** Maximum distance of a straight piece from its curve, in pixels. */
 const TOLERANCE = 0.2;
 
 function visitPieces({ anchors, closed }: Subpath, [a, b, c, d, e, f]: Matrix, visit: PieceVisitor): void {
@@ -217,7 +221,7 @@ function boardOf({ canvas }: CanvasRenderingContext2D): PixelBoard {
   return board;
 }
 
-/** A direction handle: the line from its anchor and the dot at its end. */
+/** Draws a direction handle: the line from its anchor and the dot at its end. */
 export function drawHandleLine(
   context: CanvasRenderingContext2D,
   ax: number,
@@ -247,7 +251,7 @@ function drawHandles(context: CanvasRenderingContext2D, ends: readonly number[],
   }
 }
 
-/** Runs the function while one unit is one document point. */
+/** Calls a function with the context in document points. */
 export function withDocumentTransform(context: CanvasRenderingContext2D, view: View, draw: () => void): void {
   context.save();
   try {

@@ -5,8 +5,8 @@ import { blendOperation } from './blend-modes';
 import { activeRasterEffects } from './raster-effects';
 
 /**
- * Whether the ink of a node is printed over what lies beneath. What a path isn't painted with doesn't count, and an object
- * with effects would be mixed with its own shadow.
+ * Whether the ink of a node is printed over what is below. Ignores settings for a fill or stroke that a path
+ * doesn't have. Objects with effects never overprint, since they would mix with their own shadow.
  */
 export function isOverprinted(node: Node): boolean {
   if (activeRasterEffects(node)) return false;
@@ -15,8 +15,8 @@ export function isOverprinted(node: Node): boolean {
 }
 
 /**
- * The fill and the stroke of a path of which only one is printed over what lies beneath, such as a yellow shape with a
- * black outline; null for all that is drawn in one go.
+ * Splits a path into fill and stroke if only one of them overprints, such as the black outline of a yellow
+ * shape. Returns null for everything that is drawn in one step.
  */
 export function partsByOverprint(node: Node): readonly [fill: Node, stroke: Node] | null {
   if (!node.overprintFill === !node.overprintStroke || !isPlain(node) || !node.fill || !isStroked(node))

@@ -20,8 +20,8 @@ export type CanvasStyle = string | CanvasGradient | CanvasPattern;
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
 
 /**
- * A paint as the drawing surface's fill or stroke style, or null when there is nothing to paint with. In a text,
- * `glyphMatrix` leads from the space that is drawn in to the text's own.
+ * Returns a paint as a fill or stroke style of the canvas, or null if there is nothing to paint. In texts,
+ * `glyphMatrix` maps the current space to that of the text.
  */
 export function resolvePaint(
   context: CanvasRenderingContext2D,
@@ -54,7 +54,7 @@ export function resolvePaint(
   return withStops(context.createRadialGradient(x1 + focal.x, y1 + focal.y, focal.r, x1, y1, radius), paint);
 }
 
-/** Fills a path; a radial gradient with an aspect of its own becomes an ellipse here. */
+/** Fills a path. Draws elliptical gradients, which canvas styles can't represent. */
 export function fillWithPaint(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -77,7 +77,7 @@ export function fillWithPaint(
   context.fill(path, fillRule);
 }
 
-/** Whether a paint surely hides what lies beneath it. */
+/** Whether a paint is sure to hide what is below. */
 export function isOpaquePaint(paint: Paint | null | undefined): boolean {
   if (paint?.type === 'solid') return !(paint.opacity! < 1);
   return isGradientPaint(paint) && paint.stops.every(({ opacity = 1 }) => opacity >= 1);

@@ -3,7 +3,8 @@ import { isMasked } from '../live/mask-art';
 import { activeRasterEffects } from './raster-effects';
 
 /**
- * Whether effects or a mask work on a picture of all that a node paints: what is in it then blends with nothing beneath.
+ * Whether effects or a mask apply to a picture of everything that a node paints. Nothing in it blends with
+ * what is below.
  */
 export function isPaintedAsOne(node: Node): boolean {
   return isMasked(node) || activeRasterEffects(node) !== null;

@@ -1,5 +1,5 @@
 /**
- * What the screen shows in place of a placed picture while the new one is still being stored, by the id of its node.
- * Files never see it; it ends by itself where the node has got another picture in the meantime.
+ * Pictures that the screen shows for image nodes while their new picture is still being stored, by node id.
+ * Ignored by exports, and as soon as the node has another asset.
  */
 export const picturePreviews = new Map<string, { asset: string; image: ImageBitmap }>();

@@ -28,7 +28,7 @@ const pictures = import.meta.glob<string>('./pictures/*.png', {
   import: 'default',
 });
 
-/** Draws a document at 200 % and compares it with its picture. */
+/** Draws a document at 200 % and compares it with the reference picture. */
 async function expectPicture(name: string, nodes: (Node | NestedNodes)[], options?: DrawOptions) {
   const canvas = canvasPicture(await galleryDocument(nodes), options);
   expect(await comparePicture(canvas, 'src/core/render/pictures', name, pictures)).toBe('');
@@ -41,7 +41,8 @@ afterEach(() => {
 test.each(Object.entries(documents))('%s', (name, nodes) => expectPicture(name, nodes()));
 
 test('opacity masks', async () => {
-  // What the transparency feature installs, in its simplest form: light makes visible, dark hides.
+  // A minimal version of the transparency feature's hook: light areas of the mask are visible, dark ones
+  // hidden.
   drawHooks.opacityMask = (layer, rect, matrix, doc, node, options) => {
     const mask = document.createElement('canvas');
     mask.width = rect.w;

@@ -3,8 +3,8 @@ import { hexToRgb } from '../../engines/paint/color';
 import { newLayer, type OffscreenLayer } from './offscreen-layers';
 
 /**
- * A bitmap whose pixels are set one by one. For thousands of small marks that takes a fraction of the time that the
- * drawing surface needs for them. Places and sizes are in pixels of the canvas that it is made for.
+ * A bitmap whose pixels are set directly. For thousands of small marks this takes a fraction of the time of
+ * canvas drawing. All positions and sizes are in pixels of the canvas.
  */
 export class PixelBoard {
   private readonly layer: OffscreenLayer;
@@ -26,7 +26,7 @@ export class PixelBoard {
     return this.width === width && this.height === height;
   }
 
-  /** A square with an edge of its own colour. */
+  /** Draws a square with a border of another color. */
   square(left: number, top: number, side: number, border: number, edge: number, inside: number): void {
     const { width, height, pixels } = this;
     const [x0, x1] = [Math.max(0, left), Math.min(width, left + side)];
@@ -37,7 +37,10 @@ export class PixelBoard {
     }
   }
 
-  /** A line of whole pixels' width: at each step along it, the outermost two share one pixel. */
+  /**
+   * Draws a line whose width is a whole number of pixels. The two outermost pixels at each step share the
+   * coverage of one, which smooths the edges.
+   */
   line(x0: number, y0: number, x1: number, y1: number, color: number, width = 1): void {
     const steep = Math.abs(y1 - y0) > Math.abs(x1 - x0);
     let [from, to, across, end] = steep ? [y0, y1, x0, x1] : [x0, x1, y0, y1];
@@ -72,7 +75,7 @@ export class PixelBoard {
     }
   }
 
-  /** Lays what was set over what a context shows, and starts anew. */
+  /** Draws the board onto a context and clears it. */
   drawTo(context: CanvasRenderingContext2D): void {
     this.layer.context.putImageData(this.image, 0, 0);
     context.save();
@@ -82,7 +85,7 @@ export class PixelBoard {
     this.pixels.fill(0);
   }
 
-  /** Colours a pixel as strongly as the strongest mark on it. */
+  /** Colors a pixel. Where marks overlap, the most opaque one wins. */
   private cover(x: number, y: number, color: number, alpha: number): void {
     if (x < 0 || y < 0 || x >= this.width || y >= this.height) return;
     const at = y * this.width + x;
@@ -90,14 +93,17 @@ export class PixelBoard {
   }
 }
 
-/** A colour as pixels hold it on the machines that browsers run on; null for what isn't written as `#rrggbb`. */
+/** Returns a color in the byte order of `ImageData`, or null if it isn't written as `#rrggbb`. */
 export function pixelColor(color: string): number | null {
   if (!/^#[0-9a-f]{6}$/i.test(color)) return null;
   const { r, g, b } = hexToRgb(color);
   return ((255 << 24) | (b << 16) | (g << 8) | r) >>> 0;
 }
 
-/** The pixels that a disc covers: the way to each from its centre in a bitmap of this width, and how much of it. */
+/**
+ * Returns the pixels that a disc covers: for each, its offset from the center in a bitmap of this width, and
+ * its coverage.
+ */
 function discCoverage(radius: number, width: number): Int32Array {
   const reach = Math.ceil(radius);
   const covered: number[] = [];

@@ -14,7 +14,7 @@ import { activeRasterEffects } from './raster-effects';
 import { blendsSeveralPaints } from './several-paints';
 import { strokePieces } from './stroke-pieces';
 
-/** Line settings that many strokes share. */
+/** Line settings shared by many strokes. */
 interface StrokePen {
   cap: CanvasLineCap;
   join: CanvasLineJoin;
@@ -24,26 +24,26 @@ interface StrokePen {
 }
 
 /**
- * All that drawing a plain path takes, worked out once a record: most artwork consists of paths that are just filled
- * and stroked, and a pass over thousands of them must cost hardly more than the fills and strokes themselves.
+ * Everything needed to draw a plain path, computed once for each record. Most artwork consists of such paths,
+ * so drawing thousands must take hardly longer than the fills and strokes themselves.
  */
 export interface PlainPath {
   path: Path2D;
   fill: CanvasStyle | null;
   fillRule: CanvasFillRule;
   stroke: CanvasStyle | null;
-  /** What the stroke of a long line may be drawn of on the screen, one piece after the other. */
+  /** Pieces in which a long line may be stroked on screen, one after another. */
   pieces: Path2D[] | null;
   width: number;
   pen: StrokePen;
   alpha: number;
-  /** All that it covers, where its fill and stroke have to be put together before they are laid over the drawing. */
+  /** Bounds of the path if its fill and stroke must be composited before they are drawn. */
   box: Rect | null;
-  /** Answers the styles that depend on the view, as those of patterns do, and are worked out in each pass. */
+  /** Returns styles that depend on the view, such as those of patterns. They are computed in each pass. */
   late: ((context: CanvasRenderingContext2D, key: 'fill' | 'stroke') => CanvasStyle | null) | null;
 }
 
-/** Whether a path or compound path needs neither effects nor masks nor any feature's help. */
+/** Whether a path or compound path can be drawn without effects, masks and hooks of features. */
 export function isPlainPath(node: Node): node is PathNode | CompoundNode {
   return (
     (node.type === 'path' || node.type === 'compound') &&
@@ -88,16 +88,19 @@ export function plainPath(
   };
 }
 
-/** How many objects are looked through for what could be put together at once. */
+/** Number of objects to search for more that can be composited at once. */
 export const UPCOMING = 500;
 
-/** Draws plain paths one after the other, setting only what differs from the one before. */
+/** Draws plain paths one by one, changing only the context settings that differ from the previous path. */
 export class PlainPathPainter {
   private readonly context: CanvasRenderingContext2D;
-  /** The width that lines have at least. */
+  /** Minimum width of lines. */
   private readonly thinnest: number;
   private readonly baseAlpha: number;
-  /** Whether long lines may be drawn in pieces: where these meet, edges are a trace fuller. */
+  /**
+   * Whether long lines may be drawn in pieces. Their smoothed edges are slightly darker where the pieces
+   * meet.
+   */
   private readonly inPieces: boolean;
   private alpha = 1;
   private pen: StrokePen | null = null;
@@ -111,7 +114,7 @@ export class PlainPathPainter {
       inPieces && context.globalAlpha === 1 && context.globalCompositeOperation === 'source-over';
   }
 
-  /** `upcoming` answers this path and those that follow it, as far as they are transparent and known. */
+  /** `upcoming` returns this path and those after it, as far as they are prepared and transparent. */
   draw(plain: PlainPath, upcoming: () => Iterable<PlainPath>): void {
     if (plain.alpha !== this.alpha) this.setAlpha(plain.alpha);
     if (!plain.box) {
@@ -141,13 +144,13 @@ export class PlainPathPainter {
     else context.stroke(plain.path);
   }
 
-  /** Leaves the context to other drawing, which finds its alpha as it was and may change the lines. */
+  /** Restores the context's alpha before other code draws. That code may change the line settings. */
   pause(): void {
     if (this.alpha !== 1) this.setAlpha(1);
     this.pen = null;
   }
 
-  /** The same when all is drawn. */
+  /** Must be called when everything is drawn. */
   end(): void {
     this.pause();
     this.sheet?.release();
@@ -172,7 +175,7 @@ export class PlainPathPainter {
 const pens = new Map<string, StrokePen>();
 const MOST_PENS = 1000;
 
-/** One record for all strokes with the same line settings, so that comparing them is one comparison. */
+/** Returns one record for all strokes with equal line settings, so that they can be compared by identity. */
 function penOf({ strokeCap, strokeJoin, miterLimit, dash, dashOffset }: PathNode | CompoundNode): StrokePen {
   const key = `${strokeCap} ${strokeJoin} ${miterLimit} ${dashOffset} ${dash ?? ''}`;
   let pen = pens.get(key);

@@ -12,22 +12,25 @@ import { type InnerLight, innerCoverLayer, innerGlowLayer } from './inner-light'
 import { blurLayer, copyLayer, drawShadowOnly, featherLayer } from './layer-filters';
 import type { LayerPool, OffscreenLayer } from './offscreen-layers';
 
-/** Where a layer comes from and stands: what an effect needs that reads more than pixels. */
+/** Source and position of a layer, for effects that need more than its pixels. */
 export interface RasterEffectContext {
   /** The target's transform from document points to device pixels. */
   transform: Matrix;
   doc: DocumentView;
   node: Node;
-  /** The layer's upper left corner on the target, in device pixels. */
+  /** Position of the layer's upper left corner on the target, in device pixels. */
   x: number;
   y: number;
-  /** What of the document is drawn; absent means all. */
+  /** The part of the document that is drawn; absent means all. */
   drawn?: Pick<DrawOptions, 'roots' | 'upTo'>;
-  /** Where the layer is going to be drawn, in device pixels. */
+  /** The context that the layer will be drawn onto, in device pixels. */
   target?: CanvasRenderingContext2D;
 }
 
-/** Answers a new layer from the pool, or nothing to leave the layer as it is; `scale` is device pixels a point. */
+/**
+ * Returns a new layer from the pool, or nothing to leave the layer unchanged. `scale` is device pixels per
+ * point.
+ */
 export type RasterEffectRenderer = (
   layer: OffscreenLayer,
   effect: Effect,
@@ -36,7 +39,7 @@ export type RasterEffectRenderer = (
   context: RasterEffectContext,
 ) => OffscreenLayer | null | undefined;
 
-/** Draws what is left of an object on a new layer; the one given shows the whole with its effects. */
+/** Draws what remains of an object on a new layer. `whole` shows the object with its effects. */
 export type DrawRest = (
   whole: OffscreenLayer,
   scale: number,
@@ -50,13 +53,13 @@ interface RegisteredEffect {
 }
 
 /**
- * An effect that leaves nothing of its object but the shadows and glows beneath it, and with `around` only as far as the
- * object doesn't cover them. Nobody can choose it: views of a document have it where the object is printed apart from these.
- * With `drawRest`, some of the object is drawn all the same.
+ * An effect that hides its object, but not the shadows and glows below it. With `around`, it also hides those
+ * behind the object. Users can't choose it: views of a document use it to print an object separately from its
+ * shadows. With `drawRest`, a part of the object is drawn nevertheless.
  */
 export const ONLY_BENEATH = 'onlyBeneath';
 
-/** A node with nothing left of it but the shadows and glows beneath it. */
+/** Returns a node of which only the shadows and glows are drawn. */
 export function onlyShadows(node: Node): Node {
   const effects = node.effects?.map(effect =>
     effect.type === ONLY_BENEATH ? { ...effect, drawRest: undefined } : effect,
@@ -65,15 +68,17 @@ export function onlyShadows(node: Node): Node {
 }
 
 /**
- * What of an Inner Glow leaves nothing of its object but the light, as a cover in the colours that both make together: no
- * ink can be lit by itself, since black has no yellow that would be left.
+ * A parameter of Inner Glow that leaves only the light, as a cover in the resulting colors. Inks can't be lit
+ * separately: black, for example, contains no yellow that could remain.
  */
 export const COVER = 'isCover';
 
-/** Another one, which leaves of its object only the shape in white, as on the plates of inks that it doesn't have. */
+/**
+ * An effect that leaves only the object's shape in white, as on plates of inks that the object doesn't have.
+ */
 export const KNOCKOUT = 'inkKnockout';
 
-/** The types of effects that are drawn on pixels. */
+/** The effect types that are drawn on pixels. */
 export const RASTER_EFFECT_TYPES = new Set([
   ...['dropShadow', 'outerGlow', 'innerGlow', 'blur', 'feather'],
   ONLY_BENEATH,
@@ -81,10 +86,10 @@ export const RASTER_EFFECT_TYPES = new Set([
 
 const registered = new Map<string, RegisteredEffect>();
 
-/** Further away than this, what the built-in effects blur has next to no weight, but still its price. */
+/** Distance in pixels beyond which the blur of built-in effects is practically invisible, but still slow. */
 const SOFT_MARGIN = 768;
 
-/** Brings a raster effect type; `margin` tells how far an effect reaches beyond its node, in points. */
+/** Registers a raster effect type. `margin` returns how far an effect reaches beyond its node, in points. */
 export function registerRasterEffect(
   type: string,
   draw: RasterEffectRenderer,
@@ -94,12 +99,15 @@ export function registerRasterEffect(
   registered.set(type, { draw, margin: options.margin });
 }
 
-/** Whether an effect is told where its object stands, such as one whose pixels lie on a grid of the page. */
+/**
+ * Whether an effect knows the position of its object, for example to align its pixels with a grid on the
+ * page.
+ */
 export function seesPlace({ type }: Effect): boolean {
   return registered.has(type);
 }
 
-/** A node's visible raster effects in order, or null. */
+/** Returns the visible raster effects of a node in their order, or null if there are none. */
 export function activeRasterEffects(node: Pick<Node, 'effects'>): Effect[] | null {
   const { effects } = node;
   if (!effects?.length) return null;
@@ -108,8 +116,8 @@ export function activeRasterEffects(node: Pick<Node, 'effects'>): Effect[] | nul
 }
 
 /**
- * How many device pixels around the bitmap an object with these effects needs: with fewer, it would seem to end near
- * the border of the view, and glow or fade there.
+ * Returns how many device pixels around the bitmap must be drawn for these effects. Otherwise objects would
+ * glow or fade at the border of the view, as if they ended there.
  */
 export function rasterEffectMargin(
   effects: readonly Effect[] | null,
@@ -130,9 +138,9 @@ export function rasterEffectMargin(
 }
 
 /**
- * Draws a layer with its effects at a place of the target, whose alpha and composite operation already are the
- * node's. Filters change the layer one after the other; shadows and glows lie beneath the result. With `failed`, an
- * effect that throws is reported and left out.
+ * Draws a layer with its effects onto the target, which must already have the node's alpha and composite
+ * operation. Filters change the layer one after another; shadows and glows are drawn below the result. With
+ * `failed`, effects that throw are reported and skipped.
  */
 export function applyRasterEffects(
   target: CanvasRenderingContext2D,
@@ -176,13 +184,13 @@ export function applyRasterEffects(
   }
 }
 
-/** The colour of a shadow with its opacity, as the drawing surface reads it. */
+/** Returns the color of a shadow with its opacity, as a canvas color. */
 function shadowColor(effect: Effect): string {
   const { r, g, b } = hexToRgb(effectColor(effect)!);
   return `rgba(${r},${g},${b},${clamp(numberOf(effect, 'opacity', 0.75), 0, 1)})`;
 }
 
-/** A number of an effect's parameters; what is missing or no number counts as the given value. */
+/** Returns a numeric parameter of an effect, or `missing` if it is absent or invalid. */
 export function numberOf(effect: Effect, key: string, missing: number): number {
   const value = effect[key];
   return typeof value === 'number' && Number.isFinite(value) ? value : missing;
@@ -206,7 +214,7 @@ function filterEffectLayer(
   return (effect[COVER] ? innerCoverLayer : innerGlowLayer)(layer, pool, glow);
 }
 
-/** The light of an Inner Glow at so many pixels a point. */
+/** Returns the light of an Inner Glow. `scale` is pixels per point. */
 export function lightOf(effect: Effect, scale: number): InnerLight {
   return {
     color: hexToRgb(effectColor(effect)!),
@@ -216,7 +224,7 @@ export function lightOf(effect: Effect, scale: number): InnerLight {
   };
 }
 
-/** A glow as two shadows, one after the other mixed with what lies beneath; any other effect as it is. */
+/** Splits a glow into two shadows that are blended one after the other. Returns other effects unchanged. */
 export function shadowsOf(effect: Effect): Effect[] {
   if (effect.type !== 'outerGlow') return [effect];
   const blur = numberOf(effect, 'blur', 5);
@@ -228,7 +236,7 @@ export function shadowsOf(effect: Effect): Effect[] {
   ];
 }
 
-/** Draws one of the `shadowsOf` an effect beneath what is on a layer, without that itself. */
+/** Draws one of the `shadowsOf` an effect below the content of a layer, without that content. */
 export function drawEffectBeneath(
   target: CanvasRenderingContext2D,
   layer: OffscreenLayer,
@@ -248,7 +256,7 @@ export function drawEffectBeneath(
   if (typeof effect.mode === 'string' && effect.mode !== 'normal')
     target.globalCompositeOperation = blendOperation(effect.mode);
   try {
-    // The shadow falls in a direction of the document, however the view is turned.
+    // The shadow's offset is in document coordinates, so it rotates with the view.
     const offset = applyLinear(transform, numberOf(effect, 'x', 0), numberOf(effect, 'y', 0));
     const factor = scale / (matrixScaleFactor(transform) || 1);
     const [dx, dy] = [offset.x * factor, offset.y * factor];
@@ -268,8 +276,8 @@ export function drawEffectBeneath(
 }
 
 /**
- * The same of a shadow that has effects of its own: whatever they make of it takes the place of what lies beneath. Nobody
- * can choose them; views of a document have them.
+ * Like `drawEffectBeneath`, for a shadow with effects of its own. The result replaces what is below. Users
+ * can't create such shadows; views of a document do.
  */
 function drawFilteredBeneath(
   target: CanvasRenderingContext2D,
@@ -291,7 +299,7 @@ function drawFilteredBeneath(
   pool.release(shadow);
 }
 
-/** The same place on a layer that begins at the corner of an object's own one. */
+/** Converts the context of a layer to one whose target starts at the layer's corner. */
 function onLayer({
   transform: [a, b, c, d, e, f],
   x,
@@ -301,7 +309,7 @@ function onLayer({
   return { ...context, transform: [a, b, c, d, e - x, f - y], x: 0, y: 0 };
 }
 
-/** The same without what lies behind the object itself. */
+/** Like `drawEffectBeneath`, but leaves out what is behind the object itself. */
 function drawEffectAround(
   target: CanvasRenderingContext2D,
   layer: OffscreenLayer,
@@ -325,7 +333,7 @@ function drawEffectAround(
   pool.release(shadow);
 }
 
-/** Lays a picture over a surface pixel on pixel, in whatever way that was drawn on last. */
+/** Draws a picture pixel by pixel, whatever the current settings of the context are. */
 export function layOver(
   context: CanvasRenderingContext2D,
   picture: HTMLCanvasElement,
@@ -341,13 +349,16 @@ export function layOver(
   context.restore();
 }
 
-/** The black that darkens a shadow in the content's own colours. On the plate of an ink it is as dark as black has of that. */
+/**
+ * Returns the black that darkens a shadow in the colors of its content. On the plate of an ink it is as dark
+ * as black is in that ink.
+ */
 function darkOf(effect: Effect): string {
   const { r, g, b } = hexToRgb(typeof effect.black === 'string' ? effect.black : '#000000');
   return `rgba(${r},${g},${b},${clamp(numberOf(effect, 'darkness', 1), 0, 1)})`;
 }
 
-/** A blurred copy of the content that something darkens. */
+/** Returns a blurred copy of a layer, darkened by the color `dark`. */
 function darkenedLayer(layer: OffscreenLayer, dark: string, sigma: number, pool: LayerPool): OffscreenLayer {
   const copy = copyLayer(layer, pool);
   copy.context.globalCompositeOperation = 'source-atop';

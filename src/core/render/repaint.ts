@@ -9,17 +9,23 @@ import { showsChildrenAsTheyAre } from './child-table';
 import { type CanvasStyle, resolvePaint } from './paint-style';
 import { isPlainPath, type PlainPath } from './plain-path';
 
-/** With fewer nodes, changing the document is quick enough. */
+/** With fewer nodes, changing the document itself is fast enough. */
 const MANY = 1000;
 
-/** The paths among many nodes that the canvas can show in other colours while the document stays as it is. */
+/**
+ * Returns the ids of paths that the canvas can show in other colors without changing the document. Empty if
+ * there are few nodes.
+ */
 export function repaintablePaths({ doc, viewOptions }: Editor, nodes: readonly Node[]): Set<string> {
   if (nodes.length < MANY || viewOptions.overprint) return new Set();
   const isPlain = plainPainting(doc);
   return new Set(nodes.flatMap(node => (isPlain(node) ? node.id : [])));
 }
 
-/** Tells which paths the canvas just fills and strokes, so that a repaint shows on them. */
+/**
+ * Returns a function that tells whether the canvas only fills and strokes a path, so that a repaint affects
+ * it.
+ */
 function plainPainting(doc: DocumentView): (node: Node) => boolean {
   const containers = new Map<string, boolean>();
   const isPlain = (id: string | null | undefined): boolean => {
@@ -36,7 +42,7 @@ function plainPainting(doc: DocumentView): (node: Node) => boolean {
   return node => isPlainPath(node) && isPlain(node.parent) && !clipsItsGroup(doc, node.id);
 }
 
-/** The document in the colours that a repaint shows, for whoever draws it otherwise than the canvas does. */
+/** Returns the document with the colors of a repaint, for code that doesn't draw it like the canvas. */
 export function repaintedDocument(doc: DocumentView, { ids, change }: Repaint): DocumentView {
   const nodes = new Map<string, Node>();
   for (const id of ids) {
@@ -49,7 +55,7 @@ export function repaintedDocument(doc: DocumentView, { ids, change }: Repaint): 
   return new VirtualDocument(doc, nodes);
 }
 
-/** Gives plain paths their other paints while a pass draws them. Each colour is worked out once a pass. */
+/** Replaces the paints of plain paths during a drawing pass. Computes each color once per pass. */
 export class PathRepainter {
   private readonly context: CanvasRenderingContext2D;
   private readonly doc: DocumentView;
@@ -72,7 +78,7 @@ export class PathRepainter {
       ...plain,
       fill: fill && this.style(node, 'fill', fill),
       stroke: stroke && this.style(node, 'stroke', stroke),
-      // The new paint may not be opaque.
+      // Pieces need an opaque paint, which the new one may not be.
       pieces: null,
     };
     this.paths.set(plain, changed);
@@ -85,7 +91,7 @@ export class PathRepainter {
     if (known) return known;
     const paint = this.repaint.change(node[key] as Paint, key);
     const changed = resolvePaint(this.context, this.doc, node, paint) ?? style;
-    // Gradients are made to the measure of their object.
+    // Gradients depend on the size of their object, so they can't be shared.
     if (typeof style === 'string' && typeof changed === 'string') colors.set(style, changed);
     return changed;
   }

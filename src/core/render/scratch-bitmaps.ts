@@ -1,6 +1,6 @@
 import { newLayer } from './offscreen-layers';
 
-/** Named bitmaps as large as the canvas, kept from one drag to the next. */
+/** Named bitmaps of the size of the canvas, reused from one drag to the next. */
 export class ScratchBitmaps {
   private readonly contexts = new Map<string, CanvasRenderingContext2D>();
   private readonly art: HTMLCanvasElement;
@@ -9,7 +9,9 @@ export class ScratchBitmaps {
     this.art = art;
   }
 
-  /** The bitmap of that name in the canvas's present size; it may still show what was drawn last. */
+  /**
+   * Returns the bitmap with that name in the current size of the canvas. It may still contain an old drawing.
+   */
   get(name: string): CanvasRenderingContext2D {
     const { width, height } = this.art;
     let context = this.contexts.get(name);

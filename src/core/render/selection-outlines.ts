@@ -17,28 +17,36 @@ import { textEngine } from '../text/text-engine';
 import { nodePath } from './node-path';
 import { type OverlayBatch, withDocumentTransform } from './overlay-batch';
 
-/** A box that is outlined in the place of a group's own artwork; it has no anchors to show. */
+/**
+ * An outlined object. With `standIn` it is a box that replaces a group's artwork and has no anchors to show.
+ */
 export type HighlightLeaf = Node & { standIn?: boolean };
 
 const NO_LAYER_COLOR = '#4f80ff';
 
-/** The highlight colour of the layer that a node stands in. */
+/** Returns the highlight color of the node's layer. */
 export function layerColorOf(editor: Pick<Editor, 'doc'>, id: string): string {
   return editor.doc.layerOf(id)?.color || NO_LAYER_COLOR;
 }
 
 /**
- * The objects whose outlines stand for a node: itself, or all in a group or layer that aren't hidden. Artwork in a live
- * group's own space has no outlines on the canvas.
+ * Returns the objects whose outlines represent a node: the node itself, or all visible objects in a group or
+ * layer. Live groups with a coordinate space of their own have none.
  */
 export function outlineLeaves(doc: DocumentView, node: Node): Node[] {
   return leavesOf(doc, node, () => null);
 }
 
-/** With more clipped objects their outlines would hide what the mask leaves of them, and cover what it hides. */
+/**
+ * Maximum number of clipped objects that are outlined. More would hide the visible part of them and cover
+ * what the mask hides, so only the mask is outlined.
+ */
 const MOST_CLIPPED = 500;
 
-/** The leaves of a node, of which `instead` may have others for a group, and `most` a mask for what it clips. */
+/**
+ * Returns the leaves of a node. `instead` can return others for a group. If a clip group has more than `most`
+ * leaves, its mask replaces them.
+ */
 function leavesOf(
   doc: DocumentView,
   node: Node,
@@ -66,8 +74,8 @@ function leavesOf(
 }
 
 /**
- * What is outlined when a node is selected or pointed at. `editable` paths are outlined where their points are, also if
- * they show elsewhere.
+ * Returns what is outlined when a node is selected or under the pointer. With `editable`, paths are outlined
+ * where their anchors are, even if they are displayed elsewhere.
  */
 export function highlightLeaves(doc: DocumentView, node: Node, editable = false): HighlightLeaf[] {
   const shown = editable && node.type !== 'text' ? null : shownCopy(doc, node);
@@ -84,16 +92,16 @@ function leavesInPlace(doc: DocumentView, node: Node): HighlightLeaf[] {
   return leavesOf(doc, node, instead, MOST_CLIPPED);
 }
 
-/** The outlines of generated artwork, for use with the document that it was made for. */
+/** Returns the outlines of generated artwork, so that they can be drawn with the original document. */
 function copiedLeaves(doc: DocumentView, generated: DocumentView, items: readonly Node[]): HighlightLeaf[] {
   const leaves = items.flatMap(item => leavesInPlace(generated, item));
-  // The parts of a generated compound path are no nodes of the document, in which its outline is looked for.
+  // Replace generated compound paths by their parts, since the document doesn't contain these.
   return leaves.flatMap(leaf =>
     leaf.type === 'compound' && !doc.has(leaf.id) ? childRecords(generated, leaf) : leaf,
   );
 }
 
-/** The box around a node, which stands for all that is in it. */
+/** Returns the bounding box of a node, which represents all its contents. */
 export function boxOutline(doc: DocumentView, node: Node): HighlightLeaf[] {
   const box = sharedBounds(doc, node, 'geometric');
   if (!box) return [];
@@ -102,7 +110,7 @@ export function boxOutline(doc: DocumentView, node: Node): HighlightLeaf[] {
   return [{ ...createPath(anchors, true, {}, { id: `${node.id}~box` }), standIn: true }];
 }
 
-/** Outlines one object as wide as `width` screen pixels. */
+/** Outlines an object with a width of `width` screen pixels. */
 export function drawNodeOutline(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -135,7 +143,7 @@ export function addPathAnchors(
 ): void {
   const { anchors } = path;
   const size = mode === 'object' ? 4 : editor.prefs.get('anchorSize');
-  // Without a list of its own, a path is selected as a whole.
+  // A path without an entry in `anchors` is selected as a whole.
   const partial = mode === 'object' ? undefined : editor.anchors.get(path.id);
   const [a, b, c, d, e, f] = editor.view.matrix;
   const selected = batch.squares(color, true, size).corners;
@@ -148,7 +156,7 @@ export function addPathAnchors(
   if (mode === 'direct') addHandles(editor, path, color, partial, batch);
 }
 
-/** Handles show at selected anchors, and where the neighbours' handles bend a segment next to them. */
+/** Adds the handles of selected anchors, and those of neighbors that bend an adjacent segment. */
 function addHandles(
   editor: Editor,
   { anchors, closed }: PathNode,
@@ -186,7 +194,7 @@ function drawImageFrame(context: CanvasRenderingContext2D, view: View, node: Ima
   context.stroke();
 }
 
-/** Adds a closed polygon to the context's path. */
+/** Adds a closed polygon to the current path of the context. */
 export function polygon(context: CanvasRenderingContext2D, points: readonly Point[]): void {
   points.forEach(({ x, y }, i) => {
     if (i) context.lineTo(x, y);
@@ -195,7 +203,7 @@ export function polygon(context: CanvasRenderingContext2D, points: readonly Poin
   context.closePath();
 }
 
-/** Where a text begins: the point that is marked while it is selected. */
+/** Returns the start point of a text, which is marked while the text is selected. */
 export function textOrigin(node: TextNode): Point {
   const { x, y } = (node.kind === 'path' && node.pathAnchors?.[0]) || node;
   return applyMatrix(node.transform, x, y);

@@ -3,8 +3,8 @@ import { hasPathEffects } from '../live/path-effects';
 import { blendOperation } from './blend-modes';
 
 /**
- * Whether a path or text lets something through, or blends, and is painted more than once: with a fill and a stroke, say.
- * It is one object, so its paints are put together before they are laid over what lies beneath.
+ * Whether a transparent or blended path or text is painted more than once, for example with a fill and a
+ * stroke. Its paints must be composited first, since it is one object.
  */
 export function blendsSeveralPaints(node: Node): boolean {
   return (
@@ -12,7 +12,7 @@ export function blendsSeveralPaints(node: Node): boolean {
   );
 }
 
-/** Whether a text is nothing but the lines around its letters, which lie on each other and are still one ink. */
+/** Whether a text only has strokes. These overlap between letters but count as one ink. */
 export function isLinesOfLetters(node: Node): boolean {
   if (node.type !== 'text') return false;
   const styles = [node, ...(node.runs ?? [])];

@@ -6,17 +6,20 @@ type DecodedImage = HTMLImageElement | ImageBitmap;
 
 /** The longest side of reduced pictures, in pixels. */
 export const SMALL_SIDE = 1024;
-/** Pictures that aren't much larger than that are drawn as quickly themselves. */
+/** Images that are smaller than this are fast enough to draw directly. */
 const LARGE = 2 * SMALL_SIDE;
 
-/** Null while one is being made, and for good where that fails. */
+/** Reduced copies by asset. Null while one is being created, or if that has failed. */
 const kept = new WeakMap<Asset, ImageBitmap | null>();
 let earlier: Promise<void> = Promise.resolve();
 
-/** A reduced picture for the screen, where a large photo would be unpacked anew for every zoom; null where there is none. */
+/**
+ * Returns the reduced copy of a large photo, or null if there is none. Without it, the photo would be decoded
+ * again at each zoom.
+ */
 export const smallPicture = (asset: Asset): ImageBitmap | null => kept.get(asset) ?? null;
 
-/** Has the reduced picture of a large photo made while nothing else is to be done. */
+/** Creates the reduced copy of a large photo in idle time. */
 export function reduceWhenIdle(asset: Asset, image: DecodedImage): void {
   if (!isLarge(image) || kept.has(asset)) return;
   kept.set(asset, null);
@@ -28,8 +31,8 @@ export function reduceWhenIdle(asset: Asset, image: DecodedImage): void {
 }
 
 /**
- * Reduces a large photo that was just unpacked, before it is shown for the first time: drawing it once takes several times
- * as long.
+ * Reduces a large photo that was just decoded, before it is shown for the first time. Drawing it once would
+ * take several times as long.
  */
 export async function reduceFirst(asset: Asset, bitmap: ImageBitmap): Promise<void> {
   if (isLarge(bitmap) && !kept.has(asset)) kept.set(asset, await reduced(bitmap).catch(() => null));
@@ -39,7 +42,7 @@ const isLarge = ({ width, height }: DecodedImage) => Math.max(width, height) >= 
 
 async function reduce(asset: Asset, image: DecodedImage): Promise<ImageBitmap> {
   if (image instanceof ImageBitmap || !asset.data.startsWith('data:')) return reduced(image);
-  // Files are unpacked beside the page, pictures of the page aren't.
+  // Files are decoded in the background, image elements aren't.
   const whole = await createImageBitmap(await urlToBlob(asset.data));
   try {
     return await reduced(whole);

@@ -7,8 +7,8 @@ import { drawHooks } from './draw-hooks';
 const SOLID: number[] = [];
 
 /**
- * Sets width, ends, corners and dashes of a node's stroke, which is at least as wide as `thinnest`; dashes keep their
- * length under any width factor.
+ * Applies the width, caps, joins and dashes of a node's stroke. `thinnest` is the minimum width.
+ * `widthFactor` doesn't change the length of dashes.
  */
 export function applyStrokeStyle(
   context: CanvasRenderingContext2D,
@@ -24,15 +24,15 @@ export function applyStrokeStyle(
   context.lineDashOffset = fitted ? fitted.offset : (node.dashOffset ?? 0);
 }
 
-/** Whether a stroke lies outside of its outline. An open path has no sides. */
+/** Whether a stroke is outside its outline. Open paths have no outside. */
 export function isOutsideStroke(node: Node): boolean {
   return node.strokeAlign === 'outside' && hasSides(node);
 }
 
 /**
- * Strokes a path in the current stroke style, centred or on one side of its outline. For an outer stroke, `fillInside`
- * may paint the area within: on a bitmap that both share, no line shows where they meet. Dashes are fitted to `line`, the
- * node along that path, where effects have changed it.
+ * Strokes a path with the current stroke style, centered on its outline or on one side of it. For an outer
+ * stroke, `fillInside` can paint the inner area: on the same bitmap, no gap is visible between the two.
+ * `line` is the node with the actual path if effects have changed it; dashes are fitted to that.
  */
 export function strokeAligned(
   context: CanvasRenderingContext2D,
@@ -74,7 +74,7 @@ export function strokeAligned(
   }
 }
 
-/** Strokes a path so that each side of its outline has the whole width. */
+/** Strokes a path so that the whole width is visible on each side of its outline. */
 export function strokeBothSides(
   context: CanvasRenderingContext2D,
   node: Node,

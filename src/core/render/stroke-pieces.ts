@@ -7,9 +7,9 @@ const LONG_LINE = 2000;
 const PIECE = 500;
 
 /**
- * A long line in pieces to be stroked one after the other, or null where they would show: only round ends and corners
- * join without a trace, and only opaque paint may lie twice. For a line of ten thousand anchors that crosses itself,
- * browsers need several times as long when they get it whole.
+ * Splits a long line into pieces that are stroked one after another. Browsers take several times as long for
+ * a line of ten thousand anchors that crosses itself. Returns null if the joints would be visible: only round
+ * caps and joins hide them, and only an opaque paint may overlap.
  */
 export function strokePieces(node: PathNode | CompoundNode): Path2D[] | null {
   if (node.type !== 'path' || node.closed || node.anchors.length <= LONG_LINE) return null;

@@ -6,7 +6,7 @@ import { matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
 import { withDocumentTransform } from './overlay-batch';
 import { tracedPath } from './trace-path';
 
-/** Text shows its baselines, and the frame or path that it follows. */
+/** Draws the baselines of a text, and its frame or path. */
 export function drawTextOutline(
   context: CanvasRenderingContext2D,
   view: View,

@@ -1,10 +1,10 @@
 import { isDot } from '../geometry/curves';
 import type { Anchor, Subpath } from '../geometry/types';
 
-/** Whatever lines and curves can be drawn on: a path, a context, or a recorder of an exporter. */
+/** Anything that accepts lines and curves: a path, a context, or the recorder of an exporter. */
 export type PathSink = Pick<Path2D, 'moveTo' | 'lineTo' | 'bezierCurveTo' | 'closePath'>;
 
-/** Adds an anchor list to a path: straight where neither end of a segment has a handle, else a cubic curve. */
+/** Adds a list of anchors to a path. Segments without handles are straight, all others cubic curves. */
 export function traceAnchors(path: PathSink, anchors: readonly Anchor[], closed: boolean): void {
   const count = anchors.length;
   if (!count) return;
@@ -16,15 +16,18 @@ export function traceAnchors(path: PathSink, anchors: readonly Anchor[], closed:
     from = to;
   }
   if (!closed) return;
-  // Closing draws the last straight segment by itself.
+  // `closePath` draws a straight last segment.
   if (count > 1 && !isStraight(from, anchors[0])) traceSegment(path, from, anchors[0]);
   path.closePath();
 }
 
-/** Browsers measure all of a path each time that a part of it is closed: one of many parts is joined from pieces. */
+/**
+ * Maximum number of subpaths in one `Path2D`. Browsers measure the whole path each time a subpath is closed,
+ * so longer ones are joined from pieces.
+ */
 const PARTS_OF_PIECE = 50;
 
-/** All subpaths as one drawable path. */
+/** Returns all subpaths as one drawable path. */
 export function tracedPath(subpaths: Iterable<Subpath>): Path2D {
   const whole = new Path2D();
   let path = whole;
@@ -36,14 +39,14 @@ export function tracedPath(subpaths: Iterable<Subpath>): Path2D {
       parts = 1;
     }
     traceAnchors(path, anchors, closed);
-    // Canvases draw the round ends of a line only where it has some length.
+    // Canvases only draw the round caps of lines that have a length.
     if (anchors.length > 1 && isDot(anchors)) path.lineTo(besides(anchors[0].x), anchors[0].y);
   }
   if (path !== whole) whole.addPath(path);
   return whole;
 }
 
-/** Far too near to be seen, and yet another place for the canvas, which counts with half as many digits. */
+/** Returns a value that is visually the same, but still differs in the canvas's single precision. */
 const besides = (x: number): number => x + Math.max(1e-5, Math.abs(x) * 2.5e-7);
 
 function traceSegment(path: PathSink, from: Anchor, to: Anchor): void {

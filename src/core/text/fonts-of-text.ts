@@ -10,21 +10,21 @@ import { extraGlyphs } from '../../engines/type/layout/placed-glyphs';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { ResolvedStyle } from '../document/text-types';
 
-/** A font with the set of letters that it adds to a face; the font of signs is only taken for those. */
+/** A font, and the set of letters that it adds to a face. The symbol font is only used for symbols. */
 export interface TextFont {
   font: OutlineFont;
   letters: LetterSet | null;
 }
 
-/** The fonts that a text is drawn with, by the face that its style names: that face's own first, then what adds letters. */
+/** The fonts of a text by face: first the font of the face itself, then those that add letters. */
 export type FontsOfText = ReadonlyMap<string, readonly TextFont[]>;
 
 const outlineFonts = faceReader(openOutlineFont);
 
 /**
- * Loads the fonts that a text is drawn with; fails with a message for the user when a family has no outlines. `layOut` is
- * asked again when fonts have come, since the text may have been measured without them. With `letPlatformDraw` a face that
- * the platform has, but whose file it doesn't hand out, has no fonts.
+ * Loads all fonts that a text needs. Throws a `UserError` if a family has no outlines. Calls `layOut` again
+ * once fonts are loaded, since the text may have been measured without them. With `letPlatformDraw`, a face
+ * that is installed but whose file isn't accessible has no fonts.
  */
 export async function loadFontsOfText(
   layOut: () => TextLayout,
@@ -37,7 +37,10 @@ export async function loadFontsOfText(
   throw new UserError(`The font "${step.value}" has no outlines available. Choose a bundled or local font.`);
 }
 
-/** The same at once: undefined while a font is still to be loaded, null when one lacks outlines. */
+/**
+ * Like `loadFontsOfText`, but synchronous. Undefined while a font is still loading, null if one has no
+ * outlines.
+ */
 export function fontsOfTextIfReady(layout: TextLayout): FontsOfText | null | undefined {
   const asking = gatherFonts(() => layout);
   let step = asking.next();
@@ -51,7 +54,7 @@ export function fontsOfTextIfReady(layout: TextLayout): FontsOfText | null | und
 
 type AskedFont = [file: ResolvedStyle, letters?: LetterSet];
 
-/** Asks for one font after the other, and answers all of them, or the name of a family that has no outlines. */
+/** Requests one font after another. Returns all fonts, or the name of a family without outlines. */
 function* gatherFonts(
   layOut: () => TextLayout,
   letPlatformDraw = false,
@@ -74,7 +77,7 @@ function* gatherFonts(
   return fonts;
 }
 
-/** The fonts that a style is drawn with, in the order in which they are asked for a character. */
+/** Returns the fonts of a style, in the order in which they are tried for each character. */
 export function fontsOfStyle(fonts: FontsOfText, style: ResolvedStyle): readonly TextFont[] {
   return fonts.get(faceOf(style)) ?? [];
 }
@@ -83,17 +86,17 @@ function faceOf({ fontFamily, fontWeight, fontStyle }: ResolvedStyle): string {
   return `${fontFamily}|${fontWeight}|${fontStyle}`;
 }
 
-/** One style for each face that a text uses. */
+/** Returns one style for each face that a text uses. */
 function distinctFaceStyles({ source, chars }: TextLayout): ResolvedStyle[] {
   const styles = styledRanges(source).map(({ style }) => style);
-  // Letters that an italic face lacks are set in the upright one.
+  // Letters missing from an italic face are drawn with the upright one.
   const set = styles.some(({ fontStyle }) => fontStyle === 'italic') ? new Set(chars.sty) : [];
   return [...new Map([...styles, ...set].map(style => [faceOf(style), style])).values()];
 }
 
 /**
- * The sets of letters that a text needs beside the fonts that it has, the one with signs for all faces last. `ofAll` asks
- * for those that stand in for every family.
+ * Returns the letter sets that a text needs in addition to its fonts, with symbols last. `ofAll` returns
+ * those of the common symbol font.
  */
 function furtherLetters(layout: TextLayout, fonts: FontsOfText, ofAll: boolean) {
   const found = new Map<string, { style: ResolvedStyle; file: ResolvedStyle; letters: LetterSet }>();
@@ -111,7 +114,10 @@ function furtherLetters(layout: TextLayout, fonts: FontsOfText, ofAll: boolean) 
   return [...found.values()].sort((a, b) => isSigns(a) - isSigns(b));
 }
 
-/** The styles with characters that none of their fonts has, and the style with which browsers draw these. */
+/**
+ * Returns the styles with characters that none of their fonts contains, and the style that browsers use for
+ * these.
+ */
 function standIns(layout: TextLayout, fonts: FontsOfText) {
   const found = new Map<string, { style: ResolvedStyle; standIn: ResolvedStyle }>();
   const seenOf = new Map<string, Set<string>>();
@@ -127,7 +133,7 @@ function standIns(layout: TextLayout, fonts: FontsOfText) {
     if (seen.has(shown)) return;
     seen.add(shown);
     const own = fontsOfStyle(fonts, style);
-    // Without fonts the platform draws all letters, each in the right one.
+    // Without fonts, the platform draws all letters with the right one.
     const isLacking =
       own.length > 0 &&
       Array.from(shown.normalize('NFC')).some(
@@ -140,13 +146,15 @@ function standIns(layout: TextLayout, fonts: FontsOfText) {
   return [...found.values()];
 }
 
-/** Whether a font is taken for a character: the one of signs has letters, too, which are none of its business. */
+/**
+ * Whether a font is used for a character. The symbol font also contains letters, but isn't used for these.
+ */
 const draws = ({ font, letters }: TextFont, character: string): boolean =>
   font.has(character) && (letters !== 'symbols' || letterSetOf(character) === letters);
 
 const INKED = /[^\p{C}\p{Z}\p{M}]/u;
 
-/** Calls back with all that a text shows, and with the style of each. */
+/** Calls `look` with everything that a text shows, and the style of each part. */
 function eachShown(layout: TextLayout, look: (shown: string, style: ResolvedStyle) => void): void {
   const { disp, sty } = layout.chars;
   for (const { start, end } of layout.lines) for (let i = start; i < end; i++) look(disp[i], sty[i]);

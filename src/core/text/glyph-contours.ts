@@ -4,13 +4,13 @@ import { applyMatrix } from '../geometry/matrix';
 import type { Anchor, Matrix, Subpath } from '../geometry/types';
 
 /**
- * Turns a glyph's outline, as the font has it, into subpaths mapped through `m`. They are all closed, although the parser
- * leaves out most commands that say so.
+ * Converts the outline of a glyph to subpaths transformed by `m`. All of them are closed, although the font
+ * parser omits most closing commands.
  */
 export function glyphCommandsToSubpaths(commands: readonly PathCommand[], m: Readonly<Matrix>): Subpath[] {
   const subpaths: Subpath[] = [];
   let anchors: Anchor[] = [];
-  /** Where the pen is, not mapped. */
+  /** The current point, before the transform. */
   let pen = { x: 0, y: 0 };
 
   const corner = (x: number, y: number) => {
@@ -43,7 +43,7 @@ export function glyphCommandsToSubpaths(commands: readonly PathCommand[], m: Rea
       const [x1, y1] = [towards(pen.x, c.x1), towards(pen.y, c.y1)];
       curve(x1, y1, towards(c.x, c.x1), towards(c.y, c.y1), c.x, c.y);
     }
-    // After each curve, the parser draws a line to where the pen is already.
+    // After each curve, the font parser adds a line to the current point.
     else if (c.type === 'M' || c.x !== pen.x || c.y !== pen.y) corner(c.x, c.y);
     pen = c;
   }

@@ -3,35 +3,33 @@ import { transformAnchors } from '../geometry/curves';
 import type { Matrix, Subpath } from '../geometry/types';
 import { glyphCommandsToSubpaths } from './glyph-contours';
 
-/** The glyphs that an outline shows, at their places. */
+/** The glyphs of an outline, with their positions. */
 export interface GlyphSource {
   font: OutlineFont;
   glyphs: readonly ClusterGlyph[];
 }
 
 /**
- * The outline of a glyph, or of several that show characters together, at a size of 1, upright, its baseline starting at
- * 0, 0. Equal glyphs of a font share one.
+ * The outline of one or more glyphs that are shown together, at font size 1, unrotated and with the baseline
+ * starting at 0, 0. Equal glyphs of a font share one shape.
  */
 export interface GlyphShape {
   contours: readonly Subpath[];
-  /** How far the pen goes on. */
   advance: number;
-  /** Absent for what comes from no font. */
+  /** Absent for shapes that don't come from a font. */
   source?: GlyphSource;
 }
 
-/** A shape at its place. */
 export interface PlacedShape {
-  /** Null for a character that no font has an outline for. */
+  /** Null for a character without an outline in any font. */
   shape: GlyphShape | null;
-  /** From the space of the shape to the document. */
+  /** Maps the space of the shape to the document. */
   m: Matrix;
 }
 
 const shapes = new WeakMap<OutlineFont, Map<string, GlyphShape>>();
 
-/** The shape of glyphs that stand together, such as a letter and its accents. */
+/** Returns the shape of glyphs that belong together, such as a letter and its accents. */
 export function glyphShape(font: OutlineFont, glyphs: readonly ClusterGlyph[]): GlyphShape {
   let known = shapes.get(font);
   if (!known) shapes.set(font, (known = new Map()));
@@ -49,7 +47,7 @@ function readShape(font: OutlineFont, glyphs: readonly ClusterGlyph[]): GlyphSha
   };
 }
 
-/** The outline at its place. */
+/** Returns the outline at its position. */
 export function placedContours({ shape, m }: PlacedShape): Subpath[] {
   const contours = shape?.contours ?? [];
   return contours.map(({ anchors, closed }) => ({ anchors: transformAnchors(anchors, m), closed }));

@@ -11,25 +11,24 @@ import { type FontsOfText, fontsOfStyle } from './fonts-of-text';
 import { type GlyphShape, glyphShape } from './glyph-shapes';
 import { type DrawnString, shapeString } from './shape-string';
 
-/** Characters that are outlined together, with their place in the text's own space. */
+/** Characters that share an outline, with their position in the text's own space. */
 export interface OutlinedGlyph {
   /** Offset of the first character. */
   i: number;
   ch: string;
-  /** The characters run from right to left. */
+  /** The characters are written from right to left. */
   rtl: boolean;
   style: ResolvedStyle;
-  /** Null for characters that no font has. */
+  /** Null for characters that no font contains. */
   shape: GlyphShape | null;
   /** In em. */
   advance: number;
-  /** From a space in which the type has a size of 1. */
+  /** Maps a space with font size 1 to that of the text. */
   m: Matrix;
-  /** The size that it is drawn in. */
   size: number;
 }
 
-/** The glyphs of a piece of a line from left to right, as the canvas draws them. */
+/** Returns the glyphs of a piece of a line from left to right, as the canvas draws them. */
 export function outlinedGlyphs(
   layout: TextLayout,
   line: TextLine,
@@ -43,7 +42,7 @@ export function outlinedGlyphs(
   );
 }
 
-/** The whole piece is shaped at once, since the canvas leaves it to the browser at once. */
+/** Shapes the whole piece at once, since the canvas also passes it to the browser as one string. */
 function glyphsOfString(
   layout: TextLayout,
   line: TextLine,
@@ -60,7 +59,7 @@ function glyphsOfString(
   const size = sizes[start];
   const h = (style.horizontalScale ?? 100) / 100;
   const v = (style.verticalScale ?? 100) / 100;
-  /** The unit that each one of the string comes from. */
+  /** For each UTF-16 unit of the string, the index of the unit in the text that it comes from. */
   const units = disp.slice(start, end).flatMap((shown, k) => new Array<number>(shown.length).fill(start + k));
   if (piece.joinsBefore) units.unshift(start);
   const widthOf = (a: number, b: number) => {
@@ -85,7 +84,7 @@ function glyphsOfString(
   return outlineString(string, fonts, { style, size, m, widthOf, unitAt: at => units[at] ?? end - 1 });
 }
 
-/** A character that stands by itself, or what a font has in its place. */
+/** Returns the glyphs of a single character, or of its replacement in the font. */
 export function glyphsOfCharacter(
   { i, ch, style, size, w, m, glyph, extra, rtl: startsRight }: PlacedGlyph,
   fonts: FontsOfText,
@@ -117,10 +116,10 @@ export function glyphsOfCharacter(
 interface StringPlace {
   style: ResolvedStyle;
   size: number;
-  /** From a space in which the type has a size of 1, and the string begins at 0, 0. */
+  /** Maps a space with font size 1, in which the string starts at 0, 0, to that of the text. */
   m: Matrix;
   widthOf(start: number, end: number): number;
-  /** The offset of the character that a unit of the string shows. */
+  /** Returns the index in the text for a unit of the string. */
   unitAt(at: number): number;
 }
 

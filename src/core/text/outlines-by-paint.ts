@@ -10,17 +10,20 @@ import { matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix, Subpath } from '../geometry/types';
 import type { TextOutlineItem } from './text-outlines';
 
-/** The part of a text that is painted alike, as outlines in document points. */
+/** The parts of a text with the same paints, as outlines in document points. */
 export interface TextOutlineGroup {
   subpaths: Subpath[];
   fill: Paint | null;
   stroke: Paint | null;
   strokeWidth: number;
-  /** From the space in which the stroke is equally wide everywhere, where that isn't the document's. */
+  /**
+   * Maps the space in which the stroke has a constant width to the document. Absent if that is the document's
+   * own.
+   */
   stretch?: Matrix;
 }
 
-/** Joins neighbours that are painted alike. */
+/** Joins adjacent items with the same paints. */
 export function groupOutlinesByPaint(items: readonly TextOutlineItem[]): TextOutlineGroup[] {
   const groups: TextOutlineGroup[] = [];
   for (const { contours, fill, stroke, strokeWidth, stretch } of items) {
@@ -38,7 +41,7 @@ export function groupOutlinesByPaint(items: readonly TextOutlineItem[]): TextOut
   return groups;
 }
 
-/** A paint as single letters need it, so that one gradient runs through the whole text. */
+/** Returns a paint for single letters, with gradients fixed so that they cover the whole text. */
 export function throughText(node: TextNode, paint: Paint | null): Paint | null {
   if (paint?.type === 'freeform' && !paint.frame)
     return transformPaint(placedOn(paint, layoutText(node).bounds), node.transform);
@@ -47,7 +50,7 @@ export function throughText(node: TextNode, paint: Paint | null): Paint | null {
   return absoluteGradient(paint, transformRectBounds(layoutText(node).bounds, node.transform));
 }
 
-/** The style of outlines that look like the text they come from. */
+/** Returns the style for outlines that look like the text that they come from. */
 export function outlineStyle(
   node: TextNode,
   { fill, stroke, strokeWidth }: Pick<TextOutlineGroup, 'fill' | 'stroke' | 'strokeWidth'>,

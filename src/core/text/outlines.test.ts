@@ -116,7 +116,7 @@ describe('text outlines', () => {
     const heights = async (fontFamily: string) =>
       (await textOutlineItems(text('ЯΩł', { fontFamily }))).map(i => subpathsBounds(i.contours)!.h);
     expect(await heights('Permanent Marker')).toEqual(await heights('Inter'));
-    // Lato has some letters of the set.
+    // Lato contains some letters of the set.
     const [own, others] = [await heights('Lato'), await heights('Inter')];
     expect(own.map((height, i) => height === others[i])).toEqual([true, true, false]);
   });
@@ -230,17 +230,17 @@ describe('text outlines', () => {
       opacityMask: { art: { root: 'm', nodes: [] }, transform: [1, 0, 0, 1, 0, 0] },
     };
     expect((await outlineTextNode(text('i', {}, look))).group).toMatchObject(look);
-    // Texts show no brushes.
+    // Brushes don't apply to text.
     const brushed = { type: 'stroke', brush: { id: 'def.chisel' }, strokeWidth: 2 } as const;
     const { group } = await outlineTextNode(text('i', {}, { appearance: [{ type: 'contents' }, brushed] }));
     expect(group.appearance![1]).toEqual({ type: 'stroke', strokeWidth: 2 });
-    // A line around the word doesn't become one around each letter.
+    // An outline around the word must not become one around each letter.
     const around = { type: 'stroke' as const, effects: [{ type: 'offsetPath', offset: 2 }] };
     const { appearance } = (
       await outlineTextNode(text('ii', {}, { appearance: [{ type: 'contents' }, around] }))
     ).group;
     expect(appearance![1].effects!.map(({ type }) => type)).toEqual(['pathfinder', 'offsetPath']);
-    // And an offset word isn't offset letter by letter.
+    // Nor may an offset of the word apply to each letter.
     const offset = text('ii', {}, { effects: around.effects });
     const { effects, children } = (await outlineTextNode(offset)).group;
     expect([effects!.map(({ type }) => type), children.length]).toEqual([['pathfinder', 'offsetPath'], 2]);

@@ -1,4 +1,4 @@
-/** The scripts in which whole texts are written today; what is rarer counts to the letters before it. */
+/** Scripts in which whole texts are written today. Letters of rarer scripts belong to the run before them. */
 const SCRIPTS = (
   'Latin Greek Cyrillic Armenian Hebrew Arabic Syriac Thaana Nko Devanagari Bengali Gurmukhi Gujarati Oriya Tamil ' +
   'Telugu Kannada Malayalam Sinhala Thai Lao Tibetan Myanmar Georgian Hangul Ethiopic Cherokee Khmer Mongolian ' +
@@ -9,13 +9,13 @@ const SCRIPTS = (
 
 const LATIN = /^[\0-\u024f]*$/;
 
-/** A part of a text whose letters are of one script, with the marks and spaces around them. */
+/** A part of a text in one script, including adjacent marks and spaces. */
 export interface ScriptRun {
   start: number;
   end: number;
 }
 
-/** Parts a text where its script changes, as browsers do: each script has rules of its own. */
+/** Splits a text where its script changes, as browsers do, since each script has its own shaping rules. */
 export function scriptRuns(text: string): ScriptRun[] {
   if (LATIN.test(text)) return [{ start: 0, end: text.length }];
   const runs: ScriptRun[] = [];

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import type { OutlineFont, ShapingOptions } from '../../engines/type/fonts/outline-font';
 import { shapeString } from './shape-string';
 
-/** What a font is asked for of a string, on a page that draws the given pairs half an em closer. */
+/**
+ * Returns the options passed to a font for a string, on a page that draws the given pairs half an em closer.
+ */
 function askedFor(text: string, narrowPairs: readonly string[]): ShapingOptions {
   let asked: ShapingOptions | undefined;
   const font = {

@@ -5,7 +5,7 @@ import { isJoinedScript } from '../../engines/type/layout/letter-joining';
 import type { TextFont } from './fonts-of-text';
 import { type ScriptRun, scriptRuns } from './script-runs';
 
-/** A string as drawing surfaces take it, with all that changes its letters or their places. */
+/** A string as passed to the canvas, with everything that affects its letters or their positions. */
 export interface DrawnString {
   text: string;
   rtl: boolean;
@@ -13,20 +13,21 @@ export interface DrawnString {
   letterSpacing: number;
   /** Added to each space, in em. */
   wordSpacing: number;
-  /** How much further apart the page draws what stands beside each other, in hundredths of an em. */
+  /** Returns how much the browser changes the distance of two adjacent characters, in hundredths of an em. */
   kern?(before: string, after: string): number;
 }
 
-/** A cluster with its place on the baseline, in em from where the string begins at the left. */
+/** A cluster with its position on the baseline, in em from the left end of the string. */
 export interface StringCluster extends Cluster {
-  /** Null for characters that none of the fonts has. */
+  /** Null for characters that none of the fonts contains. */
   font: OutlineFont | null;
   x: number;
 }
 
 /**
- * The clusters of a string from left to right. Like a browser it asks one font after the other for what those before
- * lack; `widthOf` tells how wide the page has drawn characters that none of them has.
+ * Returns the clusters of a string from left to right. Tries one font after another for missing characters,
+ * like a browser. `widthOf` returns the width that the browser uses for characters that none of them
+ * contains.
  */
 export function shapeString(
   string: DrawnString,
@@ -39,7 +40,7 @@ export function shapeString(
   if (rtl) runs.reverse();
   let x = 0;
   return runs.flatMap(({ start, end }) => {
-    // Letters that are written in one stroke can't be spaced, and browsers leave the signs that stand with them alone, too.
+    // Letters of joined scripts can't be spaced, and browsers don't space the signs between them either.
     const isJoined = rtl && isJoinedScript(text.slice(start, end));
     const isSpaced = (character: string) => (isJoined ? character === ' ' : !isJoinedScript(character));
     const range = { start, end, rtl, isSpaced: letterSpacing !== 0, narrowed };
@@ -57,8 +58,8 @@ export function shapeString(
 const OPENING = /[\p{Ps}\p{Pi}]/u;
 
 /**
- * Where such signs give up the empty half of it, since browsers pull them together where they stand side by side: which
- * ones depends on the font, so the page is asked.
+ * Returns the indexes of CJK punctuation marks that lose their empty half. Browsers tighten adjacent marks,
+ * depending on the font, so this asks the page's measurements.
  */
 function narrowedSigns({ text, kern }: DrawnString): number[] {
   const found: number[] = [];
@@ -70,10 +71,10 @@ function narrowedSigns({ text, kern }: DrawnString): number[] {
   return found;
 }
 
-/** How much further apart two signs stand of which one has given up half an em. */
+/** Change of distance, in hundredths of an em, from which one of two marks has lost its empty half. */
 const NEARLY_HALF = -45;
 
-/** Signs that nobody sees. At most of them, browsers begin anew with fonts that know no kerning beside spaces. */
+/** Invisible characters. Browsers start a new run at most of them if a font has no kerning with spaces. */
 const UNSEEN = /\p{Default_Ignorable_Code_Point}+/gu;
 
 function partedRuns({ text, kern }: DrawnString, { start, end }: ScriptRun): ScriptRun[] {
@@ -92,7 +93,7 @@ function partedRuns({ text, kern }: DrawnString, { start, end }: ScriptRun): Scr
 type FoundCluster = Omit<StringCluster, 'x'>;
 type Range = Parameters<OutlineFont['shape']>[1];
 
-/** Letters that a font of their own adds to the face are shaped apart from the others. */
+/** Shapes a run. Letters that an additional font provides are shaped separately. */
 function shapeRun(text: string, range: Range, fonts: readonly TextFont[]): FoundCluster[] {
   if (fonts.length < 2) return shapeRange(text, range, fonts);
   const parts: { start: number; end: number; font: TextFont }[] = [];
@@ -111,7 +112,7 @@ function shapeRun(text: string, range: Range, fonts: readonly TextFont[]): Found
 }
 
 const MARK = /\p{M}/u;
-/** Also half of a pair that stands for one character. */
+/** Also matches one half of a surrogate pair. */
 const INKED = /[^\p{Cc}\p{Cf}\p{Z}\p{M}]/u;
 
 function fontOf(character: string, fonts: readonly TextFont[]): TextFont {
@@ -120,7 +121,7 @@ function fontOf(character: string, fonts: readonly TextFont[]): TextFont {
   return own || fonts[0];
 }
 
-/** Has the first font shape a text, and the others what it lacks. */
+/** Shapes a text with the first font, and characters that it lacks with the others. */
 function shapeRange(text: string, range: Range, fonts: readonly TextFont[]): FoundCluster[] {
   const { start, end, rtl } = range;
   if (!fonts.length) return [{ start, end, glyphs: [], advance: 0, font: null }];
@@ -128,7 +129,7 @@ function shapeRange(text: string, range: Range, fonts: readonly TextFont[]): Fou
   const lacks = ({ glyphs, start: at }: Cluster) =>
     glyphs.some(({ id }) => id === 0) ||
     (letters === 'symbols' && letterSetOf(text.slice(at, at + 2)) !== letters);
-  /** Emoji are pictures in some fonts. */
+  /** Some fonts contain emoji as images. */
   const isPicture = ({ glyphs, start: at }: Cluster) =>
     font.hasPictures && INKED.test(text[at]) && glyphs.every(({ id }) => !font.outline(id).length);
   const found: FoundCluster[] = [];

@@ -2,7 +2,10 @@ import { artworkModule, onArtworkModule } from '../../base/artwork-modules';
 import { resetTextCaches } from '../../engines/type/layout/hooks';
 import { clearPathEffectCaches } from '../live/path-effects';
 
-/** What sets, measures, draws and finds text. It comes before the first text, as fonts do: ask for it with `now`. */
+/**
+ * Lays out, measures, draws and hit-tests text. Loaded before the first text, like fonts. Access it with
+ * `now`.
+ */
 export const textEngine = artworkModule(() => import('../render/text-artwork'));
 
 onArtworkModule(() => {

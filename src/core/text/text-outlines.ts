@@ -21,9 +21,9 @@ import { type FontsOfText, fontsOfTextIfReady, loadFontsOfText } from './fonts-o
 import { type PlacedShape, placedContours } from './glyph-shapes';
 import { glyphsOfCharacter, type OutlinedGlyph, outlinedGlyphs } from './outline-glyphs';
 
-/** One glyph, or the bars that one stretch is underlined or struck through with. */
+/** A glyph, or the underlines and strikethroughs of a stretch of text. */
 interface TextItem {
-  /** Offset of the glyph's character, or of the first one of the stretch. */
+  /** Index of the character, or of the first one of the stretch. */
   index: number;
   fill: Paint | null;
   stroke: Paint | null;
@@ -31,30 +31,32 @@ interface TextItem {
   strokeWidth: number;
 }
 
-/** What an item looks like. */
 export interface TextOutlineItem extends TextItem {
   /** In document coordinates. */
   contours: Subpath[];
-  /** Strokes are stretched with their letters: from the space in which this one is even. Absent where it stays so. */
+  /**
+   * Maps the space in which the stroke has a constant width to the document, since strokes are distorted with
+   * their letters. Absent if they aren't.
+   */
   stretch?: Matrix;
 }
 
-/** The same for writers that use the shape of a glyph again wherever it stands. */
+/** An item with its glyph shape, for writers that store each shape only once. */
 export interface TextShapeItem extends TextItem, PlacedShape {
   style: ResolvedStyle;
-  /** The characters that a glyph shows; empty for bars. */
+  /** The characters that the glyph shows; empty for underlines and strikethroughs. */
   text: string;
-  /** They run from right to left. */
+  /** The characters are written from right to left. */
   rtl: boolean;
-  /** How wide they are set, in em. */
+  /** Width of the characters, in em. */
   advance: number;
-  /** As of `TextOutlineItem`. */
+  /** See `TextOutlineItem`. */
   stretch?: Matrix;
 }
 
 /**
- * The outlines of a text: first the glyphs line by line, each line from left to right, then the bars. Fails with a message
- * for the user when a font has none, or none for a letter.
+ * Returns the outlines of a text: first the glyphs of each line from left to right, then underlines and
+ * strikethroughs. Throws a `UserError` if a font has no outlines or lacks a letter.
  */
 export async function textOutlineItems(node: TextNode): Promise<TextOutlineItem[]> {
   const fonts = await loadFontsOfText(() => layoutText(node));
@@ -73,7 +75,7 @@ export async function textOutlineItems(node: TextNode): Promise<TextOutlineItem[
 
 const MOST_NAMED = 8;
 
-/** The letters that no font has an outline for, each once. */
+/** Returns all letters without an outline, each once. */
 export function lettersWithoutShape(shapes: readonly TextShapeItem[]): string[] {
   const words = shapes.filter(({ shape }) => !shape).map(({ text }) => text.trim());
   const letters = words.flatMap(word =>
@@ -83,8 +85,8 @@ export function lettersWithoutShape(shapes: readonly TextShapeItem[]): string[] 
 }
 
 /**
- * The shapes that a text is made of, in the same order. Characters without an outline are among them; null when a whole
- * font has none.
+ * Returns the shapes of a text in the same order. Includes characters without an outline. Null if a whole
+ * font has no outlines.
  */
 export async function textShapes(node: TextNode): Promise<TextShapeItem[] | null> {
   const fonts = await loadFontsOfText(() => layoutText(node), { letPlatformDraw: true }).catch(error => {
@@ -94,7 +96,10 @@ export async function textShapes(node: TextNode): Promise<TextShapeItem[] | null
   return fonts && assembleTextShapes(node, layoutText(node), fonts);
 }
 
-/** The outlines at once: undefined while a font is still to be loaded, null when one lacks something. */
+/**
+ * Like `textOutlineItems`, but synchronous. Undefined while a font is still loading, null if an outline is
+ * missing.
+ */
 export function textOutlineItemsIfReady(node: TextNode): TextOutlineItem[] | null | undefined {
   const layout = layoutText(node);
   const fonts = fontsOfTextIfReady(layout);
@@ -113,7 +118,7 @@ function stretchOf([a, b, c, d]: Matrix, size: number): { stretch: Matrix } | nu
   const stretch: Matrix = [a / size, b / size, c / size, d / size, 0, 0];
   const [p, q, r, s] = stretch;
   const isEven = [p * p + q * q - 1, r * r + s * s - 1, p * r + q * s].every(each => Math.abs(each) < 1e-3);
-  // What is flat has no stroke to be seen.
+  // Flattened letters have no visible stroke.
   return isEven || !(Math.abs(p * s - q * r) > 1e-3) ? null : { stretch };
 }
 
@@ -144,7 +149,7 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
   return [...items, ...textBars(node)];
 }
 
-/** The bars that words are underlined or struck through with, which need no font. */
+/** Returns the underlines and strikethroughs, which need no font. */
 function textBars(node: TextNode): TextShapeItem[] {
   const { transform } = node;
   const layout = layoutText(node);
@@ -159,7 +164,7 @@ function textBars(node: TextNode): TextShapeItem[] {
   ];
 }
 
-/** Underlines and strikethroughs of one stretch, those of one paint together. */
+/** Returns the underlines and strikethroughs of one stretch, grouped by paint. */
 function decorationItems({ start, style, rects }: DecoratedStretch, m: Matrix): TextShapeItem[] {
   const groups: { paint: Paint | null; rects: DecorationRect[] }[] = [];
   for (const rect of rects) {

@@ -11,12 +11,15 @@ declare module '../../document/node' {
   }
 }
 
-/** The interface's own typeface, under the name that the page's style sheet gives it; a size stands before it. */
+/** The font of the interface, with the name from the page's style sheet. Put a size in front of it. */
 export const CANVAS_FONT = '"Tessary Interface", Inter, system-ui, sans-serif';
 const LABEL_HEIGHT = 16;
 const LABEL_GAP = 6;
 const MOST_LABELS = 500;
-/** An artboard lower than this on screen, in pixels, is covered too much by the label of the one below. */
+/**
+ * Artboards lower than this on screen, in pixels, would be covered too much by the label of the artboard
+ * below.
+ */
 const SMALL = 160;
 
 /** Draws the ruler guides across the view. */
@@ -42,8 +45,8 @@ export function drawGuides(context: CanvasRenderingContext2D, editor: Editor, co
 }
 
 /**
- * Writes number and name above each artboard that is in sight, and above its bleed: as much as there is room for. What would
- * cover much of a small artboard above is left out.
+ * Draws number and name above each visible artboard and its bleed, shortened to the available space. Leaves
+ * out labels that would cover much of a small artboard.
  */
 export function drawArtboardLabels(
   context: CanvasRenderingContext2D,
@@ -73,7 +76,7 @@ function boxOnScreen(view: View, { x, y, w, h }: Rect): Rect {
   return { ...view.toScreen(x, y), w: w * view.zoom, h: h * view.zoom };
 }
 
-/** Number and name of an artboard if they fit, else their beginning, or the number alone. */
+/** Returns the label that fits the space: number and name, their beginning, or the number alone. */
 function labelWithin(room: number, number: number, name: string, labelOf: (text: string) => Label) {
   const short = String(number).padStart(2, '0');
   const text = `${short} - ${name}`;
@@ -84,7 +87,7 @@ function labelWithin(room: number, number: number, name: string, labelOf: (text:
   return [begun, labelOf(short)].find(label => label && label.width <= room);
 }
 
-/** How many pixels there are before the label of the next artboard begins. */
+/** Returns the space in pixels up to the label of the next artboard. */
 function roomForLabel({ x, y }: Point, corners: readonly Point[]): number {
   let next = Number.POSITIVE_INFINITY;
   for (const other of corners)
@@ -92,7 +95,7 @@ function roomForLabel({ x, y }: Point, corners: readonly Point[]): number {
   return next - x - LABEL_GAP;
 }
 
-/** Draws the lines and measures that show how a dragged object aligns. */
+/** Draws the lines and measurements that show how a dragged object aligns. */
 export function drawAlignmentGuides(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -124,7 +127,7 @@ export function drawAlignmentGuides(
   }
 }
 
-/** Draws the box of measures beside the pointer, kept inside the view. */
+/** Draws the measurements beside the pointer, within the view. */
 export function drawFeedback(context: CanvasRenderingContext2D, { feedback, view }: Editor): void {
   if (!feedback?.text) return;
   const lines = feedback.text.split('\n');
@@ -150,12 +153,12 @@ interface Label {
 
 const labels = new Map<string, Label>();
 
-/** To be called when fonts have been loaded, in which labels then look different. */
+/** Must be called when fonts have loaded, since labels then look different. */
 export function forgetArtboardLabels(): void {
   labels.clear();
 }
 
-/** A label as a bitmap: text is slow to draw on every move of the pointer. */
+/** Returns a label as a cached bitmap, since drawing text is too slow for each move of the pointer. */
 function artboardLabelImage(text: string, weight: number, color: string, ratio: number): Label {
   const key = `${weight} ${color} ${ratio} ${text}`;
   const known = labels.get(key);

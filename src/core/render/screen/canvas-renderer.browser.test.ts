@@ -23,7 +23,7 @@ const countPass = () => {
   passes++;
   return false;
 };
-/** Hooks on finished artwork don't run in partial passes. */
+/** Counts full passes: hooks on finished artwork don't run in partial ones. */
 let fullPasses = 0;
 const countFullPass = () => void fullPasses++;
 
@@ -46,7 +46,7 @@ function mount(doc: Document, width = 200, height = 150) {
   return canvas;
 }
 
-/** Five overlapping squares in a row, the third of which is moved in most cases; `extra` changes single ones. */
+/** Five overlapping squares in a row. Most tests move the third one. `extra` changes single squares. */
 function squares(extra: Partial<Record<string, Partial<PathNode>>> = {}): PathNode[] {
   return ['a', 'b', 'c', 'd', 'e'].map((id, i) => {
     const fill = solid(['#e03131', '#ffd43b', '#2f9e44', '#1c7ed6', '#9c36b5'][i]);
@@ -67,7 +67,7 @@ function moveBy(editor: Editor, id: string, dx: number, dy: number): void {
   editor.doc.update(id, { anchors: moved });
 }
 
-/** Another copy of the square `c`, wherever it goes. */
+/** Shows a second copy of the square `c`, wherever that is moved. */
 registerLiveKind('copy-of-c', {
   deps: doc => [doc.get('c')],
   generate: doc => {
@@ -77,7 +77,7 @@ registerLiveKind('copy-of-c', {
   },
 });
 
-/** A grey spot, which darkens what lies beneath. */
+/** A gray spot that darkens what is below it. */
 registerLiveKind('spot', {
   generate: (_doc, node) => {
     const { x, y } = node.live as unknown as { x: number; y: number };
@@ -86,7 +86,7 @@ registerLiveKind('spot', {
   },
 });
 
-/** Artwork that lies elsewhere in the document, as that of symbols does. */
+/** Shows artwork from another place in the document, like a symbol. */
 registerLiveKind('sign', {
   generate: () => ({
     items: [rectPath(newVirtualId('elsewhere'), 5, 110, 30, 30, { fill: solid('#808080') })],
@@ -97,7 +97,7 @@ function pixels({ actx, art }: CanvasRenderer): Uint8ClampedArray {
   return actx.getImageData(0, 0, art.width, art.height).data;
 }
 
-/** How many pixels of two pictures differ by more than what rounding explains. */
+/** Returns how many pixels of two pictures differ by more than rounding errors. */
 function differences(a: Uint8ClampedArray, b: Uint8ClampedArray): number {
   let count = 0;
   for (let i = 0; i < a.length; i += 4)
@@ -292,7 +292,7 @@ describe('frames of a slow scene look like full passes', () => {
     renderer.renderNow();
     const draw = (slow: boolean) => {
       renderer.slowScene = slow;
-      // Nothing is quick enough to be drawn in parts.
+      // Pretend that drawing is so slow that it is never done in parts.
       renderer.lastRenderMs = Number.POSITIVE_INFINITY;
       renderer.artDirty = true;
       renderer.renderNow();
@@ -695,7 +695,7 @@ test('a slow scene follows the view as a picture until the view settles', async 
   vi.useRealTimers();
   vi.unstubAllGlobals();
   expect([renderer.fastMode, passes]).toEqual([false, 1]);
-  // What came into view at the left edge was not in the picture; the artwork was.
+  // The left edge was not visible in the earlier picture, only the artwork was.
   const artwork = (data: Uint8ClampedArray) => data.filter((_, i) => (i / 4) % 400 >= 40);
   expect(differences(artwork(quick), artwork(pixels(renderer)))).toBeLessThan(5);
   expect(differences(before, quick)).toBeGreaterThan(100);
@@ -711,7 +711,7 @@ test('pixel preview shows drags in full passes', () => {
   renderer.slowScene = true;
   renderer.renderNow();
   expect((renderer as unknown as { interaction: unknown }).interaction).toBeNull();
-  // Blocks of eight pixels, with a line where they meet.
+  // Blocks of eight pixels, separated by lines.
   const row = renderer.actx.getImageData(96, 164, 8, 1).data;
   const colors = Array.from({ length: 8 }, (_, i) => row.slice(4 * i, 4 * i + 3).join());
   expect(new Set(colors.slice(1)).size).toBe(1);

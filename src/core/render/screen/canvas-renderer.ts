@@ -30,19 +30,22 @@ import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Sc
 import { shownState } from './split-scene';
 import { readThemeColors } from './theme-colors';
 
-/** After this time without a change of the view, artwork that takes long is drawn sharply again. */
+/** Milliseconds without a change of the view after which slow artwork is redrawn sharply. */
 export const RENDER_SETTLE_MS = 140;
-/** From here on, a transaction's frames are put together from pictures of what it doesn't change. */
+/**
+ * If drawing takes longer, in milliseconds, frames of a transaction reuse pictures of everything that it
+ * doesn't change.
+ */
 const SLOW_SCENE_MS = 8;
-/** From here on, moving the view first moves the picture. */
+/** If drawing takes longer, in milliseconds, panning and zooming move a picture first. */
 const SLOW_VIEW_MS = 14;
 const FRAME_MS = 17;
-/** With more of the canvas to draw anew, keeping the rest costs more than it saves. */
+/** If a larger share of the canvas has changed, redrawing all of it is faster. */
 const LARGEST_SHARE = 0.6;
 
 /**
- * Shows one editor's document in its host element: the artwork on one canvas, handles and guides on another above it.
- * Both are drawn on demand, at most once a display frame.
+ * Shows the document of an editor: artwork on one canvas, handles and guides on another one above it. Both
+ * are redrawn on demand, at most once per display frame.
  */
 export class CanvasRenderer {
   readonly host: HTMLElement;
@@ -55,12 +58,14 @@ export class CanvasRenderer {
   readonly layerPool = new CanvasPool(1, 1);
   artDirty = true;
   overlayDirty = true;
-  /** How long the last art pass took: the script, and the painting where that held up the next display frame. */
+  /**
+   * Duration of the last full drawing pass, including the browser's painting if that delayed the next frame.
+   */
   lastRenderMs = 0;
   slowScene = false;
   fastMode = false;
 
-  /** The host is out of sight: nothing is drawn, and the canvases have given their memory back. */
+  /** The host is hidden. Nothing is drawn, and the canvases have released their memory. */
   private asleep = false;
   private frame = 0;
   private settleTimer = 0;
@@ -68,17 +73,17 @@ export class CanvasRenderer {
   private dragRests = false;
   private paintWatch = 0;
   private colorCache: ThemeColors | null = null;
-  /** The view that the art canvas shows, while it shows the document as it is. */
+  /** The view that the artwork canvas shows, or null while it doesn't show the current document. */
   private shownMatrix: Matrix | null = null;
   private snapshot: { canvas: HTMLCanvasElement; matrix: Matrix } | null = null;
   private previewCache: PreviewCache | null = null;
   private interaction: Interaction | null = null;
   private patched: PatchedScene | null = null;
-  /** The document may have changed since the last pass, and nothing else. */
+  /** Only the document may have changed since the last pass. */
   private isPatchable = false;
-  /** The view has moved a little since the last pass: what comes into sight is drawn beside what was there. */
+  /** The view was panned slightly since the last pass, so only newly visible strips are drawn. */
   private isPanned = false;
-  /** That took longer than a frame, as it may with shadows and glows, which reach far. */
+  /** The last such pan took longer than a frame, for example due to shadows and glows. */
   private pansSlowly = false;
   private readonly bitmaps: ScratchBitmaps;
   private readonly sizeObserver: ResizeObserver;
@@ -95,7 +100,7 @@ export class CanvasRenderer {
     this.bitmaps = new ScratchBitmaps(this.art);
     this.sizeObserver = new ResizeObserver(() => {
       this.resize();
-      // A canvas is empty once it was sized, and the browser paints before the next display frame.
+      // Resizing clears a canvas, and the browser paints before the next display frame.
       if (!this.asleep) this.renderNow();
     });
     this.sizeObserver.observe(host);
@@ -108,7 +113,7 @@ export class CanvasRenderer {
       editor.on('selection', () => this.invalidateOverlay()),
       editor.on('overlay', () => this.invalidateOverlay()),
       editor.on('isolation', () => this.redraw()),
-      // The grid counts from the active artboard.
+      // The grid starts at the active artboard.
       editor.on('artboard', () => editor.viewOptions.grid && this.redraw()),
       editor.on('view-options', () => this.redraw()),
       imageLoadHook.on('ready', () => this.redraw()),
@@ -135,7 +140,7 @@ export class CanvasRenderer {
     this.overlay.remove();
   }
 
-  /** Fits the canvases to their host; the document point in the middle stays there. */
+  /** Resizes the canvases to their host. The document point at the center stays there. */
   resize(): void {
     const { editor } = this;
     const { view } = editor;
@@ -183,7 +188,7 @@ export class CanvasRenderer {
     this.redraw();
   }
 
-  /** The canvas colours as the page has them now. */
+  /** Returns the current canvas colors of the page. */
   colors(): ThemeColors {
     return readThemeColors(this.host);
   }
@@ -217,8 +222,8 @@ export class CanvasRenderer {
   }
 
   /**
-   * The view was panned, zoomed or turned. Artwork that takes long follows as a picture until the view settles, unless
-   * little more of it has come into sight.
+   * Handles a panned, zoomed or rotated view. Slow artwork moves as a picture until the view settles, unless
+   * only little more has become visible.
    */
   viewChanged(): void {
     if (!this.fastMode && this.showsLittleMore()) this.isPanned = true;
@@ -236,7 +241,7 @@ export class CanvasRenderer {
     this.invalidateOverlay();
   }
 
-  /** Whether the view was only panned, by so little that the strips along the edges are drawn within a frame. */
+  /** Whether the view was panned by so little that the strips at the edges can be drawn within a frame. */
   private showsLittleMore(): boolean {
     const { patched, editor, actx } = this;
     if (!patched || !this.slowScene || this.pansSlowly || editor.doc.tx || editor.dragPreview) return false;
@@ -244,7 +249,7 @@ export class CanvasRenderer {
     return !!shift && shareOf(actx.canvas, exposedStrips(actx.canvas, shift)) * this.lastRenderMs <= FRAME_MS;
   }
 
-  /** Draws at once what is waiting for the next display frame. */
+  /** Draws everything at once that was waiting for the next display frame. */
   renderNow(): void {
     const { artDirty, overlayDirty, isPanned } = this;
     this.artDirty = this.overlayDirty = this.isPanned = false;
@@ -258,7 +263,9 @@ export class CanvasRenderer {
     if (overlayDirty || this.fastMode) this.renderOverlay();
   }
 
-  /** Artwork that didn't change looks different: pictures of it are worth nothing. */
+  /**
+   * Redraws everything after a change of the look of unchanged artwork, which makes cached pictures invalid.
+   */
   private redraw(): void {
     this.interaction = null;
     this.previewCache = null;
@@ -305,7 +312,7 @@ export class CanvasRenderer {
     this.forgetPatches();
     if (isFinal && this.showsDocument) this.patched = patchable(actx, scene);
     this.slowScene = this.lastRenderMs > SLOW_SCENE_MS;
-    // Bitmaps as large as the canvas are only kept where they help.
+    // Bitmaps of the size of the canvas are only kept where they help.
     if (!this.slowScene && !editor.doc.tx) this.bitmaps.clear();
     if (this.lastRenderMs <= SLOW_VIEW_MS) this.snapshot = null;
     this.watchPainting();
@@ -347,7 +354,10 @@ export class CanvasRenderer {
     return !!this.interaction;
   }
 
-  /** Draws only where the document has changed since the last pass, if that is no more than a share of the canvas. */
+  /**
+   * Redraws only where the document has changed since the last pass. Returns false if that is more than a
+   * share of the canvas.
+   */
   private renderPatches(scene: Scene, most = LARGEST_SHARE): boolean {
     const { actx, patched } = this;
     const parts = patched && this.slowScene ? changedParts(actx, scene, patched) : null;
@@ -356,7 +366,7 @@ export class CanvasRenderer {
     return true;
   }
 
-  /** Whether a full pass shows the artwork as it is, each object within its box. */
+  /** Whether a full pass draws the artwork as it is in the document, each object within its box. */
   private get showsDocument(): boolean {
     const { repaint, viewOptions } = this.editor;
     return !repaint && !showsPixels(this.editor) && viewOptions.mode !== 'outline';
@@ -382,22 +392,22 @@ export class CanvasRenderer {
   }
 
   /**
-   * The browser paints only after the script, so that a quick pass may still be slow to see. That shows in the next
-   * display frame, which comes late.
+   * Adds the browser's painting time to `lastRenderMs`. It paints after the script, so the next display frame
+   * is late if that takes long.
    */
   private watchPainting(): void {
     cancelAnimationFrame(this.paintWatch);
     const done = performance.now();
     this.paintWatch = requestAnimationFrame(() => {
       const late = performance.now() - done - FRAME_MS;
-      // A page in the background gets no frames at all.
+      // A page in the background gets no frames.
       if (late <= 0 || late > 1000) return;
       this.lastRenderMs += late;
       this.slowScene ||= this.lastRenderMs > SLOW_SCENE_MS;
     });
   }
 
-  /** Keeps what the art canvas shows; answers false when that isn't the document as it is. */
+  /** Copies the artwork canvas. Returns false if it doesn't show the current document. */
   private takeSnapshot(): boolean {
     if (this.artDirty || !this.shownMatrix) return false;
     const { width, height } = this.art;
@@ -422,7 +432,7 @@ export class CanvasRenderer {
     actx.imageSmoothingQuality = 'low';
     actx.drawImage(canvas, 0, 0);
     actx.restore();
-    // The canvas shows a moved picture now, which is no source for the next one.
+    // The canvas now shows a moved picture, which can't be the source of the next one.
     this.shownMatrix = null;
   }
 
@@ -433,7 +443,7 @@ export class CanvasRenderer {
   }
 }
 
-/** Draws everything that the canvas shows, with what surrounds an isolated object dimmed. */
+/** Draws everything on the canvas. Dims what is outside the isolated object. */
 function drawWhole(context: CanvasRenderingContext2D, scene: Scene): void {
   drawScene(context, scene, { background: true, borders: true });
   if (!dimsIsolation(scene.editor)) return;

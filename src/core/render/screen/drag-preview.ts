@@ -22,33 +22,35 @@ import {
   splitScene,
 } from './split-scene';
 
-/** Pictures of a drag's moving artwork and of all that stays, kept while the view stands still. */
+/** Pictures of the dragged artwork and of everything else, valid while the view doesn't change. */
 export interface PreviewCache {
   session: object;
   count: number;
   shown: ShownState;
   stretch: Stretch;
-  /** What stays is drawn anew in each frame from here on; below, the picture shows it. */
+  /**
+   * Paint order index from which the other artwork is redrawn in each frame. Below it, the picture is used.
+   */
   firstRedrawn: number;
-  /** What stays above the moving artwork up to here blends with it. */
+  /** Paint order index up to which other artwork above the dragged one blends with it. */
   lastBlending: number;
   pictures: SplitScene;
-  /** Null for artwork that is quick to draw: it is drawn anew in each frame. */
+  /** Null if the dragged artwork is fast to draw. It is then redrawn in each frame. */
   moving: MovingPicture | null;
 }
 
-/** The moving artwork as it was in sight when the drag had come to a matrix. */
+/** The visible part of the dragged artwork, drawn at a matrix of the drag. */
 interface MovingPicture {
   canvas: HTMLCanvasElement;
   matrix: Matrix;
-  /** Whether none of it lay outside. */
+  /** Whether all of it was visible. */
   whole: boolean;
 }
 
 /**
- * Draws a drag of many objects without changing the document. Artwork that is `slow` to draw moves as a picture, which
- * is taken anew when the drag rests: more of it may be in sight by then. Answers what the next frame needs, or null
- * when nothing that moves is drawn.
+ * Draws a drag of many objects without changing the document. Artwork that is `slow` to draw moves as a
+ * picture. The picture is updated when the drag rests, since more of the artwork may be visible by then.
+ * Returns the state for the next frame, or null if nothing that moves is drawn.
  */
 export function drawDragPreview(
   context: CanvasRenderingContext2D,
@@ -102,7 +104,8 @@ function takePictures(
   const bare = changesOnlyGround(doc);
   const moving = movingLeaves(scene, preview);
   const blending = lastBlending(doc, order, to);
-  // What stays among the moving artwork is shown beneath it. It only changes where it blends with artboards that move.
+  // Other artwork between the dragged objects is drawn below them. It only changes if it blends with
+  // artboards that move.
   const firstRedrawn = bare && lastBlending(doc, order, -1) >= 0 ? 0 : to + 1;
   const redrawn = { order, from: firstRedrawn, to: blending };
   const pictures = splitScene(scene, bitmaps, 'pv-', redrawn, { moving, bare });
@@ -141,19 +144,19 @@ function movingParts(scene: Scene, preview: DragPreview, stretch: Stretch): Scen
   };
 }
 
-/** The clip groups in which all that moves stands, while they stay. */
+/** Returns the clip groups that contain all dragged artwork but don't move themselves. */
 function clipsAround({ editor: { doc } }: Scene, { ids }: DragPreview): Node[] {
   for (const { id, parent } of ids.values())
     if (!ids.has(parent ?? '')) return doc.ancestors(id).filter(clippingPathId);
   return [];
 }
 
-/** Tells the leaves that move; members of a compound path stand for it. */
+/** Returns a function that tells whether a leaf moves. Members of a moving compound path do, too. */
 function movingLeaves({ editor }: Scene, { ids }: DragPreview): (id: string) => boolean {
   return id => ids.has(id) || ids.has(editor.doc.get(id)?.parent ?? '');
 }
 
-/** Draws the picture where the drag has come to since it was taken. */
+/** Draws the picture at the current position of the drag. */
 function drawMoved(
   context: CanvasRenderingContext2D,
   { editor }: Scene,
@@ -163,7 +166,7 @@ function drawMoved(
   const device = deviceMatrix(editor);
   const then = multiplyMatrix(device, picture.matrix);
   const [a, b, c, d, e, f] = multiplyMatrix(multiplyMatrix(device, matrix), invertMatrix(then));
-  // By whole pixels a picture that is only moved stays sharp, and is copied many times as fast.
+  // Moving by whole pixels keeps the picture sharp and is many times as fast.
   const place = isIdentityTransform([a, b, c, d, 0, 0]) ? Math.round : (offset: number) => offset;
   context.save();
   context.setTransform(a, b, c, d, place(e), place(f));
@@ -172,7 +175,7 @@ function drawMoved(
   context.restore();
 }
 
-/** From the lowest to the highest of all that moves, or null without any. */
+/** Returns the paint order range from the lowest to the highest moving node, or null if there is none. */
 function movingStretch({ editor }: Scene, { ids }: DragPreview): Stretch | null {
   const order = editor.doc.paintOrder();
   let from = Number.POSITIVE_INFINITY;

@@ -21,25 +21,25 @@ import {
   stretchOnArtboards,
 } from './split-scene';
 
-/** What is kept while one transaction changes the same nodes again and again. */
+/** What is kept while one transaction changes the same nodes repeatedly. */
 export interface Interaction {
   transaction: Transaction;
-  /** How many nodes it had changed. */
+  /** Number of nodes that it had changed. */
   changes: number;
-  /** What was shown in other colours, which the document gets later. */
+  /** Ids of paths shown in other colors, while the document hasn't changed yet. */
   repainted: ReadonlySet<string> | undefined;
-  /** The changed containers: another record may mean another order of painting. */
+  /** The changed containers. If a record differs, the paint order may have changed. */
   containers: Map<string, Node>;
   shown: ShownState;
   stretch: Stretch;
-  /** Which part of all artwork the stretch is. */
+  /** Share of the whole paint order that the stretch takes. */
   share: number;
   pictures: SplitScene;
 }
 
 /**
- * Draws a frame of an open transaction: only the stretch of the paint order that it changes is drawn anew. Answers
- * what the next frame needs, or null when the change reaches further, so that everything has to be drawn.
+ * Draws a frame of an open transaction by redrawing only the stretch of the paint order that it changes.
+ * Returns the state for the next frame, or null if the change affects more and everything has to be drawn.
  */
 export function drawInteraction(
   context: CanvasRenderingContext2D,
@@ -52,7 +52,7 @@ export function drawInteraction(
   if (!transaction) return null;
   const repainted = repaint?.ids;
   const bare = changesOnlyGround(doc);
-  // Artwork that is clipped by the artboards changes with them.
+  // Artwork clipped to the artboards changes with them.
   if (bare && firstClip(scene.editor)) return null;
   const shown = shownState(context, scene.editor);
   let interaction = known;
@@ -88,8 +88,8 @@ export function drawInteraction(
 }
 
 /**
- * From the lowest to the highest leaf that the transaction changes, or that is shown in another colour; null when more than
- * these may look different, or when one of them lies outside of what is isolated.
+ * Returns the stretch from the lowest to the highest leaf that the transaction or a repaint changes. Returns
+ * null if other artwork may look different, too, or if a leaf is outside the isolated object.
  */
 function changedStretch(
   doc: Document,
@@ -109,7 +109,7 @@ function changedStretch(
       continue;
     }
     if (carries(node, 'threadNext') || carries(node, 'threadPrev')) return null;
-    // Text below flows around it.
+    // Text below flows around the node.
     if (
       [node, transaction.before.get(id), ...doc.ancestors(id)].some(each => each && carries(each, 'textWrap'))
     )
@@ -129,7 +129,8 @@ function changedStretch(
     let inner = leaf;
     for (let up = doc.parentOf(leaf.id); up && up.type !== 'root'; up = doc.parentOf(up.id)) {
       const isClipping = clippingPathId(up) === inner.id;
-      // A live object is drawn as a whole, at its own place; a clipping path shows on all that it clips.
+      // A live object is drawn as a whole at its own position. A clipping path affects everything that it
+      // clips.
       if (artworkKindOf(up) || isClipping) from = Math.min(from, order.get(up.id) ?? from);
       else if (isComposited(up)) return null;
       inner = up;
@@ -140,7 +141,10 @@ function changedStretch(
   return { order, from, to: lastBlending(doc, order, to) };
 }
 
-/** Moving artwork changes a group's list of children and its frame; anything else shows on all that it holds. */
+/**
+ * Whether a change of a container affects all of its contents. Moving artwork only changes its children list
+ * and frame.
+ */
 function looksDifferent(before: Node | undefined, now: Node): boolean {
   return (
     !!before &&

@@ -37,7 +37,7 @@ beforeEach(() => {
   context = canvas.getContext('2d')!;
 });
 
-/** Paints the overlay and answers how often, and with what, a context's operation was called. */
+/** Draws the overlay and returns the arguments of each call of a context method. */
 function calls(operation: 'arc' | 'rect' | 'fillRect' | 'drawImage' | 'stroke' | 'lineTo'): unknown[][] {
   const spy = vi.spyOn(context, operation);
   context.reset();

@@ -20,7 +20,7 @@ import {
 } from '../selection-outlines';
 import { drawAlignmentGuides, drawArtboardLabels, drawFeedback, drawGuides } from './canvas-marks';
 
-/** Draws all that lies above the artwork without being part of it; one unit is one screen pixel. */
+/** Draws everything above the artwork that isn't part of it, in screen pixels. */
 export function paintOverlay(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
   drawArtboardLabels(context, editor, colors);
   drawGuides(context, editor, colors);
@@ -37,7 +37,10 @@ export function paintOverlay(context: CanvasRenderingContext2D, editor: Editor, 
   drawFeedback(context, editor);
 }
 
-/** With more objects under the pointer their outlines would hide what they are about. */
+/**
+ * Maximum number of outlines for the object under the pointer. More would hide the artwork, so its bounding
+ * box is drawn instead.
+ */
 const MOST_HOVERED = 500;
 
 function drawHover(context: CanvasRenderingContext2D, editor: Editor): void {
@@ -51,7 +54,7 @@ function drawHover(context: CanvasRenderingContext2D, editor: Editor): void {
   for (const leaf of outlines) drawNodeOutline(context, doc, view, leaf, layerColorOf(editor, leaf.id), 1.5);
 }
 
-/** From so many outlined objects on, what the selection shows is kept as a picture while it stays the same. */
+/** From this number of outlined objects on, the drawing of an unchanged selection is cached as a picture. */
 const KEPT = 100;
 
 interface KeptSelection {
@@ -61,7 +64,7 @@ interface KeptSelection {
 
 const kept = new WeakMap<CanvasRenderingContext2D, KeptSelection>();
 
-/** Draws the selection; a large one only once while the pointer passes over other objects. */
+/** Draws the selection. A large one is drawn only once while the pointer moves over other objects. */
 function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, view, prefs } = editor;
   const mode = editor.toolsInHand().some(tool => tool.selectionMode === 'direct') ? 'direct' : 'object';
@@ -74,7 +77,7 @@ function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void 
   const look = [mode, prefs.get('anchorSize'), prefs.get('showMultiHandles'), width, height];
   const state = [editor.selectionChanges, doc.nodes.version, boundsVersion(), view.matrix, ...look];
   const known = kept.get(context);
-  // During a drag every pass shows something new: only what was shown before is worth a picture.
+  // During a drag each pass differs, so only cache what was already shown before.
   if (!known || !sameValues(known.state, state)) {
     kept.set(context, { state, picture: null });
     drawSelectedArtwork(context, editor, mode);
@@ -92,7 +95,9 @@ function drawSelection(context: CanvasRenderingContext2D, editor: Editor): void 
   context.restore();
 }
 
-/** Outlines, handles and anchors of the selection; anchors lie above outlines, handles below both. */
+/**
+ * Draws outlines, handles and anchors of the selection. Anchors are above the outlines, handles below both.
+ */
 function drawSelectedArtwork(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -105,7 +110,7 @@ function drawSelectedArtwork(
     if (path) addPathAnchors(editor, path, color, mode, batch);
   };
   const { leaves, colors, boxes } = selectionLeaves(editor, mode);
-  // The handles that direct selection shows may lie far outside their path.
+  // With direct selection, handles may lie far outside their path.
   const { x, y, w, h } = view.visibleRect(mode === 'direct' ? Math.max(view.width, view.height) : 8);
   for (let i = 0, k = 0; i < leaves.length; i++, k += 4) {
     if (boxes[k] > x + w || boxes[k + 2] < x || boxes[k + 1] > y + h || boxes[k + 3] < y) continue;
@@ -130,11 +135,14 @@ function drawSelectedArtwork(
 interface SelectionLeaves {
   leaves: HighlightLeaf[];
   colors: string[];
-  /** Left, top, right and bottom of each. */
+  /** Left, top, right and bottom of each leaf. */
   boxes: Float64Array;
 }
 
-/** What the selection outlines: with thousands selected, finding it takes longer than drawing what is in sight. */
+/**
+ * Returns the outlined objects of the selection. Cached, since finding thousands takes longer than drawing
+ * the visible ones.
+ */
 function selectionLeaves(editor: Editor, mode: 'object' | 'direct'): SelectionLeaves {
   return editor.memo(`selection-leaves:${mode}`, () => findLeaves(editor, mode === 'direct'));
 }
@@ -161,7 +169,7 @@ function findLeaves(editor: Editor, editable: boolean): SelectionLeaves {
   return { leaves, colors, boxes };
 }
 
-/** The selection's frame with its handles, or the dragged box while a drag is only previewed. */
+/** Draws the bounding box of the selection with its handles, or only the moved box during a drag preview. */
 function drawSelectionBox(context: CanvasRenderingContext2D, editor: Editor): void {
   const { dragPreview, view } = editor;
   if (!editor.selection.size) return;

@@ -10,19 +10,19 @@ import { deviceMatrix, type Scene } from './scene';
 import { isSameState, type ShownState, shownState } from './split-scene';
 
 /**
- * The last full pass over a document: what it drew, and where the document looks different since. Whatever comes next
- * has to draw only there.
+ * The last full drawing of a document, and where the document has changed since. The next pass only has to
+ * draw there.
  */
 export interface PatchedScene {
   shown: ShownState;
   root: RootRecord;
   skip: Scene['skip'];
   damage: Damage;
-  /** What it drew, once the canvas shows something else. */
+  /** A copy of the drawing, once the canvas shows something else. */
   picture: HTMLCanvasElement | null;
 }
 
-/** To be called when the canvas shows the document as it is. */
+/** Must be called when the canvas shows the current document. */
 export function patchable(
   context: CanvasRenderingContext2D,
   scene: Pick<Scene, 'editor' | 'skip'>,
@@ -45,7 +45,7 @@ export function forgetPatches(
   if (patched) unwatch(doc, patched.damage);
 }
 
-/** To be called before the canvas shows anything else for a while, such as the frames of a drag. */
+/** Must be called before the canvas temporarily shows something else, such as the frames of a drag. */
 export function keepPicture(patched: PatchedScene, art: HTMLCanvasElement, bitmaps: ScratchBitmaps): void {
   if (patched.picture) return;
   const context = bitmaps.get('patched');
@@ -55,8 +55,8 @@ export function keepPicture(patched: PatchedScene, art: HTMLCanvasElement, bitma
 }
 
 /**
- * By how many whole pixels the artwork has moved on the canvas since the last pass, while the view was panned; null when more
- * than that has changed about the view.
+ * Returns by how many whole pixels a pan has moved the artwork since the last pass. Returns null if the view
+ * has changed in another way.
  */
 export function shiftSince({ shown }: PatchedScene, now: ShownState, dpr: number): Point | null {
   const [x, y] = [4, 5].map(i => dpr * (now.matrix[i] - shown.matrix[i]));
@@ -66,7 +66,7 @@ export function shiftSince({ shown }: PatchedScene, now: ShownState, dpr: number
   return isPanned && Math.abs(x - shift.x) < 1e-6 && Math.abs(y - shift.y) < 1e-6 ? shift : null;
 }
 
-/** The strips that come into sight where a canvas's picture is moved. */
+/** Returns the strips that become visible when the picture on a canvas is moved. */
 export function exposedStrips({ width, height }: HTMLCanvasElement, { x, y }: Point): Rect[] {
   const [w, h] = [Math.min(Math.abs(x), width), Math.min(Math.abs(y), height)];
   const strips = [
@@ -76,7 +76,10 @@ export function exposedStrips({ width, height }: HTMLCanvasElement, { x, y }: Po
   return strips.filter(strip => strip.w && strip.h);
 }
 
-/** The parts of the canvas in which the document looks different, in whole pixels; null when that isn't known. */
+/**
+ * Returns the parts of the canvas where the document looks different, in whole pixels, or null if that is
+ * unknown.
+ */
 export function changedParts(
   context: CanvasRenderingContext2D,
   scene: Pick<Scene, 'editor' | 'skip'>,
@@ -84,7 +87,7 @@ export function changedParts(
 ): Rect[] | null {
   const { root, skip, damage } = patched;
   const { editor } = scene;
-  // Child tables say nothing of what a hidden layer holds, which is shown all the same while it is isolated.
+  // Child tables ignore the contents of hidden layers, but isolating one shows them.
   if (editor.isolation && editor.doc.isHidden(editor.isolation)) return null;
   if (editor.doc.root !== root || !isSameSet(scene.skip, skip)) return null;
   const shift = shiftSince(patched, shownState(context, editor), editor.view.dpr);
@@ -107,12 +110,12 @@ function isSameSet(a: Scene['skip'], b: Scene['skip']): boolean {
   return a === b || (a?.size === b?.size && [...(a ?? [])].every(id => b?.has(id)));
 }
 
-/** The share of the canvas that parts take. */
+/** Returns the share of the canvas that is covered by the parts. */
 export function shareOf({ width, height }: HTMLCanvasElement, parts: readonly Rect[]): number {
   return parts.reduce((sum, { w, h }) => sum + w * h, 0) / (width * height);
 }
 
-/** Draws the changed parts anew; all else stays as the last full pass drew it. */
+/** Redraws the changed parts. Everything else stays as the last full pass has drawn it. */
 export function drawPatches(
   context: CanvasRenderingContext2D,
   scene: Scene,

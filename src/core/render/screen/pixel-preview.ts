@@ -3,16 +3,19 @@ import { View } from '../../editor/view';
 import { offscreenLayerPool } from '../offscreen-layers';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
 
-/** Whether the canvas shows an editor's artwork in pixels: up to 100 % they can't be told from those of the screen. */
+/**
+ * Whether the canvas shows the pixels of the artwork. Up to 100 % they are no larger than those of the
+ * screen.
+ */
 export const showsPixels = ({ viewOptions, view }: Editor): boolean =>
   viewOptions.pixelPreview && view.zoom > 1;
 
-/** From this zoom on, lines show where the pixels meet. */
+/** Zoom from which lines separate the pixels. */
 const GRID_ZOOM = 6;
 
 /**
- * Draws the document with its artwork as a picture of one pixel a point shows it. The pixels begin at the document's
- * origin, as those of exported files do, wherever the view stands.
+ * Draws the document with its artwork at one pixel per point. The pixels start at the document's origin, as
+ * in exported files, regardless of the view.
  */
 export function drawPixelPreview(context: CanvasRenderingContext2D, scene: Scene): void {
   const { editor } = scene;

@@ -1,6 +1,6 @@
 /**
- * Calls back when the window comes to a display with other pixels, which changes the size of nothing on the page.
- * Answers the function that ends it.
+ * Calls `listener` when the window moves to a display with another pixel ratio, which doesn't resize anything
+ * on the page. Returns a function that stops it.
  */
 export function onPixelRatioChange(listener: () => void): () => void {
   const watch = () => {

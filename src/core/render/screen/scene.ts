@@ -11,35 +11,35 @@ import { drawDocumentGrid, drawTransparencyGrid } from '../document-grid';
 import { drawLayers, drawNode } from '../draw-node';
 import { type DrawOptions, THINNEST_LINE } from '../draw-options';
 
-/** The leaves that a partial pass draws. */
+/** Selects the leaves that a partial pass draws. */
 export type LeafChoice = Pick<DrawOptions, 'leafFilter' | 'paintRange'>;
 
-/** What a pass over an editor's document draws beside the artwork. */
+/** What a drawing pass includes apart from the artwork. */
 export interface SceneParts {
-  /** Pasteboard, artboards and a grid behind the artwork. */
+  /** Draws pasteboard and artboards, and the grid if it is behind the artwork. */
   background?: boolean;
-  /** Borders of artboards and bleed, and a grid in front. */
+  /** Draws the borders of artboards and bleed, and the grid if it is in front. */
   borders?: boolean;
-  /** Keep what the bitmap shows. */
+  /** Keeps the content of the bitmap. */
   keep?: boolean;
-  /** Only what lies behind and in front of the artwork. */
+  /** Draws only what is behind and in front of the artwork. */
   withoutArtwork?: boolean;
   leaves?: LeafChoice;
-  /** Shows the artwork as if this document matrix had been applied to it. */
+  /** Draws the artwork as if this matrix had been applied to it in the document. */
   moved?: Matrix;
-  /** Clip groups that stay where they are while what is in them is moved: whoever moves it clips it. */
+  /** Clip groups that don't move with their contents. The caller has to clip these. */
   unclipped?: ReadonlySet<string>;
 }
 
-/** An editor's document with all that decides how its canvas shows it. */
+/** The document of an editor, with everything that affects how its canvas shows it. */
 export interface Scene {
   editor: Editor;
   colors: ThemeColors;
   layerPool: CanvasPool;
   skip: ReadonlySet<string> | null;
-  /** The document rectangle that is drawn, where that isn't all in sight. */
+  /** The document rectangle to draw, if not everything visible. */
   viewRect?: Rect;
-  /** The view of a bitmap that isn't the canvas; absent means the editor's own. */
+  /** The view for a bitmap other than the canvas; absent means that of the editor. */
   view?: View;
 }
 
@@ -47,12 +47,12 @@ const VEIL = 'rgba(255, 255, 255, 0.55)';
 
 const viewOf = ({ view, editor }: Scene): View => view ?? editor.view;
 
-/** From document points to the pixels of the canvas. */
+/** Returns the matrix from document points to canvas pixels. */
 export function deviceMatrix({ view }: Pick<Editor, 'view'>): Matrix {
   return multiplyMatrix(scaleMatrix(view.dpr), view.matrix);
 }
 
-/** Draws the document, or chosen leaves of it, onto a bitmap of the canvas's size. */
+/** Draws the document, or selected leaves, onto a bitmap of the size of the canvas. */
 export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts: SceneParts = {}): void {
   const { editor, colors } = scene;
   const { viewOptions } = editor;
@@ -77,7 +77,7 @@ export function drawScene(context: CanvasRenderingContext2D, scene: Scene, parts
   }
 }
 
-/** Draws what is on the layers, clipped where a feature wants that. */
+/** Draws the layers, clipped if a feature requires it. */
 function drawArtwork(context: CanvasRenderingContext2D, scene: Scene, parts: SceneParts): void {
   const { editor } = scene;
   const { doc } = editor;
@@ -90,7 +90,7 @@ function drawArtwork(context: CanvasRenderingContext2D, scene: Scene, parts: Sce
   };
   const { moved, unclipped } = parts;
   if (moved) options.viewRect = transformRectBounds(view.visibleRect(4), invertMatrix(moved));
-  // The group's own place says nothing of where its contents have gone.
+  // The group's own bounds don't tell where its contents have moved.
   if (unclipped?.size) options = { ...options, viewRect: undefined, unclipped };
   for (const hook of canvasRenderHooks.artOptions) options = hook(editor, options) ?? options;
   context.save();
@@ -105,18 +105,18 @@ function drawArtwork(context: CanvasRenderingContext2D, scene: Scene, parts: Sce
   }
 }
 
-/** The object whose inside is being edited while all else is dimmed. */
+/** Returns the isolated object. Everything outside it is dimmed. */
 function isolatedNode({ isolation, doc }: Editor): Node | null {
   const node = isolation ? doc.get(isolation) : undefined;
   return node ?? null;
 }
 
-/** Whether what surrounds the isolated object is dimmed. */
+/** Whether everything outside the isolated object is dimmed. */
 export function dimsIsolation(editor: Editor): boolean {
   return !!isolatedNode(editor) && !canvasRenderHooks.dimIsolation.some(allowed => allowed(editor) === false);
 }
 
-/** Dims all that the bitmap shows. */
+/** Dims the whole content of the bitmap. */
 export function drawVeil(context: CanvasRenderingContext2D): void {
   context.save();
   context.resetTransform();
@@ -125,7 +125,7 @@ export function drawVeil(context: CanvasRenderingContext2D): void {
   context.restore();
 }
 
-/** Draws the isolated object, or chosen leaves of it, over what the bitmap shows. */
+/** Draws the isolated object, or selected leaves of it, above the current content of the bitmap. */
 export function drawIsolated(context: CanvasRenderingContext2D, scene: Scene, leaves?: LeafChoice): void {
   context.save();
   try {
@@ -136,7 +136,10 @@ export function drawIsolated(context: CanvasRenderingContext2D, scene: Scene, le
   }
 }
 
-/** What a pass over all artwork leaves out: the isolated object is drawn once, after everything else was dimmed. */
+/**
+ * Returns the nodes that a pass over all artwork skips. The isolated object is drawn separately, after
+ * everything else was dimmed.
+ */
 function besideIsolated({ editor, skip }: Scene): ReadonlySet<string> | undefined {
   return dimsIsolation(editor) ? new Set([...(skip ?? []), editor.isolation!]) : (skip ?? undefined);
 }
@@ -152,7 +155,7 @@ function sceneOptions(scene: Scene): DrawOptions {
     hairline: view.unit,
     outlineColor: '#000000',
     scale: view.zoom * view.dpr,
-    // Pixel preview shows what a file will.
+    // Pixel preview must look like an exported file.
     thinnest: scene.view ? 0 : THINNEST_LINE,
     textAsBars: !scene.view,
     layerPool,
@@ -162,7 +165,7 @@ function sceneOptions(scene: Scene): DrawOptions {
   };
 }
 
-/** What the artwork is clipped to, if anything. */
+/** Returns the path that clips the artwork, if any. */
 export function firstClip(editor: Editor): Path2D | null {
   for (const hook of canvasRenderHooks.clipArt) {
     const clip = hook(editor);

@@ -8,10 +8,10 @@ import type { PaintRange } from '../draw-options';
 import type { ScratchBitmaps } from '../scratch-bitmaps';
 import { dimsIsolation, drawIsolated, drawScene, drawVeil, type LeafChoice, type Scene } from './scene';
 
-/** A stretch of the paint order that is drawn anew on every frame, while all else is kept as pictures. */
+/** A range of the paint order that is redrawn in each frame, while everything else is kept as pictures. */
 export type Stretch = PaintRange;
 
-/** How a canvas shows its document: pictures of the artwork are good for one such state. */
+/** How a canvas shows its document. Pictures of the artwork are only valid for one such state. */
 export interface ShownState {
   matrix: Readonly<Matrix>;
   width: number;
@@ -36,29 +36,29 @@ export function isSameState(a: ShownState, b: ShownState): boolean {
 export interface SplitScene {
   below: HTMLCanvasElement;
   above: HTMLCanvasElement;
-  /** The artboards are in none of them, since they change as well. */
+  /** The pictures don't include the artboards, since these change, too. */
   bare: boolean;
 }
 
-/** What isn't kept as pictures. */
+/** What the pictures leave out. */
 export interface SplitOptions {
-  /** These leaves are in none of them. */
+  /** Leaves that no picture includes. */
   moving?: (id: string) => boolean;
   bare?: boolean;
 }
 
-/** The settings of a document on which no artwork depends. */
+/** Document settings that no artwork depends on. */
 export const groundFields = new Set<string>(['artboards', 'guides']);
 
-/** Whether the open transaction changes artboards, guides and the like, and no other setting of the document. */
+/** Whether the open transaction changes no document settings but artboards, guides and the like. */
 export function changesOnlyGround({ tx, root }: Document): boolean {
   const before = tx?.before.get('root');
   return !!before && before !== root && changedFieldNames(before, root).every(name => groundFields.has(name));
 }
 
 /**
- * The stretch that is drawn anew when the artboards are: artwork that blends with what lies beneath it blends with
- * them, too.
+ * Extends a stretch for changing artboards: artwork that blends with what is below it also blends with the
+ * artboards.
  */
 export function stretchOnArtboards(doc: Document, stretch: Stretch): Stretch {
   const blending = lastBlending(doc, stretch.order, -1);
@@ -66,8 +66,8 @@ export function stretchOnArtboards(doc: Document, stretch: Stretch): Stretch {
 }
 
 /**
- * Draws the pictures. While something is isolated, the stretch lies in it: all that
- * surrounds it was drawn and dimmed before.
+ * Draws the pictures. With isolation, the stretch is inside the isolated object, and everything around it is
+ * already dimmed in the picture below.
  */
 export function splitScene(
   scene: Scene,
@@ -77,7 +77,8 @@ export function splitScene(
   { moving = () => false, bare = false }: SplitOptions = {},
 ): SplitScene {
   const { order, from, to } = stretch;
-  // New artwork is drawn with the stretch, and so is what a layer paints of symbols; where that is empty, it lies below.
+  // New artwork is drawn with the stretch, as is what a layer paints of symbols. If the stretch is empty,
+  // both go below.
   const elsewhere = Math.min(from, to);
   const leavesBelow: LeafChoice = {
     leafFilter: id => (placeOf(order, id) ?? elsewhere) < from && !moving(id),
@@ -103,7 +104,7 @@ export function splitScene(
   return { below: below.canvas, above: above.canvas, bare };
 }
 
-/** Puts a frame together; `drawStretch` draws what changes. */
+/** Draws a frame from the pictures. `drawStretch` draws what changes. */
 export function composeSplitScene(
   context: CanvasRenderingContext2D,
   scene: Scene,
@@ -119,7 +120,7 @@ export function composeSplitScene(
   if (bare) drawScene(context, scene, { keep: true, borders: true, withoutArtwork: true });
 }
 
-/** Draws the leaves of the stretch, new ones included, over what the context shows. */
+/** Draws the leaves of the stretch, including new ones, above the current content of the context. */
 export function drawStretchLeaves(
   context: CanvasRenderingContext2D,
   scene: Scene,
@@ -137,7 +138,10 @@ export function drawStretchLeaves(
   else drawScene(context, scene, { keep: true, leaves });
 }
 
-/** Where a leaf is painted. A copy that a layer's appearance makes of an object stands where the object does. */
+/**
+ * Returns the paint order index of a leaf. Copies created by a layer's appearance have that of their
+ * original.
+ */
 function placeOf(order: ReadonlyMap<string, number>, id: string): number | undefined {
   return order.get(id) ?? order.get(originOf(id));
 }

@@ -1,6 +1,6 @@
 import type { ThemeColors } from '../canvas-hooks';
 
-/** The colours that the page's custom properties give an element. */
+/** Reads the colors from the custom properties of an element. */
 export function readThemeColors(element: Element): ThemeColors {
   const style = getComputedStyle(element);
   const value = (name: string, missing: string) => style.getPropertyValue(name).trim() || missing;
