@@ -14,9 +14,7 @@ import { ZoomTool } from './view/zoom-tool';
 
 const transformDialog = loadOnce(() => import('./transform/transform-dialog'));
 
-/**
- * The built-in tools in the order in which they are registered. Features add or replace tools afterwards.
- */
+/** The built-in tools, in order of registration. Features add or replace tools later. */
 const TOOL_CLASSES: readonly ToolClass[] = [
   SelectionTool,
   DirectSelectionTool,
@@ -289,7 +287,7 @@ const TOOL_CLASSES: readonly ToolClass[] = [
   ZoomTool,
 ];
 
-/** Registers the tools that the program always has, what can be done to all artwork, and where its numbers are. */
+/** Registers the built-in tools, the editing commands and the Properties panel. */
 export function installTools(app: App): unknown {
   for (const tool of TOOL_CLASSES) app.registerTool(tool);
   app.commands.register(editingCommands());

@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { hasInHandle, hasOutHandle } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 
-/** How near the pointer has to be to an anchor or handle, in screen pixels. */
+/** Maximum distance of the pointer from an anchor or handle, in screen pixels. */
 export const ANCHOR_REACH = 5;
 
 export type HandlePart = 'in' | 'out';
@@ -15,7 +15,7 @@ export interface AnchorHit {
   part: 'anchor' | HandlePart;
 }
 
-/** The anchor or visible handle next to a screen point; where several are as near, the one drawn last. */
+/** Returns the anchor or visible handle nearest to a screen point, and the topmost of equally near ones. */
 export function anchorHandleAt(
   editor: Editor,
   sx: number,
@@ -44,15 +44,15 @@ export function anchorHandleAt(
 }
 
 /**
- * Whether a handle can be seen: that of a selected anchor, and while single anchors are selected, that of a
- * neighbour which bends the segment between them.
+ * Handles are visible on selected anchors. While single anchors are selected, so are the handles of their
+ * neighbors that bend the segment in between.
  */
 function isHandleShown(editor: Editor, path: PathNode, index: number, part: HandlePart): boolean {
   const { anchors, closed } = path;
   const last = anchors.length - 1;
   const incoming = part === 'in';
   if (!(incoming ? hasInHandle : hasOutHandle)(anchors[index])) return false;
-  // At the ends no segment follows, unless the path is still being drawn.
+  // An open path has no segment beyond its ends, unless it is still being drawn.
   if (!closed && index === (incoming ? 0 : last) && (incoming || !isBeingDrawn(editor, path))) return false;
   const selected = editor.selectedAnchors(path.id);
   if (selected.size > 1 && !editor.prefs.get('showMultiHandles')) return false;
@@ -67,8 +67,8 @@ function isBeingDrawn({ tool }: Editor, { id }: PathNode): boolean {
 }
 
 /**
- * The anchor with the handle opposite to `part` turned straight away from it, at its own length. An anchor that lacks
- * one of the two stays as it is.
+ * Turns the handle opposite to `part` to point straight away from it, and keeps its length. Returns the
+ * anchor unchanged if it lacks either handle.
  */
 export function alignOppositeHandle(anchor: Anchor, part: HandlePart): Anchor {
   const { x, y, ix, iy, ox, oy } = anchor;
@@ -83,7 +83,7 @@ export function alignOppositeHandle(anchor: Anchor, part: HandlePart): Anchor {
   return { ...anchor, ox: x - (ix - x) * ratio, oy: y - (iy - y) * ratio };
 }
 
-/** The anchors, of which those with the given indexes are moved together with their handles. */
+/** Returns the anchors with those at `indexes` moved, handles included. */
 export function offsetAnchors(
   anchors: readonly Anchor[],
   indexes: ReadonlySet<number>,
@@ -93,7 +93,7 @@ export function offsetAnchors(
   return anchors.map((anchor, i) => (indexes.has(i) ? offsetAnchor(anchor, dx, dy) : anchor));
 }
 
-/** An anchor moved together with its handles. */
+/** Moves an anchor and its handles. */
 export function offsetAnchor(anchor: Anchor, dx: number, dy: number): Anchor {
   const { x, y, ix, iy, ox, oy } = anchor;
   return { ...anchor, x: x + dx, y: y + dy, ix: ix + dx, iy: iy + dy, ox: ox + dx, oy: oy + dy };

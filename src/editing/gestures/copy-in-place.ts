@@ -4,8 +4,8 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 
 /**
- * Copies each object just above itself, selects the copies and answers their ids; what no longer exists is
- * skipped. Runs inside an open transaction.
+ * Copies each object, places the copy directly above it, selects the copies and returns their ids. Skips ids
+ * that no longer exist. Must run inside a transaction.
  */
 export function copyInPlace(editor: Editor, ids: readonly string[]): string[] {
   const copies = copyAbove(editor.doc, ids);
@@ -13,7 +13,10 @@ export function copyInPlace(editor: Editor, ids: readonly string[]): string[] {
   return copies;
 }
 
-/** Puts a copy of each node right above it, or below it where it clips its group; `change` may alter the copies. */
+/**
+ * Puts a copy directly above each node, or below it if the node is the clipping path of its group. `change`
+ * may modify the copies.
+ */
 export function copyAbove(
   doc: Document,
   ids: readonly string[],
@@ -26,7 +29,7 @@ export function copyAbove(
   const copyOf = new Map(originals.map((id, i) => [id, copies[i].node.id]));
   const parents = new Set(originals.map(id => doc.parentOf(id)!));
   for (const { node, descendants } of copies) doc.insert(node, node.parent!, undefined, descendants);
-  // All places are found in one go, since lists can be long and copies many.
+  // Rebuild each children list once: lists can be long and copies many.
   for (const parent of parents) {
     const clipping = clippingPathId(parent);
     const children = parent.children!.flatMap(id => {

@@ -3,7 +3,7 @@ import type { Point, Rect } from '../../core/geometry/types';
 
 const COLOR = '#7a7a7a';
 
-/** Draws the dashed line around what a drag encloses; the points are in document points. */
+/** Draws the dashed outline of a drag. `points` are in document coordinates. */
 export function drawDragOutline(
   context: CanvasRenderingContext2D,
   { view }: Editor,
@@ -18,7 +18,7 @@ export function drawDragOutline(
   context.beginPath();
   points.forEach((point, i) => {
     const at = view.toScreen(point.x, point.y);
-    // On half pixels upright lines are crisp.
+    // Lines at half pixels are crisp.
     const [x, y] = [Math.round(at.x) + 0.5, Math.round(at.y) + 0.5];
     if (i) context.lineTo(x, y);
     else context.moveTo(x, y);
@@ -28,7 +28,7 @@ export function drawDragOutline(
   context.restore();
 }
 
-/** Draws a marquee as it lies in the document, also on a turned canvas. */
+/** Draws a marquee aligned with the document's axes, also on a rotated canvas. */
 export function drawMarquee(
   context: CanvasRenderingContext2D,
   editor: Editor,

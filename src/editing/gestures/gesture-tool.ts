@@ -3,16 +3,18 @@ import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { clearFeedback, type Gesture } from './gesture';
 import { Tool } from './tool';
 
-/** A tool whose press begins a gesture, which then gets the pointer until it ends. */
+/** A tool whose pointer press starts a gesture. The gesture receives all pointer events until it ends. */
 export class GestureTool extends Tool {
-  /** What the pressed pointer is doing. */
   drag: Gesture | null = null;
 
   override deactivate(): void {
     this.cancel();
   }
 
-  /** For tools that frame whole objects: keys must not go on moving or deleting a few anchors beneath the frame. */
+  /**
+   * Replaces an anchor selection by a selection of whole objects. For tools with a bounding box, where keys
+   * would otherwise move or delete only the selected anchors.
+   */
   protected selectWholeObjects(): void {
     const { editor } = this;
     if (editor?.anchors.size && this.app.tool === this) editor.select(editor.selection);
@@ -32,7 +34,7 @@ export class GestureTool extends Tool {
     this.overlay();
   }
 
-  /** Escape gives a gesture up. */
+  /** Escape cancels the gesture. */
   override onKeyDown(event: KeyboardEvent): boolean {
     if (event.key !== 'Escape' || !this.drag) return false;
     this.cancel();
@@ -47,7 +49,7 @@ export class GestureTool extends Tool {
     clearFeedback(this.editor);
   }
 
-  /** A gesture never outlives the tool or the document that it began in. */
+  /** A gesture never outlives its tool or document. */
   override commit(): void {
     this.cancel();
   }

@@ -6,31 +6,31 @@ import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 
-/** How far the pointer has to move before a press becomes a drag, in screen pixels. */
+/** Distance at which a press becomes a drag, in screen pixels. */
 export const DRAG_THRESHOLD = 3;
 
-/** What follows the pointer from a press to its end: one of the two last calls ends it. */
+/** Handles the pointer from a press until `end` or `cancel`. */
 export interface Gesture {
-  /** Objects are on their way: they may also be dropped onto a panel, which cancels the gesture. */
+  /** True if objects are being moved. They can also be dropped onto a panel, which cancels the gesture. */
   readonly movesObjects?: boolean;
   move(event: ToolEvent): void;
   end(event: ToolEvent): void;
-  /** Undoes what the gesture has changed. */
+  /** Reverts all changes of the gesture. */
   cancel(): void;
   drawOverlay?(...overlay: Parameters<OverlayPainter>): void;
 }
 
-/** How far from a target the pointer may be: a finger covers more of the canvas than a mouse or pen points at. */
+/** Returns the hit distance for a pointer type: fingers are less precise than a mouse or pen. */
 export function reachOf({ pointerType }: Pick<ToolEvent, 'pointerType'>, pixels: number): number {
   return pointerType === 'touch' ? 2.5 * pixels : pixels;
 }
 
-/** Whether a press has become a drag. */
+/** Returns true if the pointer has moved far enough for a drag. */
 export function isDragged({ view }: Editor, from: Point, to: Point, threshold = DRAG_THRESHOLD): boolean {
   return Math.hypot(to.x - from.x, to.y - from.y) * view.zoom >= threshold;
 }
 
-/** A displacement led along the nearest of eight directions, which the user's constrain angle turns. */
+/** Constrains a displacement to the nearest of eight directions, relative to the user's constrain angle. */
 export function alongDirections(editor: Editor, dx: number, dy: number): Point {
   const base = -constrainAngle(editor);
   const direction = Math.round(((Math.atan2(dy, dx) * 180) / Math.PI - base) / 45) * 45 + base;
@@ -39,13 +39,13 @@ export function alongDirections(editor: Editor, dx: number, dy: number): Point {
   return { x: length * cos, y: length * sin };
 }
 
-/** Shows beside the pointer how far something was moved. */
+/** Shows the distance of a move beside the pointer. */
 export function showDistance(editor: Editor, { sx, sy }: ToolEvent, dx: number, dy: number): void {
   const text = `dX: ${formatDocLength(editor, dx)}\ndY: ${formatDocLength(editor, dy)}`;
   editor.feedback = { sx, sy, text };
 }
 
-/** Takes measures and alignment guides of a gesture off the canvas. */
+/** Removes the measurements and alignment guides of a gesture from the canvas. */
 export function clearFeedback(editor: Editor | null): void {
   if (!editor) return;
   editor.feedback = null;
@@ -53,7 +53,9 @@ export function clearFeedback(editor: Editor | null): void {
   editor.emit('overlay');
 }
 
-/** An angle as the user sees it: counter-clockwise, from −180 up to 180, with one decimal at most. */
+/**
+ * Formats an angle as the interface shows it: counterclockwise, from −180° to 180°, with at most one decimal.
+ */
 export function formatAngle(degrees: number): string {
   const seen = wholeTurn(180 - degrees);
   return `${Math.round((seen - 180) * 10) / 10 + 0}°`;

@@ -2,12 +2,14 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { effectPath, nodePath } from '../../core/render/node-path';
 
-/** The stroke band is worked out as if it were so many pixels wide, so that curves stay exact at any zoom. */
+/**
+ * Strokes are tested at a scale at which they are at least this wide, so that curves stay exact at any zoom.
+ */
 const BAND_PIXELS = 16;
 
 let context: OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D | null = null;
 
-/** One drawing surface that serves only to ask whether points lie in shapes. */
+/** Returns a shared canvas context that is only used for hit tests. */
 export function scratchContext(): OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D {
   if (context) return context;
   if (typeof OffscreenCanvas === 'function') context = new OffscreenCanvas(1, 1).getContext('2d');
@@ -15,15 +17,15 @@ export function scratchContext(): OffscreenCanvasRenderingContext2D | CanvasRend
   return context;
 }
 
-/** Whether a point lies inside the outline of a path or compound path as it was drawn by hand. */
+/** Returns true if a point lies inside the outline of a path or compound path, without its effects. */
 export function insideOutline(doc: DocumentView, node: Node, x: number, y: number): boolean {
   const path = nodePath(doc, node);
   return !!path && scratchContext().isPointInPath(path, x, y, fillRuleOf(node));
 }
 
 /**
- * Whether a point hits the fill or the stroke of a path or compound path. Without a stroke, and in outline view, its
- * line is as wide as the tolerance makes it. The side on which a stroke is aligned doesn't count.
+ * Returns true if a point hits the fill or stroke of a path or compound path. Lines without a stroke, and all
+ * lines in outline view, are as wide as the tolerance. Stroke alignment is ignored.
  */
 export function hitPathNode(
   doc: DocumentView,
@@ -50,7 +52,7 @@ function onStroke(path: Path2D, node: Node, x: number, y: number, width: number)
   scratch.lineJoin = node.strokeJoin ?? 'miter';
   scratch.lineCap = node.strokeCap ?? 'butt';
   scratch.miterLimit = node.miterLimit ?? 10;
-  // Where the tolerance widens the band, it reaches as far beyond the ends of the line as beside it.
+  // A band that the tolerance has widened also extends beyond the ends of the line.
   if (width > (node.strokeWidth ?? 1) || !node.stroke) scratch.lineCap = 'round';
   const hit = scratch.isPointInStroke(path, x * scale, y * scale);
   scratch.setTransform(1, 0, 0, 1, 0, 0);

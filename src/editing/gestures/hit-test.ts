@@ -14,21 +14,22 @@ import { childTable } from '../../core/render/child-table';
 import { textEngine } from '../../core/text/text-engine';
 import { hitPathNode, insideOutline } from './hit-path';
 
-/** What a click may hit. */
 export interface HitOptions {
-  /** Only outlines count, as in outline view. */
+  /** Tests only outlines, as in outline view. */
   outline?: boolean;
-  /** Answers the member of a compound path instead of the compound. */
+  /** Returns the member of a compound path instead of the compound path. */
   intoCompound?: boolean;
-  /** A test that what is hit has to pass. */
+  /** Only nodes that pass this test can be hit. */
   filter?: ((node: Node) => boolean) | null;
-  /** Ids of nodes that the click goes through. */
+  /** Ids of nodes to ignore. */
   skip?: ReadonlySet<string> | null;
-  /** Strokes don't count. */
+  /** Ignores strokes. */
   fillOnly?: boolean;
 }
 
-/** The topmost visible, unlocked node under a document point: a leaf, a compound path or a clipping path. */
+/**
+ * Returns the topmost visible, unlocked node at a document point: a leaf, a compound path or a clipping path.
+ */
 export function hitTestDocument(
   doc: DocumentView,
   x: number,
@@ -47,7 +48,7 @@ export function hitTestDocument(
   return null;
 }
 
-/** The topmost node hit among the descendants of a layer or group. */
+/** Returns the topmost hit descendant of a layer or group. */
 function hitTestContainer(
   doc: DocumentView,
   container: Node,
@@ -63,7 +64,7 @@ function hitTestContainer(
     children.length &&
     !insideClipPath(doc, container, x, y)
   ) {
-    // Outside, nothing of the group shows but the outline that clips it.
+    // Outside the clipping path, only the path itself can be hit.
     const clipping = clippingPath(doc, container);
     const hit =
       isFree(clipping, options) && hitTestNode(doc, clipping, x, y, tolerance, { ...options, outline: true });
@@ -86,7 +87,7 @@ function hitTestContainer(
   return null;
 }
 
-/** Whether a point hits one node: its fill or stroke, its text, its picture, or the artwork generated for it. */
+/** Returns true if a point hits a node's fill, stroke, text, image or generated artwork. */
 export function hitTestNode(
   doc: DocumentView,
   node: Node,
@@ -108,7 +109,7 @@ export function hitTestNode(
   return false;
 }
 
-/** The document's node for which the artwork of a live node is hit, or null. */
+/** Tests the generated artwork of a live node. Returns the document node that it belongs to, or null. */
 function hitLiveItems(
   doc: DocumentView,
   node: Node,
@@ -130,7 +131,7 @@ function hitLiveItems(
   for (let i = items.length - 1; i >= 0; i--) {
     const item = items[i];
     if (doc.get(item.id) === item) {
-      // The node shows one of its own children as it is.
+      // The node shows one of its children unchanged.
       const hit = isFree(item, options) && hitChild(doc, item, x, y, tolerance, options);
       if (hit) return hit;
       continue;
@@ -139,7 +140,7 @@ function hitLiveItems(
     if (!generated) continue;
     if (isOneObject) return passes(node, options) ? node : null;
     const source = generated.source === undefined ? undefined : doc.get(generated.source);
-    // What a group makes of all its members together is the one under the pointer that people mean.
+    // Artwork generated from all members of a group counts as the member under the pointer.
     const member = source === node ? hitTestContainer(doc, node, x, y, tolerance, options) : source;
     const others = (!ownArtwork && firstLeaf(doc, node)) || node;
     const answer = member && isFree(member, options) ? member : others;
@@ -148,7 +149,7 @@ function hitLiveItems(
   return null;
 }
 
-/** The node whose paint is hit in what a layer's own appearance stack adds to its contents. */
+/** Tests the artwork that a layer's own appearance adds. Returns the document node whose paint is hit. */
 function hitLayerAppearance(
   doc: DocumentView,
   layer: Node,
@@ -170,7 +171,7 @@ function hitLayerAppearance(
   return null;
 }
 
-/** Whether a point lies inside the path that clips a group; a missing one clips nothing. */
+/** Returns true if a point lies inside the clipping path of a group, or if there is none. */
 function insideClipPath(doc: DocumentView, group: GroupNode, x: number, y: number): boolean {
   const path = clippingPath(doc, group);
   if (!path) return true;
@@ -179,7 +180,7 @@ function insideClipPath(doc: DocumentView, group: GroupNode, x: number, y: numbe
   return !bounds || inRect(bounds, x, y, 0);
 }
 
-/** The lowest descendant that is no group. */
+/** Returns the lowest descendant that is not a group. */
 export function firstLeaf(doc: DocumentView, container: Node): Node | null {
   for (const id of container.children ?? []) {
     const child = doc.get(id);
@@ -204,7 +205,7 @@ function hitLayer(
   return hitLayerAppearance(doc, layer, x, y, tolerance, own);
 }
 
-/** One free child of a container, as the container's own test sees it. */
+/** Tests one visible, unlocked child of a container. */
 function hitChild(
   doc: DocumentView,
   child: Node,
@@ -228,7 +229,7 @@ function hitChild(
   return passes(child, options) ? child : null;
 }
 
-/** The generated node that is hit: an item, or something in it. */
+/** Returns the generated node that is hit: the item or one of its descendants. */
 function hitGenerated(
   vdoc: DocumentView,
   item: Node,
@@ -250,7 +251,7 @@ function hitGenerated(
   return null;
 }
 
-/** Text and pictures are tested in their own space. */
+/** Tests a text or image in its own coordinate system. */
 function hitPlaced(node: TextNode | ImageNode, x: number, y: number, tolerance: number): boolean {
   const { transform } = node;
   const at: Point = applyMatrix(invertMatrix(transform), x, y);

@@ -3,7 +3,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { pressAgain } from './press-again';
 import { Tool, type ToolClass, type ToolHost } from './tool';
 
-/** What the program shows of a tool before its module is here. */
+/** The properties of a tool that are needed before its module is loaded. */
 export interface ToolDescription {
   id: string;
   label: string;
@@ -12,15 +12,15 @@ export interface ToolDescription {
   shortcut?: string;
   /** Shown in the status bar; alternatives are joined by " | ". */
   hint?: string;
-  /** The cursor until the tool sets its own. */
+  /** The cursor until the tool sets one. */
   cursor?: string;
-  /** Keys that mean something else with this tool than with others. */
+  /** Keys with a special meaning in this tool. */
   ownKeys?: readonly string[];
 }
 
 /**
- * A tool whose module is fetched on first use. Its class, which needs no names of its own, is as good as there from
- * the start: what is pressed and dragged before it arrives is done as soon as it has.
+ * Returns a tool class whose module is loaded on first use. Pointer and key events that arrive earlier are
+ * replayed once the module is loaded. The loaded class doesn't need its own `id`, `label` and so on.
  */
 export function lazyTool(
   { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = [], ...names }: ToolDescription,
@@ -48,7 +48,7 @@ export function lazyTool(
 
 const MODIFIERS = /^(Shift|Control|Alt|Meta)/;
 
-/** Stands in for a tool that is on its way, and keeps what it is asked to do. */
+/** Stands in for a tool while its module loads, and records its events. */
 class AwaitedTool extends Tool {
   private real: Tool | null = null;
   private held: ((tool: Tool) => unknown)[] = [];
@@ -60,7 +60,7 @@ class AwaitedTool extends Tool {
     this.status();
   }
 
-  /** What was pressed for it is given up by whoever goes on to another tool. */
+  /** Switching to another tool discards the recorded events. */
   override deactivate(): void {
     this.held = [];
   }
@@ -85,7 +85,7 @@ class AwaitedTool extends Tool {
     this.lastHover = event;
   }
 
-  /** What is pressed after a held press is meant for what that begins, such as a text, or undoes it. */
+  /** Keys that follow a recorded press belong to what the press starts, for example a text. */
   override claimsKey(): boolean {
     return !this.real && this.held.length > 0;
   }
@@ -116,7 +116,7 @@ class AwaitedTool extends Tool {
     this.real?.cancel();
   }
 
-  /** Puts the real tool in the place of this one, also in the middle of a drag. */
+  /** Replaces this stand-in by the real tool, even in the middle of a drag. */
   protected handOver(real: Tool): void {
     const { app, lastHover } = this;
     this.real = real;
@@ -127,9 +127,9 @@ class AwaitedTool extends Tool {
     if (press?.tool === this) press.tool = real;
     if (app.tool !== real && app.input?.tempTool !== real) return;
     real.activate();
-    // Panels show settings that only the real tool has.
+    // Panels may show settings that only the real tool has.
     if (app.tool === real) app.dock.update();
-    // A key may put another tool in hand, which the rest is meant for.
+    // A replayed key may switch tools. The remaining events then go to the new tool.
     for (const run of this.held.splice(0)) run((!app.input?.tempTool && app.tool) || real);
     if (lastHover && !app.input?.active) real.onHover(lastHover);
     this.overlay();
@@ -137,12 +137,12 @@ class AwaitedTool extends Tool {
 
   protected giveUp(): void {
     const { app } = this;
-    // The next one that is made fetches the module again.
+    // The next instance loads the module again.
     if (app.tools.get(this.id) === this) app.tools.delete(this.id);
     app.notify(`The ${this.label} could not be loaded. ${MISSING_PART_ADVICE}`, { error: true });
   }
 
-  /** Has a key do whatever it does now. */
+  /** Dispatches a recorded key again. */
   private pressAgain(event: KeyboardEvent): void {
     const { canvasHost } = this.app;
     pressAgain(event, canvasHost);

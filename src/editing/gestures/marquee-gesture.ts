@@ -5,7 +5,10 @@ import { drawMarquee } from './drag-outline';
 import type { Gesture } from './gesture';
 import { dragRect } from './marquee';
 
-/** Draws a rectangle from the press to the pointer, which is handed on unless it is smaller than `least` pixels. */
+/**
+ * Creates a gesture that draws a marquee and passes its rectangle to `select`, unless it is smaller than
+ * `least` pixels.
+ */
 export function marqueeGesture(
   editor: Editor,
   press: ToolEvent,

@@ -10,21 +10,21 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { insideOutline } from './hit-path';
 
-/** How far the straight pieces that stand for a curve may lie beside it, in points. */
+/** Maximum distance between a curve and its flattened segments, in points. */
 const FLATNESS = 0.5;
 
-/** The rectangle between two corners in any order. */
+/** Returns the rectangle between two opposite corners. */
 export function dragRect({ x0, y0, x, y }: { x0: number; y0: number; x: number; y: number }): Rect {
   return { x: Math.min(x0, x), y: Math.min(y0, y), w: Math.abs(x - x0), h: Math.abs(y - y0) };
 }
 
 export interface MarqueeOptions {
-  /** Members of compound paths count for themselves. */
+  /** Returns members of compound paths instead of the compound path. */
   intoCompound?: boolean;
   includeLocked?: boolean;
 }
 
-/** The visible, unlocked objects that a rectangle touches, in document order; groups are looked into. */
+/** Returns the visible, unlocked objects that a rectangle touches, in document order. Searches groups. */
 export function nodesInRect(doc: DocumentView, rect: Rect, options: MarqueeOptions = {}): Node[] {
   const found: Node[] = [];
   for (const id of doc.root.children) {
@@ -34,7 +34,7 @@ export function nodesInRect(doc: DocumentView, rect: Rect, options: MarqueeOptio
   return found;
 }
 
-/** Those of them that can be reached: with an object isolated only what is in it. */
+/** Like `nodesInRect`, but in isolation mode only for the isolated contents. */
 export function reachableInRect(editor: Editor, rect: Rect, options?: MarqueeOptions): Node[] {
   return nodesInRect(editor.doc, rect, options).filter(({ id }) => editor.inIsolation(id));
 }
@@ -59,12 +59,14 @@ function collect(
   }
 }
 
-/** The part of a rectangle in which a container's contents show: all of it unless a path clips them. */
+/**
+ * Returns the part of a rectangle in which a container's contents are visible. Returns null if there is none.
+ */
 function insideClip(doc: DocumentView, container: Node, rect: Rect): Rect | null {
   const clip = doc.get(clippingPathId(container) ?? '');
   if (!clip) return rect;
   const bounds = sharedBounds(doc, clip, 'geometric');
-  // What clips is an area, whether it is painted or not.
+  // A clipping path counts as filled.
   const area = { ...clip, fill: clip.fill ?? { type: 'solid', color: '#000000' } } as Node;
   if (!bounds || !nodeIntersectsRect(doc, area, rect)) return null;
   const [x, y] = [Math.max(rect.x, bounds.x), Math.max(rect.y, bounds.y)];
@@ -75,7 +77,10 @@ function insideClip(doc: DocumentView, container: Node, rect: Rect): Rect | null
   };
 }
 
-/** Whether a node touches a rectangle: a path by its line or, around the rectangle, by its fill. */
+/**
+ * Returns true if a rectangle touches a node. Paths are tested by their outline and fill, all others by their
+ * bounding box.
+ */
 function nodeIntersectsRect(doc: DocumentView, node: Node, rect: Rect): boolean {
   const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds || !rectsIntersect(bounds, rect)) return false;
@@ -83,12 +88,12 @@ function nodeIntersectsRect(doc: DocumentView, node: Node, rect: Rect): boolean 
   if (contains(rect, bounds)) return true;
   const paths = node.type === 'path' ? [node] : members(doc, node);
   if (paths.some(path => outlineMeets(path, rect))) return true;
-  // The line meets no side: the rectangle lies wholly inside or wholly outside.
+  // The outline doesn't cross the rectangle, which therefore lies entirely inside or outside.
   const filled = !!node.fill && (node.type === 'compound' || node.closed);
   return filled && insideOutline(doc, node, rect.x + rect.w / 2, rect.y + rect.h / 2);
 }
 
-/** Whether the line of a path, without its fill, meets a rectangle. */
+/** Returns true if the outline of a path, without its fill, meets a rectangle. */
 export function outlineMeets({ anchors, closed }: Pick<PathNode, 'anchors' | 'closed'>, rect: Rect): boolean {
   if (anchors.length === 1) return pointInRect(anchors[0], rect);
   let meets = false;
@@ -99,11 +104,11 @@ export function outlineMeets({ anchors, closed }: Pick<PathNode, 'anchors' | 'cl
   return meets;
 }
 
-/** Whether a straight line between two points meets a rectangle. */
+/** Returns true if a line segment meets a rectangle. */
 export function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: number, rect: Rect): boolean {
   let enters = 0;
   let leaves = 1;
-  /** Cuts off what lies beyond one side; `toward` is the way towards it, `room` how far it is. */
+  /** Clips the segment at one side. `toward` is its extent toward that side, `room` the distance to it. */
   const cut = (toward: number, room: number): boolean => {
     if (toward === 0) return room >= 0;
     const t = room / toward;
@@ -119,7 +124,7 @@ export function segmentIntersectsRect(x0: number, y0: number, x1: number, y1: nu
   );
 }
 
-/** Whether a point lies inside a loop; what a loop encloses twice counts as outside. */
+/** Returns true if a point lies inside a polygon, by the even-odd rule. */
 export function pointInPolygon(x: number, y: number, points: readonly Point[]): boolean {
   let inside = false;
   let b = points.at(-1);

@@ -7,14 +7,15 @@ import { isLiveNode, liveGeneratorOf } from '../../core/live/live-kinds';
 import { isComposited } from '../../core/render/blended-artwork';
 import { showsPixels } from '../../core/render/screen/pixel-preview';
 
-/** From so many moving records on, a drag shows a moved picture and changes the document once, at its end. */
+/** Drags of more nodes than this move a picture and change the document only at the end. */
 const MANY = 400;
-/** What is generated, such as brush strokes and shadows, takes as long to draw as so many plain objects. */
+/** A live node or one with effects takes about as long to draw as this many plain ones. */
 const GENERATED = 20;
 
 /**
- * Whether a drag of nodes is shown by a moved picture of them. `moving` holds them and all in them; what they stand in
- * must show them as they are. The pixels of a preview change with every step.
+ * Returns true if a drag should move a picture of the nodes instead of changing them at every step. `moving`
+ * holds the nodes and all their descendants. Containers that change how their contents look rule it out, and
+ * so does pixel preview.
  */
 export function movesAsPicture(
   editor: Editor,
@@ -23,9 +24,9 @@ export function movesAsPicture(
 ): boolean {
   const { doc } = editor;
   if (showsPixels(editor) || !isMuch(movingAsItIs(moving))) return false;
-  // A mask that stays where it is shows other parts of what moves.
+  // An unlinked mask stays in place and would reveal other parts of the moved node.
   for (const node of moving.values()) if (node.opacityMask?.unlinked) return false;
-  // Most of what is dragged stands in a few containers.
+  // Most dragged nodes share a few parents, so each parent is checked once.
   const looked = new Set<string>();
   const clips = new Set<string>();
   for (const { id, parent } of nodes) {
@@ -40,13 +41,13 @@ export function movesAsPicture(
     }
     clips.add(around.join());
   }
-  // One picture is clipped in one way.
+  // A picture can only be clipped in one way.
   return clips.size < 2;
 }
 
 /**
- * The records that look the same wherever they are. What is drawn by its place, such as artwork in perspective, follows
- * at the end of a drag in which much else moves; by itself it changes on the way.
+ * Yields the nodes that look the same at any position. Only these count: a few nodes that depend on their
+ * position, such as artwork in perspective, are redrawn at every step.
  */
 function* movingAsItIs(moving: ReadonlyMap<string, Node>): Iterable<Node> {
   const placed = new Set<string>();
@@ -64,13 +65,13 @@ function isMuch(moving: Iterable<Node>): boolean {
   return false;
 }
 
-/** Shows the moving records where a matrix takes them, without changing the document. */
+/** Draws the moving nodes transformed by a matrix, without changing the document. */
 export function showMovedPicture(editor: Editor, moving: ReadonlyMap<string, Node>, matrix: Matrix): void {
   editor.dragPreview = { session: moving, ids: moving, matrix };
   editor.emit('drag-preview');
 }
 
-/** Shows the document as it is again, if these records were shown somewhere else. */
+/** Ends the preview of `showMovedPicture` for these nodes. */
 export function clearMovedPicture(editor: Editor, moving: ReadonlyMap<string, Node> | null): void {
   if (!moving || editor.dragPreview?.session !== moving) return;
   editor.dragPreview = null;

@@ -1,17 +1,17 @@
 import type { AppearanceItem, StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 
-/** The current style as newly drawn artwork takes it. */
+/** The current style, as applied to new artwork. */
 export type NewArtStyle = StyleFields & { appearance?: AppearanceItem[] };
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** New artwork starts without the effects and the appearance stack of the current style. */
+    /** New artwork doesn't get the effects and appearance of the current style. */
     basicNewArt?: boolean;
   }
 }
 
-/** The style that every drawing tool gives to new paths. */
+/** Returns the style for newly drawn paths. */
 export function newArtStyle(editor: Editor): NewArtStyle {
   const style: NewArtStyle = { ...editor.style };
   if (!editor.basicNewArt) return style;

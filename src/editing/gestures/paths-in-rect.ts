@@ -5,8 +5,8 @@ import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { childTable } from '../../core/render/child-table';
 
 /**
- * The paths that can be edited and whose boxes meet a rectangle, bottom to top; members of compound paths count for
- * themselves. With a `pointer` only those count that are in sight around it, which is quicker.
+ * Returns the editable paths whose bounding boxes meet a rectangle, bottom to top, including members of
+ * compound paths. `pointer` limits the search to objects near that point, which is faster.
  */
 export function pathsInRect(
   { doc, isolation }: Editor,

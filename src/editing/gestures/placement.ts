@@ -6,9 +6,9 @@ import type { DrawTarget } from '../../core/editor/editor-types';
 const NOTHING: ReadonlySet<string> = new Set();
 
 /**
- * The place in a container that is nearest to `index`; without one, on top. The last child of a clip group clips the
- * others, so that nothing may go past it: it would take over the clipping. Only where that path is among the `leaving`
- * ones, which the new node replaces, the top is free.
+ * Returns the valid position in a container nearest to `index`, by default the top. The last child of a clip
+ * group is its clipping path, so nothing may be inserted above it, unless it is in `leaving`: the nodes about
+ * to be replaced.
  */
 export function placeInside(
   container: Node,
@@ -21,7 +21,10 @@ export function placeInside(
   return { parentId: container.id, index: Math.max(0, Math.min(index, top)) };
 }
 
-/** The place just above a node, or just below it where it clips its group; null for a node that stands nowhere. */
+/**
+ * Returns the position directly above a node, or below it if it is a clipping path. Returns null if the node
+ * has no parent.
+ */
 export function placeAbove(
   doc: DocumentView,
   id: string,

@@ -1,6 +1,6 @@
 /**
- * Presses a key once more that came too early. In a text that has begun since, letters are written: browsers do that
- * only for keys that they know to be real.
+ * Dispatches a recorded key event again. Browsers insert text only for trusted events, so letters are written
+ * into a focused text here.
  */
 export function pressAgain(event: KeyboardEvent, target: Element): void {
   const field = target.querySelector('textarea:focus');

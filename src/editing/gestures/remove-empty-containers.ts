@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 
 /**
- * Removes the groups and compound paths that an edit has emptied, and those around them that become empty with them.
- * `stopId`, usually the isolated object, stays.
+ * Removes the given groups and compound paths if they are empty, and then their parents if these became
+ * empty. Never removes `stopId`, usually the isolated object.
  */
 export function removeEmptyContainers(doc: Document, ids: Iterable<string>, stopId: string | null): void {
   for (const id of ids) {

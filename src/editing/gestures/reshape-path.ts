@@ -4,8 +4,8 @@ import type { Anchor } from '../../core/geometry/types';
 import { reshapedText } from '../../engines/type/layout/editable-path';
 
 /**
- * Gives a path other anchors, inside a transaction; it is no longer the live shape that it may have been. The path that
- * a text follows or fills changes in its text.
+ * Replaces the anchors of a path, which is then no longer a live shape. For the path of a text, updates the
+ * text. Must run inside a transaction.
  */
 export function reshapePath(
   doc: Document,

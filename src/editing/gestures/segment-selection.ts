@@ -1,33 +1,36 @@
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 
-/** The anchors of a path as a segment selection found them: another record or set ends it. */
+/**
+ * The path and its selected anchors when the segment was selected. The selection is void once either has
+ * changed.
+ */
 interface Remembered {
   node: Node;
   set: ReadonlySet<number>;
 }
 
-/** The one segment that was clicked: from the anchor at `index` to the next one. */
+/** A segment selected by a click, from the anchor at `index` to the next one. */
 export interface SelectedSegment extends Remembered {
   id: string;
   index: number;
 }
 
-/** The segments of a path that a marquee crossed without enclosing any of its anchors. */
+/** The segments that a marquee crossed without enclosing any anchor of the path. */
 export interface SegmentHits extends Remembered {
   indices: number[];
 }
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** To be read through `selectedSegment`, which knows whether it still counts. */
+    /** May be outdated: read it through `selectedSegment`. */
     segment?: SelectedSegment | null;
-    /** By path id; to be read through `segmentHits`. */
+    /** By path id. May be outdated: read it through `segmentHits`. */
     segmentHits?: Map<string, SegmentHits>;
   }
 }
 
-/** The clicked segment, as long as nothing but its two anchors is selected and the path is unchanged. */
+/** Returns the selected segment, or null if the path or the selection has changed since. */
 export function selectedSegment(editor: Editor): SelectedSegment | null {
   const { segment, anchors, selection, doc } = editor;
   if (!segment || !stands(editor, segment.id, segment)) return null;
@@ -37,7 +40,10 @@ export function selectedSegment(editor: Editor): SelectedSegment | null {
   return segment.set.has(segment.index) && segment.set.has(next) ? segment : null;
 }
 
-/** The segments of a path that a marquee selected, as long as path and selection are unchanged. */
+/**
+ * Returns the segments of a path that a marquee selected, or none if the path or the selection has changed
+ * since.
+ */
 export function segmentHits(editor: Editor, pathId: string): readonly number[] {
   const hits = editor.segmentHits?.get(pathId);
   return hits && !hits.set.size && stands(editor, pathId, hits) ? hits.indices : [];

@@ -9,24 +9,30 @@ import type { Anchor, Frame, Matrix, Point, Rect } from '../../core/geometry/typ
 import { editablePath } from '../../engines/type/layout/editable-path';
 import { reshapePath } from './reshape-path';
 
-/** How the points of a path lie on the page that is kept otherwise than it is seen, as on a plane in perspective. */
+/**
+ * Converts between the stored points of a path and their visible positions on the page, for example on a
+ * perspective plane.
+ */
 export interface SeenPoints {
   onPage(x: number, y: number): Point;
-  /** Null where nothing of the path can be seen. */
+  /** Returns null where the path can't be visible. */
   fromPage(x: number, y: number): Point | null;
 }
 
-/** A feature answers it for such paths, so that they are measured and transformed as they are seen. */
+/** Returns the conversion for paths that are displayed elsewhere than they are stored. Set by a feature. */
 export const seenPoints: { of?(doc: Document, id: string): SeenPoints | null } = {};
 
-/** The paths of which some anchors, or none, are selected: transforms leave the others where they are. */
+/** Returns the paths with only some or no anchors selected. Transforms move only their selected anchors. */
 export function partlySelectedPaths(editor: Editor): PathNode[] {
   return [...editor.anchors.keys()]
     .filter(id => editor.isPartiallySelected(id))
     .flatMap(id => editablePath(editor.doc.get(id)) ?? []);
 }
 
-/** The same, and paths that are seen elsewhere than they lie: a transform of the page has to go through their points. */
+/**
+ * Like `partlySelectedPaths`, plus the paths that are displayed elsewhere than they are stored. Page
+ * transforms have to convert their points.
+ */
 export function pathsByPoints(editor: Editor): PathNode[] {
   return [...editor.anchors.keys()]
     .filter(id => editor.isPartiallySelected(id) || seenPoints.of?.(editor.doc, id))
@@ -34,8 +40,8 @@ export function pathsByPoints(editor: Editor): PathNode[] {
 }
 
 /**
- * Moves the selected points of paths through a matrix, counted from the given records, inside a transaction. It is one of
- * the page, or else of the coordinates in which the paths are kept.
+ * Transforms the selected points of `paths`, starting from these records. With `onPage`, the matrix applies
+ * to visible positions, otherwise to stored coordinates. Must run inside a transaction.
  */
 export function transformPoints(
   doc: Document,
@@ -58,7 +64,9 @@ export function transformPoints(
   }
 }
 
-/** An anchor where it is seen after a transform of the page; one that would go out of sight stays. */
+/**
+ * Transforms the visible position of an anchor. Returns the anchor unchanged if it would become invisible.
+ */
 function transformSeen(anchor: Anchor, { onPage, fromPage }: SeenPoints, matrix: Readonly<Matrix>): Anchor {
   const through = (x: number, y: number) => {
     const from = onPage(x, y);
@@ -71,7 +79,10 @@ function transformSeen(anchor: Anchor, { onPage, fromPage }: SeenPoints, matrix:
   return at && into && out ? { ...anchor, ...at, ix: into.x, iy: into.y, ox: out.x, oy: out.y } : anchor;
 }
 
-/** The box of the selected points and of all that is selected as a whole; null where no single points are selected. */
+/**
+ * Returns the bounding box of the selected points and wholly selected objects, or null if no single points
+ * are selected.
+ */
 export function selectedPointsBounds(editor: Editor): Rect | null {
   const paths = pathsByPoints(editor);
   if (!paths.length) return null;
@@ -88,12 +99,14 @@ export function selectedPointsBounds(editor: Editor): Rect | null {
   return bounds;
 }
 
-/** Whether size and place mean the selected points, and not the box that the tool in hand shows around the objects. */
+/**
+ * Returns true if size and position refer to the selected points, and not to the bounding box of the objects.
+ */
 export function measuresPoints(editor: Editor): boolean {
   return editor.anchors.size > 0 && !editor.toolsInHand().some(tool => tool.showsBoundingBox);
 }
 
-/** The frame by which the selection is measured: that of the selected points where these are meant. */
+/** Returns the frame that measurements of the selection refer to, including the progress of a drag. */
 export function measuredFrame(editor: Editor): Frame | null {
   const bounds = measuresPoints(editor) && selectedPointsBounds(editor);
   const frame = bounds ? { ...bounds, angle: 0 } : editor.selectionFrame();
@@ -104,7 +117,9 @@ export function measuredFrame(editor: Editor): Frame | null {
   return { ...transformRectBounds(frame, inFrame), angle };
 }
 
-/** Where a drag shows the selection, if it is of so many objects that the document follows at its end. */
+/**
+ * Returns the matrix of a drag that is previewed as a moved picture, while the document is still unchanged.
+ */
 export function draggedBy(editor: Editor): Matrix | null {
   const { dragPreview } = editor;
   return dragPreview?.ids.has(editor.topSelection()[0]) ? dragPreview.matrix : null;

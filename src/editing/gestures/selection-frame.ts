@@ -8,22 +8,24 @@ import { reachOf } from './gesture';
 
 type Corner = 'nw' | 'ne' | 'se' | 'sw';
 
-/** A part of the selection's frame that can be dragged: a handle, or the zone outside a corner that turns it. */
+/** A draggable part of the selection frame: a handle, or the rotation zone outside a corner. */
 export type FramePart = HandleName | `rotate-${Corner}`;
 
 const HANDLES: readonly HandleName[] = ['nw', 'n', 'ne', 'e', 'se', 's', 'sw', 'w'];
 const CORNERS: readonly Corner[] = ['nw', 'ne', 'se', 'sw'];
 
-/** Screen pixels from a handle's middle to its edge, and to where turning ends. */
+/**
+ * Distances from the center of a handle, in screen pixels: to its edge, and to the end of the rotation zone.
+ */
 const REACHES = { handle: 5, turn: 18 };
 
-/** So near to its middle, in screen pixels, nobody can aim at a corner of the smallest object. */
+/** Radius around the center of the frame in which no handle can be hit, in screen pixels. */
 const MIDDLE = 2;
 
-/** A side collapsed to nothing could never be drawn out again. */
+/** A side scaled to zero could never be enlarged again. */
 const LEAST_FACTOR = 0.001;
 
-/** The part of the selection's frame at the pointer. */
+/** Returns the part of the selection frame under the pointer. */
 export function framePartAt(
   editor: Editor,
   frame: Frame,
@@ -31,7 +33,7 @@ export function framePartAt(
   reaches = REACHES,
 ): FramePart | null {
   const { sx, sy } = event;
-  // However far a finger reaches, in the middle of a small object it means the object.
+  // In the middle of a small object, a finger hits the object and not its handles.
   const room = (Math.min(frame.w, frame.h) * editor.view.zoom) / 4;
   const reach = Math.max(reaches.handle, Math.min(reachOf(event, reaches.handle), room));
   const handles = boundingBoxHandles(editor, frame);
@@ -42,7 +44,7 @@ export function framePartAt(
     const { x, y } = handles[name];
     if (!sides && name.length === 1) continue;
     if (Math.abs(sx - x) > reach || Math.abs(sy - y) > reach) continue;
-    // The handles of a small object reach over its middle, by which it is moved.
+    // The handles of a small object overlap its center, which is needed for moving it.
     if (fromCenter > Math.max(MIDDLE, Math.hypot(sx - x, sy - y))) return name;
   }
   for (const name of CORNERS) {
@@ -57,7 +59,7 @@ export function framePartAt(
 
 const RESIZE_CURSORS = ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize'];
 
-/** The cursor whose arrows point the way in which a handle moves on screen, however frame and view are turned. */
+/** Returns the resize cursor for a handle, with the rotation of frame and view taken into account. */
 export function resizeCursorFor(
   { view }: Editor,
   { angle }: Pick<Frame, 'angle'>,
@@ -69,14 +71,14 @@ export function resizeCursorFor(
   return RESIZE_CURSORS[(eighths + 8) % 4];
 }
 
-/** Which way a handle lies from the frame's middle: −1, 0 or 1 along each axis. */
+/** Returns the position of a handle relative to the center of the frame: −1, 0 or 1 on each axis. */
 function handleDirection(handle: HandleName): Point {
   const along = (plus: string, minus: string) =>
     handle.includes(plus) ? 1 : handle.includes(minus) ? -1 : 0;
   return { x: along('e', 'w'), y: along('s', 'n') };
 }
 
-/** What a drag of a handle makes of the frame: the matrix, and the new width and height. */
+/** The result of dragging a handle: the matrix and the new size of the frame. */
 export interface FrameScaling {
   matrix: Matrix;
   w: number;
@@ -84,8 +86,8 @@ export interface FrameScaling {
 }
 
 /**
- * Scales a frame along its own axes so that a handle follows the pointer. The opposite handle stays, or the middle
- * with `fromCenter`; `proportional` keeps the shape.
+ * Scales a frame along its own axes so that a handle follows the pointer. The opposite handle stays in place,
+ * or the center with `fromCenter`.
  */
 export function scaleFrameTo(
   frame: Frame,
@@ -106,7 +108,7 @@ export function scaleFrameTo(
   let sx = fx ?? 1;
   let sy = fy ?? 1;
   if (proportional) {
-    // An axis that the handle doesn't pull along, or along which a straight line has no size, follows the other one.
+    // An axis that the handle doesn't scale, or on which the frame has no size, follows the other axis.
     const size = Math.max(Math.abs(fx ?? fy ?? 1), Math.abs(fy ?? fx ?? 1));
     sx = withSign(size, sx);
     sy = withSign(size, sy);

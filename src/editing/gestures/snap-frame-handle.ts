@@ -6,12 +6,12 @@ import { type FrameScaling, scaleFrameTo } from './selection-frame';
 import { snapAlong, snapPoint } from './snap';
 import type { SnapContext } from './snap-points';
 
-/** Smaller than this, a snap would have pressed the artwork flat. */
+/** Minimum size of a side after snapping, so that a snap never flattens artwork. */
 const LEAST_SIZE = 0.01;
 
 /**
- * Scales a frame as `scaleFrameTo` does, with the handle pulled to grid, guides and other objects along the directions in
- * which it can move. The canvas shows what it lines up with.
+ * Like `scaleFrameTo`, but snaps the handle to the grid, guides and other objects, in the directions in which
+ * it can move. Shows the alignment guides.
  */
 export function scaleFrameSnapped(
   editor: Editor,

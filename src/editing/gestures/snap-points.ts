@@ -8,20 +8,20 @@ import type { Editor } from '../../core/editor/editor';
 import type { Point, Rect } from '../../core/geometry/types';
 import { showsChildrenInPlace } from '../../core/live/live-kinds';
 
-/** A place that attracts what is dragged; the label is shown when it does. */
+/** A point that dragged objects snap to. `label` is shown when they do. */
 export interface SnapPoint extends Point {
   kind: string;
   label?: string;
 }
 
-/** What attracts during one drag, gathered when it starts. */
+/** All snap targets of one drag, collected when it starts. */
 export interface SnapContext {
   index: SnapPointIndex;
-  /** The ruler guides in force. */
+  /** The active ruler guides. */
   guides: readonly Guide[];
 }
 
-/** Adds snap points of a feature's own; objects whose ids are in `exclude` are being dragged. */
+/** Adds a feature's own snap points. `exclude` holds the ids of the dragged objects. */
 export type SnapPointProvider = (
   editor: Editor,
   points: SnapPoint[],
@@ -30,12 +30,12 @@ export type SnapPointProvider = (
 
 export const snapPointProviders = new Set<SnapPointProvider>();
 
-/** Gathering ends once there are more. */
+/** No more points are collected beyond this number. */
 export const MAX_SNAP_POINTS = 20_000;
 
 const NOTHING: ReadonlySet<string> = new Set();
 
-/** What was gathered last for an editor, at which version of its nodes, and what else it depended on. */
+/** The last result for an editor, with the node version and other inputs it was computed from. */
 interface Gathered {
   context: SnapContext;
   version: number;
@@ -45,8 +45,8 @@ interface Gathered {
 const gathered = new WeakMap<Editor, Gathered>();
 
 /**
- * What attracts around the visible part of the document: all but the excluded subtrees. Nothing is gathered again as
- * long as only those have changed, so that a path can grow point by point in a large drawing.
+ * Collects the snap points around the visible area, without the excluded subtrees. Reuses the last result if
+ * only these have changed, which keeps drawing a path fast in large documents.
  */
 export function collectSnapPoints(editor: Editor, exclude: ReadonlySet<string> = NOTHING): SnapContext {
   const { doc, view, viewOptions } = editor;
@@ -62,7 +62,7 @@ export function collectSnapPoints(editor: Editor, exclude: ReadonlySet<string> =
   return context;
 }
 
-/** Whether all nodes that have changed since a version stand in the given subtrees. */
+/** Returns true if every node changed since `version` lies in one of the subtrees. */
 function changedOnly(doc: Document, subtrees: ReadonlySet<string>, version: number): boolean {
   const isInside = (id: string): boolean => {
     for (let up: string | null | undefined = id; up; up = doc.get(up)?.parent)
@@ -92,7 +92,7 @@ function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): Sn
     }
     const members = node.type === 'compound' ? node.children : [];
     const staying = members.filter(member => !exclude.has(member));
-    // A compound path of which a member is dragged changes its box with it.
+    // The bounding box of a compound path changes while one of its members is dragged.
     if (staying.length === members.length) addBoxPoints(points, bounds, 'bounds');
     addAnchors(points, node);
     for (const member of staying) addAnchors(points, doc.get(member));
@@ -105,17 +105,23 @@ function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): Sn
   return { index: new SnapPointIndex(points), guides: viewOptions.guides ? doc.root.guides : [] };
 }
 
-/** As large as the points of a survey are drawn, in points, and as small as nobody can aim at a part of, in pixels. */
+/**
+ * Maximum diameter of a dot: `size` in points, `onScreen` in screen pixels. Nobody can aim at a part of a
+ * smaller one.
+ */
 const DOT = { size: 1.5, onScreen: 10 };
 
-/** A round dot marks a place: its middle. Whoever measures from its edge by mistake is centimeters off in a site plan. */
+/**
+ * Returns true for small round dots, such as survey points. They mark a position, so only their center is a
+ * snap point.
+ */
 export function isDot(node: Node, { w, h }: Rect, { view }: Editor): boolean {
   if (node.type !== 'path' || !node.closed) return false;
   const isSmall = Math.max(w, h) < Math.min(DOT.size, DOT.onScreen / view.zoom);
   return isSmall && node.anchors.every(({ x, y, ox, oy }) => x !== ox || y !== oy);
 }
 
-/** The corners, the middles of the edges and the centre of a rectangle. */
+/** Adds the corners, edge midpoints and center of a rectangle. */
 export function addBoxPoints(points: SnapPoint[], { x, y, w, h }: Rect, kind: string): void {
   const [middle, right] = [x + w / 2, x + w];
   const [center, bottom] = [y + h / 2, y + h];
@@ -136,7 +142,7 @@ export function addAnchors(points: SnapPoint[], node: Node | undefined): void {
   if (node?.type === 'path') for (const { x, y } of node.anchors) points.push({ x, y, kind: 'anchor' });
 }
 
-/** Snap points sorted along both axes, so that a query looks only at those within its tolerance. */
+/** Snap points sorted by each axis, for fast range queries. */
 export class SnapPointIndex {
   readonly byX: readonly SnapPoint[];
   readonly byY: readonly SnapPoint[];
@@ -150,7 +156,7 @@ export class SnapPointIndex {
     this.ys = coordinates(this.byY, 'y');
   }
 
-  /** The point next to (x, y), at most `tolerance` away. */
+  /** Returns the nearest point within `tolerance`. */
   nearest(x: number, y: number, tolerance: number): SnapPoint | null {
     let found: SnapPoint | null = null;
     let least = tolerance;
@@ -163,29 +169,29 @@ export class SnapPointIndex {
     return found;
   }
 
-  /** The point whose `x` is closest, less than `tolerance` away. */
+  /** Returns the point with the nearest `x`, if closer than `tolerance`. */
   alignX(x: number, tolerance: number): SnapPoint | null {
     return closest(this.xs, this.byX, x, tolerance);
   }
 
-  /** The point whose `y` is closest, less than `tolerance` away. */
+  /** Returns the point with the nearest `y`, if closer than `tolerance`. */
   alignY(y: number, tolerance: number): SnapPoint | null {
     return closest(this.ys, this.byY, y, tolerance);
   }
 }
 
-/** A plain loop, since `Float64Array.from` takes longer than the sorting. */
+/** A plain loop is used because `Float64Array.from` is slower than the sorting. */
 function coordinates(points: readonly SnapPoint[], axis: 'x' | 'y'): Float64Array {
   const values = new Float64Array(points.length);
   for (let i = 0; i < values.length; i++) values[i] = points[i][axis];
   return values;
 }
 
-/** The first index whose value is not below the target. */
+/** Returns the first index whose value is at least `target`. */
 const lowerBound = (sorted: ArrayLike<number>, target: number): number =>
   countWhile(sorted, value => value < target);
 
-/** Sorted values have the closest one next to the target; of equal ones the first is taken. */
+/** Returns the point with the value nearest to `target`, and the first of equal ones. */
 function closest(
   sorted: Float64Array,
   points: readonly SnapPoint[],

@@ -5,30 +5,30 @@ import type { Point, Rect } from '../../core/geometry/types';
 import type { SnapContext, SnapPoint, SnapPointIndex } from './snap-points';
 
 export interface SnapOptions {
-  /** How near a place has to be, in screen pixels; by default the user's choice. */
+  /** Snap distance in screen pixels. Defaults to the user's preference. */
   tolPx?: number;
 }
 
-/** A dragged point, pulled to where it snaps, with the lines and labels that say to what. */
+/** A snapped point with its alignment lines and labels. */
 export interface PointSnap extends Point, AlignmentGuides {
   snapped: boolean;
-  /** What it has come onto; absent while it is only in line with something. */
+  /** The point that was snapped to. Undefined if the point is only aligned with something. */
   place?: SnapPoint;
 }
 
-/** A corrected displacement of a dragged box, with the lines and labels that say what it aligns with. */
+/** A snapped displacement of a box with its alignment lines and labels. */
 export interface MoveSnap extends AlignmentGuides {
   dx: number;
   dy: number;
 }
 
-/** What a snapped point says about the place that pulled it. */
+/** The label of a snap target by its kind. */
 const LABELS: Record<string, string> = { center: 'center', anchor: 'anchor', artboard: 'artboard' };
 
 /**
- * Pulls a point to the grid, else to the nearest place or crossing of guides, else on each axis into line with the nearest
- * place or guide, else to whole points, as the editor's view options say. Without a context only grid and whole points
- * count.
+ * Snaps a point to the grid if that is enabled. Otherwise snaps it to the nearest point or guide crossing, or
+ * aligns it on each axis and rounds it to whole points, as far as the view options say so. Without `context`,
+ * only the grid and whole points apply.
  */
 export function snapPoint(
   editor: Editor,
@@ -64,8 +64,7 @@ export function snapPoint(
 }
 
 /**
- * What is left of a snap for a point that may only move along a direction: it goes along that as far as the nearer of
- * both corrections asks for.
+ * Applies a snap to a point that can only move along `direction`. Uses the smaller correction of both axes.
  */
 export function snapAlong(
   free: Point,
@@ -92,12 +91,12 @@ export function snapAlong(
   };
 }
 
-/** Where the end of a dragged handle goes: onto the grid where points do, and else to where the pointer is. */
+/** Snaps the end of a dragged handle to the grid, and to nothing else. */
 export function snapHandle(editor: Editor, { x, y }: Point): Point {
   return editor.viewOptions.snapToGrid ? snapPoint(editor, x, y, null) : { x, y };
 }
 
-/** Where the guide lies that is nearest to a place on an axis, or null when none is near. */
+/** Returns the position of the nearest guide on an axis, or null if none is within `tolerance`. */
 function nearestGuide(
   guides: readonly Guide[],
   axis: 'x' | 'y',
@@ -115,7 +114,7 @@ function nearestGuide(
   return nearest;
 }
 
-/** Puts a point into line with the nearest place or guide, on each axis for itself. */
+/** Aligns a point with the nearest point or guide, separately on each axis. */
 function alignPoint(
   result: PointSnap,
   index: SnapPointIndex | null,
@@ -123,7 +122,7 @@ function alignPoint(
   tolerance: number,
 ): void {
   const { x, y } = result;
-  // A guide that is nearer leaves no other place within reach.
+  // Search only points that are closer than the nearest guide.
   const reachTo = (guide: number | null, from: number) =>
     guide === null ? tolerance : Math.abs(guide - from);
   const above = index?.alignX(x, reachTo(guides.x, x));
@@ -140,8 +139,8 @@ function alignPoint(
 }
 
 /**
- * Corrects the displacement of a box so that an edge or centre line of it aligns with a place or a guide. `box` is
- * where the drag found it.
+ * Snaps the displacement of a box so that an edge or center line aligns with a point or guide. `box` is its
+ * position before the drag.
  */
 export function snapMove(
   editor: Editor,
@@ -200,12 +199,15 @@ function alignBox(result: MoveSnap, box: Rect, { index, guides }: SnapContext, t
   }
 }
 
-/** A place or guide that an edge matches, and how far the edge is from it. */
+/** The target that an edge aligns with, and its distance from the edge. */
 interface Match extends Partial<SnapPoint> {
   offset: number;
 }
 
-/** The closest match of the three lines of a box on one axis; guides come second. */
+/**
+ * Returns the best match for the edges and center line of a box on one axis. Prefers points over equally near
+ * guides.
+ */
 function bestMatch(
   edges: readonly number[],
   align: (edge: number) => SnapPoint | null,
@@ -227,7 +229,10 @@ function bestMatch(
   return best;
 }
 
-/** How far something goes that a command puts somewhere: from pixel to pixel, or onto the grid, where these attract. */
+/**
+ * Snaps the displacement of an object that a command places: to the grid or by whole points, according to the
+ * view options.
+ */
 export function snapPlacing(editor: Editor, box: Rect, dx: number, dy: number): Point {
   const { snapToGrid, snapToPixel } = editor.viewOptions;
   if (snapToGrid)
@@ -238,7 +243,7 @@ export function snapPlacing(editor: Editor, box: Rect, dx: number, dy: number): 
   return snapToPixel ? { x: Math.round(dx), y: Math.round(dy) } : { x: dx, y: dy };
 }
 
-/** The nearest line of the document's grid, its subdivisions included. */
+/** Rounds to the nearest grid line, including subdivisions. */
 function roundToGrid({ doc }: Editor, value: number): number {
   const { spacing = 72, subdivisions = 8 } = doc.root.grid ?? {};
   const usable = spacing > 0 && subdivisions > 0 && Number.isFinite(spacing / subdivisions);
@@ -246,7 +251,7 @@ function roundToGrid({ doc }: Editor, value: number): number {
   return Math.round(value / step) * step;
 }
 
-/** How near a place has to be to attract, in points of the document. */
+/** Returns the snap distance in document points. */
 export function toleranceOf(editor: Editor, { tolPx }: SnapOptions = {}): number {
   return (tolPx ?? (editor.prefs.get('snapTolerance') || 5)) * editor.view.unit;
 }

@@ -5,11 +5,11 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
 
-/** The application that tools work in: the `App`, which says so beside its class. */
+/** The application, for tools. `app.ts` declares that it has all members of `App`. */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging
 export interface ToolHost {}
 
-/** A tool class as the application registers it; `id` is its key. */
+/** A tool class. `id` is its key in the registry. */
 export interface ToolClass {
   new (app: ToolHost): Tool;
   readonly id: string;
@@ -20,8 +20,8 @@ export interface ToolClass {
 }
 
 /**
- * The base of every tool. One instance serves all open documents through `editor`, so what a gesture needs lives
- * no longer than the gesture. A transaction that a tool opens on the way ends with the gesture.
+ * The base class of all tools. One instance serves all open documents, so state of a gesture must end with
+ * the gesture, and so must a transaction that it opens.
  */
 export class Tool {
   static readonly id: string = 'tool';
@@ -34,15 +34,17 @@ export class Tool {
 
   readonly app: ToolHost;
   cursor = 'default';
-  /** With `direct` the overlay shows the anchors and handles of selected paths. */
+  /** With `direct`, the overlay shows the anchors and handles of selected paths. */
   selectionMode: 'object' | 'direct' = 'object';
   showsBoundingBox = false;
-  /** Quick presses at one place are so many strokes, and never a double click. */
+  /** True if quick presses at one position are separate strokes and never a double click. */
   readonly pressesApart: boolean = false;
-  /** It draws lines and dots by hand, one beside the other: no buttons come up where the next one may begin. */
+  /** True for freehand drawing tools. No buttons appear near the artwork, where the next stroke may start. */
   readonly drawsFreehand: boolean = false;
 
-  /** The tool hands on the graphic style that is selected in the panel: a click there only selects it. */
+  /**
+   * True if the tool applies the graphic style selected in the panel. Clicking a style then only selects it.
+   */
   readonly usesGraphicStyle: boolean = false;
 
   constructor(app: ToolHost) {
@@ -62,45 +64,48 @@ export class Tool {
   }
 
   /**
-   * The tool became current, or temporary. Also called when the key that had brought another tool is released, as after
-   * every shortcut: what was begun goes on. `commit` and `deactivate` end it.
+   * Called when the tool becomes current or temporary, and also when a key for a temporary tool is released.
+   * Must not end work in progress: `commit` and `deactivate` do.
    */
   activate(): void {}
   deactivate(): void {}
   onPointerDown(_event: ToolEvent): void {}
   onPointerMove(_event: ToolEvent): void {}
   onPointerUp(_event: ToolEvent): void {}
-  /** The pointer moves while no gesture is under way; never called for touch. */
+  /** Called when the pointer moves without a gesture. Never called for touch. */
   onHover(_event: ToolEvent): void {}
-  /** Called instead of `onPointerDown` for the second press; no moves or release of it follow. */
+  /** Called instead of `onPointerDown` for the second press. No move or release events follow. */
   onDoubleClick(_event: ToolEvent): void {}
 
-  /** Answers whether the tool consumed the key. */
+  /** Returns true if the tool handled the key. */
   onKeyDown(_event: KeyboardEvent): boolean {
     return false;
   }
 
-  /** Draws the tool's own feedback in screen pixels. */
+  /** Draws the tool's overlay in screen pixels. */
   drawOverlay(_context: CanvasRenderingContext2D, _editor: Editor, _colors: ThemeColors): void {}
-  /** Abandons the gesture and undoes what it has changed. */
+  /** Cancels the gesture and reverts its changes. */
   cancel(): void {}
-  /** Finishes pending work before another tool or document takes over. */
+  /** Finishes pending work before the tool or document changes. */
   commit(): void {}
   openOptions?(): unknown;
-  /** Whether something is begun that the next press goes on with: nothing may stand in its way. */
+  /** Returns true if the next press continues something unfinished. Nothing may cover the canvas then. */
   isDrawing?(): boolean;
-  /** Gives up what is begun and no undo step yet, as Undo does first; answers whether there was anything. */
+  /**
+   * Discards unfinished work that has no undo step yet. Undo calls this first. Returns false if there was
+   * none.
+   */
   takeBack?(): boolean;
-  /** The object under the pointer, for the context menu. */
+  /** Returns the object under the pointer, for the context menu. */
   hitAt?(event: ToolEvent): Node | null;
-  /** Whether the tool wants a key that is also a command's shortcut. */
+  /** Returns true if the tool wants a key that is also a command's shortcut. */
   claimsKey?(event: KeyboardEvent): boolean;
-  /** Begins to edit a text; only the type tool does. */
+  /** Starts editing a text. Only the type tool implements it. */
   editText?(id: string, event: ToolEvent): void;
 
   /**
-   * Begins a change of the document by hand. Answers null where the document takes none: while another change is
-   * open, and for viewers, who are told.
+   * Calls `begin` to start a change of the document. Returns null if another change is open or the user may
+   * only view the document, who then gets a message.
    */
   protected beginChange<T>(begin: () => T): T | null {
     if (this.doc?.tx) return null;
@@ -113,7 +118,7 @@ export class Tool {
     }
   }
 
-  /** Enter on the canvas itself does what a click in the middle of the view would, for whoever has no pointer. */
+  /** Returns true for Enter on the canvas, the keyboard equivalent of a click in the middle of the view. */
   protected isEnterOnCanvas({ key, target, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
     const onCanvas = !target || target === document.body || target === this.app.canvasHost;
     return key === 'Enter' && onCanvas && !metaKey && !ctrlKey && !altKey;
@@ -124,12 +129,12 @@ export class Tool {
     this.app.setCanvasCursor(name);
   }
 
-  /** Has the overlay drawn again on the next display frame. */
+  /** Requests a redraw of the overlay. */
   overlay(): void {
     this.editor?.emit('overlay');
   }
 
-  /** Shows a text in the status bar, or the tool's hint. */
+  /** Shows a text in the status bar, by default the tool's hint. */
   status(text = (this.constructor as typeof Tool).hint): void {
     this.app.setStatusHint(text);
   }

@@ -15,7 +15,7 @@ import { isTextAlone } from './text-alone';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** Drags move the patterns in the selected objects instead of the objects. */
+    /** Drags move the patterns inside the selected objects instead of the objects. */
     patternsOnly?: boolean;
   }
 }
@@ -23,15 +23,15 @@ declare module '../../core/editor/editor' {
 export interface TransformSessionOptions {
   /** Moves copies instead of the selected objects. */
   duplicate?: boolean;
-  /** The undo text while copies are moved; by default the label. */
+  /** The undo text while copies are moved. Defaults to the label. */
   copyLabel?: string;
-  /** Of paths with single selected points only these are moved. */
+  /** Moves only the selected points of paths with single selected points. */
   points?: boolean;
 }
 
 /**
- * One transform of the selection by hand, from its start to `commit` or `cancel`. Every step counts from the records
- * as the drag found them, so that nothing is rounded twice. The document takes no other change meanwhile.
+ * An interactive transform of the selection, until `commit` or `cancel`. Every step starts from the original
+ * records, so rounding errors don't add up. The document accepts no other changes meanwhile.
  */
 export class TransformSession {
   readonly editor: Editor;
@@ -39,7 +39,7 @@ export class TransformSession {
   readonly patternsOnly: boolean;
   matrix: Matrix = identityMatrix();
   duplicate = false;
-  /** What is being moved: the selected objects, or their copies. */
+  /** The ids of the moved objects or copies. */
   ids: readonly string[] = [];
 
   private readonly labels: { move: string; copy: string };
@@ -48,7 +48,7 @@ export class TransformSession {
   private readonly middles: SelectionMiddles;
   private preview = false;
   private readonly movesPoints: boolean;
-  /** Paths of which only the selected points are moved, as the session found them. */
+  /** Paths of which only the selected points move, with their original records. */
   private partial: { paths: PathNode[]; indexes: Map<string, ReadonlySet<number>> } = {
     paths: [],
     indexes: new Map(),
@@ -76,7 +76,7 @@ export class TransformSession {
     };
   }
 
-  /** Shows the selection transformed by a matrix. One that isn't made of numbers leaves the last step standing. */
+  /** Shows the selection transformed by a matrix. Ignores matrices with non-finite numbers. */
   apply(matrix: Matrix): void {
     if (!matrix.every(Number.isFinite)) return;
     this.matrix = matrix;
@@ -89,7 +89,7 @@ export class TransformSession {
     showMovedPicture(this.editor, this.start, matrix);
   }
 
-  /** Goes on with copies instead of the objects, which return to their places, or the other way round. */
+  /** Switches between moving the objects and moving copies of them. */
   setDuplicate(duplicate: boolean): void {
     if (duplicate === this.duplicate) return;
     clearMovedPicture(this.editor, this.start);
@@ -98,7 +98,7 @@ export class TransformSession {
     this.apply(this.matrix);
   }
 
-  /** Makes the transform one undo step. One that ends where it began is none. */
+  /** Ends the transform with one undo step, or with none if nothing has moved. */
   commit(): void {
     const isMoved = !isIdentityTransform(this.matrix);
     if (!isMoved && !this.duplicate) {
@@ -115,7 +115,7 @@ export class TransformSession {
     this.editor.lastTransform = { matrix, copy, opts, middle: middleKept(matrix, this.middles) };
   }
 
-  /** Puts document and selection back to how the session found them. */
+  /** Restores the document and the selection. */
   cancel(): void {
     clearMovedPicture(this.editor, this.start);
     this.tx.cancel();
@@ -133,7 +133,7 @@ export class TransformSession {
     };
     this.ids = duplicate ? copyInPlace(editor, top) : top.filter(id => !this.partial.indexes.has(id));
     this.start = collectSubtree(doc, this.ids);
-    // Patterns that move inside objects that stay can't be shown by a moved picture.
+    // A moved picture can't show patterns that move inside stationary objects.
     const moved = this.ids.flatMap(id => doc.get(id) ?? []);
     this.preview = !this.patternsOnly && !paths.length && movesAsPicture(editor, moved, this.start);
     return tx;

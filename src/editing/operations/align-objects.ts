@@ -10,27 +10,27 @@ import { reshapePath } from '../gestures/reshape-path';
 import { partlySelectedPaths } from '../gestures/selected-points';
 import { movingOptions } from './move-selection';
 
-/** A line of an object's bounds that others are brought into line with. */
+/** The edge or center line of the bounding boxes to align. */
 export type AlignEdge = 'left' | 'hcenter' | 'right' | 'top' | 'vcenter' | 'bottom';
 
-/** What is spread evenly: the objects' lines, or the room between the objects. */
+/** What to distribute evenly: an edge or center line of the objects, or the gaps between them. */
 export type DistributeMode = AlignEdge | 'hspace' | 'vspace';
 
 export interface AlignOptions {
-  /** What the objects align to: with `selection` one object alone aligns to the artboard. */
+  /** What to align to. With `selection`, a single object aligns to the artboard. */
   to?: 'selection' | 'artboard' | 'key';
-  /** The selected object that stays where it is. */
+  /** Id of the selected object that stays in place. */
   key?: string | null;
-  /** Strokes and effects count. */
+  /** Includes strokes and effects in the bounding boxes. */
   previewBounds?: boolean;
 }
 
 export interface DistributeOptions extends AlignOptions {
-  /** The room between objects, in points; without it they keep their extent. */
+  /** The gap between objects, in points. By default the objects keep their total extent. */
   spacing?: number | null;
 }
 
-/** On which axis a line lies, and where between the two sides of the bounds. */
+/** The axis of each line, and its relative position in the bounding box. */
 const LINES: Record<AlignEdge, { axis: 'x' | 'y'; at: number }> = {
   left: { axis: 'x', at: 0 },
   hcenter: { axis: 'x', at: 0.5 },
@@ -42,21 +42,21 @@ const LINES: Record<AlignEdge, { axis: 'x' | 'y'; at: number }> = {
 
 const SIZES = { x: 'w', y: 'h' } as const;
 
-/** What is brought into line: an object, or a selected point of a path. */
+/** An object or a selected point of a path. */
 interface Part {
   id: string;
-  /** Of the point. */
+  /** The index of the anchor, for a point. */
   index?: number;
   bounds: Rect;
 }
 
-/** How many objects and single points are brought into line. */
+/** Returns the number of objects and single points to align. */
 export function alignedCount(editor: Editor): number {
   const points = partlySelectedPaths(editor).map(({ id }) => editor.selectedAnchors(id).size);
   return editor.topSelection().length - points.length + points.reduce((sum, size) => sum + size, 0);
 }
 
-/** Moves the selected objects and points so that one line of their bounds agrees. */
+/** Aligns the selected objects and points by one line of their bounding boxes. */
 export function alignObjects(editor: Editor, edge: AlignEdge, options: AlignOptions = {}): void {
   const parts = selectedParts(editor, options.previewBounds);
   const reference = alignmentReference(editor, parts, options);
@@ -72,7 +72,7 @@ export function alignObjects(editor: Editor, edge: AlignEdge, options: AlignOpti
   );
 }
 
-/** Spreads the selected objects evenly between the outermost two, or at fixed distances. */
+/** Distributes the selected objects evenly between the outermost two, or with a fixed gap. */
 export function distributeObjects(
   editor: Editor,
   mode: DistributeMode,
@@ -97,7 +97,7 @@ export function distributeObjects(
   );
 }
 
-/** What stands in the row that is being distributed: where it starts on the axis, and how much room it takes. */
+/** An object in the distributed row: its position and size on the axis. */
 interface Placed {
   part: Part;
   from: number;

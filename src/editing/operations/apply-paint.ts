@@ -20,14 +20,14 @@ import { groupPaints, paintStyleHooks, type StylePatch, sharedPaints } from './p
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** The colours that fill and stroke had before they became a gradient or nothing. */
+    /** The last solid colors of fill and stroke, before they became a gradient or none. */
     lastSolid?: { fill?: LinkedColor; stroke?: LinkedColor };
-    /** The gradient applied or edited last. */
+    /** The gradient that was last applied or edited. */
     lastGradient?: GradientPaint;
   }
 }
 
-/** Keeps the colour of a fill or stroke for when it becomes a plain colour again. */
+/** Stores the color of a fill or stroke, to restore it when the paint becomes solid again. */
 export function rememberSolid(
   editor: Editor,
   which: 'fill' | 'stroke',
@@ -37,7 +37,7 @@ export function rememberSolid(
   editor.lastSolid = { ...editor.lastSolid, [which]: linkedColor(paint) };
 }
 
-/** The last plain colour of a fill or stroke, as its swatch has it now. */
+/** Returns the last solid color of a fill or stroke, updated from its global swatch. */
 function lastSolidPaint({ doc, lastSolid }: Editor, which: 'fill' | 'stroke'): SolidPaint {
   const paint: SolidPaint = { type: 'solid', ...(lastSolid?.[which] ?? { color: FIRST_COLORS[which] }) };
   if (!paint.swatchId) return paint;
@@ -45,18 +45,21 @@ function lastSolidPaint({ doc, lastSolid }: Editor, which: 'fill' | 'stroke'): S
   return followColor(paint, swatch?.global ? swatch.paint : null);
 }
 
-/** The objects that the paint controls edit; a path inside a compound path stands for all of it. */
+/**
+ * Returns the objects that the paint controls edit. A path inside a compound path is replaced by the compound
+ * path.
+ */
 export function paintTargets(editor: Editor): Node[] {
   return [...new Set(targetLists(editor).flatMap(({ targets }) => targets))];
 }
 
-/** A part of the paint targets, with what was found out about them, such as the values that all have in common. */
+/** Some of the paint targets, with cached values that they have in common. */
 interface PaintTargetList {
   readonly targets: readonly Node[];
   readonly common: Map<string, unknown>;
 }
 
-/** The paint targets in several lists, of which most stay the same when something changes. */
+/** Returns the paint targets in several lists. Most lists, and their caches, survive a change. */
 function targetLists(editor: Editor): readonly PaintTargetList[] {
   return editor.summarize(
     'paintTargets',
@@ -79,7 +82,7 @@ function targetsAmong(doc: Document, nodes: readonly Node[]): Node[] {
   return [...targets];
 }
 
-/** What a question about single targets answers for all of them; `MIXED` when the answers differ. */
+/** Returns the value of `read` that all paint targets have in common, or `MIXED`. Cached by `key`. */
 export function commonOfTargets(editor: Editor, key: string, read: (node: Node) => unknown): unknown {
   return editor.memo(`common:${key}`, () => {
     const values = targetLists(editor).flatMap(({ targets, common }) => {
@@ -91,7 +94,7 @@ export function commonOfTargets(editor: Editor, key: string, read: (node: Node) 
   });
 }
 
-/** What a question about single targets answers, one after the other. */
+/** Returns the values of `read` for all paint targets. Cached by `key`. */
 export function eachOfTargets<T>(
   editor: Editor,
   key: string,
@@ -105,15 +108,15 @@ export function eachOfTargets<T>(
   );
 }
 
-/** The value that all have, or `MIXED`; undefined without any. */
+/** Returns the value that all have in common, or `MIXED`. Returns undefined for an empty list. */
 export function commonValue(values: readonly unknown[]): unknown {
   const [first] = values;
   return values.every(value => value !== MIXED && isEqual(value, first)) ? first : MIXED;
 }
 
 /**
- * Gives the selection new style values in one undo step, and new artwork the same style. Steps with one `coalesce`
- * key soon after each other merge. What already looks that way is left alone.
+ * Applies style values to the selection and to new artwork, in one undo step. Steps with the same `coalesce`
+ * key in quick succession merge. Objects that already have the values aren't changed.
  */
 export function applyStyleToSelection(
   editor: Editor,
@@ -121,7 +124,7 @@ export function applyStyleToSelection(
   label = 'Change Appearance',
   coalesce: string | null = null,
 ): void {
-  // Features restyle their own kinds of objects first, and all together are one step.
+  // Hooks of features and the code below may both change objects. The shared key merges their changes.
   const holdsSeveral =
     editor.selection.size > 1 ||
     editor.selectedNodes().some(({ type, children }) => children || type === 'text');
@@ -142,7 +145,7 @@ export function applyStyleToSelection(
   });
 }
 
-/** Runs may say something else than their text, and frames than their story, so that only applying the patch tells. */
+/** Text runs and linked frames can differ from the text node itself, so texts are always updated. */
 function needsChange(node: Node, patch: StylePatch): boolean {
   if (node.type === 'text' && (node.runs || node.threadPrev || node.threadNext)) return true;
   const values = node as unknown as Record<string, unknown>;
@@ -150,8 +153,8 @@ function needsChange(node: Node, patch: StylePatch): boolean {
 }
 
 /**
- * Restyles one node, or all that a group or layer holds, inside an open transaction. A story is seen in the paints of its
- * first frame, and the controls go by those of any other, so that all have the same.
+ * Applies style values to a node, or to all contents of a group or layer. Linked text frames share their
+ * paints, so all of them are updated. Must run inside a transaction.
  */
 export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): void {
   if (node.type === 'group' || node.type === 'layer') {
@@ -174,7 +177,7 @@ export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): 
 const isOfLetters = (key: string): boolean =>
   key === 'char' || NODE_STYLE_KEYS.includes(key as keyof TextPaints);
 
-/** A change of the whole text wins over what its runs said about the same values. Its sizes are those to be seen. */
+/** Returns the patch for a text. Values set on the whole text replace those of its runs. */
 function textPatch(node: TextNode, patch: StylePatch): NodePatch {
   const { char, ...style } = patch;
   const result: NodePatch = { ...style };
@@ -186,7 +189,10 @@ function textPatch(node: TextNode, patch: StylePatch): NodePatch {
   return result;
 }
 
-/** Whether the paint controls change what is selected, or new artwork: symbols and pictures have no fill to change. */
+/**
+ * Returns true if the paint controls apply to the selection, or if nothing is selected. Symbols and images,
+ * for example, have no fill.
+ */
 export function takesPaint(editor: Editor): boolean {
   return (
     !editor.selection.size ||
@@ -196,13 +202,16 @@ export function takesPaint(editor: Editor): boolean {
 }
 
 /**
- * Whether the paint controls show something else than the paints of the selected objects themselves: a further fill, edited
- * characters, a part of a symbol.
+ * Returns true if the paint controls show something other than the paints of the selected objects, for
+ * example an additional fill, edited characters or a part of a symbol.
  */
 const isPaintedElsewhere = (editor: Editor, key: 'fill' | 'stroke'): boolean =>
   paintStyleHooks.commonStyle?.(editor, key) !== undefined;
 
-/** The value that the selection has in common, `MIXED` when it differs; without a selection that of new artwork. */
+/**
+ * Returns the style value that the selection has in common, or `MIXED`. Without a selection, returns the
+ * value for new artwork.
+ */
 export function commonStyleValue<K extends keyof StyleFields>(
   editor: Editor,
   key: K,
@@ -213,13 +222,13 @@ export function commonStyleValue(editor: Editor, key: string): unknown {
   if (answer !== undefined) return answer;
   const held = heldPaint(editor, key);
   if (held) return held;
-  // The current style changes without the selection or the document, so its answer isn't remembered.
+  // Not cached: the current style can change without the selection or the document.
   if (!targetLists(editor).some(({ targets }) => targets.length))
     return (editor.style as unknown as Record<string, unknown>)[key] ?? null;
   return commonOfTargets(editor, key, node => (node as unknown as Record<string, unknown>)[key] ?? null);
 }
 
-/** Exchanges fill and stroke of the selection, in texts also where single characters differ. */
+/** Swaps fill and stroke of the selection, including those of single characters. */
 export function swapFillStroke(editor: Editor): void {
   if (swapElsewhere(editor)) return;
   const targets = paintTargets(editor);
@@ -241,8 +250,8 @@ export function swapFillStroke(editor: Editor): void {
 }
 
 /**
- * Exchanges the paints that the controls show where these aren't those of the selected objects themselves. Answers whether it
- * has.
+ * Swaps the paints that the controls show if they don't belong to the selected objects themselves. Returns
+ * true if it did.
  */
 function swapElsewhere(editor: Editor): boolean {
   const isElsewhere = isPaintedElsewhere(editor, 'fill') || isPaintedElsewhere(editor, 'stroke');
@@ -266,7 +275,7 @@ function swappedPaints(node: Node): NodePatch {
   return { ...swapped, runs: normalizeRuns(runs, { ...node, ...swapped }) };
 }
 
-/** A white fill and a black stroke one point wide. */
+/** Applies a white fill and a black stroke of 1 pt. */
 export function defaultFillStroke(editor: Editor): void {
   applyStyleToSelection(
     editor,
@@ -282,10 +291,10 @@ export function defaultFillStroke(editor: Editor): void {
   );
 }
 
-/** The colour that a fill or stroke starts from when there is none to go by. */
+/** The default colors when there is no previous one. */
 export const FIRST_COLORS = { fill: '#ffffff', stroke: '#000000' } as const;
 
-/** Makes the focused paint a colour, a gradient or nothing, and brings back the last one of its kind. */
+/** Turns the focused paint into a color, a gradient or none. Restores the last color or gradient. */
 export function setPaintKind(editor: Editor, kind: 'color' | 'gradient' | 'none'): void {
   const which = editor.focusPaint;
   const current = commonStyleValue(editor, which);
@@ -309,12 +318,12 @@ function paintOfKind(
   return lastSolidPaint(editor, editor.focusPaint);
 }
 
-/** The weight of the strokes that the selection has; 0 where there are none. */
+/** Returns the stroke weight of the selection, or 0 without strokes. */
 export function commonStrokeWeight(editor: Editor): number | Mixed {
   return commonStyleValue(editor, 'stroke') === null ? 0 : (commonStyleValue(editor, 'strokeWidth') ?? 0);
 }
 
-/** What a typed stroke weight changes: an object without a stroke gets the first one with it. */
+/** Returns the patch for an entered stroke weight. Adds a stroke if the selection has none. */
 export function strokeWeightPatch(editor: Editor, strokeWidth: number): StylePatch {
   const isBare = strokeWidth > 0 && commonStyleValue(editor, 'stroke') === null;
   return { strokeWidth, ...(isBare && { stroke: { type: 'solid', color: FIRST_COLORS.stroke } }) };

@@ -6,8 +6,8 @@ import { paintFromSwatch } from '../../engines/paint/swatches';
 import { applyStyleToSelection, commonStyleValue, rememberSolid } from './apply-paint';
 
 /**
- * Gives a swatch to a fill or stroke of the selection and of new artwork, which then follow it if it is global; null stands
- * for no paint. What has the swatch already stays as it is.
+ * Applies a swatch to the fill or stroke of the selection and of new artwork; null removes the paint. Global
+ * swatches stay linked.
  */
 export function applySwatch(
   editor: Editor,
@@ -18,9 +18,9 @@ export function applySwatch(
   const paint = swatch && paintFromSwatch(swatch);
   const current = commonStyleValue(editor, which);
   if (current && current !== MIXED) {
-    // What follows the swatch already keeps its tint.
+    // Keeps the tint of a paint that is already linked to the swatch.
     if (swatch?.global && current.type === 'solid' && current.swatchId === swatch.id) return;
-    // The pattern that is there already keeps its place: a double click on it only wants to edit it.
+    // Keeps the position of the pattern. A double-click on the swatch, which starts editing, also gets here.
     if (paint?.type === 'pattern' && current.type === 'pattern' && current.id === paint.id) return;
   }
   rememberSolid(editor, which, paint);

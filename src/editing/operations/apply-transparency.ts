@@ -6,13 +6,16 @@ import { commonValue } from './apply-paint';
 import { changeInStep } from './held-step';
 import { panelEdits } from './panel-edits';
 
-/** How whole objects are laid over what lies beneath them. */
+/** Properties that determine how an object is composited with the artwork below. */
 export type TransparencyPatch = Pick<
   NodePatch,
   'opacity' | 'blendMode' | 'isolate' | 'knockout' | 'knockoutShape'
 >;
 
-/** The selected objects, each as a whole: a group is made transparent itself, and not what it holds. */
+/**
+ * Returns the selected objects. Groups count as one object: transparency applies to the group, not to its
+ * contents.
+ */
 export function transparencyTargets(editor: Editor): readonly Node[] {
   return editor.memo('transparencyTargets', () =>
     editor.topSelection().flatMap(id => {
@@ -22,10 +25,10 @@ export function transparencyTargets(editor: Editor): readonly Node[] {
   );
 }
 
-/** What can look like something newly drawn; a pale photo or group says nothing of the next drawing. */
+/** Types whose transparency is also applied to new artwork. That of images and groups is not. */
 const DRAWN = new Set<Node['type']>(['path', 'compound', 'text']);
 
-/** Changes the selected objects as far as each of them can have what is asked for, and the style of new ones. */
+/** Applies the properties that each selected object supports, and updates the style for new artwork. */
 export function applyTransparency(
   editor: Editor,
   patch: TransparencyPatch,
@@ -52,12 +55,18 @@ export function applyTransparency(
   else if (isForNew) editor.setStyle(style as Partial<StyleFields>);
 }
 
-/** Whether a node stands in a group whose members hide what the group has drawn beneath them. */
+/**
+ * Returns true if a node's parent is a knockout group, whose members hide the artwork of the group below
+ * them.
+ */
 export function isInKnockout({ doc }: Editor, { parent }: Node): boolean {
   return !!doc.get(parent ?? '')?.knockout;
 }
 
-/** What the selected objects have in common, or the style of new ones where nothing is selected. */
+/**
+ * Returns the value that the selected objects have in common, or `MIXED`. Without a selection, returns the
+ * value for new artwork.
+ */
 export function commonTransparencyValue<K extends 'opacity' | 'blendMode'>(
   editor: Editor,
   key: K,

@@ -12,7 +12,7 @@ const LABELS: Record<ArrangeMode, string> = {
   back: 'Send to Back',
 };
 
-/** Changes the stacking order of the selected objects, each among its siblings. */
+/** Changes the stacking order of the selected objects among their siblings. */
 export function arrangeSelection(editor: Editor, mode: ArrangeMode): void {
   const { doc } = editor;
   const selected = new Set(editor.topSelection());
@@ -20,7 +20,7 @@ export function arrangeSelection(editor: Editor, mode: ArrangeMode): void {
   doc.transact(LABELS[mode], tx => {
     for (const parent of parents) {
       const children = parent.children!;
-      // What clips the others is not stacked with them.
+      // The clipping path has to stay the last child.
       const clipping = clippingPathId(parent);
       const stacked = reorder(clipping ? children.slice(0, -1) : children, selected, mode);
       if (clipping) stacked.push(clipping);
@@ -47,7 +47,7 @@ function reorder(ids: readonly string[], selected: ReadonlySet<string>, mode: Ar
   if (mode === 'front') return [...others, ...moving];
   if (mode === 'back') return [...moving, ...others];
   const forward = mode === 'forward';
-  // Neighbours move together: the first of them makes room for the next.
+  // Adjacent selected objects move together, so the front one has to move first.
   const order = forward ? ids.toReversed() : [...ids];
   for (let i = 1; i < order.length; i++)
     if (selected.has(order[i]) && !selected.has(order[i - 1]))

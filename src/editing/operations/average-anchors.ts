@@ -4,10 +4,10 @@ import { offsetAnchor } from '../gestures/anchor-handles';
 import { reshapePath } from '../gestures/reshape-path';
 import { joinPaths } from './join-paths';
 
-/** The directions in which averaged anchors move. */
+/** The axes on which anchors are averaged. */
 export type AverageAxis = 'h' | 'v' | 'both';
 
-/** Moves all selected anchors, with their handles, to where they are on average. */
+/** Moves all selected anchors and their handles to their average position. */
 export function averageAnchors(editor: Editor, axis: AverageAxis = 'both'): void {
   const { doc } = editor;
   const paths = editor.selectedNodes().filter(node => node.type === 'path');
@@ -29,7 +29,7 @@ export function averageAnchors(editor: Editor, axis: AverageAxis = 'both'): void
   });
 }
 
-/** Brings the selected ends of open paths together and joins them, as one undo step. */
+/** Averages the selected ends of open paths and joins them, in one undo step. */
 export function averageAndJoin(editor: Editor): void {
   editor.doc.transact('Average & Join', () => {
     averageAnchors(editor);

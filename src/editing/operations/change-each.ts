@@ -12,11 +12,11 @@ import { changedLook, type Look, type LookChange, paintStyleHooks, sharedPaints 
 import { panelEdits } from './panel-edits';
 
 /*
- * What panels do to objects that differ: each is changed from its own value, so that they go on differing. Every such
- * edit has a name and says by plain values what it does, by which recorded actions do it again on other objects.
+ * Relative edits of panels, for objects with different values: each object is changed based on its own value.
+ * Every edit has a name and plain parameters, so that actions can record and replay it.
  */
 
-/** What each edit is told. A number is called `by` where it is added and `to` where it is set. */
+/** The parameters of each edit. `by` is added to a number, `to` replaces it. */
 export interface EachEdits {
   strokeWeight: { by: number };
   miterLimit: { by: number };
@@ -24,7 +24,7 @@ export interface EachEdits {
   opacity: { by: number };
 }
 
-/** The edits by their names. Features add theirs here and to the interface. */
+/** The edits by name. Features add theirs here and to `EachEdits`. */
 export const eachEdits: { [K in keyof EachEdits]?: (how: EachEdits[K]) => LookChange } = {
   strokeWeight: ({ by }) => ({
     strokeWidth: (width = 0, { stroke }) => (stroke ? clamp(width + by, 0, 1000) : width),
@@ -34,8 +34,8 @@ export const eachEdits: { [K in keyof EachEdits]?: (how: EachEdits[K]) => LookCh
 };
 
 /**
- * Changes what is selected, or the style of new artwork, from what it has. What all have in common they all get alike.
- * What an arrow key does for as long as it is held is one step.
+ * Applies an edit to each selected object, or to the style of new artwork. Merges the steps of a held arrow
+ * key. If all objects have the same values, applies a normal style change instead.
  */
 export function changeEach<K extends keyof EachEdits>(
   editor: Editor,
@@ -52,7 +52,7 @@ export function changeEach<K extends keyof EachEdits>(
     return;
   }
   panelEdits.made?.(editor, 'each', { [name]: how }, label);
-  // Features change their own kinds of objects first, and all together are one step.
+  // Hooks of features and the code below may both change objects. The shared key merges their changes.
   const step = coalesce ?? newId('step');
   if (paintStyleHooks.changeEach?.(editor, change, label, step)) return;
   const targets = name === 'opacity' ? transparencyTargets(editor) : paintTargets(editor);
@@ -67,13 +67,13 @@ export function changeEach<K extends keyof EachEdits>(
     changeInStep(editor.doc, label, step, () => editor.doc.updateAll(patches));
 }
 
-/** What all that is selected has of what is to be changed; null where that differs. */
+/** Returns the current values of the fields to change, or null if they differ within the selection. */
 function commonLook(editor: Editor, change: LookChange): Look | null {
   const values = Object.keys(change).map(key => [key, commonStyleValue(editor, key)]);
   return values.some(([, value]) => value === MIXED) ? null : Object.fromEntries(values);
 }
 
-/** What a change does to letters, which have paints, but neither arrowheads nor dashes. */
+/** Returns the part of a change that applies to letters. Letters have paints, but no arrowheads or dashes. */
 export function lettersOf(change: LookChange): LookChange {
   return Object.fromEntries(Object.entries(change).filter(([key]) => isOfLetters(key)));
 }
@@ -81,7 +81,7 @@ export function lettersOf(change: LookChange): LookChange {
 const isOfLetters = (key: string): key is 'fill' | 'stroke' | 'strokeWidth' =>
   NODE_STYLE_KEYS.includes(key as 'fill');
 
-/** Each stretch of a text may have paints of its own. */
+/** Returns the patch for a text, whose runs can have their own paints. */
 function changedText(text: TextNode, change: LookChange): NodePatch {
   const patch = changedLook(text, change);
   if (!text.runs) return patch;
@@ -89,7 +89,7 @@ function changedText(text: TextNode, change: LookChange): NodePatch {
   return changesText(text, letters) ? { ...patch, ...letters } : patch;
 }
 
-/** The values that the selection has, one for each object or stretch of text. */
+/** Returns the values of a field in the selection: one per object or text run. */
 export function eachValue<K extends keyof StyleFields>(editor: Editor, key: K): readonly StyleFields[K][] {
   const values =
     paintStyleHooks.eachValue?.(editor, key) ?? eachOfTargets(editor, key, node => ownValues(node, key));

@@ -4,55 +4,59 @@ import type { Artboard, Subtree } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 
 /**
- * What one copy holds. The records are those of the source document; pasting gives them fresh ids, unless they come back
- * from a cut.
+ * The contents of one copy. Records keep the ids of the source document. Pasting assigns new ids, except
+ * after a cut.
  */
 export interface ClipboardData extends Needs {
-  /** The copied objects from bottom to top, and the pieces of partly selected paths. */
+  /** The copied objects and pieces of partly selected paths, from bottom to top. */
   items: Subtree[];
-  /** What the items cover, strokes not counted. */
+  /** The bounding box of the items without strokes. */
   bounds: Rect | null;
   /** The active artboard of the source document. */
   artboard: Artboard | null;
-  /** The objects were moved here: the first paste is the same ones again for assets and whatever else names them. */
+  /** True after a cut. The first paste then keeps the ids, so that references to the objects stay valid. */
   isCut?: boolean;
-  /** When the copy was made, in milliseconds since 1970; by it the program knows its own copy again. */
+  /**
+   * Time of the copy in milliseconds since 1970. Identifies the program's own data on the system clipboard.
+   */
   stamp: number;
 }
 
 /**
- * Lets a feature tell where copies come from, in fields of the data that it declares itself, and fit them to where they are
- * pasted. What copied artwork names goes along by `definitionKinds`.
+ * Lets a feature add its own fields to copied data and adapt the data when it is pasted. Definitions used by
+ * the artwork are copied through `definitionKinds`.
  */
 export interface ClipboardHook {
-  /** Adds fields to the data; `rootIds` are the whole objects copied, without the pieces of paths. */
+  /** Adds fields to the data. `rootIds` are the wholly copied objects, without pieces of paths. */
   copy?(doc: Document, rootIds: string[], data: ClipboardData): void;
-  /** Runs inside the transaction of a paste; answers the data as it is to be inserted there. */
+  /** Returns the data to insert. Runs inside the transaction of the paste. */
   paste?(doc: Document, data: ClipboardData): ClipboardData;
-  /** Throws where a document can't take what is about to be inserted. */
+  /** Throws if the document can't accept the items. */
   check?(doc: Document, items: readonly Subtree[]): void;
-  /** Fits what was just pasted to its place. */
+  /** Adjusts the pasted objects to their new position. */
   placed?(doc: Document, ids: readonly string[]): void;
-  /** Names the layers that pasted items go into, by the roots of these; all others go to the usual place. */
+  /** Returns the target layer by the root id of an item. Items without one go to the default layer. */
   targetLayers?(doc: Document, data: ClipboardData, items: readonly Subtree[]): ReadonlyMap<string, string>;
 }
 
-/** Consulted in order. */
+/** Called in this order. */
 export const clipboardHooks: ClipboardHook[] = [];
 
-/** The program's own clipboard, which outlives any document. */
+/** The internal clipboard, shared by all documents. */
 export const clipboardStore: {
   data: ClipboardData | null;
-  /** What was copied from a text since. */
+  /** Text that was copied from a text object after `data`. */
   words: string;
-  /** The last copy hasn't reached the system's clipboard: whatever that holds is older. */
+  /** True if the last copy didn't reach the system clipboard, whose contents are therefore older. */
   isAhead: boolean;
 } = { data: null, words: '', isAhead: false };
 
-/** Stands in what is written to the system's clipboard, followed by the copy's stamp. */
+/** Precedes the stamp of a copy in the data on the system clipboard. */
 export const CLIPBOARD_MARKER = 'tessary-clip:';
 
-/** Whether nothing newer than the program's own copy was copied anywhere, by the text on the system's clipboard. */
+/**
+ * Returns true if the internal clipboard holds the latest copy. `text` is the text on the system clipboard.
+ */
 export function isNewestCopy(text: string): boolean {
   const { data, isAhead } = clipboardStore;
   if (!data) return false;
@@ -61,12 +65,12 @@ export function isNewestCopy(text: string): boolean {
   return isAhead || isWords || text.includes(`${CLIPBOARD_MARKER}${data.stamp}`);
 }
 
-/** What a copy of nothing but texts says, for programs that take words; else nothing. */
+/** Returns the plain text of a copy that consists only of texts, otherwise an empty string. */
 export function copiedWords({ items }: ClipboardData): string {
   const nodes = items.flatMap(item => item.nodes);
   const texts = nodes.map(node => (node.type === 'text' ? node.text : null));
   return texts.includes(null) ? '' : plainLines(texts.filter(Boolean).join('\n'));
 }
 
-/** A text with the line breaks that other programs know. */
+/** Replaces line separators by line feeds, which other programs understand. */
 export const plainLines = (text: string): string => text.replaceAll('\u2028', '\n');

@@ -18,14 +18,14 @@ export function makeClippingMask(editor: Editor): void {
     throw new UserError('The clipping path must be a path, compound path, group or text.');
   doc.transact('Make Clipping Mask', () => {
     const group = gatherInto(editor, createGroup([], { clip: true }), ids);
-    // Nor may a stack of paints come back with the mask's release.
+    // Also remove the appearance, which would otherwise reappear when the mask is released.
     if (clipping.type === 'path' || clipping.type === 'compound')
       doc.update(clipping.id, { fill: null, stroke: null, appearance: undefined });
     editor.select([group]);
   });
 }
 
-/** Dissolves the clip groups around the selected objects. */
+/** Dissolves the clip groups that are selected or contain selected objects. */
 export function releaseClippingMask(editor: Editor): void {
   const { doc } = editor;
   const groups = new Set<string>();
@@ -41,7 +41,10 @@ export function releaseClippingMask(editor: Editor): void {
   ungroupSelection(editor);
 }
 
-/** What selecting the other part of a clip group would take: its contents, or from among them the clipping path. */
+/**
+ * Returns the counterpart of the selected part of a clip group: the contents for a selected group, the
+ * clipping path for selected contents.
+ */
 export function clipGroupPart(editor: Editor): { part: 'contents' | 'mask'; ids: string[] } | null {
   const { doc } = editor;
   const selected = editor.selectedNodes();
@@ -51,7 +54,10 @@ export function clipGroupPart(editor: Editor): { part: 'contents' | 'mask'; ids:
   return around.size ? { part: 'mask', ids: [...around].map(group => group.children.at(-1)!) } : null;
 }
 
-/** Selects the contents of the selected clip groups, or the paths that clip the selected contents. */
+/**
+ * Selects the contents of the selected clip groups, or the clipping paths of the selected contents. Returns
+ * false if there are none.
+ */
 export function selectClipGroupPart(editor: Editor): boolean {
   const found = clipGroupPart(editor);
   if (found) editor.select(found.ids);

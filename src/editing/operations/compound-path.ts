@@ -11,10 +11,10 @@ import { reshapePath } from '../gestures/reshape-path';
 import { dissolve } from './grouping';
 import { gatherInto, selectedObjects } from './selected-objects';
 
-/** How far a path may reach over another one and still count as inside it. */
+/** How far a path may extend beyond another one and still count as inside, in points. */
 const TOLERANCE = 1e-6;
 
-/** Joins the selected paths, those in groups included, to one; paths inside others become holes. */
+/** Combines the selected paths, including those in groups. Paths inside others become holes. */
 export function makeCompoundPath(editor: Editor): void {
   const { doc } = editor;
   const top = selectedObjects(editor);
@@ -27,7 +27,8 @@ export function makeCompoundPath(editor: Editor): void {
     const members = paths.map(path => path.id);
     const id = gatherInto(editor, createCompound(), top, members);
     doc.update(id, { ...painting, ...inheritedFrom(topmost, []) });
-    // Text flows around all of it: released from that, it would else go on flowing around single paths.
+    // Text wrap now belongs to the compound path. Otherwise text would still flow around single paths after a
+    // release.
     if (topmost.textWrap)
       for (const path of paths) if (path.textWrap) doc.update(path.id, { textWrap: undefined });
     for (const path of paths)
@@ -36,7 +37,7 @@ export function makeCompoundPath(editor: Editor): void {
   });
 }
 
-/** Takes the selected compound paths apart; every path keeps the look that they had together. */
+/** Releases the selected compound paths. Each path keeps the common appearance. */
 export function releaseCompoundPath(editor: Editor): void {
   const { doc } = editor;
   const compounds = editor
@@ -55,7 +56,7 @@ export function releaseCompoundPath(editor: Editor): void {
   });
 }
 
-/** The paths that an object is made of, in document order. */
+/** Returns the paths of an object in document order. */
 function pathsIn(doc: Document, id: string): PathNode[] {
   const node = doc.get(id);
   if (node?.type === 'path') return [node];
@@ -64,7 +65,8 @@ function pathsIn(doc: Document, id: string): PathNode[] {
 }
 
 /**
- * The paths to turn round so that they cut holes: those inside another one that run the same way as the largest path.
+ * Returns the paths to reverse so that they become holes: those inside another path with the same direction
+ * as the largest path.
  */
 function findHoles(doc: Document, paths: readonly PathNode[]): Set<PathNode> {
   const areas = paths.map(path => signedArea(path.anchors));
@@ -74,9 +76,9 @@ function findHoles(doc: Document, paths: readonly PathNode[]): Set<PathNode> {
   return new Set(paths.filter((_, i) => Math.sign(areas[i]) === direction && inside(i)));
 }
 
-/** Answers for each of many rectangles whether a larger one holds it. */
+/** Returns a function that tells if a rectangle lies inside a larger one. */
 function insideOthers(rects: readonly (Rect | null)[]): (index: number) => boolean {
-  // Plain numbers in a row, since every rectangle is compared with every other one.
+  // A flat array is faster: every rectangle is compared with all others.
   const edges = new Float64Array(4 * rects.length);
   rects.forEach((rect, i) => {
     const { x, y, w, h } = rect ?? { x: Number.NaN, y: 0, w: 0, h: 0 };

@@ -13,8 +13,8 @@ import { deleteSelection, pieceOf } from './delete-selection';
 import { segmentPieces } from './path-pieces';
 
 /**
- * Puts the selected objects into the clipboard, of partly selected paths the selected segments. Answers false, and
- * leaves the clipboard as it was, when that is nothing.
+ * Copies the selected objects, and the selected segments of partly selected paths. Returns false and keeps
+ * the clipboard unchanged if there is nothing to copy.
  */
 export function copySelection(editor: Editor, { cut = false } = {}): boolean {
   const { doc } = editor;
@@ -47,7 +47,7 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
   return true;
 }
 
-/** Whole objects with all that they need wherever they are pasted, for those who keep copies of their own. */
+/** Returns a copy of whole objects with everything they need elsewhere, without changing the clipboard. */
 export function copyObjects(editor: Editor, ids: readonly string[]): ClipboardData {
   const { doc } = editor;
   const items = doc
@@ -56,7 +56,7 @@ export function copyObjects(editor: Editor, ids: readonly string[]): ClipboardDa
   return copyOf(editor, items, ids, null);
 }
 
-/** `whole` are the objects among the items, `around` is what the pieces of others cover. */
+/** `whole` holds the ids of wholly copied objects, `around` is the bounding box of the pieces of others. */
 function copyOf(
   editor: Editor,
   items: Subtree[],
@@ -71,7 +71,7 @@ function copyOf(
   return data;
 }
 
-/** The selected segments of partly selected paths, by path. */
+/** Returns the selected segments of partly selected paths, by path id. */
 function selectedSegments(editor: Editor): Map<string, readonly number[]> {
   const clicked = selectedSegment(editor);
   if (clicked && editor.doc.get(clicked.id)?.type === 'path') return new Map([[clicked.id, [clicked.index]]]);
@@ -89,7 +89,9 @@ function selectedSegments(editor: Editor): Map<string, readonly number[]> {
   return segments;
 }
 
-/** A record as it looks by itself: a member of a compound path takes along what the compound is painted with. */
+/**
+ * Returns a node as a standalone object. A member of a compound path gets the paints of the compound path.
+ */
 function asObject(doc: Document, node: Node): Node {
   const parent = doc.parentOf(node.id);
   if (parent?.type !== 'compound') return node;

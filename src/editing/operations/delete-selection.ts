@@ -9,7 +9,10 @@ import { segmentHits, selectedSegment } from '../gestures/segment-selection';
 import { keptAlong, withoutAnchors, withoutSegments } from './path-pieces';
 import { removeObject, removeObjects } from './selected-objects';
 
-/** Deletes the selected objects, and of partly selected paths only those parts. Answers whether there was anything. */
+/**
+ * Deletes the selected objects, and only the selected parts of partly selected paths. Returns false if
+ * nothing is selected.
+ */
 export function deleteSelection(editor: Editor, label = 'Clear'): boolean {
   const { doc } = editor;
   const top = editor.topSelection();
@@ -53,14 +56,17 @@ function deleteSegments(editor: Editor, id: string, indices: readonly number[]):
   }
   const path = node as PathNode;
   const pieces = withoutSegments(path, indices);
-  // A closed path that is opened in one place is still the same path.
+  // A closed path that is opened in one place remains the same path.
   if (path.closed && pieces.length === 1 && pieces[0].length === path.anchors.length) {
     const piece = { anchors: pieces[0], closed: false };
     reshapePath(doc, path, piece.anchors, { closed: false, ...keptAlong(path, piece) });
   } else replacePath(editor, path, pieces);
 }
 
-/** The path of a text stays in one piece, and goes with its text when too little of it is left. */
+/**
+ * Deletes anchors from the path of a text. The path stays in one piece. If too few anchors remain, the text
+ * is deleted.
+ */
 function deleteTextAnchors(editor: Editor, text: TextNode, anchors: ReadonlySet<number>): void {
   const path = editablePath(text)!;
   const left = path.anchors.filter((_, i) => !anchors.has(i));
@@ -68,7 +74,7 @@ function deleteTextAnchors(editor: Editor, text: TextNode, anchors: ReadonlySet<
   else reshapePath(editor.doc, path, left);
 }
 
-/** Puts the pieces that are left of a path in its place, each with its look. */
+/** Replaces a path by its remaining pieces, which keep its appearance. */
 function replacePath(editor: Editor, path: PathNode, pieces: readonly Anchor[][]): void {
   const { doc } = editor;
   const parent = doc.parentOf(path.id);
@@ -87,7 +93,7 @@ function replacePath(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
   others.forEach((piece, i) => void doc.insert(piece, parent.id, index + 1 + i));
 }
 
-/** A part of a path as a path of its own, which looks the same and is no live shape. */
+/** Creates a path from a part of another one, with the same appearance, but not as a live shape. */
 export function pieceOf(path: PathNode, anchors: Anchor[], closed: boolean): PathNode {
   const { shape: _, ...look } = { ...path, ...keptAlong(path, { anchors, closed }) } as PathNode;
   return { ...look, id: newId('p'), anchors, closed };

@@ -7,14 +7,14 @@ import type { Editor } from '../../core/editor/editor';
 import { contentsKindOf, isPlainGroup } from '../../core/live/live-kinds';
 import { gatherInto, selectedObjects, stopClipping } from './selected-objects';
 
-/** Makes a group of the selected objects, at the place of the topmost one. */
+/** Groups the selected objects at the position of the topmost one. */
 export function groupSelection(editor: Editor): void {
   const ids = selectedObjects(editor);
   if (!ids.length) return;
   editor.doc.transact('Group', () => editor.select([gatherInto(editor, createGroup(), ids)]));
 }
 
-/** Dissolves the selected groups, of whatever kind, and selects what they held. */
+/** Dissolves the selected groups, including live groups, and selects their contents. */
 export function ungroupSelection(editor: Editor): void {
   const { doc } = editor;
   const top = editor.topSelection();
@@ -27,8 +27,8 @@ export function ungroupSelection(editor: Editor): void {
 }
 
 /**
- * Dissolves all plain groups in the selection, however deep. Live groups and blends stay, since what is drawn of them
- * is made of what they hold. Answers what is selected afterwards.
+ * Dissolves all plain groups in the selection, including nested ones. Keeps live groups and blends, whose
+ * artwork depends on their contents. Returns the ids of the new selection.
  */
 export function ungroupAll(editor: Editor): readonly string[] {
   const { doc } = editor;
@@ -53,7 +53,10 @@ export function ungroupAll(editor: Editor): readonly string[] {
   return editor.topSelection();
 }
 
-/** Puts what groups or compound paths hold in their places, and answers it. One of them may stand in another. */
+/**
+ * Replaces groups or compound paths by their contents and returns the ids of these. The given containers may
+ * be nested.
+ */
 export function dissolve(doc: Document, wanted: readonly string[]): string[] {
   const ids = wanted.filter(id => contentsKindOf(doc.get(id)!)?.release?.(doc, doc.get(id)!) !== false);
   const groups = new Set(ids);
@@ -63,7 +66,7 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
   const outermost = ids.filter(id => !groups.has(doc.get(id)!.parent!));
   const freed = outermost.map(contents);
   for (const [i, id] of outermost.entries()) {
-    // Of several objects that clipped together, the last one would go on alone.
+    // If several objects replace the clipping object, the topmost of them would otherwise clip alone.
     if (freed[i].length !== 1) stopClipping(doc, id);
   }
   for (const parent of new Set(outermost.map(id => doc.get(id)!.parent!))) {
@@ -79,9 +82,10 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
 }
 
 /**
- * To be called before what a group holds leaves it: what nobody could see or touch there doesn't come to light, and each
- * fades as the group did. What has a blend mode or an opacity mask of its own keeps that. Effects and a link belong to all
- * of it together: only a single object takes them over.
+ * Transfers properties of a group to its contents. Must be called before the contents leave the group.
+ * Visibility, locking, text wrap and opacity apply to each object. Blend mode and opacity mask apply to
+ * objects without their own. Effects and links belong to the group as a whole, so only a single object
+ * inherits them.
  */
 export function handDown(doc: Document, group: Node, contents: readonly string[]): void {
   const { hidden, locked, textWrap } = group;

@@ -7,7 +7,10 @@ import type { StylePatch } from './paint-style-hooks';
 
 type ColorPatch = Partial<Record<'fill' | 'stroke', Paint>>;
 
-/** The colour that is being dragged over many paths, and the targets that take theirs from the document at once. */
+/**
+ * A color change in progress: `ids` are repainted on screen only, `others` are changed in the document at
+ * once.
+ */
 interface HeldPaint {
   editor: Editor;
   selection: number;
@@ -20,8 +23,8 @@ interface HeldPaint {
 let held: HeldPaint | null = null;
 
 /**
- * While a control is dragged, many paths only show their new colour; the document gets it on release, still as one undo
- * step. Answers the targets that have to be changed now.
+ * While a control is dragged, shows a new color on many paths without changing the document. The document is
+ * updated on release, in one undo step. Returns the targets that still have to be changed now.
  */
 export function showHeldPaint(
   editor: Editor,
@@ -34,13 +37,13 @@ export function showHeldPaint(
   const keys = Object.keys(patch).join();
   const selection = editor.selectionChanges;
   if (held?.editor !== editor || held.selection !== selection || held.keys !== keys) {
-    // Where there is no paint yet, there is none to be shown in another colour.
+    // Only existing paints can be repainted.
     const painted = targets.filter(node =>
       (Object.keys(patch) as (keyof ColorPatch)[]).every(key => node[key]),
     );
     const ids = repaintablePaths(editor, painted);
     if (!ids.size) return targets;
-    // Nobody else changes the document meanwhile.
+    // Opens the transaction, so that nothing else changes the document meanwhile.
     changeInStep(editor.doc, label, coalesce, () => {});
     const others = targets.filter(({ id }) => !ids.has(id));
     const drag: HeldPaint = { editor, selection, keys, patch, ids, others };
@@ -57,7 +60,7 @@ export function showHeldPaint(
   return held.others;
 }
 
-/** The paint that the selection shows although the document doesn't have it yet. */
+/** Returns the color that is shown during a drag and not yet in the document. */
 export function heldPaint(editor: Editor, key: string): Paint | undefined {
   return held?.editor === editor ? held.patch[key as keyof ColorPatch] : undefined;
 }

@@ -4,19 +4,18 @@ import type { Transaction } from '../../core/document/history';
 let dragging = false;
 let drags = 0;
 let release: AbortController | null = null;
-/** The transaction that the drag's first change has opened. */
+/** The transaction opened by the first change of the drag. */
 let held: { doc: Document; tx: Transaction } | null = null;
 
-/** What is still to be done for the drag's step. */
+/** Changes to run when the control is released. */
 let lastChanges: (() => void)[] = [];
 
-/** What lets go of a control. */
+/** The events that release a control. */
 const RELEASES = { pointer: ['pointerup', 'pointercancel'], key: ['keyup', 'pointerdown', 'blur'] };
 
 /**
- * Tells that a control of the interface is being dragged, or worked by a key that is held. Until it is released all
- * changes of one continuous edit share one open transaction: a pause doesn't split its undo step, and the canvas draws
- * only what changes.
+ * Starts a continuous edit by dragging a control or holding a key. Until the release, all changes with the
+ * same key share one transaction: a pause doesn't split the undo step, and only what changes is redrawn.
  */
 export function holdStep(by: 'pointer' | 'key' = 'pointer'): void {
   release?.abort();
@@ -32,23 +31,23 @@ export function holdStep(by: 'pointer' | 'key' = 'pointer'): void {
     dragging = false;
   };
   for (const type of RELEASES[by]) window.addEventListener(type, end, options);
-  // A release outside the page may go by unheard.
+  // The release event is missed if it happens outside the page.
   if (by === 'pointer') window.addEventListener('pointermove', event => !event.buttons && end(), options);
 }
 
-/** Whether a control is being dragged. */
+/** Returns true while a control is dragged or a key is held. */
 export function isStepHeld(): boolean {
   return dragging;
 }
 
-/** Has a change that belongs to the drag's step made when the control is released. */
+/** Runs a change when the control is released, as part of the same undo step. */
 export function onStepEnd(change: () => void): void {
   lastChanges.push(change);
 }
 
-/** Runs a change that, with a `key`, belongs to a continuous edit. */
+/** Runs a change in a transaction. With a `key`, it belongs to a continuous edit. */
 export function changeInStep(doc: Document, label: string, key: string | null, edit: () => void): void {
-  // Two drags soon after each other are two steps.
+  // Successive drags are separate undo steps.
   const coalesce = key && dragging ? `${key} ${drags}` : key;
   if (held && (held.doc !== doc || held.tx.coalesce !== coalesce)) endStep();
   if (dragging && coalesce && !doc.tx) held = { doc, tx: doc.begin(label, { coalesce }) };

@@ -10,27 +10,28 @@ import { reshapePath } from '../gestures/reshape-path';
 import { distance, LooseEnds, MERGED } from './loose-ends';
 import { removeObjects } from './selected-objects';
 
-/** A path that becomes a part of a longer line. */
+/** A path that becomes part of a joined line. */
 export interface JoinedPiece {
   path: PathNode;
-  /** The line runs the other way there. */
+  /** True if the path is reversed in the line. */
   reversed: boolean;
 }
 
-/** What features keep beside the anchors of a path, for the path `into` that becomes a whole line. */
+/** Return data that features store along a path, for the path `into` that becomes the joined line. */
 export const joinHooks = new Set<(into: PathNode, pieces: readonly JoinedPiece[]) => NodePatch>();
 
-/** Paths in the order in which they make one line. */
+/** Paths in the order in which they are joined. */
 interface Line {
-  /** The one that becomes the whole line. */
+  /** The path that becomes the joined line. */
   into: PathNode;
   pieces: readonly JoinedPiece[];
   closes: boolean;
 }
 
 /**
- * Joins the two ends that were picked. Without such it closes the one selected open path, or joins several, each time by
- * the ends that are nearest; a line that comes back to its beginning is closed, and the next one begins.
+ * Joins the two selected end points. If there aren't exactly two, closes a single open path or joins several,
+ * always at the nearest ends. A line that returns to its start is closed, and the remaining paths form the
+ * next line.
  */
 export function joinPaths(editor: Editor): void {
   const { doc } = editor;
@@ -53,7 +54,7 @@ const closing = (path: PathNode): Line => ({
   closes: true,
 });
 
-/** The open paths that are selected, also within selected groups, in paint order. */
+/** Returns the selected open paths in paint order, including those in selected groups. */
 function selectedOpenPaths(editor: Editor): PathNode[] {
   const { doc } = editor;
   const paths: PathNode[] = [];
@@ -61,7 +62,7 @@ function selectedOpenPaths(editor: Editor): PathNode[] {
     if (!node || (!isTop && (node.hidden || node.locked))) return;
     if (node.type === 'path' && !node.closed && node.anchors.length) paths.push(node);
     else if (isPlainGroup(node)) {
-      // A clipping path stays one.
+      // The clipping path must not be joined.
       const children = childRecords(doc, node);
       for (const child of node.clip ? children.slice(0, -1) : children) visit(child);
     }
@@ -70,7 +71,7 @@ function selectedOpenPaths(editor: Editor): PathNode[] {
   return paths;
 }
 
-/** The line that joins two picked ends, if just these are selected. */
+/** Returns the line that joins two selected end points, or null unless exactly these are selected. */
 function pickedLine(editor: Editor, paths: readonly PathNode[]): Line[] | null {
   const picked = paths.flatMap(path =>
     editor.isPartiallySelected(path.id)
@@ -88,7 +89,7 @@ function pickedLine(editor: Editor, paths: readonly PathNode[]): Line[] | null {
   return [{ into: before.path, pieces, closes: false }];
 }
 
-/** Makes one of the paths the whole line and removes the others, inside a transaction. */
+/** Turns one of the paths into the joined line and removes the others. Must run inside a transaction. */
 export function joinInto(editor: Editor, into: PathNode, pieces: readonly JoinedPiece[]): void {
   const kept: NodePatch = Object.assign({}, ...[...joinHooks].map(hook => hook(into, pieces)));
   const [first, last] = [pieces[0], pieces.at(-1)!];
@@ -104,14 +105,17 @@ export function joinInto(editor: Editor, into: PathNode, pieces: readonly Joined
   );
 }
 
-/** The anchors of a path as it closes; a last one that lies on the first becomes one with it. */
+/** Returns the anchors of a path that is closed. Merges the last anchor with the first if they coincide. */
 export function closeAnchors(anchors: readonly Anchor[]): Anchor[] {
   const [first, last] = [anchors[0], anchors.at(-1)!];
   if (anchors.length < 3 || distance(first, last) >= MERGED) return [...anchors];
   return [{ ...first, ix: last.ix, iy: last.iy }, ...anchors.slice(1, -1)];
 }
 
-/** Adds one path after the other to the start or end of a growing line, until that is closed. */
+/**
+ * Builds lines by repeatedly adding the path with the nearest end, until a line is closed or no paths are
+ * left.
+ */
 function chains(paths: readonly PathNode[]): Line[] {
   const lines: Line[] = [];
   const left = new LooseEnds(paths);
@@ -135,7 +139,7 @@ function lineOf({ path, reversed }: JoinedPiece): readonly Anchor[] {
   return reversed ? reverseAnchors(path.anchors) : path.anchors;
 }
 
-/** Two lines in a row; ends that meet become one anchor with the handles of both. */
+/** Concatenates two lines. Ends that coincide are merged into one anchor. */
 function joinLines(before: readonly Anchor[], after: readonly Anchor[]): readonly Anchor[] {
   const [last, first] = [before.at(-1)!, after[0]];
   if (distance(last, first) >= MERGED) return [...before, ...after];

@@ -4,8 +4,8 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 
 /**
- * The objects right in a container and in the layers within it, bottom to top. A sublayer is no object, it only holds
- * some: whoever means "all objects" of a layer asks here. `opens` says of which sublayers they count, mostly of all.
+ * Returns the objects directly in a container and in its sublayers, bottom to top. Use this for "all objects"
+ * of a layer: a sublayer is not an object. `opens` decides which sublayers are included, by default all.
  */
 export function objectsIn(
   doc: DocumentView,
@@ -24,17 +24,17 @@ export function objectsIn(
   return objects;
 }
 
-/** Whether a node itself is neither hidden nor locked. */
+/** Returns true if the node itself is neither hidden nor locked. */
 export const isFree = ({ hidden, locked }: Node): boolean => !hidden && !locked;
 
-/** Those that can be selected, of a layer and its sublayers: what somebody means who selects the layer. */
+/** Returns the selectable objects of a layer and its sublayers. */
 export function freeObjectsIn(doc: DocumentView, layer: Node): Node[] {
   return objectsIn(doc, layer, isFree).filter(isFree);
 }
 
 /**
- * What commands for "all" and "others" are about: the objects right in the layers and sublayers that are neither hidden
- * nor locked, or right in what is isolated. The objects themselves may be either.
+ * Returns the objects that commands for "all" and "others" apply to: those directly in visible, unlocked
+ * layers, or in the isolated object. The objects themselves may be hidden or locked.
  */
 export function objectsInReach({ doc, isolation }: Editor): Node[] {
   const absent = leftOut(doc);

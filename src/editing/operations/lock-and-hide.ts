@@ -5,7 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { objectsInReach } from './layer-objects';
 
-/** What takes an object out of reach. */
+/** The properties that make an object unselectable. */
 export type Flag = 'locked' | 'hidden';
 
 const LABELS = {
@@ -13,7 +13,7 @@ const LABELS = {
   hidden: { selection: 'Hide', all: 'Show All', others: 'Hide Others', above: 'Hide All Artwork Above' },
 };
 
-/** Locks the selected objects, which are then no longer selected. */
+/** Locks and deselects the selected objects. */
 export function lockSelection(editor: Editor): void {
   flagSelection(editor, 'locked');
 }
@@ -22,17 +22,17 @@ export function hideSelection(editor: Editor): void {
   flagSelection(editor, 'hidden');
 }
 
-/** Unlocks all objects outside locked layers and selects them. Layers stay as they are. */
+/** Unlocks and selects all objects outside locked layers. Doesn't unlock layers. */
 export function unlockAll(editor: Editor): void {
   clearFlag(editor, 'locked');
 }
 
-/** Shows all objects outside hidden layers and selects them. Layers stay as they are. */
+/** Shows and selects all objects outside hidden layers. Doesn't show hidden layers. */
 export function showAll(editor: Editor): void {
   clearFlag(editor, 'hidden');
 }
 
-/** Locks or hides everything in reach but the selected objects and what holds them. */
+/** Locks or hides all reachable objects except the selected ones and their ancestors. */
 export function lockOrHideOthers(editor: Editor, flag: Flag): void {
   const { doc } = editor;
   const top = editor.topSelection();
@@ -41,7 +41,7 @@ export function lockOrHideOthers(editor: Editor, flag: Flag): void {
   setFlag(editor, LABELS[flag].others, others, flag);
 }
 
-/** Locks or hides what lies above the selected objects and overlaps them; answers how many objects that were. */
+/** Locks or hides the objects above the selection that overlap it. Returns their number. */
 export function lockOrHideArtworkAbove(editor: Editor, flag: Flag): number {
   const { doc } = editor;
   const top = editor.topSelection();

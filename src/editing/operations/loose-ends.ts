@@ -1,10 +1,10 @@
 import type { PathNode } from '../../core/document/node';
 import type { Anchor, Point } from '../../core/geometry/types';
 
-/** Ends that are nearer than this, in points, become one anchor. */
+/** Ends closer than this are merged into one anchor, in points. */
 export const MERGED = 0.01;
 
-/** The path that comes next in a line, at which end of the line, and whether it has to be turned round for that. */
+/** The next path of a line: the end of the line where it is added, and whether it has to be reversed. */
 export interface Fit {
   path: PathNode;
   atEnd: boolean;
@@ -15,7 +15,10 @@ export function distance(a: Point, b: Point): number {
   return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
-/** Open paths that are still to be joined. They are filed by where their ends lie, since drawings have thousands. */
+/**
+ * The open paths that are still to be joined, indexed by the cells of their end points. Drawings can have
+ * thousands.
+ */
 export class LooseEnds {
   private readonly left: Set<PathNode>;
   private readonly cells = new Map<string, PathNode[]>();
@@ -41,7 +44,7 @@ export class LooseEnds {
     return path;
   }
 
-  /** Takes the path of which an end is nearest to one of a line's ends. */
+  /** Removes and returns the path with an end nearest to one of the line's ends. */
   takeNearest(line: readonly [head: Anchor, tail: Anchor]): Fit {
     const touching = line
       .flatMap(end => cellsAround(end, 1))
@@ -56,7 +59,10 @@ export class LooseEnds {
 
 const endsOf = ({ anchors }: PathNode) => [anchors[0], anchors[anchors.length - 1]];
 
-/** The names of the cells up to so many steps from that of a point. What merges lies in neighbouring ones at most. */
+/**
+ * Returns the keys of the cells within `steps` of a point. Ends that merge are in the same or in adjacent
+ * cells.
+ */
 function cellsAround({ x, y }: Point, steps: number): string[] {
   const [column, row] = [Math.floor(x / MERGED), Math.floor(y / MERGED)];
   const names: string[] = [];

@@ -6,21 +6,21 @@ import { copyInPlace } from '../gestures/copy-in-place';
 import { partlySelectedPaths, transformPoints } from '../gestures/selected-points';
 
 export interface MoveOptions {
-  /** Moves copies, which become the selection. */
+  /** Moves copies and selects them. */
   copy?: boolean;
-  /** Moves with the same key make one undo step while they follow each other quickly. */
+  /** Moves with the same key merge into one undo step if they follow each other quickly. */
   coalesce?: string | null;
 }
 
 /**
- * Each moves what is selected of the inside of its own objects, such as points of a mesh, and answers these objects. It is
- * called inside the transaction.
+ * Functions that move selected parts inside a feature's objects, such as mesh points. They return the ids of
+ * these objects and run inside the transaction.
  */
 export const partMovers = new Set<(editor: Editor, dx: number, dy: number) => readonly string[]>();
 
 /**
- * Moves the selection by a distance in points: single anchors where only those are selected, else whole objects. Answers
- * whether it moved nothing but these.
+ * Moves the selection by a distance in points. Moves only the selected anchors of partly selected paths.
+ * Returns true if only whole objects were moved.
  */
 export function moveSelectionBy(
   editor: Editor,
@@ -38,7 +38,7 @@ export function moveSelectionBy(
     copy ? 'Duplicate' : 'Move',
     () => {
       const inside = copy ? [] : [...partMovers].flatMap(move => move(editor, dx, dy));
-      // Points in perspective go on along their plane.
+      // Points in perspective move along their plane.
       transformPoints(doc, partial, id => editor.selectedAnchors(id), matrix, { onPage: false });
       const apart = new Set([...inside, ...partial.map(path => path.id)]);
       const whole = top.filter(id => !apart.has(id));
@@ -51,7 +51,7 @@ export function moveSelectionBy(
   return !ofParts;
 }
 
-/** How objects move: their patterns go with them unless the user wants those to stay. */
+/** Returns the options for moving objects: patterns move along if the user's preferences say so. */
 export function movingOptions({ prefs }: Editor): TransformOptions {
   return { transformPatterns: prefs.get('transformPatterns') };
 }

@@ -7,16 +7,16 @@ import type { Paint } from '../../core/document/paint-types';
 import type { CharAttrs } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 
-/** Style fields to change; `char` is for text. A key with null clears the field. */
+/** Style fields to change. `char` applies to text. Null clears a field. */
 export type StylePatch = Omit<NodePatch, 'char'> & { char?: Partial<CharAttrs> };
 
-/** How an object, a stretch of text or one of several fills and strokes looks. */
+/** The style of an object, a text run or one of several fills and strokes. */
 export type Look = Readonly<NodePatch>;
 
-/** Style fields to change, each by the value that is there. */
+/** Style fields to change, each with a function of its current value. */
 export type LookChange = { [K in keyof NodePatch]?: (value: NodePatch[K], look: Look) => NodePatch[K] };
 
-/** The values that a change makes anew, without those that stay as they are. */
+/** Returns the patch of a change, without values that stay the same. */
 export function changedLook(look: Look, change: LookChange): NodePatch {
   const edits = Object.entries(change) as [keyof NodePatch, (value: unknown, look: Look) => unknown][];
   return Object.fromEntries(
@@ -27,51 +27,60 @@ export function changedLook(look: Look, change: LookChange): NodePatch {
   );
 }
 
-/** Where paint doesn't live on the selected nodes, a feature takes over here and calls the handler that it found. */
+/**
+ * Hooks for features that store paint elsewhere than on the selected nodes. A hook calls the one that it
+ * replaces.
+ */
 export interface PaintStyleHooks {
-  /** Answers true when it has applied the patch itself. */
+  /** Returns true if the feature has applied the patch. */
   applyStyle?(editor: Editor, patch: StylePatch, label: string, coalesce?: string | null): boolean;
-  /** `undefined` leaves the answer to the selected nodes. */
+  /** Returns undefined if the paints of the selected nodes apply. */
   commonStyle?(editor: Editor, key: string): unknown;
-  /** Answers true when it has changed each of several looks by itself. */
+  /** Returns true if the feature has made the change. */
   changeEach?(editor: Editor, change: LookChange, label: string, coalesce: string | null): boolean;
-  /** The single values, where these aren't those of the selected nodes. */
+  /** Returns the values if they aren't those of the selected nodes. */
   eachValue?(editor: Editor, key: string): readonly unknown[] | undefined;
 }
 
 export const paintStyleHooks: PaintStyleHooks = {};
 
-/** Texts whose letters are seen in one paint: the frames of a story answer each other. */
+/** Returns the other texts that share their paints with a text, such as linked frames. */
 export const sharedPaints: { sharing?(doc: DocumentView, text: TextNode): readonly TextNode[] } = {};
 
-/** An object with all others whose letters are seen in its paints. */
+/** Returns a node and all others that share their paints with it. */
 export const paintedAlike = (doc: DocumentView, node: Node): readonly Node[] =>
   node.type === 'text' ? [node, ...(sharedPaints.sharing?.(doc, node) ?? [])] : [node];
 
-/** The paints that are edited where they are seen: one of each object. */
+/** Paints that can be edited on the canvas, one per object. */
 export interface EditedPaints {
   nodes: readonly Node[];
   paintOf(node: Node): Paint | null | undefined;
-  /** The change that gives a node another one. */
+  /** Returns the patch that gives a node another paint. */
   repainted(node: Node, paint: Paint): NodePatch;
 }
 
-/** A feature answers paints that objects have beside their own two, while the controls show one of these. */
+/** Returns the additional paints of objects, such as further fills, while the controls show one of them. */
 export const furtherPaints: { edited?(editor: Editor): EditedPaints | null } = {};
 
-/** Groups that show other paints than the objects in them have. Others answer false, or nothing. */
+/**
+ * Hooks for groups whose visible paints aren't those of their contents. They return false or nothing for
+ * other groups.
+ */
 export const groupPaints: {
-  /** Gives all that is seen of the group another look, inside a transaction. */
+  /** Changes the visible style of the group. Runs inside a transaction. */
   restyle?(doc: Document, group: Node, patch: StylePatch): boolean;
-  /** Exchanges its fill and stroke, inside a transaction, where it has one of each. True for every such group. */
+  /**
+   * Swaps fill and stroke of the group if it has one of each. Returns true for all groups with their own
+   * paints. Runs inside a transaction.
+   */
   swap?(doc: Document, group: Node): boolean;
-  /** An object that looks as the group does. */
+  /** Returns an object with the visible style of the group. */
   look?(doc: DocumentView, group: Node): Node | null;
 } = {};
 
 /**
- * Has a feature show and change the paint that it keeps elsewhere. The `first` are asked before all that took over
- * earlier, the others after them. Answers how to take it out again.
+ * Lets a feature show and change paint that it stores elsewhere. With `first`, it is asked before the hooks
+ * installed earlier. Returns a function that uninstalls it.
  */
 export function takeOverPaintStyle(
   feature: PaintStyleHooks & Required<Pick<PaintStyleHooks, 'applyStyle' | 'commonStyle'>>,
@@ -79,7 +88,7 @@ export function takeOverPaintStyle(
 ): () => void {
   const inTurn = <F>(earlier: F | undefined, own: F): (F | undefined)[] =>
     first ? [own, earlier] : [earlier, own];
-  // Most such features know no single values: where they differ, they stay.
+  // By default, features don't support changes of differing values, which then stay unchanged.
   const { eachValue, changeEach = isOfFeature } = feature;
   function isOfFeature(editor: Editor, change: LookChange): boolean {
     return Object.keys(change).some(key => feature.commonStyle(editor, key) !== undefined);

@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
 
-/** What panels change of the selection beside its paint. */
+/** The kinds of changes that panels make to the selection besides its paint. */
 export type PanelEditKind = 'transparency' | 'characters' | 'paragraphs' | 'font' | 'graphicStyle' | 'each';
 
-/** Lets a recorder hear of such changes, which can be made again on another selection by the same values. */
+/** Notifies a recorder of these changes. It can repeat them on another selection with the same values. */
 export const panelEdits: {
   made?(editor: Editor, kind: PanelEditKind, patch: object, label: string): void;
 } = {};

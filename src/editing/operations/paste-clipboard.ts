@@ -15,8 +15,8 @@ import { type ClipboardData, clipboardHooks, clipboardStore } from './clipboard-
 import { selectedObjects } from './selected-objects';
 
 /**
- * Where pasted objects go: into the middle of the view, to where they were, right above or below the selection, or to
- * their place on every artboard.
+ * Where to paste: at the center of the view, at the original position, directly above or below the selection,
+ * or at the original position on every artboard.
  */
 export type PasteMode = 'center' | 'place' | 'front' | 'back' | 'all';
 
@@ -25,11 +25,14 @@ const NOWHERE: readonly Point[] = [{ x: 0, y: 0 }];
 export interface PasteOptions {
   /** The undo text. */
   label?: string;
-  /** Comes into the middle of what is pasted by `center`; else that of the view does. */
+  /** The center of the pasted objects with mode `center`. Defaults to the center of the view. */
   center?: Point | null;
 }
 
-/** Inserts what the clipboard holds, or another copy, and selects it; answers false when there is nothing. */
+/**
+ * Pastes the clipboard, or the given copy, and selects the new objects. Returns false if there is nothing to
+ * paste.
+ */
 export function pasteClipboard(
   editor: Editor,
   mode: PasteMode = 'center',
@@ -64,7 +67,7 @@ export function pasteClipboard(
   return true;
 }
 
-/** How far the items move from where they were copied, once for each time that they are pasted. */
+/** Returns the distances from the original position, one for each copy to paste. */
 function offsets(
   editor: Editor,
   { bounds, artboard }: ClipboardData,
@@ -82,8 +85,8 @@ function offsets(
 }
 
 /**
- * The place for the first item; in a locked container it gives way to the lowest layer that can be reached. Nothing is
- * put where nobody sees it.
+ * Returns the position for the first item. If the container is locked, uses the lowest visible, unlocked
+ * layer instead. Throws if the container is hidden.
  */
 function reachableTarget(editor: Editor, mode: PasteMode): DrawTarget {
   const { doc } = editor;

@@ -2,15 +2,15 @@ import type { NodePatch, PathNode } from '../../core/document/node';
 import { segmentCount } from '../../core/geometry/curves';
 import type { Anchor, Subpath } from '../../core/geometry/types';
 
-/** What features keep along the length of a path, for a piece of it. */
+/** Return data that features store along the length of a path, for a piece of it. */
 export const pieceHooks = new Set<(path: PathNode, piece: Subpath) => NodePatch>();
 
-/** Has a piece look as it did as a part of its path. */
+/** Returns the patch that keeps the appearance of a piece as it was in the whole path. */
 export function keptAlong(path: PathNode, piece: Subpath): NodePatch {
   return Object.assign({}, ...[...pieceHooks].map(hook => hook(path, piece)));
 }
 
-/** The connected pieces that some segments of a path make up. */
+/** Returns the connected pieces that the given segments form. */
 export function segmentPieces({ anchors, closed }: Subpath, indices: Iterable<number>): Subpath[] {
   const count = segmentCount(anchors, closed);
   const kept = validSegments(count, indices);
@@ -26,7 +26,7 @@ export function segmentPieces({ anchors, closed }: Subpath, indices: Iterable<nu
   return pieces;
 }
 
-/** What is left of a path without some anchors: every run of at least two neighbours. */
+/** Returns what remains of a path without some anchors: all runs of at least two adjacent anchors. */
 export function withoutAnchors({ anchors, closed }: Subpath, gone: ReadonlySet<number>): Anchor[][] {
   const start = closed
     ? Math.max(
@@ -43,7 +43,7 @@ export function withoutAnchors({ anchors, closed }: Subpath, gone: ReadonlySet<n
   return runs.filter(run => run.length > 1);
 }
 
-/** What is left of a path without some segments: every run of at least two anchors between them. */
+/** Returns what remains of a path without some segments: all runs of at least two anchors. */
 export function withoutSegments({ anchors, closed }: Subpath, indices: Iterable<number>): Anchor[][] {
   const gone = validSegments(segmentCount(anchors, closed), indices);
   const start = closed ? anchors.findIndex((_, i) => gone.has(i)) + 1 : 0;
@@ -60,7 +60,7 @@ function validSegments(count: number, indices: Iterable<number>): Set<number> {
   return new Set([...indices].filter(index => index >= 0 && index < count));
 }
 
-/** The handles that the ends of a piece had towards the segments beside it serve nothing any more. */
+/** Removes the outer handles of both ends, which no longer belong to a segment. */
 function withoutOuterHandles(anchors: readonly Anchor[]): Anchor[] {
   const piece = [...anchors];
   const [first, last] = [piece[0], piece[piece.length - 1]];

@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
 import type { LiveShape } from '../../core/geometry/types';
 
-/** Turns the selected paths round, and all members of selected compound paths. */
+/** Reverses the selected paths and all members of selected compound paths. */
 export function reversePathDirection(editor: Editor): void {
   const { doc } = editor;
   const paths = new Set<PathNode>();
@@ -14,7 +14,7 @@ export function reversePathDirection(editor: Editor): void {
   if (paths.size) doc.transact('Reverse Path Direction', () => reversePaths(doc, paths));
 }
 
-/** Has paths run the other way, inside a transaction. */
+/** Reverses paths. Must run inside a transaction. */
 export function reversePaths(doc: Document, paths: Iterable<PathNode>): void {
   for (const { id, anchors, shape } of paths)
     doc.update(id, {
@@ -23,7 +23,7 @@ export function reversePaths(doc: Document, paths: Iterable<PathNode>): void {
     });
 }
 
-/** A live line knows its ends itself and would turn back with its next change. */
+/** A live line stores its own end points and would otherwise revert at the next change. */
 function reversedLine({ x1, y1, x2, y2, ...line }: LiveShape & { kind: 'line' }): LiveShape {
   return { ...line, x1: x2, y1: y2, x2: x1, y2: y1 };
 }

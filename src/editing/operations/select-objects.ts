@@ -4,7 +4,10 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isFree, objectsIn, objectsInReach } from './layer-objects';
 
-/** What Select All takes: the objects right in the layers and their sublayers, or in what is isolated. */
+/**
+ * Returns the ids that Select All selects: the objects directly in layers and sublayers, or in the isolated
+ * object.
+ */
 function selectableTopLevel(editor: Editor): string[] {
   const { doc, isolation } = editor;
   const isolated = isolation ? doc.get(isolation) : undefined;
@@ -29,7 +32,7 @@ export function selectAllOnArtboard(editor: Editor): void {
   editor.select(selectableTopLevel(editor).filter(touches));
 }
 
-/** A group in which something is selected is no part of the inverse, since it would take that along. */
+/** Excludes groups that contain selected objects. Selecting them would also select these objects. */
 export function selectInverse(editor: Editor): void {
   const { doc } = editor;
   const selected = new Set(
@@ -38,7 +41,7 @@ export function selectInverse(editor: Editor): void {
   editor.select(selectableTopLevel(editor).filter(id => !selected.has(id)));
 }
 
-/** Selects what was selected once, as far as it is still within reach: nobody sees what they do to hidden objects. */
+/** Selects the given objects as far as they are still visible, unlocked and inside the isolated object. */
 export function selectAgain(editor: Editor, ids: readonly string[]): void {
   const { doc, isolation } = editor;
   const isWithinReach = (id: string): boolean => {
@@ -53,8 +56,8 @@ export function selectAgain(editor: Editor, ids: readonly string[]): void {
 }
 
 /**
- * Selects the neighbour above (+1) or below (-1) of the selection's end on that side, unless it is locked. What is hidden
- * is nobody's neighbour, and of a sublayer those objects are that it holds.
+ * Selects the object above (+1) or below (-1) the selection, unless it is locked. Skips hidden objects and
+ * looks into sublayers.
  */
 export function selectSibling(editor: Editor, direction: 1 | -1): void {
   const { doc } = editor;
@@ -67,7 +70,7 @@ export function selectSibling(editor: Editor, direction: 1 | -1): void {
   if (neighbour && !neighbour.locked) editor.select([neighbour.id]);
 }
 
-/** What holds an object and its neighbours: of layers within each other the outermost, or the isolated one. */
+/** Returns the container to search for neighbors: the outermost layer, or the isolated one. */
 function holderOf({ doc, isolation }: Editor, id: string): Node {
   let holder = doc.parentOf(id)!;
   while (holder.type === 'layer' && holder.id !== isolation && holder.parent !== 'root')
@@ -76,8 +79,7 @@ function holderOf({ doc, isolation }: Editor, id: string): Node {
 }
 
 /**
- * Every node within reach that is neither hidden nor locked, by itself or with what holds it, in paint order. While
- * something is isolated, only that is within reach.
+ * Returns all visible, unlocked nodes in paint order, in isolation mode only those in the isolated object.
  */
 function freeNodes(editor: Editor): Node[] {
   const nodes: Node[] = [];
@@ -91,7 +93,7 @@ function freeNodes(editor: Editor): Node[] {
 
 export type ObjectKind = 'sameLayer' | 'text' | 'clipping' | 'stray';
 
-/** Selects all visible, unlocked objects of a kind; none of them clears the selection. */
+/** Selects all visible, unlocked objects of a kind. Clears the selection if there are none. */
 export function selectObjects(editor: Editor, kind: ObjectKind): void {
   editor.select(objectsOfKind(editor, kind));
 }

@@ -8,8 +8,8 @@ import type { Editor } from '../../core/editor/editor';
 const CANDIDATES: ReadonlySet<string> = new Set(['path', 'compound', 'text', 'image']);
 
 /**
- * The visible, unlocked objects that can be like another one, bottom to top; a compound path counts as one. While
- * something is isolated, only what it holds can be selected.
+ * Returns the visible, unlocked objects that can be compared, bottom to top. Compound paths count as one
+ * object. In isolation mode, only the isolated contents are searched.
  */
 export function selectSameCandidates({ doc, isolation }: Pick<Editor, 'doc' | 'isolation'>): Node[] {
   const candidates: Node[] = [];
@@ -24,27 +24,27 @@ export function selectSameCandidates({ doc, isolation }: Pick<Editor, 'doc' | 'i
   return candidates;
 }
 
-/** The lowest selected object that is no group; a path inside a compound path stands for all of it. */
+/** Returns the lowest selected object that isn't a group, or the compound path that it belongs to. */
 export function firstSelectedObject(editor: Editor): Node | null {
   const { doc } = editor;
   const node = editor.selectedNodes().find(({ type }) => type !== 'group' && type !== 'layer');
   return node ? wholeObject(doc, node) : null;
 }
 
-/** The compound path that a path is a part of, or the node itself. */
+/** Returns the compound path that a path belongs to, or the node itself. */
 export function wholeObject(doc: DocumentView, node: Node): Node {
   const parent = node.type === 'path' && node.parent ? doc.get(node.parent) : undefined;
   return parent?.type === 'compound' ? parent : node;
 }
 
-/** The object that others are compared with; without one the command ends here. */
+/** Returns the object to compare others with. Throws if none is selected. */
 export function objectToMatch(editor: Editor): Node {
   const object = firstSelectedObject(editor);
   if (!object) throw new UserError('Select an object to match.');
   return object;
 }
 
-/** A text that is equal for paints that count as the same when objects are matched. */
+/** Returns a string that is equal for paints that match. */
 export function paintKey(paint: Paint | null | undefined): string {
   if (!paint) return 'none';
   if (paint.type === 'solid') return paint.color.toLowerCase();
@@ -52,15 +52,15 @@ export function paintKey(paint: Paint | null | undefined): string {
   return JSON.stringify([paint.type, 'stops' in paint ? paint.stops : paint.points]);
 }
 
-/** The same for brushes; how a single stroke was drawn doesn't count. */
+/** Returns a string that is equal for brushes that match. Values that vary with each stroke are ignored. */
 function brushKey({ brush }: Node): string {
   return brush?.id ? JSON.stringify({ ...brush, seed: undefined, velocity: undefined }) : '';
 }
 
-/** A number without the tail of digits that scaling and other programs leave. */
+/** Removes the rounding errors of scaling and of other programs. */
 const plain = (value = 1) => roundTo(value, 6);
 
-/** What Select > Same compares. */
+/** The properties that Select > Same compares. */
 const SAME_KEYS = {
   fill: (node: Node) => paintKey(node.fill),
   stroke: (node: Node) => paintKey(node.stroke),
@@ -74,7 +74,7 @@ const SAME_KEYS = {
 
 export type SameCriterion = keyof typeof SAME_KEYS;
 
-/** All that is seen of an object: nobody knows of the dashes of a line without a color. */
+/** Compares only what is visible. The dashes of an unpainted stroke, for example, are ignored. */
 function appearanceKey(node: Node): string {
   const { fill, stroke, opacity, blendMode = 'normal', effects = [], appearance = [] } = node;
   const { strokeWidth, dash = [], widthProfile, arrowStart, arrowEnd } = node;
@@ -86,7 +86,7 @@ function appearanceKey(node: Node): string {
   return JSON.stringify([paintKey(fill), line, plain(opacity), blendMode, effects, appearance]);
 }
 
-/** Selects all visible, unlocked objects that are like the first selected one in one respect. */
+/** Selects all visible, unlocked objects that match the first selected one by a criterion. */
 export function selectSame(editor: Editor, criterion: SameCriterion): void {
   const keyOf = SAME_KEYS[criterion];
   const key = keyOf(objectToMatch(editor));

@@ -7,8 +7,8 @@ import { placeAbove } from '../gestures/placement';
 import { removeEmptyContainers } from '../gestures/remove-empty-containers';
 
 /**
- * What commands on whole objects work on, bottom to top. Members of a compound path have neither look nor place of
- * their own, so that the compound path stands for them.
+ * Returns the objects that commands on whole objects apply to, bottom to top. Members of a compound path are
+ * replaced by the compound path, since they have no appearance or position of their own.
  */
 export function selectedObjects(editor: Editor): string[] {
   const { doc } = editor;
@@ -20,8 +20,8 @@ export function selectedObjects(editor: Editor): string[] {
 }
 
 /**
- * Moves objects, given bottom to top, or only the given parts of them, into a new container that takes the place of
- * the topmost one.
+ * Moves objects, or only the given parts of them, into a new container at the position of the topmost one.
+ * `ids` are ordered bottom to top. Returns the id of the container.
  */
 export function gatherInto(
   editor: Editor,
@@ -39,7 +39,7 @@ export function gatherInto(
   return id;
 }
 
-/** Text that flows around each of some objects flows around what shows them from now on. */
+/** If all objects have text wrap, moves it to the object that replaces them. */
 export function handUpWrap(doc: Document, ids: readonly string[], to: string): void {
   const wraps = ids.flatMap(id => doc.get(id)?.textWrap ?? []);
   if (!wraps.length || wraps.length < ids.length) return;
@@ -47,7 +47,7 @@ export function handUpWrap(doc: Document, ids: readonly string[], to: string): v
   for (const id of ids) doc.update(id, { textWrap: undefined });
 }
 
-/** Moves objects to the top of a container and clears away the groups that this empties. */
+/** Moves objects to the top of a container and removes groups that become empty. */
 export function moveObjects(
   doc: Document,
   ids: readonly string[],
@@ -60,7 +60,9 @@ export function moveObjects(
   removeEmptyContainers(doc, parents, isolation);
 }
 
-/** Deletes objects, and the groups that are empty without them. What they have clipped shows whole. */
+/**
+ * Deletes objects and groups that become empty. A clip group whose clipping path is deleted stops clipping.
+ */
 export function removeObjects({ doc, isolation }: Editor, ids: readonly string[]): void {
   const parents = parentsOf(doc, ids);
   for (const id of ids) stopClipping(doc, id);
@@ -76,13 +78,16 @@ function parentsOf(doc: Document, ids: readonly string[]): Set<string> {
   return new Set(ids.flatMap(id => doc.get(id)?.parent ?? []));
 }
 
-/** To be called before a clipping path leaves its group, since the object below it would take over. */
+/**
+ * Must be called before a clipping path leaves its group. Otherwise the object below would become the
+ * clipping path.
+ */
 export function stopClipping(doc: Document, id: string): void {
   const parent = doc.parentOf(id);
   if (parent && clippingPathId(parent) === id) doc.update(parent.id, { clip: false });
 }
 
-/** When all that a clip group holds went into a new group, that one clips in its place. */
+/** If the whole contents of a clip group moved into a new group, the new group clips instead. */
 function keepClipping(doc: Document, parentId: string, id: string): void {
   const parent = doc.get(parentId);
   if (!parent || clippingPathId(parent) !== id || parent.children!.length > 1) return;

@@ -5,10 +5,10 @@ import { fitCurves } from '../../core/geometry/fit-curves';
 import type { Anchor } from '../../core/geometry/types';
 import { reshapePath } from '../gestures/reshape-path';
 
-/** Up to here smoothing only turns handles; beyond it also gets by with fewer anchors. */
+/** Up to this amount, smoothing only adjusts handles. Above, it also removes anchors. */
 const HANDLES_ONLY = 40;
 
-/** The anchors of a path made smoother, by an amount from 0 to 100. */
+/** Returns smoother anchors. `amount` ranges from 0 to 100. */
 export function smoothAnchors(anchors: readonly Anchor[], closed: boolean, amount: number): Anchor[] {
   if (!(amount > 0) || anchors.length < 2) return [...anchors];
   const turned = turnHandles(anchors, closed, Math.min(1, amount / HANDLES_ONLY));
@@ -16,18 +16,20 @@ export function smoothAnchors(anchors: readonly Anchor[], closed: boolean, amoun
   const least = closed ? 3 : 2;
   let strength = (amount - HANDLES_ONLY) / (100 - HANDLES_ONLY);
   let refitted = refit(turned, closed, strength);
-  // Where so much would leave nothing of a small or round path, it is smoothed as far as it bears.
+  // Full strength would leave nothing of a small or round path, so it is reduced as needed.
   for (; refitted.length < least && strength > 0.01; refitted = refit(turned, closed, strength))
     strength *= 0.7;
   return refitted.length >= least && refitted.length < anchors.length ? refitted : turned;
 }
 
-/** Smooths paths inside an open transaction. */
+/** Smooths paths. Must run inside a transaction. */
 export function smoothPaths(doc: Document, paths: readonly PathNode[], amount: number): void {
   for (const path of paths) reshapePath(doc, path, smoothAnchors(path.anchors, path.closed, amount));
 }
 
-/** Turns all handles part of the way to where they would lie in a smooth curve through the anchors. */
+/**
+ * Moves all handles toward their positions on a smooth curve through the anchors. `part` ranges from 0 to 1.
+ */
 function turnHandles(anchors: readonly Anchor[], closed: boolean, part: number): Anchor[] {
   const between = (from: number, to: number) => from + (to - from) * part;
   return anchors.map((anchor, i) => {
@@ -42,7 +44,7 @@ function turnHandles(anchors: readonly Anchor[], closed: boolean, part: number):
   });
 }
 
-/** Draws the path anew, at full strength up to 3 % of its size beside where it was. */
+/** Fits a new curve to the path. At full strength, it may deviate by 3% of the path's size. */
 function refit(anchors: readonly Anchor[], closed: boolean, strength: number): Anchor[] {
   const bounds = subpathBounds(anchors, closed);
   const size = (bounds && Math.hypot(bounds.w, bounds.h)) || 1;

@@ -1,7 +1,7 @@
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 
-/** The unlocked paths in the selection, those in groups and compound paths included. */
+/** Returns the unlocked paths in the selection, including those in groups and compound paths. */
 export function smoothablePaths(editor: Editor): PathNode[] {
   const { doc } = editor;
   const paths: PathNode[] = [];

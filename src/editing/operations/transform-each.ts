@@ -9,7 +9,7 @@ import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../.
 import type { Frame, Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../gestures/copy-in-place';
 
-/** Transforms every selected object, or its copy, for itself. Runs inside an open transaction. */
+/** Transforms each selected object, or a copy of it, individually. Must run inside a transaction. */
 export function transformEach(editor: Editor, params: TransformEachParams, copy = false): void {
   const { doc, prefs } = editor;
   const top = editor.topSelection();
@@ -26,7 +26,7 @@ export function transformEach(editor: Editor, params: TransformEachParams, copy 
     const frame = selectionFrameBounds(doc, [id], visual);
     return frame && matrixInFrame(frame, params, random);
   };
-  // At once, so that whoever edits alike objects together knows each of them as changed.
+  // One call for all objects, because features that edit similar objects together need all changes at once.
   transformNodes(doc, copy ? copyInPlace(editor, top) : top, matrixOf, options);
 }
 
@@ -36,7 +36,7 @@ function matrixInFrame(frame: Frame, params: TransformEachParams, random: (() =>
   let sx = scaleFactor(params.scaleX, frame.w, params.absolute);
   let sy = scaleFactor(params.scaleY, frame.h, params.absolute);
   if (random) {
-    // The order of the draws is what a seed stands for.
+    // The order of these calls must not change, or a seed would give other results.
     moveX *= 2 * random() - 1;
     moveY *= 2 * random() - 1;
     angle *= 2 * random() - 1;

@@ -12,24 +12,24 @@ import { transformEach } from './transform-each';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What exact transforms move. */
+    /** What transforms with exact values apply to. */
     transformMode: 'object' | 'pattern' | 'both';
   }
 }
 declarePreferences({ transformMode: 'both' });
 
 export interface SelectionTransform {
-  /** Transforms copies, which become the selection. */
+  /** Transforms copies and selects them. */
   copy?: boolean;
-  /** In place of what the user's preferences say. */
+  /** Overrides the user's preferences. */
   opts?: TransformOptions;
-  /** Transforms paths of which single points are selected as a whole. */
+  /** Transforms paths as a whole even if only some of their points are selected. */
   whole?: boolean;
 }
 
 /**
- * Transforms the selection, or copies of it, as one undo step that Transform Again can repeat: single points where only
- * those are selected, else whole objects.
+ * Transforms the selection or copies of it, in one undo step that Transform Again can repeat. Moves only the
+ * selected points of partly selected paths.
  */
 export function applySelectionTransform(
   editor: Editor,
@@ -52,7 +52,7 @@ export function transformAgain(editor: Editor): void {
   });
 }
 
-/** Mirrors the selection about its centre. */
+/** Flips the selection about its center. */
 export function flipSelection(editor: Editor, axis: 'horizontal' | 'vertical'): void {
   const horizontal = axis === 'horizontal';
   const center = selectionCenter(editor);
@@ -61,13 +61,15 @@ export function flipSelection(editor: Editor, axis: 'horizontal' | 'vertical'): 
   applySelectionTransform(editor, horizontal ? 'Flip Horizontal' : 'Flip Vertical', matrix);
 }
 
-/** Turns the selection about its centre, clockwise on screen for positive degrees. */
+/** Rotates the selection about its center. Positive angles are clockwise on screen. */
 export function rotateSelection(editor: Editor, degrees: number): void {
   const center = selectionCenter(editor);
   if (center) applySelectionTransform(editor, 'Rotate', rotateMatrix(degrees, center.x, center.y));
 }
 
-/** Does the same inside a transaction. */
+/**
+ * Like `applySelectionTransform`, but must run inside a transaction and isn't recorded for Transform Again.
+ */
 export function transformTop(
   editor: Editor,
   matrix: Matrix,

@@ -5,7 +5,7 @@ import { lineAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
 import { placeInside } from '../gestures/placement';
 
-/** The two lines at each corner of a rectangle along which paper is cut; they keep `offset` away from it. */
+/** Returns two lines for each corner of a rectangle, at a distance of `offset`. */
 function trimMarkLines(
   { x, y, w, h }: Rect,
   offset = 6,
@@ -34,7 +34,10 @@ function trimMarkLines(
   );
 }
 
-/** Draws trim marks around the selection, or without one around the active artboard; answers their group. */
+/**
+ * Draws trim marks around the selection, or around the active artboard if nothing is selected. Returns the id
+ * of their group.
+ */
 export function createTrimMarks(editor: Editor): string | null {
   const { doc } = editor;
   const area = editor.hasSelection() ? editor.selectionBounds(true) : editor.artboard();

@@ -4,13 +4,16 @@ import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import type { App } from './app';
 
-/** Who is signed in, by name. A plain browser's own store has no account, only a stand-in for one. */
+/**
+ * Returns the name of the signed-in user. Returns null in a plain browser, whose local store has only a
+ * placeholder account.
+ */
 export function accountName(app: App): string | null {
   const standIn = app.cirrane?.offline && !('FabrioHost' in globalThis);
   return app.user && !standIn ? app.user.username : null;
 }
 
-/** Shows who is signed in, or the way to sign in where there is one. */
+/** Shows the account button, or the sign-in button if signing in is possible. */
 export function renderAccount(app: App): void {
   const name = accountName(app);
   const button = name !== null ? accountButton(app, name) : app.onSignIn && signInButton(app);

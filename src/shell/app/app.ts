@@ -43,18 +43,18 @@ import { applyTheme } from './themes';
 import { type NoticeAction, showToast } from './toasts';
 
 export interface AppEvents {
-  /** The window is built; panel commands are registered on it. */
+  /** The window is built. Panel commands can be registered. */
   started: undefined;
-  /** All features are installed; those that an empty document doesn't need come after the first canvas. */
+  /** All features are installed, including those loaded after the first canvas. */
   complete: undefined;
-  /** Start-up is over. */
+  /** Startup is finished. */
   ready: undefined;
   'active-editor': Editor | null;
-  /** The current tool's id. */
+  /** The id of the current tool. */
   tool: string;
-  /** After each refresh of the window around the canvas. */
+  /** The window around the canvas was refreshed. */
   chrome: undefined;
-  /** The active editor's view has changed. */
+  /** The view of the active editor has changed. */
   view: undefined;
   closed: Editor;
   'show-home': undefined;
@@ -73,47 +73,49 @@ export interface AppOptions {
 
 export interface NotifyOptions {
   error?: boolean;
-  /** Only speak the message to assistive technology, since everybody else sees what it says. */
+  /** Only announces the message to screen readers, because it is already visible elsewhere. */
   polite?: boolean;
-  /** Milliseconds until the notice fades. */
+  /** Time until the notice disappears, in milliseconds. */
   timeout?: number;
   /** A button in the notice, which then stays longer. */
   action?: NoticeAction;
 }
 
-/** The dialogs that feature code opens without importing them. */
+/** Opens dialogs without importing their modules. */
 export interface AppDialogs {
-  /** The values on OK, also with `__action` for an extra button, or nothing. */
+  /**
+   * Returns the values on OK or an extra button, whose name is in `__action`. Returns undefined on Cancel.
+   */
   form<V extends object = FormValues>(
     options: FormDialogOptions<NoInfer<V>>,
   ): Promise<FormAnswer<V> | undefined>;
   confirm(options: ConfirmOptions): Promise<unknown>;
   alert(options: { title: string; message: string }): Promise<unknown>;
   open(options: DialogOptions): Promise<unknown>;
-  /** The Move, Rotate, Reflect, Scale, Shear and Transform Each dialogs; the tools set it. */
+  /** The Move, Rotate, Reflect, Scale, Shear and Transform Each dialogs. Set by the tools. */
   transform(kind: TransformKind, options?: TransformDialogOptions): Promise<unknown>;
 }
 
 /**
- * Members that features put on the `App`; each declares its own here by declaration merging. Those listed in
- * this file are the ones that the shell itself calls when they are set.
+ * Members that features add to the `App` by declaration merging. Only those that the shell itself calls are
+ * listed here.
  */
 export interface AppExtras {
-  /** Fills the start screen; later features wrap it. */
+  /** Fills the start screen. Other features wrap it. */
   renderHome?: (host: HTMLElement) => unknown;
   newDocumentDialog?: () => unknown;
-  /** Hands what was copied to the system's clipboard. */
+  /** Writes the last copy to the system clipboard. */
   clipboardToSystem?: () => unknown;
   recentMenuItems?: () => MenuItem[];
   fontMenuItems?: () => MenuItem[];
   sizeMenuItems?: () => MenuItem[];
-  /** Decides which tools the tool bar shows; null shows all. */
+  /** Returns true for tools that the toolbar shows. Null shows all tools. */
   toolbarFilter?: ((toolId: string) => boolean) | null;
   openToolDrawer?: (anchor: HTMLElement) => unknown;
   openColorPicker?: (which: 'fill' | 'stroke') => unknown;
-  /** Offers the effects in a menu below an element. */
+  /** Opens a menu of effects below an element. */
   showEffectMenu?: (anchor: HTMLElement) => unknown;
-  /** Shows the pointer's position. */
+  /** Shows the position of the pointer. */
   setPointerStatus?: (event: ToolEvent | null) => void;
 }
 
@@ -124,8 +126,8 @@ declare module '../../editing/gestures/tool' {
 }
 
 /**
- * The one application object of a page: open documents, registries, the window around the canvas. Members that
- * features replace at run time are always called through the object.
+ * The application object: open documents, registries and the window around the canvas. There is one per page.
+ * Always call its methods through the object, since features can replace them at runtime.
  */
 // biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the chrome exists from `start` on, all else is optional
 export class App extends Emitter<AppEvents> {
@@ -136,16 +138,16 @@ export class App extends Emitter<AppEvents> {
   picture: string | null;
   readonly onSignIn: (() => unknown) | null;
   readonly onSignOut: (() => unknown) | null;
-  /** Open editors in the order of their tabs. */
+  /** Open editors, in the order of their tabs. */
   readonly editors: Editor[] = [];
   editor: Editor | null = null;
-  /** The one that was active before, which may be closed by now. */
+  /** The previously active editor. It may be closed. */
   lastEditor: Editor | null = null;
   readonly toolClasses = new Map<string, ToolClass>();
   readonly tools = new Map<string, Tool>();
   readonly menuSources = new Map<string, MenuSource>();
   toolId = 'selection';
-  /** The selection tool that Mod brings back for as long as it is held. */
+  /** The selection tool that is active while Mod is held. */
   lastSelectionTool = 'selection';
   readonly commands: CommandRegistry;
   alignTo: 'selection' | 'artboard' | 'key' = 'selection';
@@ -153,21 +155,21 @@ export class App extends Emitter<AppEvents> {
   readonly views = new Map<Editor, CanvasRenderer>();
   dockOpen: boolean;
   readonly dialogs: AppDialogs;
-  /** The panels to dock at start. */
+  /** The panels to dock at startup. */
   readonly panelClasses: PanelClass[] = [];
-  /** The cloud desktop, or what stands in for it; null without one. Set before any feature is installed. */
+  /** The cloud desktop or its replacement, or null. Set before any feature is installed. */
   cirrane: CloudSdk | null = null;
-  /** Normalised shortcuts of the tools. */
+  /** Tool ids by normalized shortcut. */
   toolKeys = new Map<string, string>();
-  /** Brings the features that come after the first canvas; absent where there are none. */
+  /** Installs the features that load after the first canvas. Undefined if there are none. */
   later?: Late<unknown>;
-  /** Whether all features are installed. */
+  /** True once all features are installed. */
   isComplete = true;
-  /** How many documents were named by the program. */
+  /** The number of untitled documents so far. */
   untitled = 0;
   private readonly undos: (() => void)[] = [];
   private readonly end = new AbortController();
-  /** For listeners on the page, which go with the application: `{ signal: app.ended }`. */
+  /** Removes page listeners when the application ends: `{ signal: app.ended }`. */
   readonly ended = this.end.signal;
 
   constructor(root: HTMLElement, options: AppOptions) {
@@ -185,13 +187,13 @@ export class App extends Emitter<AppEvents> {
     registerCoreCommands(this);
   }
 
-  /** Does what needs all features: at once, but for the first moments of the page. */
+  /** Runs an action once all features are installed. */
   whenComplete(action: () => unknown): void {
     if (this.isComplete) action();
     else void this.commands.attempt(this.later!).then(action);
   }
 
-  /** Stores the class under its id; a later one with the same id takes its place, also in the hand of the user. */
+  /** Registers a tool class. Replaces an earlier class with the same id, even if that tool is in use. */
   registerTool(tool: ToolClass): void {
     const { id } = tool;
     const made = this.tools.get(id);
@@ -206,17 +208,20 @@ export class App extends Emitter<AppEvents> {
     });
   }
 
-  /** Docks the panel. */
+  /** Registers a panel, which is docked at startup. */
   registerPanel(panel: PanelClass): void {
     this.panelClasses.push(panel);
   }
 
-  /** Has something undone when the application ends: whatever a feature leaves outside of the application. */
+  /**
+   * Registers cleanup functions for anything outside the application object. They run when the application
+   * ends.
+   */
   own(...undos: (() => void)[]): void {
     this.undos.push(...undos);
   }
 
-  /** Ends the application. Open documents go as they are, and no hook or listener stays behind. */
+  /** Ends the application and removes all hooks and listeners. Closes documents without saving. */
   destroy(): void {
     this.end.abort();
     for (const undo of this.undos.splice(0).reverse()) undo();
@@ -239,7 +244,7 @@ export class App extends Emitter<AppEvents> {
     return this.getTool(this.toolId);
   }
 
-  /** Builds the window; called once, after all features are installed. */
+  /** Builds the window. Called once, after the features have been installed. */
   start(): void {
     applyTheme(this.prefs.get('theme'));
     buildChrome(this);
@@ -266,9 +271,9 @@ export class App extends Emitter<AppEvents> {
     renderAccount(this);
   }
 
-  /** Shows or hides the panels; a narrow window doesn't remember it. */
+  /** Shows or hides the dock. The choice isn't stored for narrow windows. */
   setDockOpen(wanted: boolean): void {
-    // Whoever asks for panels that a key has hidden wants to see them.
+    // If the Tab key has hidden the panels, they are always shown again.
     const open = this.showHidden() || wanted;
     this.dockOpen = open;
     if (!isCompactWindow()) this.prefs.set('dockOpen', open);
@@ -280,7 +285,7 @@ export class App extends Emitter<AppEvents> {
     } else returnBelowPanels(this);
   }
 
-  /** Brings back what the Tab key has hidden; answers whether there was anything. */
+  /** Shows what the Tab key has hidden. Returns false if nothing was hidden. */
   showHidden(): boolean {
     const { classList } = this.root;
     const hidden = ['hide-panels', 'hide-dock'].filter(name => classList.contains(name));
@@ -295,12 +300,12 @@ export class App extends Emitter<AppEvents> {
     this.dock.openPanel(id);
   }
 
-  /** The canvas's own menu, at a point of the window. */
+  /** Opens the context menu of the canvas at a window position. */
   showContextMenu(x: number, y: number): void {
     this.whenComplete(() => contextMenu(this, CANVAS_CONTEXT_MENU, x, y, 'Canvas context menu'));
   }
 
-  /** A menu below the element that opened it. */
+  /** Opens a menu below an element. */
   showMenuAt(anchor: HTMLElement, entries: MenuSpec[], label: string): MenuHandle {
     const { left, bottom } = anchor.getBoundingClientRect();
     return popupMenu(this, menuItems(this, entries), { x: left, y: bottom + 4, anchor, label });
@@ -314,7 +319,7 @@ export class App extends Emitter<AppEvents> {
     this.statusbar?.setHint(text);
   }
 
-  /** A notice that fades by itself; before the window is built there is nowhere to show one. */
+  /** Shows a notice that disappears by itself. Does nothing until the window is built. */
   notify(message: string, options: NotifyOptions = {}): void {
     if (!this.toastHost) return;
     if (options.polite) announce(message);
@@ -342,17 +347,17 @@ export class App extends Emitter<AppEvents> {
     return this.addDocument(Document.create({ ...options, name }));
   }
 
-  /** Makes a document the one that is shown and edited; null shows the start screen. */
+  /** Makes a document the active one. Null shows the start screen. */
   activate(editor: Editor | null): void {
     if (editor && editor === this.editor) return;
-    // What it changes would be out of sight.
+    // An open popover belongs to the previous document.
     closePopover();
     this.tool?.commit();
     if (this.editor) this.viewHost(this.editor)?.setAttribute('hidden', '');
     this.lastEditor = this.editor ?? this.lastEditor;
     this.editor = editor;
     this.root.classList.toggle('no-doc', !editor);
-    // Tabs and rulers take their room first, since a new view is fitted to what is left.
+    // A new view is fitted to the remaining space, so tabs and rulers have to be laid out first.
     this.renderTabs();
     this.rulers.refresh();
     if (editor) {
@@ -365,7 +370,7 @@ export class App extends Emitter<AppEvents> {
     this.emit('active-editor', editor);
   }
 
-  /** Answers whether the document was closed; the user may keep it open. */
+  /** Returns false if the user keeps the document open. */
   async closeDocument(editor: Editor | null = this.editor, { force = false } = {}): Promise<boolean> {
     if (!editor) return true;
     if (!force && editor.doc.dirty && !(await this.settleUnsavedChanges(editor))) return false;
@@ -384,7 +389,7 @@ export class App extends Emitter<AppEvents> {
     return true;
   }
 
-  /** Leads to the start screen. No document is active meanwhile, so that nothing changes what nobody sees. */
+  /** Shows the start screen. Deactivates the document, so that nothing changes it while it is hidden. */
   showHome(): void {
     if (this.editor) {
       this.activate(null);
@@ -400,7 +405,7 @@ export class App extends Emitter<AppEvents> {
     renderTabs(this);
   }
 
-  /** Brings everything around the canvas up to date. */
+  /** Updates everything around the canvas. */
   refreshChrome(): void {
     this.renderTabs();
     this.toolbar.refreshTool();
@@ -434,7 +439,7 @@ export class App extends Emitter<AppEvents> {
     this.emit('tool', id);
   }
 
-  /** The document point under a pointer event. */
+  /** Returns the document coordinates of a pointer event. */
   eventToDoc(event: { clientX: number; clientY: number }): { x: number; y: number } {
     const editor = this.editor;
     const host = (editor && this.viewHost(editor)) || this.canvasHost;
@@ -447,13 +452,13 @@ export class App extends Emitter<AppEvents> {
     return showShortcuts(this);
   }
 
-  /** Uncovers the canvas, which takes over the focus that the start screen had, or nobody. */
+  /** Hides the start screen. Focuses the canvas if the focus was there or nowhere. */
   private hideHome(): void {
     const focus = document.activeElement;
     const isFree = focus === document.body || this.home.contains(focus);
     if (!this.home.hidden) {
       this.home.hidden = true;
-      // Fitted now, the canvas beside them has its final width before the artwork is drawn for the first time.
+      // Lay out the bars now, so that the canvas has its final width when it is first drawn.
       this.toolbar.refit();
       this.dock.fitStrip();
     }
@@ -464,7 +469,7 @@ export class App extends Emitter<AppEvents> {
     return this.views.get(editor)?.host ?? null;
   }
 
-  /** Puts the editor's canvas on show; it is made when the editor is shown for the first time. */
+  /** Shows the canvas of an editor. Creates it on first use. */
   private showEditor(editor: Editor): void {
     let view = this.views.get(editor);
     if (!view) {
@@ -479,7 +484,7 @@ export class App extends Emitter<AppEvents> {
     editor.tool = this.tool;
   }
 
-  /** Asks what to do with unsaved work; answers whether the document may close. */
+  /** Asks whether to save unsaved changes. Returns true if the document may be closed. */
   private async settleUnsavedChanges(editor: Editor): Promise<boolean> {
     const answer = await this.dialogs.open({
       title: 'Tessary',
@@ -494,7 +499,7 @@ export class App extends Emitter<AppEvents> {
     if (answer !== 'save') return answer === 'discard';
     const { version } = editor.doc.nodes;
     const saved = !!(await this.commands.run('file.save', { editor }));
-    // Saving takes a while, and the canvas stays open to work on: that work is asked about, too.
+    // The document can be edited while it is being saved. Ask again about these changes.
     const isEdited = editor.doc.dirty && editor.doc.nodes.version !== version;
     return saved && (!isEdited || this.settleUnsavedChanges(editor));
   }

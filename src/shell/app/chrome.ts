@@ -18,7 +18,7 @@ import { keepTabInView } from './document-tabs';
 import { THEME_CHOICES } from './themes';
 import './window.css';
 
-/** The parts of the window around the canvas. They exist once the `App` has started. */
+/** The parts of the window around the canvas. Available once the `App` has started. */
 export interface AppChrome {
   topbar: HTMLElement;
   menubar: HTMLElement;
@@ -27,17 +27,16 @@ export interface AppChrome {
   accountEl: HTMLElement;
   toolbar: Toolbar;
   tabsEl: HTMLElement;
-  /** Holds the canvas of every open document and takes the keyboard focus for them. */
+  /** Contains the canvases of all open documents and has the keyboard focus for them. */
   canvasHost: HTMLElement;
-  /** The selection in words. */
+  /** A text description of the selection, for screen readers. */
   canvasDesc: HTMLElement;
-  /** Canvas and rulers. */
+  /** Contains the canvas and the rulers. */
   canvasWrap: HTMLElement;
   rulers: Rulers;
   isolationBar: HTMLElement;
-  /** The bar beside the selection; the tools fill it. */
+  /** The task bar beside the selection. Filled by the tools. */
   taskbar: HTMLElement;
-  /** The start screen. */
   home: HTMLElement;
   statusbar: StatusBar;
   docArea: HTMLElement;
@@ -47,7 +46,7 @@ export interface AppChrome {
   input: PointerInput;
 }
 
-/** Builds the window in place of what the root element shows while the page loads. */
+/** Builds the window and replaces the loading screen. */
 export function buildChrome(app: App): void {
   app.topbar = buildTopBar(app);
   app.toolbar = createToolbar(app);
@@ -115,13 +114,13 @@ function buildTopBar(app: App): HTMLElement {
   );
 }
 
-/** A menu that no feature has put anything into has no place in the bar; before all are there that isn't known. */
+/** Builds the menu bar without empty menus. Until all features are installed, it contains all menus. */
 function buildMenuBar(app: App): HTMLElement {
   const isFilled = ({ submenu }: Menu) => !app.isComplete || menuItems(app, submenu).length > 0;
   return menuBar(app, MENUBAR.filter(isFilled));
 }
 
-/** Takes out the menus that have stayed empty. */
+/** Removes menus that are still empty. */
 export function refreshMenuBar(app: App): void {
   if (MENUBAR.every(({ submenu }) => menuItems(app, submenu).length > 0)) return;
   const { menubar } = app;

@@ -1,6 +1,6 @@
 /**
- * The cloud desktop's client object, and what the local host and the device store offer in its place. Whoever
- * calls a member that may be absent tests for it first.
+ * The client object of the cloud desktop. The local host and the device store provide replacements with fewer
+ * members, so check that optional ones exist.
  */
 export interface CloudSdk {
   /** `app` inside the desktop, `web` elsewhere. */
@@ -14,15 +14,15 @@ export interface CloudSdk {
   ui?: CloudInterface;
   kv?: CloudKeyValueStore;
   pages?: CloudPages;
-  /** Only for who says who else comes in. */
+  /** Only present if the user may manage access for others. */
   people?: CloudPeople;
   rooms?: CloudRooms;
-  /** A picture of the open web, by an `https:` address. */
+  /** Loads an image from the web, from an `https:` address. */
   fetchPicture?(address: string): Promise<Blob>;
-  /** Opens one of the user's files in another program of the desktop, or fails. */
+  /** Opens a file of the user in another app of the desktop. Rejects if it can't. */
   launchApp?(name: string, options: { file: string }): Promise<unknown>;
   ai?: CloudAi;
-  /** Where a path lies for the user, as on the disk. */
+  /** Returns a path as the user knows it, for example its location on disk. */
   placeOf?(path: string): string;
   workers?: CloudWorkers;
   peer?: CloudPeers;
@@ -47,23 +47,29 @@ export interface CloudItem {
   path?: string;
   is_dir?: boolean;
   isDir?: boolean;
-  /** Seconds when below 10^12, else milliseconds. */
+  /** In seconds if below 10^12, otherwise in milliseconds. */
   modified?: number;
   size?: number;
   read?(): Promise<Blob>;
 }
 
 export interface CloudWriteOptions {
-  /** False when the name must be free: fail with the code `changed` when it is taken. */
+  /** If false, fails with the code `changed` when the name is taken. */
   overwrite?: boolean;
-  /** Choose a free name instead of failing. */
+  /** Chooses a free name instead of failing. */
   dedupeName?: boolean;
   createMissingParents?: boolean;
-  /** Fail with the code `changed` when the file was written at another time than this, in milliseconds since 1970. */
+  /**
+   * Fails with the code `changed` if the file has another modification time than this, in milliseconds since
+   * 1970.
+   */
   unchangedSince?: number;
 }
 
-/** Paths are absolute, or relative to the program's own folder. Failures carry `code`, `status`, `name`, `message`. */
+/**
+ * Paths are absolute, or relative to the app's own folder. Errors have `code`, `status`, `name` and
+ * `message`.
+ */
 export interface CloudFileSystem {
   read(path: string): Promise<Blob>;
   write(path: string, data: Blob | string, options?: CloudWriteOptions): Promise<CloudItem>;
@@ -80,7 +86,7 @@ export interface CloudPermissions {
   request(kind: 'folder', options: { name: string; access: string }): Promise<unknown>;
 }
 
-/** A picker's answer may carry a second promise that settles with nothing when the user cancels. */
+/** The result of a file picker. `orCancelled`, if present, resolves to undefined when the user cancels. */
 export type PickerResult<T> = Promise<T> & { orCancelled?: Promise<T | undefined> };
 
 export interface CloudInterface {
@@ -102,20 +108,22 @@ export interface CloudKeyValueStore {
   del(key: string): Promise<unknown>;
 }
 
-/** Which pages of the program run, in whichever browser. */
+/** Tells which pages of the app are running, in any browser. */
 export interface CloudPages {
-  /** Counts this page as running under a name until it is gone. */
+  /** Registers this page under a name until it is closed. */
   announce(session: string): void;
   running(): Promise<string[]>;
 }
 
-/** The others who have files of their own where this user's are kept. */
+/** Manages the other people who have their own files on this host. */
 export interface CloudPeople {
   list(): Promise<CloudPerson[]>;
-  /** Adds somebody by a name that nobody else has; like `readdress`, it answers an address that lets one browser in. */
+  /**
+   * Adds a person with a unique name. Like `readdress`, returns an address that grants access to one browser.
+   */
   invite(name: string): Promise<string>;
   readdress(uuid: string): Promise<string>;
-  /** Takes somebody's access back at once; their files stay. */
+  /** Revokes a person's access immediately. Their files are kept. */
   withdraw(uuid: string): Promise<unknown>;
 }
 
@@ -125,29 +133,29 @@ export interface CloudPerson {
   access: boolean;
 }
 
-/** Where documents are kept that several people edit at once. */
+/** Stores documents that several people edit at the same time. */
 export interface CloudRooms {
-  /** Asks for one operation; fails with a message and, if there was an answer, its `status`. */
+  /** Sends a request. Errors have a message and, if the server answered, a `status`. */
   call(request: object): Promise<unknown>;
-  /** Opens a line to everybody else in a room. */
+  /** Connects to all other participants of a room. */
   connect(room: string, session: string): Promise<WebSocket>;
 }
 
-/** Has texts written and pictures made. The forms of its answers differ between platforms. */
+/** Generates text and images. The format of the responses depends on the platform. */
 export interface CloudAi {
-  /** It answers on this machine, with no need of a network. */
+  /** True if the service runs on this machine and needs no network. */
   isLocal?: boolean;
-  /** Asks a question, about a picture if one is given as a `data:` address. */
+  /** Asks a question, optionally about an image given as a `data:` address. */
   chat?(prompt: string, image?: string): Promise<unknown>;
   txt2img?(prompt: string, options: PictureRequest): Promise<unknown>;
-  /** The same service for requests that end with a signal, where it can end them. */
+  /** Returns the same service with requests that the signal aborts, if it supports that. */
   until?(signal: AbortSignal): CloudAi;
 }
 
 export interface PictureRequest {
-  /** How long the sides are to each other; with pictures to go by, the size of those. */
+  /** The aspect ratio of the result, or the size of the input image if there is one. */
   ratio: { w: number; h: number };
-  /** A picture and its mask, which is white where something is to be painted; both as `data:` addresses. */
+  /** An image and its mask as `data:` addresses. Areas to paint are white in the mask. */
   input_images?: [picture: string, mask: string];
 }
 
@@ -162,6 +170,6 @@ export interface CloudPeers {
 }
 
 declare global {
-  /** Defined by the platform, by the local host's page or by the device store. */
+  /** Defined by the platform, the page of the local host or the device store. */
   var cirrane: CloudSdk | undefined;
 }

@@ -1,7 +1,7 @@
-/** Windows this narrow get the layout for phones. */
+/** Windows up to this width use the phone layout. */
 const NARROW_SCREEN_QUERY = '(max-width: 760px)';
 
-/** Whether the window has the layout for phones now. */
+/** Returns true if the window currently uses the phone layout. */
 export function isCompactWindow(): boolean {
   return matchMedia(NARROW_SCREEN_QUERY).matches;
 }

@@ -1,6 +1,6 @@
 /**
- * While an input method composes, Enter, Escape and the arrows choose among what it offers: no field, dialog or shortcut
- * hears of them. The last key of a composition is known by its code alone in some browsers.
+ * Hides key events from the app while an input method is composing text, since Enter, Escape and arrow keys
+ * then belong to the input method. In some browsers, only the key code 229 identifies the last key.
  */
 export function leaveKeysToInputMethods(signal: AbortSignal): void {
   const keep = (event: KeyboardEvent) => {

@@ -3,7 +3,7 @@ import { formatLength } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import { displayName } from '../../core/live/display-name';
 
-/** The selection in words, for those who can't see the canvas: "Rectangle selected, 100 pt by 50 pt". */
+/** Describes the selection for screen readers, for example "Rectangle selected, 100 pt by 50 pt". */
 export function describeSelection(editor: Editor | null): string {
   if (!editor) return '';
   const ids = editor.topSelection();

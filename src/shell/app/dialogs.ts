@@ -4,7 +4,7 @@ import type { App, AppDialogs } from './app';
 
 const formDialog = loadOnce(() => import('../ui/form-dialog'));
 
-/** The dialogs that the `App` offers from the start; features add those that they own. */
+/** Returns the built-in dialogs. Features add their own. */
 export function appDialogs(app: App): AppDialogs {
   return {
     form: async options => (await formDialog()).formDialog(app, options),

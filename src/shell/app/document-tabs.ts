@@ -12,10 +12,10 @@ interface Tab {
   close: HTMLButtonElement;
 }
 
-/** A tab lives as long as its document, so that a refresh moves neither the focus nor the pointer's target. */
+/** Each document keeps its tab element, so that a refresh doesn't lose focus or pointer events. */
 const tabs = new WeakMap<Editor, Tab>();
 
-/** Brings the tabs of the open documents and the window's title up to date. */
+/** Updates the document tabs and the window title. */
 export function renderTabs(app: App): void {
   const { tabsEl, editors, editor: active } = app;
   let changed = false;
@@ -27,12 +27,12 @@ export function renderTabs(app: App): void {
   if (elements.length !== tabsEl.children.length || elements.some((el, i) => tabsEl.children[i] !== el))
     tabsEl.replaceChildren(...elements);
   tabsEl.hidden = !editors.length;
-  // Measuring makes the browser lay out the page, which each key press would pay for.
+  // Scrolling forces a layout, so it is skipped if the tab is unchanged.
   if (active && changed) scrollIntoStrip(tabsEl, tabs.get(active)!.el);
   document.title = active ? `${active.name}${star(active)} - Tessary` : 'Tessary';
 }
 
-/** Keeps the active tab in view when the window, or what stands beside the tabs, takes room away. */
+/** Keeps the active tab visible when the tab bar is resized. */
 export function keepTabInView(app: App): void {
   const observer = new ResizeObserver(() => {
     const active = app.editor && tabs.get(app.editor);
@@ -42,7 +42,7 @@ export function keepTabInView(app: App): void {
   app.own(() => observer.disconnect());
 }
 
-/** Shows which object is isolated, and the way out. */
+/** Shows the path of the isolated object and a button to exit isolation mode. */
 export function renderIsolationBar(app: App): void {
   const { isolationBar, editor } = app;
   isolationBar.hidden = !editor?.isolation;
@@ -69,7 +69,7 @@ function makeTab(app: App, editor: Editor): Tab {
   return tab;
 }
 
-/** Answers whether the tab is another one to look at. */
+/** Returns true if the visible state of the tab has changed. */
 function updateTab({ el, button, close }: Tab, editor: Editor, active: boolean): boolean {
   const mode = editor.doc.root.colorMode === 'CMYK' ? 'CMYK' : 'RGB';
   const view = editor.viewOptions.mode === 'outline' ? 'Outline' : 'Preview';
@@ -86,7 +86,7 @@ function updateTab({ el, button, close }: Tab, editor: Editor, active: boolean):
 
 const star = (editor: Editor) => (editor.doc.dirty ? '*' : '');
 
-/** Scrolls as little as needed to show the tab whole. */
+/** Scrolls only as far as needed to make the tab fully visible. */
 function scrollIntoStrip(strip: HTMLElement, tab: HTMLElement): void {
   if (strip.scrollWidth <= strip.clientWidth) return;
   const [left, right] = [

@@ -2,7 +2,9 @@ import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from './app';
 
-/** Calls back once for every editor: for the active one at once, for others when they first become active. */
+/**
+ * Calls `begin` once per editor: immediately for the active one, for others when they first become active.
+ */
 export function eachEditor(app: App, begin: (editor: Editor) => unknown): void {
   const known = new WeakSet<Editor>();
   const meet = (editor: Editor | null): void => {
@@ -15,8 +17,8 @@ export function eachEditor(app: App, begin: (editor: Editor) => unknown): void {
 }
 
 /**
- * The same for documents, however many windows show one. What `begin` answers is called when the last of them is closed:
- * whatever outlives the document has to let go of it there.
+ * Like `eachEditor`, but once per document, even if several windows show it. The function that `begin`
+ * returns runs when the last window closes and must release all references to the document.
  */
 export function eachDocument(app: App, begin: (doc: Document) => () => void): void {
   const ends = new Map<Document, () => void>();

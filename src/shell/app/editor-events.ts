@@ -3,7 +3,9 @@ import { announce } from '../ui/notices/announce';
 import type { App } from './app';
 import { type Follower, followInTime } from './follow-in-time';
 
-/** While a transaction is open, the window around the canvas follows this much later than a display frame. */
+/**
+ * While a transaction is open, the window around the canvas is refreshed at this interval, in milliseconds.
+ */
 const LIVE_REFRESH = 120;
 const TAB_REFRESH = 200;
 const ANNOUNCEMENT_DELAY = 250;
@@ -12,7 +14,9 @@ const refreshers = new WeakMap<App, Follower>();
 const tabTimers = new WeakMap<App, ReturnType<typeof setTimeout>>();
 const announcements = new WeakMap<App, ReturnType<typeof setTimeout>>();
 
-/** Has the window around the canvas follow a document that was opened, until its editor is closed. */
+/**
+ * Updates the window around the canvas when an editor or its document changes, until the editor is closed.
+ */
 export function watchEditor(app: App, editor: Editor): void {
   const refresh = () => scheduleRefresh(app, editor);
   editor.on('selection', () => {
@@ -30,7 +34,7 @@ export function watchEditor(app: App, editor: Editor): void {
     editor.on(event, refresh);
   editor.on('doc-change', ({ commit }) => {
     refresh();
-    // What is selected may have another size or name now.
+    // The size or name of the selection may have changed.
     if (commit) scheduleSelectionAnnouncement(app, editor);
   });
   editor.on('view', () => refreshView(app, editor));
@@ -43,7 +47,7 @@ export function watchEditor(app: App, editor: Editor): void {
   ];
 }
 
-/** However many events come, the chrome is brought up to date once a display frame. */
+/** Refreshes the window around the canvas at most once per frame. */
 function scheduleRefresh(app: App, editor: Editor): void {
   if (editor !== app.editor) return;
   const refresh =
@@ -55,7 +59,7 @@ function scheduleRefresh(app: App, editor: Editor): void {
   refresh();
 }
 
-/** Brings the window around the canvas up to date at once, if it has still to follow. */
+/** Runs a pending refresh of the window around the canvas immediately. */
 export function refreshNow(app: App): void {
   refreshers.get(app)?.now();
 }
@@ -74,7 +78,7 @@ function refreshView(app: App, editor: Editor): void {
   app.emit('view');
 }
 
-/** Puts the selection into words once it has been quiet for a moment. */
+/** Announces the selection to screen readers after a short delay. */
 export function scheduleSelectionAnnouncement(app: App, editor: Editor): void {
   clearTimeout(announcements.get(app));
   const timer = setTimeout(() => {

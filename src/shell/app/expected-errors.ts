@@ -2,8 +2,8 @@ import { isExpectedError } from '../../base/user-error';
 import type { App } from './app';
 
 /**
- * Shows expected failures that no command has caught, such as that of a panel's field in a view-only document, and
- * has the panels show again what still holds.
+ * Shows errors that no command has caught, for example from a panel field in a view-only document. Also
+ * refreshes the panels, to revert the rejected value.
  */
 export function showExpectedErrors(app: App): void {
   const show = (event: Event, error: unknown): void => {

@@ -1,17 +1,17 @@
 import type { App } from './app';
 
-/** Asks for an update; `now` has it at once, if one is waited for. */
+/** Requests an update. `now` runs a pending update immediately. */
 export interface Follower {
   (): void;
   now(): void;
 }
 
-/** While somebody drags, updates may take this part of the time. */
+/** The maximum share of time for updates during a drag. */
 const SHARE = 0.1;
 
 /**
- * Has `run` called on the next display frame, however often it is asked for. While a document is being changed, it
- * comes at most every `pause` milliseconds, and later when it takes long; what ends the change doesn't wait for that.
+ * Returns a function that schedules `run` for the next frame. During a transaction, `run` is called at most
+ * every `pause` milliseconds, and less often if it is slow.
  */
 export function followInTime(app: App, pause: number, run: () => void): Follower {
   let waiting: 'pause' | 'frame' | null = null;

@@ -2,19 +2,19 @@ import { pressAgain } from '../../editing/gestures/press-again';
 import type { App } from './app';
 
 export interface HeldKeys {
-  /** Whether keys are waiting, so that the next ones have to wait, too. */
+  /** True while keys are being held. New keys then have to be held, too. */
   readonly any: boolean;
   hold(event: KeyboardEvent): void;
 }
 
 /**
- * Keeps keys that nobody knows yet until all features are there, and with them those that are pressed afterwards. Then they
- * are pressed again.
+ * Holds keys that have no meaning yet, and all that follow, until all features are installed. Then dispatches
+ * them again.
  */
 export function heldKeys(app: App): HeldKeys {
   const held: KeyboardEvent[] = [];
   let isReleasing = false;
-  /** One after the other, since the first may lead to where the second belongs. */
+  /** Releases one key at a time, since the first may move the focus for the next. */
   const release = (): void => {
     const event = held.shift();
     if (!event) return;
@@ -29,7 +29,7 @@ export function heldKeys(app: App): HeldKeys {
       return held.length > 0 && !isReleasing;
     },
     hold(event) {
-      // Without a connection some stay unknown: they don't wait again.
+      // Keys that are still unknown, for example because a module couldn't be loaded, aren't held again.
       if (isReleasing) return;
       event.preventDefault();
       held.push(event);

@@ -2,17 +2,19 @@ import type { App } from './app';
 
 const CONTROLS = 'button, input, select, textarea, a[href], summary, [tabindex]';
 
-/** Where the focus was, should its control go. */
+/** The position of a focused control, in case the control is removed. */
 interface Place {
   control: HTMLElement;
   name: string;
-  /** What lies around the control, from the inside out, each with the number of its controls before this one. */
+  /**
+   * The ancestors of the control, innermost first, each with the number of controls in it before this one.
+   */
   around: { el: HTMLElement; before: number }[];
 }
 
 /**
- * Bars and panels build their controls anew when something changes. Whoever works with the keyboard goes on at the same
- * control, or at what has taken its place.
+ * Keeps the keyboard focus in place when bars and panels rebuild their controls. The focus moves to the same
+ * control or to its successor.
  */
 export function keepFocusPlace(app: App): void {
   const { root } = app;
@@ -37,8 +39,9 @@ export function keepFocusPlace(app: App): void {
     observer.observe(root, changes);
   };
   root.addEventListener('focusin', follow, { signal: app.ended });
-  // A control that is being removed says so while it is still there, like one that is left. The next key may come
-  // before any timer. One that only its window was left with still has the focus there.
+  // Removing a focused control also fires `focusout`, while the control still exists. The check has to run
+  // before the next key, so no timer is used. If only the window lost focus, the control remains the active
+  // element.
   const leave = ({ target }: FocusEvent): void => {
     queueMicrotask(() => {
       if (place?.control === target && isThere(place.control) && document.activeElement !== target) forget();
@@ -59,7 +62,10 @@ function placeOf(control: HTMLElement, root: HTMLElement): Place {
   return { control, name: nameOf(control), around };
 }
 
-/** The control of the same name that is nearest to the old place, else whatever stands there now in the same part of the window. */
+/**
+ * Returns the nearest control with the same name, or otherwise the control now at the same position in the
+ * same part of the window.
+ */
 function successor({ name, around }: Place): HTMLElement | undefined {
   const left = around.filter(({ el }) => isUsable(el));
   for (const { el, before } of left) {
@@ -67,7 +73,8 @@ function successor({ name, around }: Place): HTMLElement | undefined {
     const distance = ({ i }: { i: number }) => Math.abs(i - before);
     if (same.length) return same.sort((a, b) => distance(a) - distance(b))[0]!.control;
   }
-  // In the whole window any control might come next, such as a field that would take the keys for text.
+  // Skip the window as a whole: its next control could be any, such as a text field that would swallow the
+  // keys.
   for (const { el, before } of left.slice(0, -1)) {
     const controls = controlsIn(el);
     if (controls.length) return controls[Math.min(before, controls.length - 1)];
@@ -78,10 +85,10 @@ function successor({ name, around }: Place): HTMLElement | undefined {
 const controlsIn = (el: HTMLElement): HTMLElement[] =>
   [...el.querySelectorAll<HTMLElement>(CONTROLS)].filter(isUsable);
 
-/** Asked with every change of the page, so it must not have the browser calculate styles. */
+/** Called for every change of the page, so it must not trigger a style calculation. */
 const isThere = (el: HTMLElement): boolean =>
   el.isConnected && !el.matches(':disabled, [hidden], [hidden] *');
-/** The field in which a text on the canvas is typed has the focus only while there is one. */
+/** Excludes the hidden field for text on the canvas, which is focused only during text editing. */
 const isUsable = (el: HTMLElement): boolean =>
   isThere(el) && !el.matches('textarea[tabindex="-1"]') && el.checkVisibility();
 

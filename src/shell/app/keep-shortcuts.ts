@@ -4,14 +4,14 @@ import { isEditable } from '../ui/is-editable';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 
-/** What browsers do with these, with Mod: save the page, open a file, search, list downloads, show the source, reload. */
+/** Keys that browsers use with Mod: save, open, search, downloads, source, reload. */
 const BROWSER_KEYS = 'sogdfjur';
-/** What edits the text of a field. */
+/** Keys that edit text, with Mod. */
 const TEXT_KEYS = 'acvxyz';
 
 /**
- * Fields, dialogs and menus keep their keys to themselves. Without this the browser would answer the shortcuts that
- * nobody else takes there, and offer to save the page where the drawing was meant.
+ * Prevents browser shortcuts in fields, dialogs and menus, which don't pass their keys on. Otherwise Mod+S
+ * would save the web page and not the document.
  */
 export function keepShortcutsFromBrowser(app: App): void {
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -33,7 +33,7 @@ export function keepShortcutsFromBrowser(app: App): void {
   document.addEventListener('keydown', onKeyDown, { capture: true, signal: app.ended });
 }
 
-/** Saves with what was typed last, which a field hands over when it loses the focus. */
+/** Saves the document. Moves the focus away from the field first, so that its value is applied. */
 function save(app: App, field: HTMLElement, command: string): void {
   field.blur();
   (field.isConnected ? field : app.canvasHost).focus({ preventScroll: true });

@@ -4,7 +4,7 @@ import { isEditable } from '../ui/is-editable';
 import { isSliderKey } from '../ui/slider-keys';
 import type { App } from './app';
 
-/** Controls that do something themselves on Enter and Space. */
+/** Controls that handle Enter and Space themselves. */
 const PRESSED_BY_KEY = [
   'button, a[href], summary, select, input',
   ...'button menuitem menuitemcheckbox menuitemradio tab option treeitem checkbox radio switch slider'
@@ -12,7 +12,7 @@ const PRESSED_BY_KEY = [
     .map(role => `[role="${role}"]`),
 ].join(', ');
 
-/** What has a value that the arrow keys change. */
+/** Controls whose value the arrow keys change. */
 export const SLIDER = 'input[type="range"]';
 
 const isArrow = ({ key }: KeyboardEvent) => key.startsWith('Arrow');
@@ -21,42 +21,49 @@ const isUndoOrRedo = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
 const isUpOrDown = ({ key }: KeyboardEvent) => key === 'ArrowUp' || key === 'ArrowDown';
 
 /**
- * Where a key goes that is pressed after a click: `place` is what was clicked, and `canvas` takes the focus along.
- * `lent` is for the canvas, too, but the next key may be for the place again.
+ * The receiver of a key after a click: `place` is the clicked part of the window. `canvas` moves the focus to
+ * the canvas. `lent` sends only this key there.
  */
 export type KeyGoal = 'place' | 'canvas' | 'lent';
 
 /**
- * What the keys are for after a click, by the `data-keeps-keys` of the place around what was clicked; where there is none,
- * all are for the canvas. `isFirst` tells the key right after the click.
+ * The receivers of keys after a click, by the `data-keeps-keys` attribute around the clicked element. Without
+ * the attribute, all keys go to the canvas. `isFirst` is true for the first key after the click.
  */
 const AFTER_CLICK: Readonly<Record<string, (event: KeyboardEvent, isFirst: boolean) => KeyGoal>> = {
-  /** Lists: Delete means what was chosen there. Space still brings the hand, and what is pasted comes into the drawing. */
+  /**
+   * Lists keep most keys: Delete removes the chosen item. Paste goes to the canvas, and so does Space right
+   * after the click.
+   */
   '': (event, isFirst) => ((event.key === ' ' && isFirst) || isBrowsersPaste(event) ? 'canvas' : 'place'),
-  /** Tables, whose fields also keep Enter and Escape. */
+  /** Tables also keep Enter and Escape, for their fields. */
   always: () => 'place',
-  /** What the arrows move: a slider, the knob of a colour, the part of the page that is in sight. Undo is a way back there. */
+  /** Sliders, color pickers and navigators keep arrow keys and Undo. */
   arrows: event => (isArrow(event) || isUndoOrRedo(event) ? 'place' : 'canvas'),
-  /** Rows that stand for artwork: the arrows alone go on moving that, with Alt they move the row. */
+  /** Rows of artwork: Alt+arrow moves the row, arrows alone move the artwork. */
   rows: event => {
     if (event.key === 'F2' || (event.altKey && isUpOrDown(event))) return 'place';
     return isArrow(event) && !event.altKey ? 'lent' : 'canvas';
   },
 };
 
-/** The keys that take away what is meant. */
 export const isDelete = ({ key }: KeyboardEvent): boolean => key === 'Delete' || key === 'Backspace';
 
-/** The keys for which browsers paste by themselves. */
+/** Returns true for the shortcut with which browsers paste by themselves. */
 export function isBrowsersPaste({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
   return key.toLowerCase() === 'v' && (ctrlKey || metaKey) && !shiftKey && !altKey;
 }
 
-/** The place around an element that keeps some keys after a click into it. Sliders do so by themselves. */
+/**
+ * Returns the element around `el` that keeps some keys after a click. Sliders do so without the attribute.
+ */
 export const keepingPlace = (el: Element): HTMLElement | null =>
   el.closest<HTMLElement>('[data-keeps-keys]') ?? el.closest<HTMLElement>(SLIDER);
 
-/** Where a key goes that is pressed in a clicked place which keeps some. Those held beside others never lead away. */
+/**
+ * Returns the receiver of a key that is pressed after a click into `place`. Modifier keys never move the
+ * focus.
+ */
 export function goalAfterClick(event: KeyboardEvent, place: HTMLElement, isFirst: boolean): KeyGoal {
   const isHeld = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'].includes(event.key);
   if (isHeld || isEditable(event.target as HTMLElement)) return 'place';
@@ -64,8 +71,8 @@ export function goalAfterClick(event: KeyboardEvent, place: HTMLElement, isFirst
 }
 
 /**
- * Whether a key goes on with the artwork, so that what was clicked in a panel before is meant no more. Delete doesn't: it
- * takes whatever is meant.
+ * Returns true if a key applies to the artwork. A previous selection in a panel is then no longer the target.
+ * Delete doesn't count, since it applies to either.
  */
 export function turnsToArtwork({ commands, toolKeys }: App, event: KeyboardEvent): boolean {
   if (isDelete(event)) return false;
@@ -75,13 +82,13 @@ export function turnsToArtwork({ commands, toolKeys }: App, event: KeyboardEvent
 }
 
 /**
- * Whether a key is the business of what has the focus, and no shortcut: fields keep all keys, sliders and radio buttons
- * those that move them, and other controls those that press them.
+ * Returns true if a key belongs to the focused control instead of a shortcut. Fields keep all keys, sliders
+ * and radio buttons their arrow keys, other controls Enter and Space.
  */
 export function belongsToTarget(event: KeyboardEvent): boolean {
   const { target } = event;
   if (!(target instanceof HTMLElement)) return false;
-  // Escape empties a search field, and then leaves it.
+  // Escape first clears a search field. In an empty one it is a shortcut.
   if (isEditable(target))
     return event.key !== 'Escape' || !target.matches('[type="search"]:placeholder-shown');
   if (target.matches('input:is([type="range"], [type="radio"])') && isSliderKey(event)) return true;

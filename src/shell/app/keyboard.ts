@@ -14,24 +14,26 @@ import { nudge } from './nudge';
 import { returnKeysToCanvas } from './return-keys';
 import { SELECTION_TOOLS } from './selection-tools';
 
-/** Keys that a tool is asked about before a command that they run, as it is about single letters and signs. */
+/** The tool handles these keys before commands do. The same applies to single characters. */
 const TOOL_FIRST = new Set(['Enter', 'Escape', 'Delete', 'Backspace']);
 const isSingleKey = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent) =>
   key.length === 1 && !metaKey && !ctrlKey && !altKey;
 
 /**
- * What changes artwork or selection waits until nothing is being dragged: in the midst of it, it would take away what the
- * hand holds, and end up in the same undo step. Undo gives up the drag.
+ * Commands that can run during a drag. All others wait until it ends, because they could remove the dragged
+ * objects or join the undo step of the drag. Undo cancels the drag.
  */
 const RUNS_DURING_DRAG = /^(edit\.undo|panel\..*|view\.(?!makeGuides|releaseGuides).*)$/;
 
-/** Tab leads from one control to the next; keys that only modify the next one would have that wait with them. */
+/** Keys that are never held back: Tab moves the focus, and modifiers would delay the next key. */
 const NEVER_HELD = new Set(['Tab', 'Control', 'Meta', 'Alt', 'Shift']);
 
-/** Who presses their keys may not see what they did. */
+/** Commands that are announced to screen readers when run by their shortcut. */
 const SAID = new Set(['edit.undo', 'edit.redo']);
 
-/** The one place where the keys of the page are handled, once all features have their shortcuts. */
+/**
+ * Installs the keyboard handlers of the page. Must run after the features have registered their shortcuts.
+ */
 export function installKeyboard(app: App): void {
   indexToolShortcuts(app);
   const untilEnd = { signal: app.ended };
@@ -60,10 +62,7 @@ export function installKeyboard(app: App): void {
   window.addEventListener('blur', releaseKeys, untilEnd);
 }
 
-/**
- * Browsers show the focus ring as soon as any key is pressed. On the canvas it would come and go with every
- * shortcut, so that it stays away from whoever came there by pointer.
- */
+/** Hides the focus ring of the canvas after a click. Browsers would otherwise show it with every shortcut. */
 function followCanvasFocus(host: HTMLElement): void {
   const byPointer = () => {
     host.dataset.byPointer = '';
@@ -73,14 +72,14 @@ function followCanvasFocus(host: HTMLElement): void {
   host.addEventListener('blur', () => delete host.dataset.byPointer);
 }
 
-/** Maps the tools' keys to tools; of two with the same key the one registered later wins. */
+/** Maps shortcuts to tools. If two tools have the same shortcut, the last one wins. */
 export function indexToolShortcuts(app: App): void {
   app.toolKeys = new Map();
   for (const { id, shortcut } of app.toolClasses.values())
     if (shortcut) app.toolKeys.set(normalizeShortcut(shortcut), id);
 }
 
-/** Each step answers whether the key is settled, and the first that does ends the matter. */
+/** Passes the key to one handler after the other until one returns true. */
 function onKeyDown(app: App, event: KeyboardEvent): boolean {
   if (event.key === 'Escape' && closePopover()) {
     event.preventDefault();
@@ -97,7 +96,7 @@ function onKeyDown(app: App, event: KeyboardEvent): boolean {
   return nudge(app, event) || leave(app, event) || chooseTool(app, event);
 }
 
-/** A disabled command still takes its key, so that it never means something else by surprise. */
+/** A disabled command still consumes its key, so that the key never does something unexpected. */
 function runShortcut(app: App, event: KeyboardEvent): boolean {
   const id = app.commands.match(event);
   if (!id || !isForCanvas(event, app)) return false;
@@ -120,7 +119,7 @@ function offerToTools(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Space brings the hand for as long as it is held, with Mod the zoom tool. */
+/** Space activates the Hand tool while it is held, with Mod the Zoom tool. */
 function holdSpace(app: App, event: KeyboardEvent): boolean {
   if (event.code !== 'Space') return false;
   event.preventDefault();
@@ -133,7 +132,7 @@ function holdSpace(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Mod brings the last selection tool while another kind of tool is in hand. */
+/** Mod activates the last selection tool while it is held. */
 function holdMod(app: App, event: KeyboardEvent): boolean {
   if (!isModKey(event)) return false;
   if (!SELECTION_TOOLS.has(app.toolId) && !app.input.spaceDown)
@@ -141,7 +140,7 @@ function holdMod(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Escape also leads from a panel or bar back to the canvas. */
+/** Escape returns the focus to the canvas, then exits isolation mode or cancels the tool's work. */
 function leave(app: App, event: KeyboardEvent): boolean {
   if (event.key !== 'Escape') return false;
   if (document.activeElement !== document.body) app.canvasHost.focus({ preventScroll: true });
@@ -152,7 +151,7 @@ function leave(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
-/** After a click into the canvas, Tab clears the view; whoever came by keyboard moves on with it. */
+/** After a click into the canvas, Tab hides the panels. For keyboard users it moves the focus. */
 function isForCanvas({ key, target }: KeyboardEvent, { canvasHost }: App): boolean {
   return key !== 'Tab' || (target === canvasHost && 'byPointer' in canvasHost.dataset);
 }
@@ -161,10 +160,10 @@ function chooseTool(app: App, event: KeyboardEvent): boolean {
   const id = app.toolKeys.get(shortcutFromEvent(event));
   if (!id) return false;
   event.preventDefault();
-  // The other hand is often quicker than the one that draws.
+  // The key can be pressed before the drag has ended.
   app.input.afterPress(() => {
     app.setTool(id);
-    // People who may only look are told so instead.
+    // `setTool` can be refused, for example for viewers.
     if (app.toolId === id) announce(app.toolClasses.get(id)!.label);
   });
   return true;
@@ -172,7 +171,7 @@ function chooseTool(app: App, event: KeyboardEvent): boolean {
 
 function onKeyUp(app: App, event: KeyboardEvent): void {
   const { input, tool } = app;
-  // Else the browser opens its own menu bar, which takes the next key.
+  // Otherwise Alt opens the browser's menu bar, which takes the next key.
   const { target } = event;
   const isDrawing = isCanvasOrNowhere(target) || keepingPlace(target as HTMLElement);
   if (event.key === 'Alt' && isDrawing) event.preventDefault();

@@ -6,8 +6,9 @@ import { refreshMenuBar } from './chrome';
 import { indexToolShortcuts } from './keyboard';
 
 /**
- * Installs features right after the first canvas, or when nobody has asked for one yet and the page idles, and has the
- * window look as if they had been there from the start. Documents from files, menus and unknown keys fetch them at once.
+ * Installs features right after the first canvas has been drawn, or when the page is idle, and adds their
+ * panels, menus and shortcuts to the window. Opening files or menus and pressing unknown keys installs them
+ * immediately.
  */
 export function installAfterFirstCanvas(app: App, install: (app: App) => unknown): void {
   const later = artworkModule(async () => {
@@ -28,7 +29,7 @@ export function installAfterFirstCanvas(app: App, install: (app: App) => unknown
   const begin = () => void app.commands.attempt(later);
   app.on('started', () => untilIdle(1000).then(begin));
   app.on('active-editor', editor => {
-    // Pages in the background draw no frames, and need none of it yet.
+    // Background pages draw no frames and can wait.
     if (editor && !app.isComplete) requestAnimationFrame(() => setTimeout(begin));
   });
 }

@@ -16,16 +16,19 @@ const ARROWS: Record<string, [dx: number, dy: number]> = {
 };
 
 let arrowPresses = 0;
-/** The `selectionChanges` at which an arrow has moved whole objects, which a held one can take along as a picture. */
+/**
+ * The value of `selectionChanges` at the last arrow key that moved whole objects. Only such moves can
+ * continue as a moved picture.
+ */
 const movedWhole = new WeakMap<Editor, number>();
 let held: HeldMove | null = null;
 
-/** Moves the selection by an arrow key; what a held key does is one undo step. */
+/** Moves the selection by an arrow key. A held key creates one undo step. */
 export function nudge({ editor, input, prefs }: App, event: KeyboardEvent): boolean {
   const direction = ARROWS[event.key];
   if (!direction || !editor?.hasSelection() || !isCanvasOrNowhere(event.target)) return false;
   event.preventDefault();
-  // What is being dragged follows the pointer alone.
+  // Dragged objects only follow the pointer.
   if (input.active) return true;
   if (!event.repeat) arrowPresses++;
   const step = prefs.get('keyboardIncrement') * (event.shiftKey ? 10 : 1);
@@ -42,8 +45,8 @@ export function nudge({ editor, input, prefs }: App, event: KeyboardEvent): bool
 }
 
 /**
- * Keys repeat faster than thousands of objects can be changed, and would go on moving them long after the release: while
- * an arrow is held these follow as a picture, as in a drag. Null for a few objects, and for parts of some.
+ * Starts a move by a held arrow key that shows many objects as a moved picture. Changing them at every repeat
+ * would be too slow. Returns null for few objects or parts of objects.
  */
 function holdMove(editor: Editor, key: string, coalesce: string): HeldMove | null {
   if (movedWhole.get(editor) !== editor.selectionChanges || editor.doc.tx) return null;
@@ -57,7 +60,7 @@ class HeldMove {
   private readonly editor: Editor;
   private readonly moving: ReadonlyMap<string, Node>;
   private readonly coalesce: string;
-  /** As in a drag, nobody else changes the document or what is selected meanwhile. */
+  /** Prevents other changes of the document and selection, as in a drag. */
   private readonly tx: Transaction;
   private readonly ended = new AbortController();
   private step = translateMatrix(0, 0);
@@ -72,7 +75,7 @@ class HeldMove {
     const options = { capture: true, signal: this.ended.signal };
     for (const type of ['keyup', 'pointerdown', 'blur'])
       window.addEventListener(type, () => this.end(), options);
-    // Whatever else is pressed finds the objects where they are seen.
+    // Any other key ends the move first, so that it finds the objects at their visible position.
     window.addEventListener('keydown', next => (next.repeat && next.key === key) || this.end(), options);
   }
 
@@ -91,7 +94,7 @@ class HeldMove {
     this.tx.commit();
     editor.doc.continueStep(coalesce);
     if (!moveSelectionBy(editor, this.x, this.y, { coalesce })) return;
-    // Transform Again goes on by one step, as it does where each has changed the document.
+    // Transform Again repeats a single step, as it does for moves without a picture.
     const { lastTransform } = editor;
     editor.lastTransform = { ...lastTransform, matrix: step, inAll: lastTransform?.matrix };
   }

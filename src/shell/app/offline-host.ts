@@ -1,21 +1,23 @@
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 
-/** What needs a server; every command of the generative features does too. Photos are expanded on the device, then. */
+/**
+ * Commands that need a server, in addition to all generative ones. Expanding photos also works without one.
+ */
 const OFFLINE_DISABLED_COMMANDS: ReadonlySet<string> = new Set(['type.matchFont']);
 
-/** What needs others who can be reached, as guests of a drawing can be. */
+/** Commands that need other people to be reachable. */
 const SHARING_COMMANDS: ReadonlySet<string> = new Set(['file.invite', 'file.shareReview']);
 
 declare global {
   interface WindowEventMap {
-    /** Messages of the device's own program around the page; the detail is a text. */
+    /** Messages from the native app around the page. `detail` is a string. */
     'tessary-native-error': CustomEvent<string>;
     'tessary-native-command': CustomEvent<string>;
   }
 }
 
-/** Switches off what needs a server, and follows the commands of the host. */
+/** Disables commands that need a server, and runs the commands of the native app. */
 export function adaptToOfflineHost(app: App): void {
   app.on('complete', () => {
     for (const { id, label } of [...app.commands.commands.values()]) {
@@ -57,7 +59,7 @@ async function follow(app: App, command: string): Promise<void> {
 
 const closing = new WeakSet<App>();
 
-/** Back dismisses the topmost dialog; without one it closes all documents and then the program. */
+/** Closes the topmost dialog. Without a dialog, closes all documents and then the app. */
 async function goBack(app: App): Promise<void> {
   const dialog = topDialog();
   if (dialog) {

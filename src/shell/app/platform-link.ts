@@ -1,6 +1,6 @@
 import { buildElement } from '../ui/build-element';
 
-/** Names the platform; the page that hosts the program says where the link leads, else it is plain text. */
+/** Shows the name of the platform, as a link if the hosting page provides an address. */
 export function platformLink(): HTMLElement {
   const text = 'Powered by Cirrane';
   const href = document.querySelector<HTMLMetaElement>('meta[name="platform-site"]')?.content;

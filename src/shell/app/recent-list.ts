@@ -4,14 +4,14 @@ import { icon } from '../ui/icons';
 import { iconButton, selectField } from '../ui/small-controls';
 import type { App } from './app';
 
-/** A recent file as the start screen shows it. */
+/** An entry of the recent files on the start screen. */
 export interface RecentFileView {
   name: string;
   path: string | null;
   kind: string;
-  /** When it was last used, in words. */
+  /** When the file was last used, as text. */
   when: string;
-  /** Address of a picture, which the list doesn't wait for. */
+  /** Resolves to the address of a thumbnail. The list doesn't wait for it. */
   thumb?: Promise<string | null>;
   entry: RecentFileEntry;
 }
@@ -37,7 +37,7 @@ interface Order {
   filter: string;
 }
 
-/** The files whose name contains the filter, as they come (latest first) or by name. */
+/** Returns the files whose names contain the filter, sorted by name or in the given order, latest first. */
 function sortRecent(files: readonly RecentFileView[], { sort, filter }: Order): RecentFileView[] {
   const wanted = filter.trim().toLowerCase();
   const kept = files.filter(({ name }) => name.toLowerCase().includes(wanted));
@@ -46,7 +46,7 @@ function sortRecent(files: readonly RecentFileView[], { sort, filter }: Order): 
   return kept.sort((a, b) => compare(a.name, b.name));
 }
 
-/** The list of recent files with its tools; `load` fetches and shows the entries. */
+/** Creates the list of recent files with its controls. `load` fetches and shows the files. */
 export function recentFilesSection(app: App): { el: HTMLElement; load(): Promise<void> } {
   const { prefs } = app;
   let files: RecentFileView[] = [];

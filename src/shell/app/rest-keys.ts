@@ -1,8 +1,8 @@
 import type { App } from './app';
 
 /**
- * Has keys mean nothing until the next click, or until Escape. To be called when what somebody is typing into vanishes: the
- * rest of the sentence would run commands.
+ * Ignores all keys until the next click or Escape. Call it when the field that the user is typing into
+ * disappears: the remaining keys would otherwise run commands.
  */
 export function restKeys({ ended }: App): void {
   const over = new AbortController();

@@ -12,29 +12,29 @@ import {
   turnsToArtwork,
 } from './key-places';
 
-/** Here fields keep the keys after Enter and Escape, too, as the cells of a table. */
+/** Fields in these places also keep the focus after Enter and Escape, like table cells. */
 const ALWAYS_KEEPS_KEYS = '[data-keeps-keys="always"]';
-/** What is open below such a button has the keys itself. */
+/** A menu that is open below such a button handles the keys itself. */
 const HAS_OPEN_MENU = '[role="menu"], [aria-haspopup="menu"][aria-expanded="true"]';
 
 /**
- * Whoever works with the pointer draws on with the keys: after a click on a button, tab, swatch or list, and after
- * Enter in a field, they are for the canvas again, or for the text that is edited there. Whoever came by keyboard keeps
- * the focus. Places that keep some keys have it until another one is pressed.
+ * Returns the keyboard focus to the canvas, or to the text edited there, after a click on a button, tab,
+ * swatch or list and after Enter in a field. Keyboard users keep the focus. Places with `data-keeps-keys`
+ * keep it until a key is pressed that they don't use.
  */
 export function returnKeysToCanvas(app: App): void {
   const options = { capture: true, signal: app.ended };
-  /** Whether a pointer is down, and was what led away from the canvas. */
+  /** True while a pointer is pressed. `leftByPointer`: a pointer moved the focus away from the canvas. */
   let pressed = false;
   let leftByPointer = false;
-  /** Whether nothing was pressed on the keyboard since the last click. */
+  /** True until the first key after a click. */
   let isFirstKey = false;
-  /** What was clicked, where that keeps keys. */
+  /** The clicked place that keeps some keys, if any. */
   let clicked: HTMLElement | null = null;
-  /** There is hardly a keyboard then, but often a voice that reads out what has the focus. */
+  /** True after a touch. The focus then stays, because a screen reader may be reading the focused element. */
   let byFinger = false;
 
-  /** What is still to be decided; the next key may be quicker. */
+  /** The pending decision about the focus. A key press runs it immediately. */
   let settling: (() => void) | null = null;
 
   const focusCanvas = (): void => {
@@ -42,7 +42,10 @@ export function returnKeysToCanvas(app: App): void {
     app.canvasHost.focus({ preventScroll: true });
     app.canvasHost.dataset.byPointer = '';
   };
-  /** Once everybody has done what the event asks for, unless something now needs the keys; `done` no longer does. */
+  /**
+   * Decides after all event handlers have run if the focus returns to the canvas. It stays on elements that
+   * need the keys, except on `done`.
+   */
   const settle = (done?: EventTarget | null): void => {
     const decide = (): void => {
       if (settling === decide) settling = null;
@@ -87,13 +90,16 @@ export function returnKeysToCanvas(app: App): void {
       return;
     }
     const isDone = (key === 'Enter' || key === 'Escape') && !event.isComposing;
-    // Whoever has searched for a word often corrects it.
+    // Search terms are often corrected after Enter.
     const goesOn = key === 'Enter' && target.matches('[type="search"]');
     const isLeaving = isDone && !goesOn && !target.closest(ALWAYS_KEEPS_KEYS);
     if (leftByPointer && isLeaving && target.closest('input, [role="menu"]')) settle(target);
   };
 
-  /** What a clicked list has no use for takes the next keys along; Delete never takes anything else instead. */
+  /**
+   * Sends keys that a clicked list doesn't use to the canvas, except Delete, which must never delete anything
+   * else.
+   */
   const onUnusedKey = (event: KeyboardEvent): void => {
     const { target, defaultPrevented } = event;
     if (defaultPrevented || !(target instanceof HTMLElement) || !clicked?.contains(target)) return;
@@ -137,12 +143,12 @@ export function returnKeysToCanvas(app: App): void {
   document.addEventListener('close', () => leftByPointer && settle(), options);
 }
 
-/** Whether a list shows its choices. A browser that can't tell keeps the keys there. */
+/** Returns true if a select element shows its options, or if the browser can't tell. */
 function isOpen(list: HTMLElement): boolean {
   return CSS.supports('selector(:open)') ? list.matches(':open') : true;
 }
 
-/** Has a key pressed somewhere else; what had the focus until now doesn't answer it, nor does the browser. */
+/** Dispatches a key to another element and stops the original event. */
 function redirect(event: KeyboardEvent, target: HTMLElement): void {
   event.stopImmediatePropagation();
   const isHandled = !target.dispatchEvent(new KeyboardEvent('keydown', event));

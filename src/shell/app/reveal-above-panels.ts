@@ -7,10 +7,13 @@ import { isCompactWindow } from './compact-window';
 
 const MARGIN = 16;
 
-/** Views that were moved, with how they were before and after. */
+/** Views that were moved for the panels, with their state before and after. */
 const moved = new WeakMap<Editor, { before: ViewSnapshot; after: ViewSnapshot }>();
 
-/** On a phone the open panels cover the lower part of the canvas: the selection moves into the strip above them. */
+/**
+ * On phones, open panels cover the lower part of the canvas. Moves the view so that the selection is visible
+ * above them.
+ */
 export function revealAbovePanels({ editor, views, dock }: App): void {
   const host = editor && views.get(editor)?.host;
   const bounds = host && isCompactWindow() && editor.selectionBounds(true);
@@ -19,12 +22,13 @@ export function revealAbovePanels({ editor, views, dock }: App): void {
   const { y, h } = transformRectBounds(bounds, view.matrix);
   const free = dock.el.getBoundingClientRect().top - host.getBoundingClientRect().top;
   if (free <= 0 || y + h <= free) return;
-  // It stands at the panels, since the task bar lies above it. Of what is higher than the strip, the middle shows.
+  // Align the selection with the panels, because the task bar needs the space above. If it is higher than the
+  // free area, show its middle.
   const bottom = h < free - MARGIN ? free - MARGIN : (free + h) / 2;
   moveAbovePanels(editor, { panY: view.panY + bottom - (y + h) });
 }
 
-/** Moves the view for as long as the panels are open. */
+/** Moves the view until the panels are closed. */
 export function moveAbovePanels(editor: Editor, to: Partial<ViewSnapshot>): void {
   const { view } = editor;
   const before = (isAsMoved(editor) && moved.get(editor)?.before) || view.snapshot();
@@ -33,7 +37,7 @@ export function moveAbovePanels(editor: Editor, to: Partial<ViewSnapshot>): void
   editor.viewChanged();
 }
 
-/** Shows again what was in sight before the panels came, unless the view has been moved since. */
+/** Restores the view from before the panels were opened, unless the user has moved it since. */
 export function returnBelowPanels({ editor }: App): void {
   if (!editor || !isAsMoved(editor)) return;
   editor.view.set(moved.get(editor)!.before);

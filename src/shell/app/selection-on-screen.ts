@@ -1,7 +1,9 @@
 import type { Rect } from '../../core/geometry/types';
 import type { App } from './app';
 
-/** Where the selection stands in the window, as far as its canvas shows it; null when there is nothing to see of it. */
+/**
+ * Returns the visible part of the selection's bounding box in window coordinates, or null if none is visible.
+ */
 export function selectionOnScreen({ editor, views }: App): Rect | null {
   const host = editor && views.get(editor)?.host.getBoundingClientRect();
   const bounds = host && editor.selectionBounds(true);

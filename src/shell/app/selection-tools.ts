@@ -1,4 +1,4 @@
-/** The tools of which Mod brings back the last one while another tool is current. */
+/** The selection tools. Mod temporarily activates the one used last. */
 export const SELECTION_TOOLS: ReadonlySet<string> = new Set([
   'selection',
   'direct-selection',

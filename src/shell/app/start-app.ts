@@ -9,15 +9,14 @@ const SDK_POLL = 50;
 
 export interface StartOptions {
   prefs: Preferences;
-  /** Installs the features that the window is built with. */
+  /** Installs the features that are needed to build the window. */
   install(app: App): unknown;
-  /** Installs those that an empty document doesn't need, after the first canvas. */
+  /** Installs the other features, after the first canvas has been drawn. */
   installLater?(app: App): unknown;
-  /** Milliseconds to wait for the cloud desktop's object, where the page doesn't have it yet. */
+  /** How long to wait for the cloud desktop's object, in milliseconds. */
   sdkTimeout?: number;
 }
 
-/** Turns the page into the running editor. */
 export async function startApp({ prefs, install, installLater, sdkTimeout }: StartOptions): Promise<App> {
   const sdk = await waitForCloudSdk(sdkTimeout);
   const env = sdk?.env || 'web';
@@ -48,7 +47,7 @@ export async function startApp({ prefs, install, installLater, sdkTimeout }: Sta
   return app;
 }
 
-/** The cloud desktop's object, which may be defined after this code has started; null when it never comes. */
+/** Returns the cloud desktop's object, which may be defined late. Returns null after the timeout. */
 export function waitForCloudSdk(timeout = SDK_TIMEOUT): Promise<CloudSdk | null> {
   if (globalThis.cirrane) return Promise.resolve(globalThis.cirrane);
   const start = performance.now();
@@ -62,7 +61,7 @@ export function waitForCloudSdk(timeout = SDK_TIMEOUT): Promise<CloudSdk | null>
   });
 }
 
-/** Who is signed in. Without an answer nobody is; a missing picture is only a missing picture. */
+/** Returns the signed-in user and profile picture. Errors count as signed out. */
 export async function loadUser(sdk: CloudSdk): Promise<{ user: CloudUser | null; picture: string | null }> {
   try {
     const user = await sdk.auth.getUser();

@@ -32,7 +32,7 @@ const preset = (
   return { name, width: width * factor, height: height * factor, units, note };
 };
 
-/** The sizes that a new document can have at once. */
+/** The document sizes on the start screen. */
 const START_SCREEN_PRESETS: readonly Preset[] = [
   preset('Letter', 612, 792, 'pt', '8.5 x 11 in'),
   preset('A4', 210, 297, 'mm'),
@@ -44,11 +44,11 @@ const START_SCREEN_PRESETS: readonly Preset[] = [
   preset('Poster', 18, 24, 'in'),
 ];
 
-/** The longer side of a preset's page, and the least that a side is drawn with, in pixels. */
+/** The length of a page's longer side and the minimum length of both, in pixels. */
 const PAGE_SIZE = 64;
 const PAGE_MIN = 8;
 
-/** Fills the host with the start screen; resolves once the recent files are listed. */
+/** Renders the start screen. Resolves once the recent files are listed. */
 export async function renderStartScreen(app: App, host: HTMLElement): Promise<void> {
   const recent = recentFilesSection(app);
   const name = accountName(app);
@@ -68,7 +68,7 @@ export async function renderStartScreen(app: App, host: HTMLElement): Promise<vo
 
 function navigation(app: App, host: HTMLElement): HTMLElement {
   const { commands } = app;
-  // Asked at the click, since the page outlives the documents.
+  // Look up the document on each click, since the start screen outlives documents.
   const last = () => app.editors.find(editor => editor === app.lastEditor) ?? app.editors[0];
   const run = (id: string) => () => commands.run(id);
   const scrollTo = (id: string) => () =>

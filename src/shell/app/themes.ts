@@ -1,4 +1,4 @@
-/** The colour themes; `system` follows the platform between the dark and the light one. */
+/** The color themes. `system` follows the platform's dark or light mode. */
 export const THEMES = [
   { value: 'dark', label: 'Dark', family: 'dark' },
   { value: 'medium-dark', label: 'Medium Dark', family: 'dark' },
@@ -11,13 +11,13 @@ export const THEME_CHOICES: readonly { value: string; label: string }[] = [
   ...THEMES,
 ];
 
-/** Where the page finds the choice before any code is loaded. */
+/** The page reads the theme from here before any code is loaded. */
 const STORAGE_KEY = 'tessary:theme';
 
 let choice = 'system';
 let platformDark: MediaQueryList | null = null;
 
-/** Colours the page, remembers the choice for the next start, and raises `themechange` on the window. */
+/** Applies a theme, stores it for the next start and dispatches `themechange` on the window. */
 export function applyTheme(wanted = 'system'): void {
   choice = THEMES.some(theme => theme.value === wanted) ? wanted : 'system';
   if (!platformDark) {
@@ -29,22 +29,22 @@ export function applyTheme(wanted = 'system'): void {
   try {
     localStorage.setItem(STORAGE_KEY, choice);
   } catch {
-    // The page then starts in the system's colours.
+    // Without storage, the next start uses the system's theme.
   }
   show();
 }
 
-/** `dark` or `light`, whatever was chosen. */
+/** Returns `dark` or `light`, also for the other themes. */
 function resolvedTheme(): string {
   return document.documentElement.dataset.themeResolved ?? 'light';
 }
 
-/** Which of the themes is on show. */
+/** Returns the value of the current theme. */
 export function themeBrightness(): string {
   return document.documentElement.dataset.brightness ?? resolvedTheme();
 }
 
-/** The same attributes are set by a script in the page itself, so that its first paint has the right colours. */
+/** Sets the theme attributes. An inline script in the page sets the same ones before the first paint. */
 function show(): void {
   const named = THEMES.find(theme => theme.value === choice);
   const resolved = named?.family ?? (platformDark?.matches ? 'dark' : 'light');

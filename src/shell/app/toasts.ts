@@ -1,7 +1,6 @@
 import { buildElement } from '../ui/build-element';
 import { iconButton, smallButton } from '../ui/small-controls';
 
-/** What a notice offers to do about it. */
 export interface NoticeAction {
   label: string;
   run(): void;
@@ -9,7 +8,7 @@ export interface NoticeAction {
 
 const FADE = 300;
 
-/** Shows a notice that goes away by itself. One that offers something stays long, and can be closed. */
+/** Shows a notice that disappears by itself. With an action it stays longer and can be closed. */
 export function showToast(
   host: HTMLElement,
   message: string,
@@ -31,7 +30,7 @@ export function showToast(
       iconButton('x', 'Close notice', () => toast.remove(), { size: 14 }),
     ],
   );
-  // Who tries the same thing again is told the same, but not twice at once.
+  // Replace an identical notice instead of showing it twice.
   for (const shown of [...host.children]) if (shown.textContent === toast.textContent) shown.remove();
   host.append(toast);
   setTimeout(() => toast.classList.add('visible'), 10);

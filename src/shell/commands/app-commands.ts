@@ -4,7 +4,7 @@ import { applyTheme, THEME_CHOICES } from '../app/themes';
 import { buildElement } from '../ui/build-element';
 import type { Command } from './command';
 
-/** The commands of the window itself: documents as a whole, panels, themes, help. */
+/** Commands for documents as a whole, panels, themes and help. */
 export const APP_COMMANDS: readonly Command[] = [
   {
     id: 'file.new',
@@ -54,7 +54,7 @@ export const APP_COMMANDS: readonly Command[] = [
   { id: 'help.about', label: 'About Tessary', run: showAbout },
 ];
 
-/** A command for each docked panel that has none of its own. */
+/** Registers a command for each docked panel without one. */
 export function registerPanelCommands(app: App): void {
   for (const [id, panel] of app.dock.panels) {
     const { title, shortcut } = panel.constructor as unknown as { title: string; shortcut: string };

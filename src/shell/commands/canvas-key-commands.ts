@@ -10,7 +10,10 @@ const paintKind = (kind: 'color' | 'gradient' | 'none', label: string, shortcut:
   run: onEditor(editor => setPaintKind(editor, kind)),
 });
 
-/** What single keys do to fill, stroke and the window. They stand in no menu, but other keys can be chosen for them. */
+/**
+ * Single-key commands for fill, stroke and the window. They are in no menu, but their shortcuts can be
+ * changed.
+ */
 export const CANVAS_KEY_COMMANDS: readonly Command[] = [
   {
     id: 'paint.toggleFocus',

@@ -5,15 +5,15 @@ import { type KeyPress, normalizeShortcut, shortcutDisplay, shortcutFromEvent } 
 
 type CommandChange = (earlier: Command) => Partial<Command>;
 
-/** All commands of the program by id, and which keys run them. */
+/** All commands by id, and their shortcuts. */
 export class CommandRegistry {
   readonly app: App;
-  /** In the order of first registration. */
+  /** In the order of their first registration. */
   readonly commands = new Map<string, Command>();
   readonly byShortcut = new Map<string, string>();
-  /** The user's own shortcuts by command id; an empty one means none. */
+  /** The user's shortcuts by command id. An empty string means none. */
   overrides = new Map<string, string>();
-  /** What is wrapped around commands, also around those that nobody has registered yet. */
+  /** Changes by `wrap`, including those for commands that aren't registered yet. */
   private readonly changes = new Map<string, CommandChange[]>();
 
   constructor(app: App) {
@@ -21,8 +21,8 @@ export class CommandRegistry {
   }
 
   /**
-   * Adds commands, whose ids have to be new unless one of the two `givesWay`: who comes first then makes no difference.
-   * A key goes to the command that claims it last.
+   * Registers commands. Throws if an id is taken, unless one of the two commands has `givesWay`. If two
+   * commands have the same shortcut, the last one wins.
    */
   register(commands: Command | readonly Command[]): void {
     for (const command of [commands].flat() as Command[]) {
@@ -39,20 +39,20 @@ export class CommandRegistry {
   }
 
   /**
-   * Replaces some members of a command, of one that comes later as soon as it is there. `change` gets the earlier record,
-   * so that it can call it.
+   * Overrides members of a command, or of one registered later. `change` receives the previous command, so
+   * that it can call it.
    */
   wrap(id: string, change: CommandChange): void {
     this.changes.set(id, [...(this.changes.get(id) ?? []), change]);
     if (this.commands.has(id)) this.change(id, change);
   }
 
-  /** Takes a command out again, for those that stand for something the user can delete. */
+  /** Removes a command, for example one for an item that the user has deleted. */
   unregister(id: string): void {
     if (this.commands.delete(id)) this.indexShortcuts();
   }
 
-  /** Lays the user's shortcuts over those of the features; nothing brings all of the features' own back. */
+  /** Applies the user's shortcuts. Without an argument, restores all defaults. */
   setOverrides(overrides?: Readonly<Record<string, string>> | null): void {
     this.overrides = new Map(Object.entries(overrides ?? {}));
     for (const command of this.commands.values()) {
@@ -86,12 +86,12 @@ export class CommandRegistry {
     return typeof label === 'function' ? label(this.app) : (label ?? id);
   }
 
-  /** Runs a command as `attempt` does. */
+  /** Runs a command and shows its errors to the user. */
   run(id: string, argument?: unknown): Promise<unknown> {
     return this.attempt(() => this.perform(id, argument));
   }
 
-  /** Runs an enabled command and lets its errors through; one that is disabled or unknown does nothing. */
+  /** Runs a command and throws its errors. Does nothing if it is disabled or unknown. */
   async perform(id: string, argument?: unknown): Promise<unknown> {
     const command = this.commands.get(id);
     if (command && this.isEnabled(id, argument)) return command.run(this.app, argument);
@@ -99,7 +99,7 @@ export class CommandRegistry {
     return undefined;
   }
 
-  /** Does what the user asked for and answers its result. What goes wrong is shown to the user and ends here. */
+  /** Runs an action and returns its result. Shows errors to the user instead of throwing them. */
   async attempt(action: () => unknown): Promise<unknown> {
     try {
       return await action();
@@ -111,12 +111,15 @@ export class CommandRegistry {
     }
   }
 
-  /** The command that the pressed keys run. */
+  /** Returns the id of the command with this shortcut. */
   match(event: KeyPress): string | null {
     return this.byShortcut.get(shortcutFromEvent(event)) ?? null;
   }
 
-  /** The command's first shortcut as it is shown, or the empty text. One that runs another command isn't its own. */
+  /**
+   * Returns the first shortcut of a command as shown in menus, or an empty string. Skips shortcuts taken by
+   * other commands.
+   */
   shortcutLabel(id: string): string {
     const own = (shortcut: string) => this.byShortcut.get(normalizeShortcut(shortcut)) === id;
     return shortcutDisplay(listed(this.commands.get(id)?.shortcut).find(own));
@@ -127,7 +130,7 @@ export class CommandRegistry {
     this.put({ ...earlier, ...change(earlier) });
   }
 
-  /** Has a command, and its keys, take the place of what was there under its id. */
+  /** Replaces the command with this id and its shortcuts. */
   private put(command: Command): void {
     if (this.commands.has(command.id)) this.releaseKeys(command.id);
     this.commands.set(command.id, command);

@@ -6,7 +6,7 @@ import { CANVAS_KEY_COMMANDS } from './canvas-key-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
 import { HISTORY_COMMANDS } from './history-commands';
 
-/** Registers what the window itself needs, before any feature. */
+/** Registers the commands of the window, before those of the features. */
 export function registerCoreCommands(app: App): void {
   app.commands.register([
     ...HISTORY_COMMANDS,

@@ -8,7 +8,7 @@ export const HISTORY_COMMANDS: readonly Command[] = [
     shortcut: 'Mod+Z',
     enabled: ({ editor, input }) =>
       !!editor && (editor.doc.undoStack.length > 0 || !!editor.doc.tx || !!input.active),
-    // What is only begun, such as a drag or stroke, is given up, and nothing before it.
+    // Undo first cancels unfinished work, such as a drag or stroke, and leaves the history alone.
     run({ editor, input, tool }) {
       if (input.active) return input.giveUp();
       if (tool?.takeBack?.()) return;

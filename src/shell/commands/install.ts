@@ -4,7 +4,7 @@ import { activeShortcutOverrides, applyShortcutOverrides } from './shortcut-sets
 
 const shortcuts = loadOnce(() => import('./shortcut-editor'));
 
-/** Lets users change the shortcuts that all features before this one have brought. */
+/** Lets users change all shortcuts. */
 export function installShortcutSets(app: App): void {
   const { commands } = app;
   commands.register({

@@ -1,13 +1,12 @@
 import type { App } from '../app/app';
 import type { MenuItem, MenuSpec } from './menu-types';
 
-/** One menu with its entries. */
 export interface Menu {
   label: string;
   submenu: MenuSpec[];
 }
 
-/** Entries written as text: command ids separated by blanks, "|" for a separator. */
+/** Creates a menu. Entries given as text are command ids separated by spaces, with "|" for a separator. */
 function menu(label: string, ...entries: MenuSpec[]): Menu {
   const submenu = entries.flatMap((entry): MenuSpec[] =>
     typeof entry === 'string' ? entry.split(' ').map(id => (id === '|' ? '-' : id)) : [entry],
@@ -16,8 +15,8 @@ function menu(label: string, ...entries: MenuSpec[]): Menu {
 }
 
 /**
- * The application menus. They name every command that may exist; what no feature has registered doesn't show.
- * Features never change this table: what they list themselves comes from the sources and functions in it.
+ * The application menus, with all commands that may exist. Commands that no feature has registered are
+ * hidden. Features don't change this table, but provide its `source` and `items` entries.
  */
 export const MENUBAR: readonly Menu[] = [
   menu(
@@ -356,7 +355,7 @@ export const MENUBAR: readonly Menu[] = [
   menu('Help', 'help.shortcuts help.welcome help.whatsNew | help.systemInfo help.about'),
 ];
 
-/** The canvas's own menu, which shows only what applies to the selection. */
+/** The context menu of the canvas. It only shows enabled commands. */
 export const CANVAS_CONTEXT_MENU: MenuSpec[] = menu(
   '',
   'edit.undo edit.redo | object.isolate object.exitIsolation',

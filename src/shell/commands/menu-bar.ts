@@ -6,7 +6,7 @@ import { type MenuHandle, popupMenu } from './popup-menu';
 
 type Focus = 'first' | 'last' | 'menu';
 
-/** The bar of application menus. While one of them is open, the pointer switches between them. */
+/** Creates the menu bar. While a menu is open, hovering over another one opens that instead. */
 export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
   let open: { button: HTMLElement; handle: MenuHandle } | null = null;
 

@@ -1,12 +1,12 @@
 import type { App } from '../app/app';
 import type { MenuItem, MenuSpec } from './menu-types';
 
-/** What a menu shows that has nothing to list. */
+/** The placeholder in an empty menu. */
 const NONE: MenuItem = { type: 'cmd', label: 'None', enabled: false, checked: null, shortcut: '' };
 
 /**
- * Makes the entries of a menu as they are now: labels, shortcuts, what is enabled and checked. Commands that no
- * feature has registered, submenus without commands and separators that separate nothing are left out.
+ * Resolves menu entries to items with their current labels, shortcuts and states. Omits unregistered
+ * commands, empty submenus and redundant separators.
  */
 export function menuItems(app: App, entries: readonly MenuSpec[]): MenuItem[] {
   const items: MenuItem[] = [];
@@ -22,7 +22,7 @@ export function menuItems(app: App, entries: readonly MenuSpec[]): MenuItem[] {
   return items;
 }
 
-/** What a context menu shows: nothing that is disabled, and nothing that is empty without it. */
+/** Returns the items of a context menu, without disabled items and empty submenus. */
 export function pruneMenu(items: readonly MenuItem[]): MenuItem[] {
   const kept: MenuItem[] = [];
   for (const item of items) {
@@ -75,7 +75,7 @@ function filled(label: string, items: MenuItem[]): MenuItem {
   return { type: 'sub', label, items: orNone(items) };
 }
 
-/** The items, or what tells that there are none. */
+/** Returns the items, or a placeholder if there are none. */
 export function orNone(items: MenuItem[]): MenuItem[] {
   return items.length ? items : [NONE];
 }

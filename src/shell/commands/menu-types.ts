@@ -1,8 +1,8 @@
 import type { App } from '../app/app';
 
 /**
- * One entry of a menu's description: "-" for a separator, a command's id, a command under another label, or a
- * submenu whose entries are listed, come from a named source, or are made by a function.
+ * An entry in a menu definition: "-" for a separator, a command id, a command with another label, or a
+ * submenu. The entries of a submenu are listed, come from a named source or are created by a function.
  */
 export type MenuSpec =
   | string
@@ -16,24 +16,24 @@ export type MenuSpec =
       enabled?: boolean;
       checked?: boolean | null;
       choice?: boolean;
-      /** As it is shown. */
+      /** As displayed. */
       shortcut?: string;
     };
 
-/** An entry as it is shown, made each time a menu opens. */
+/** A menu entry as displayed. Created each time a menu opens. */
 export interface MenuItem {
   type: 'cmd' | 'sep' | 'sub';
   id?: string;
   label?: string;
   shortcut?: string;
   enabled?: boolean;
-  /** Null for an item that can't be checked. */
+  /** Null if the item can't be checked. */
   checked?: boolean | null;
-  /** Of several items one is checked at a time. */
+  /** True for one of several items that exclude each other, like radio buttons. */
   choice?: boolean;
   run?: (app: App) => unknown;
   items?: MenuItem[];
 }
 
-/** Fills the submenus that name it, each time one opens. */
+/** Returns the entries of all submenus with its name, each time one opens. */
 export type MenuSource = (app: App) => MenuSpec[] | null | undefined;

@@ -4,8 +4,8 @@ interface Point {
 }
 
 /**
- * Whether a pointer that moved from one point to the other is on its way to a box beside it: it lies between the
- * lines from where it was to the near corners of the box.
+ * Returns true if a pointer moving from `from` to `to` is heading for a box beside it. Keeps a submenu open
+ * while the pointer moves toward it diagonally.
  */
 export function aimsAt(box: DOMRect, from: Point, to: Point): boolean {
   const onRight = box.left + box.right > 2 * from.x;

@@ -8,52 +8,50 @@ import type { MenuItem, MenuSpec } from './menu-types';
 import { aimsAt } from './pointer-aim';
 import './menus.css';
 
-/** Why a menu level closed. */
 export type MenuCloseReason =
   'activate' | 'sub' | 'switch' | 'toggle' | 'escape' | 'back' | 'tab' | 'outside' | 'close';
 
 export interface PopupMenuOptions {
-  /** Pixels of the window. */
+  /** In window coordinates. */
   x?: number;
   y?: number;
-  /** The element that opened the menu; presses on it are its own business. */
+  /** The element that opened the menu. Clicks on it don't close the menu. */
   anchor?: HTMLElement | null;
   onClose?(reason: MenuCloseReason): void;
   parentMenu?: MenuHandle | null;
   label?: string;
-  /** What gets the focus; `menu` leaves all items alone. */
+  /** What to focus: an item, or the menu itself. */
   focus?: 'first' | 'last' | 'menu';
-  /** Place the menu's lower edge at `y`. */
+  /** Places the bottom edge of the menu at `y`. */
   above?: boolean;
 }
 
-/** One open level of a menu. */
+/** An open menu or submenu. */
 export interface MenuHandle {
   readonly el: HTMLElement;
   readonly parentMenu: MenuHandle | null;
-  /** Where the focus goes once an item was chosen; top levels only. */
+  /** The element to focus after an item is chosen. Null for submenus. */
   readonly returnFocus: HTMLElement | null;
   child: MenuHandle | null;
-  /** The row of the parent that opened this level. */
+  /** The row of the parent menu that opened this submenu. */
   row: HTMLElement | null;
-  /** Set by the menu bar: shows the neighbouring menu. */
+  /** Shows the adjacent menu. Set by the menu bar. */
   onNavigate: ((direction: 1 | -1) => void) | null;
   close(reason?: MenuCloseReason): void;
   closeAll(reason?: MenuCloseReason): void;
-  /** Takes the focus back after the open submenu closed itself. */
+  /** Focuses the row of the submenu that has just closed. */
   refocus(): void;
 }
 
 const MARGIN = 4;
-/** How long a submenu waits for a pointer that crosses other rows on its way to it. */
+/** How long a submenu stays open while the pointer crosses other rows on its way to it, in milliseconds. */
 const AIM_TIME = 200;
 
-/** Shows a menu and gives its handle. */
 export function popupMenu(app: App, items: readonly MenuItem[], options: PopupMenuOptions = {}): MenuHandle {
   return new PopupMenu(app, items, options);
 }
 
-/** Shows what applies of a menu at a point of the window; nothing at all when nothing applies. */
+/** Opens a context menu with all enabled entries. Returns null if there are none. */
 export function contextMenu(
   app: App,
   entries: readonly MenuSpec[],
@@ -78,7 +76,7 @@ class PopupMenu implements MenuHandle {
   private readonly items = new Map<HTMLElement, MenuItem>();
   private open = true;
   private pointer = { x: 0, y: 0 };
-  /** The row to which the pointer has moved, if it is still there. */
+  /** The row under the pointer. Null until the pointer moves. */
   private pointed: HTMLElement | null = null;
   private aimTimer = 0;
 
@@ -151,9 +149,9 @@ class PopupMenu implements MenuHandle {
   private place(): void {
     const [right, bottom] = [window.innerWidth - MARGIN, window.innerHeight - MARGIN];
     let { x = 0, y = 0 } = this.options;
-    // A long menu scrolls rather than to cover the bar, where the pointer switches menus.
+    // A long menu scrolls instead of covering the menu bar.
     if (this.hangsFromBar()) this.el.style.maxHeight = `${bottom - y}px`;
-    // Firefox leaves no room for a scroll bar that may come.
+    // Firefox doesn't reserve space for an automatic scroll bar.
     if (this.el.scrollHeight > this.el.clientHeight) this.el.style.overflowY = 'scroll';
     const { offsetWidth: width, offsetHeight: height } = this.el;
     if (this.parentMenu && isCompactWindow()) ({ x, y } = this.parentMenu.el.getBoundingClientRect());
@@ -163,14 +161,16 @@ class PopupMenu implements MenuHandle {
       x = Math.max(MARGIN, beside ?? right - width);
     }
     if (!this.hangsFromBar() && y + height > bottom) {
-      // The opener of the menu stays in sight where there is room above it.
+      // Open above the anchor if there is enough space, so that the anchor stays visible.
       const over = (this.options.anchor?.getBoundingClientRect().top ?? 0) - MARGIN - height;
       y = over >= MARGIN ? over : Math.max(MARGIN, bottom - height);
     }
     Object.assign(this.el.style, { left: `${x}px`, top: `${y}px` });
   }
 
-  /** Where a submenu covers its parent, on phones, this row leads back. */
+  /**
+   * Creates the row that leads back to the parent menu. Visible on phones, where submenus cover their parent.
+   */
   private backRow(label: string): HTMLElement {
     return buildElement(
       'div.menu-back',
@@ -205,7 +205,7 @@ class PopupMenu implements MenuHandle {
     return row;
   }
 
-  /** What the keyboard can reach: enabled commands and all submenus. */
+  /** Returns the rows that the keyboard can focus: enabled commands and all submenus. */
   private navigable(): HTMLElement[] {
     return [...this.items].filter(([, item]) => isEnabled(item)).map(([row]) => row);
   }
@@ -250,7 +250,7 @@ class PopupMenu implements MenuHandle {
     if (focus === 'menu') focused?.focus({ preventScroll: true });
   }
 
-  /** Rows don't answer a pointer that rests where they appear: who opened the menu by key goes on by key. */
+  /** Highlights rows only when the pointer moves. A resting pointer would interfere with keyboard use. */
   private onMove(event: PointerEvent): void {
     const row = (event.target as Element).closest<HTMLElement>('.menu-item');
     if (row !== this.pointed) {
@@ -262,7 +262,7 @@ class PopupMenu implements MenuHandle {
 
   private onEnter(row: HTMLElement, event: PointerEvent): void {
     window.clearTimeout(this.aimTimer);
-    // A finger that lands on a row is about to choose it.
+    // A touched row is chosen by the click that follows.
     if (event.pointerType === 'touch') return;
     const at = { x: event.clientX, y: event.clientY };
     if (this.child?.el.isConnected && aimsAt(this.child.el.getBoundingClientRect(), this.pointer, at))
@@ -273,7 +273,7 @@ class PopupMenu implements MenuHandle {
   private point(row: HTMLElement): void {
     row.focus({ preventScroll: true });
     if (this.items.get(row)!.type === 'sub') {
-      // In a narrow window it covers this menu, and would take the click that was meant for the row.
+      // In a narrow window, the submenu would cover this menu and receive the click.
       if (!isCompactWindow()) this.openSubmenu(row, 'menu');
     } else {
       this.child?.close('sub');
@@ -351,7 +351,7 @@ class PopupMenu implements MenuHandle {
   }
 }
 
-/** Whether what had the focus has left the page. */
+/** Returns true if no element has the focus. */
 function isFocusLost(): boolean {
   return !document.activeElement || document.activeElement === document.body;
 }

@@ -23,7 +23,7 @@ import {
 import { shortcutDisplay } from './shortcuts';
 import './shortcut-editor.css';
 
-/** A shortcut that an owner had before a change. */
+/** The shortcut of a command or tool before a change. */
 type Before = ShortcutOwner & { shortcut: string };
 
 const TABS: readonly (readonly [ShortcutKind, string])[] = [
@@ -31,7 +31,7 @@ const TABS: readonly (readonly [ShortcutKind, string])[] = [
   ['commands', 'Menu Commands'],
 ];
 
-/** Lets the user change shortcuts; nothing is stored or in force before OK. Answers whether it was pressed. */
+/** Opens the dialog for changing shortcuts. Changes are stored and applied on OK. Returns true for OK. */
 export async function openShortcutEditor(app: App): Promise<boolean> {
   const editor = new ShortcutEditor(app);
   const result = await app.dialogs.open({
@@ -57,19 +57,19 @@ export async function openShortcutEditor(app: App): Promise<boolean> {
   return true;
 }
 
-/** The content of the dialog, which works on a copy of the stored sets. */
+/** The contents of the dialog. Works on a copy of the stored sets. */
 class ShortcutEditor {
   readonly el: HTMLElement;
   readonly search: HTMLInputElement;
   active: string;
-  /** The set in use as it is being changed. */
+  /** The active set with all changes. */
   working: ShortcutSet;
 
   private readonly app: App;
   private readonly sets: Map<string, ShortcutSet>;
   private readonly targets: Record<ShortcutKind, ShortcutTarget[]>;
   private kind: ShortcutKind = 'tools';
-  /** The one change that Undo reverts. */
+  /** The last change, which Undo reverts. */
   private undoable: Before[] = [];
   private capturing: ShortcutTarget | null = null;
 
@@ -137,7 +137,7 @@ class ShortcutEditor {
     this.showKind('tools');
   }
 
-  /** Stores the sets and puts the chosen one in use. */
+  /** Stores all sets and applies the active one. */
   save(): void {
     this.keepWorking();
     writeShortcutSets(this.app.prefs, { active: this.active, sets: Object.fromEntries(this.sets) });
@@ -281,7 +281,7 @@ class ShortcutEditor {
     this.list.querySelector<HTMLElement>(`[data-target="${CSS.escape(`${kind} ${id}`)}"]`)?.focus();
   }
 
-  /* --- typing a shortcut --- */
+  /* --- recording a shortcut --- */
 
   private capture(target: ShortcutTarget, key: HTMLElement): void {
     this.capturing = target;
@@ -300,7 +300,7 @@ class ShortcutEditor {
     if (this.capturing !== target) return;
     event.preventDefault();
     event.stopPropagation();
-    // The Enter that began this may still be held.
+    // The Enter key that started recording may still be held.
     if (event.repeat) return;
     if (event.key === 'Escape') {
       this.endCapture();
@@ -324,7 +324,7 @@ class ShortcutEditor {
 
   /* --- changes --- */
 
-  /** Gives a shortcut to one target and takes it from all others. */
+  /** Assigns a shortcut and removes it from all other commands and tools. */
   private assign(target: ShortcutTarget, shortcut: string): void {
     if (this.active === DEFAULT_SHORTCUT_SET) this.startSet();
     const conflicts = findShortcutConflicts(this.app, shortcut, this.working, target);
@@ -353,7 +353,7 @@ class ShortcutEditor {
     }
   }
 
-  /** The program's own set can't be changed, so that the first change makes another one. */
+  /** Creates a new set for the first change, since the default set can't be changed. */
   private startSet(): void {
     let name = 'Custom';
     for (let n = 2; this.sets.has(name); n++) name = `Custom ${n}`;

@@ -3,7 +3,7 @@ import { buildElement } from '../ui/build-element';
 import { effectiveShortcut, type ShortcutSet, type ShortcutTarget, shortcutTargets } from './shortcut-sets';
 import { shortcutDisplay } from './shortcuts';
 
-/** Downloads all shortcuts of a set as a text to read or print. */
+/** Downloads all shortcuts of a set as a text file. */
 export function exportShortcutText(app: App, name: string, set: ShortcutSet): void {
   const url = URL.createObjectURL(new Blob([shortcutText(app, name, set)], { type: 'text/plain' }));
   buildElement('a', { href: url, download: `${name} shortcuts.txt` }).click();

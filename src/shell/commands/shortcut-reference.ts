@@ -8,13 +8,13 @@ interface Row {
   group: string;
 }
 
-/** What the keyboard does beyond commands and tools. */
+/** Keys that belong to no command or tool. */
 const FIXED_ROWS: Row[] = [
   { command: 'Pan (temporary Hand)', shortcut: 'Space', group: 'Navigation' },
   { command: 'Nudge (10x with Shift)', shortcut: '← ↑ → ↓', group: 'Object' },
 ];
 
-/** Shows all shortcuts in a table that can be searched. */
+/** Shows all shortcuts in a searchable table. */
 export function showShortcuts(app: App): Promise<unknown> {
   const rows = [...toolRows(app), ...commandRows(app), ...FIXED_ROWS];
   const body = buildElement('tbody');

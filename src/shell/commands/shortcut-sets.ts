@@ -6,7 +6,7 @@ import { MENUBAR } from './menu-bar-table';
 import type { MenuSpec } from './menu-types';
 import { type KeyPress, keyFromEvent, modifiersOf, normalizeShortcut } from './shortcuts';
 
-/** The user's shortcuts by id. An empty text means none; an id that is missing keeps the program's own. */
+/** The user's shortcuts by id. An empty string means none. Missing ids keep their default. */
 export interface ShortcutSet {
   commands: Record<string, string>;
   tools: Record<string, string>;
@@ -15,7 +15,7 @@ export interface ShortcutSet {
 export type ShortcutKind = keyof ShortcutSet;
 
 export interface ShortcutSets {
-  /** The name of the set in use. */
+  /** The name of the active set. */
   active: string;
   sets: Record<string, ShortcutSet>;
 }
@@ -26,7 +26,7 @@ declare module '../../core/document/preferences' {
   }
 }
 
-/** The program's own shortcuts; this set is never stored. */
+/** The name of the default set, which is never stored. */
 export const DEFAULT_SHORTCUT_SET = 'Default';
 declarePreferences({ shortcutSets: { active: DEFAULT_SHORTCUT_SET, sets: {} } });
 
@@ -41,7 +41,7 @@ export function writeShortcutSets(prefs: Preferences, { active, sets }: Shortcut
   prefs.set('shortcutSets', { active, sets });
 }
 
-/** A copy of the set in use. */
+/** Returns a copy of the active set. */
 export function activeShortcutOverrides(prefs: Preferences): ShortcutSet {
   const { active, sets } = readShortcutSets(prefs);
   return copyShortcutSet(Object.hasOwn(sets, active) ? sets[active] : undefined);
@@ -55,11 +55,10 @@ function isRecord(value: unknown): value is Record<string, unknown> {
   return !!value && typeof value === 'object' && !Array.isArray(value);
 }
 
-/** Puts a set in use. */
 export function applyShortcutOverrides(app: App, set: ShortcutSet): void {
   app.commands.setOverrides(set.commands);
   const tools = [...app.toolClasses.values()];
-  // All before the first change, since tools inherit shortcuts from each other.
+  // Read all defaults before the first change, since tools can inherit shortcuts from each other.
   tools.forEach(toolDefaultShortcut);
   for (const tool of tools) {
     const changed: { shortcut: string } = tool;
@@ -71,14 +70,16 @@ export function applyShortcutOverrides(app: App, set: ShortcutSet): void {
 
 const ownToolShortcuts = new WeakMap<ToolClass, string>();
 
-/** The shortcut that a tool came with. Asked first before any set changes it. */
+/** Returns the default shortcut of a tool. The first call must come before any change. */
 function toolDefaultShortcut(tool: ToolClass): string {
   const known = ownToolShortcuts.get(tool) ?? tool.shortcut ?? '';
   ownToolShortcuts.set(tool, known);
   return known;
 }
 
-/** The shortcut that an id has under a set; of a command with several the main one. */
+/**
+ * Returns the shortcut of a command or tool in a set. For commands with several shortcuts, returns the first.
+ */
 export function effectiveShortcut(app: App, kind: ShortcutKind, id: string, set: ShortcutSet): string {
   if (Object.hasOwn(set[kind], id)) return set[kind][id]!;
   if (kind === 'tools') {
@@ -88,7 +89,7 @@ export function effectiveShortcut(app: App, kind: ShortcutKind, id: string, set:
   return [app.commands.get(id)?.defaultShortcut].flat()[0] ?? '';
 }
 
-/** A command or tool as the editor lists it. */
+/** A command or tool in the shortcut editor. */
 export interface ShortcutTarget {
   kind: ShortcutKind;
   id: string;
@@ -98,7 +99,7 @@ export interface ShortcutTarget {
 
 export type ShortcutOwner = Pick<ShortcutTarget, 'kind' | 'id'>;
 
-/** What else has a shortcut under a set: commands first, also those that have it as an alternative only. */
+/** Returns all other commands and tools with a shortcut, commands first. Includes alternative shortcuts. */
 export function findShortcutConflicts(
   app: App,
   shortcut: string,
@@ -122,7 +123,7 @@ export function findShortcutConflicts(
 
 const MODIFIER_KEYS = new Set(['Shift', 'Alt', 'Meta', 'Control', 'CapsLock', 'Fn']);
 
-/** A key press as a written shortcut, whatever Shift makes of the key; null while only modifiers are held. */
+/** Returns a key press as a written shortcut, or null if only modifiers are pressed. */
 export function keyEventShortcut(event: KeyPress, isMac: boolean): string | null {
   const { key } = event;
   if (!key || MODIFIER_KEYS.has(key)) return null;
@@ -133,7 +134,9 @@ export function keyEventShortcut(event: KeyPress, isMac: boolean): string | null
   return parts.filter(Boolean).join('+');
 }
 
-/** Where each command stands in the menus, in menu order; of several places the first. */
+/**
+ * Returns the menu path of each command, in menu order. Uses the first one if a command is in several menus.
+ */
 function commandMenuPaths(): Map<string, string> {
   const paths = new Map<string, string>();
   const walk = (entries: readonly MenuSpec[], path: string): void => {
@@ -147,7 +150,10 @@ function commandMenuPaths(): Map<string, string> {
   return paths;
 }
 
-/** The editor's rows: tools as they are registered, commands as the menus list them, those in no menu last. */
+/**
+ * Returns the rows of the editor: tools in order of registration, or commands in menu order, followed by
+ * those in no menu.
+ */
 export function shortcutTargets(app: App, kind: ShortcutKind): ShortcutTarget[] {
   if (kind === 'tools')
     return [...app.toolClasses.values()].map(({ id, label }) => ({ kind, id, label, group: 'Tools' }));

@@ -1,6 +1,6 @@
 import { IS_MAC } from '../../base/platform';
 
-/** The parts of a key event that shortcuts look at. */
+/** The parts of a key event that matter for shortcuts. */
 export type KeyPress = Pick<KeyboardEvent, 'code' | 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>;
 
 const KEY_ALIASES: Record<string, string> = {
@@ -29,8 +29,8 @@ const PUNCTUATION: Record<string, string> = {
 };
 
 /**
- * A written shortcut ("Alt+Shift+Mod+K") in the form that key presses are compared in: lower case, modifiers in
- * a fixed order. Away from macOS, Ctrl and Mod are the same key.
+ * Converts a written shortcut such as "Alt+Shift+Mod+K" to a comparable form: lowercase, with modifiers in a
+ * fixed order. On other systems than macOS, Ctrl equals Mod.
  */
 export function normalizeShortcut(shortcut: string): string {
   const { words, key } = parts(shortcut);
@@ -44,18 +44,17 @@ export function normalizeShortcut(shortcut: string): string {
   });
 }
 
-/** Signs that keyboards have on keys of their own, in places that differ. */
+/** Characters with their own keys, whose positions differ between keyboard layouts. */
 const OWN_KEYS = '+-,.';
-/** Signs that many keyboards have on the keys of digits, where typing them takes Shift or AltGr. */
+/** Characters that many layouts have on digit keys, where typing them requires Shift or AltGr. */
 const ON_DIGITS = '/[]';
 
 const typesSign = ({ code, key }: Pick<KeyboardEvent, 'code' | 'key'>): boolean =>
   /^Digit\d$/.test(code) && key.length === 1 && ON_DIGITS.includes(key);
 
 /**
- * The key of a press: the Latin letter that it types, as it stands on the key, or one of the signs that have keys of their
- * own. All others go by their place on an American keyboard, whatever the layout and whether Shift is held, unless another
- * layout has them on a digit.
+ * Returns the key of an event: the Latin letter, or one of the characters above. All other keys are
+ * identified by their position on a US keyboard, regardless of layout and Shift.
  */
 export function keyFromEvent(event: Pick<KeyboardEvent, 'code' | 'key' | 'shiftKey'>): string {
   const { code = '', key = '', shiftKey } = event;
@@ -66,10 +65,10 @@ export function keyFromEvent(event: Pick<KeyboardEvent, 'code' | 'key' | 'shiftK
   return PUNCTUATION[code] ?? key.toLowerCase();
 }
 
-/** Whether a press is one of F1 to F12, which never type anything. */
+/** Returns true for function keys such as F1. */
 export const isFunctionKey = ({ key }: Pick<KeyboardEvent, 'key'>): boolean => /^F\d+$/.test(key);
 
-/** The modifiers that a press means, without those that typing its sign takes. */
+/** Returns the modifiers of an event, without those needed to type its character. */
 export function modifiersOf(
   event: KeyPress,
   isMac = IS_MAC,
@@ -83,7 +82,7 @@ export function modifiersOf(
   };
 }
 
-/** A key press in the form of `normalizeShortcut`. */
+/** Returns a key event in the form of `normalizeShortcut`. */
 export const shortcutFromEvent = (event: KeyPress): string =>
   combination({ ...modifiersOf(event), key: keyFromEvent(event) });
 
@@ -116,13 +115,13 @@ const MODIFIER_NAMES: Record<string, string> = {
   cmd: 'Ctrl',
 };
 
-/** A text that names keys (Command, Option or Alt) in the words of the user's own keyboard. */
+/** Replaces key names (Command, Option, Alt) in a text by those of the user's keyboard. */
 export function withLocalKeys(text: string): string {
   if (IS_MAC) return text.replace(/\bAlt\b/g, 'Option');
   return text.replace(/\bCommand\b/g, 'Ctrl').replace(/\bOption\b/g, 'Alt');
 }
 
-/** A written shortcut as menus and tooltips show it: "⌥⇧⌘K" on macOS, "Alt+Shift+Ctrl+K" elsewhere. */
+/** Formats a shortcut for menus and tooltips: "⌥⇧⌘K" on macOS, "Alt+Shift+Ctrl+K" elsewhere. */
 export function shortcutDisplay(shortcut: string | null | undefined): string {
   if (!shortcut) return '';
   const { words, key } = parts(shortcut);
@@ -135,7 +134,7 @@ export function shortcutDisplay(shortcut: string | null | undefined): string {
   return [...new Set(words.map(word => MODIFIER_NAMES[word] ?? word)), name].join('+');
 }
 
-/** Splits at each "+" but a last one, which is a key itself. */
+/** Splits a shortcut at each "+", except a last one, which is the key itself. */
 function parts(shortcut: string): { words: string[]; key: string } {
   const all = shortcut.split(/\+(?!$)/).map(part => (part === ' ' ? part : part.trim()));
   return { words: all.slice(0, -1).map(word => word.toLowerCase()), key: all.at(-1)! };

@@ -10,8 +10,8 @@ const SINGLE = new Set([
 ]);
 
 /**
- * Whether a command works on the artwork and what is selected of it. Recorded actions and scripts may run these; what
- * arranges the window, saves files or shares documents is left to people.
+ * Returns true if a command works on the artwork or the selection. Only these can be recorded in actions and
+ * run by scripts, not those that arrange the window, save files or share documents.
  */
 export function worksOnArtwork(id: string): boolean {
   return !AREAS.test(id) && !SINGLE.has(id);

@@ -4,7 +4,7 @@ import type { Command } from '../commands/command';
 const news = loadOnce(() => import('./news'));
 const systemInfo = loadOnce(() => import('./system-info'));
 
-/** The commands of the Help menu that are not the window's own. */
+/** The additional commands of the Help menu. */
 export const HELP_COMMANDS: readonly Command[] = [
   { id: 'help.welcome', label: 'Welcome Screen', run: app => app.showHome() },
   {

@@ -12,7 +12,6 @@ const NEWS: readonly (readonly [title: string, text: string])[] = [
   ['More commands', 'The menus offer many more ways to edit paths, type and color.'],
 ];
 
-/** Tells what is new. */
 export function showNews(app: App): Promise<unknown> {
   const body = buildElement(
     'ul.news',

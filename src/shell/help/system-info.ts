@@ -4,7 +4,7 @@ import type { App } from '../app/app';
 import { copyText } from '../ui/copy-text';
 import { factSheet } from '../ui/fact-sheet';
 
-/** One part of the report: a title with labels and values. */
+/** A section of the report. */
 export interface InfoSection {
   title: string;
   rows: [label: string, value: string][];
@@ -14,11 +14,11 @@ export interface GraphicsProbe {
   webgl: 'WebGL 2' | 'WebGL 1' | false;
   renderer?: string;
   vendor?: string;
-  /** Pixels. */
+  /** In pixels. */
   maxTex?: number;
 }
 
-/** What some browsers offer beyond the types that the compiler knows. */
+/** Browser features that the TypeScript types lack. */
 interface NavigatorExtras {
   userAgentData?: { platform?: string };
   deviceMemory?: number;
@@ -28,7 +28,7 @@ interface NavigatorExtras {
 const UNKNOWN = 'Unknown';
 const yesNo = (value: unknown) => (value ? 'Yes' : 'No');
 
-/** Asks for the graphics hardware without showing anything. */
+/** Queries the graphics hardware through a hidden canvas. */
 export function probeGraphics(): GraphicsProbe {
   try {
     const canvas = document.createElement('canvas');
@@ -51,19 +51,19 @@ export function probeGraphics(): GraphicsProbe {
 
 const text = (value: unknown) => (value ? String(value) : undefined);
 
-/** The report on the surroundings that the program runs in; whatever the browser keeps to itself has a text too. */
+/** Collects the report about browser, display and hardware. Unavailable values are included as text. */
 export async function collectSystemInfo(app: App): Promise<InfoSection[]> {
   return [application(app), browser(), display(), graphics(), hardware(), await storage()];
 }
 
-/** The report as text for a message to support. */
+/** Formats the report as plain text for support. */
 export function formatSystemInfo(sections: readonly InfoSection[]): string {
   return sections
     .map(({ title, rows }) => [title, ...rows.map(([label, value]) => `  ${label}: ${value}`)].join('\n'))
     .join('\n\n');
 }
 
-/** Shows the report; resolves when its dialog closes. */
+/** Shows the report. Resolves when the dialog closes. */
 export async function openSystemInfo(app: App): Promise<void> {
   const sections = await collectSystemInfo(app);
   const copy = async () => {

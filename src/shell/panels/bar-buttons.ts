@@ -5,13 +5,13 @@ import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
 
 export interface BarButtonOptions {
-  /** False shows only the icon; the label is the name and the tooltip then. */
+  /** If false, shows only the icon. The label is then used as accessible name and tooltip. */
   text?: boolean;
-  /** The button opens a menu. */
+  /** True if the button opens a menu. */
   menu?: boolean;
 }
 
-/** What features build their buttons of the task bar with. */
+/** Functions that create buttons for the task bar. */
 export interface BarButtonMakers {
   button(
     label: string,
@@ -20,8 +20,8 @@ export interface BarButtonMakers {
     options?: BarButtonOptions,
   ): HTMLButtonElement;
   /**
-   * Runs a command, which has to be enabled; nothing for one that no feature has registered. Without a label it goes by
-   * that of the command, which may change.
+   * Creates a button for a command, or returns null if the command isn't registered. Without a label, the
+   * button follows the command's label.
    */
   cmdButton(
     command: string,
@@ -39,19 +39,18 @@ export interface BarButtonMakers {
 
 declare module '../app/app' {
   interface AppExtras {
-    /** What features add to the task bar for a kind of selection, whoever has the buttons before it. */
+    /** Functions that add buttons to the task bar for objects of other features. */
     taskbarExtras?: readonly TaskbarExtra[];
   }
 }
 
 export type TaskbarExtra = (kind: string, make: BarButtonMakers) => ElementChild;
 
-/** What the task bar is built with for the selected object. */
+/** The controls available to the task bar of an object kind. */
 export interface BarControls extends BarButtonMakers {
-  /** Fill and stroke. */
   paints(): ElementChild;
   lock(): ElementChild;
-  /** Shows a control of the feature's own, and has it follow the selection. */
+  /** Adds a custom control that is refreshed when the selection changes. */
   field(control: { el: HTMLElement; refresh(editor: Editor): void }): ElementChild;
 }
 

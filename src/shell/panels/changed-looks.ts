@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 
 /**
- * The nodes that may look different since a version of the document's nodes, with everything around them; null when
- * that may be all.
+ * Returns the ids of all nodes whose appearance may have changed since `version`, including their ancestors.
+ * Returns null if any node may be affected.
  */
 export function changedLooks(doc: Document, version: number): ReadonlySet<string> | null {
   const changes = doc.nodes.changesSince(version);
@@ -14,13 +14,13 @@ export function changedLooks(doc: Document, version: number): ReadonlySet<string
     while (id && id !== 'root' && !seen.has(id)) {
       seen.add(id);
       const node = doc.get(id);
-      // Whatever it is, instances show it everywhere.
+      // A changed symbol affects all its instances.
       if (node?.type === 'symbols' || (node?.type === 'group' && node.symbolDef)) return null;
-      // What was deleted has changed its parent as well.
+      // A deleted node has changed its parent, too.
       layer ||= !node || node.type === 'layer';
       id = node?.parent;
     }
-    // Swatches and patterns are used everywhere.
+    // Swatches and patterns can be used anywhere.
     if (id === 'root' && !layer) return null;
   }
   return seen;

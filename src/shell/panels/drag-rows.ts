@@ -2,16 +2,16 @@ import type { DropPosition } from './reorder-rows';
 import './drag-rows.css';
 
 export interface RowDragging {
-  /** What moves along when a row is dragged. */
+  /** Returns the ids to move when a row is dragged. */
   idsFor(rowId: string): readonly string[];
-  /** Whether something can be dropped into a row. */
+  /** Returns true if items can be dropped into the row. */
   canEnter?(rowId: string): boolean;
-  /** Whether it can be dropped beside a row; without this, beside any. */
+  /** Returns true if the items can be dropped next to the row. Defaults to always. */
   canStandBy?(ids: readonly string[], rowId: string): boolean;
   drop(ids: readonly string[], rowId: string, position: DropPosition): void;
 }
 
-/** Lets rows, which have their ids in `data-id`, be dragged onto each other within their list. */
+/** Enables drag and drop for the rows of a list. Rows have their id in `data-id`. */
 export function dragRows(list: HTMLElement, { idsFor, canEnter, canStandBy, drop }: RowDragging): void {
   let moving: readonly string[] | null = null;
   let marked: HTMLElement | null = null;

@@ -4,19 +4,19 @@ import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
 import { Panel, type PanelClass } from './panel';
 
-/** What the program shows of a panel before its module is here. */
+/** The properties of a panel that are needed before its module is loaded. */
 export interface PanelDescription {
   id: string;
   title: string;
   icon: string;
-  /** A tab, or else a button of the strip. */
+  /** `dock` shows the panel as a tab, `strip` as a button in the strip. */
   placement?: PanelClass['placement'];
   shortcut?: string;
 }
 
 /**
- * A panel whose module is fetched when it is first shown, an ordinary panel class to everybody else. The class that
- * arrives needs no names of its own.
+ * Returns a panel class whose module is loaded when the panel is first shown. The loaded class doesn't need
+ * its own `id`, `title` and so on.
  */
 export function lazyPanel(
   { placement = 'strip', shortcut = '', ...names }: PanelDescription,
@@ -76,14 +76,14 @@ export function lazyPanel(
       this.content?.hidden();
     }
 
-    /** The content goes into the element that is docked already. */
+    /** Puts the content into the element that is already docked. */
     private fill(content: Panel): void {
       this.content = content;
       content.el = this.el;
       content.ensureBuilt();
       this.built = true;
       if (!this.visible) return;
-      // Shown again, it gets the focus and the menu that were waiting for it.
+      // Show the panel again, to set the focus and the panel menu.
       const { dock } = this.app;
       if (dock.flyoutId === this.id)
         dock.openPanel(this.id, { focus: dock.el.contains(document.activeElement) });

@@ -1,8 +1,8 @@
 const ATTRIBUTES = { role: 'listRole', 'aria-label': 'listLabel', 'aria-multiselectable': 'listMulti' };
 
 /**
- * Fills a list, or shows what stands for an empty one. Without items the element isn't announced as a list, since
- * a list without items is an error to assistive technology.
+ * Sets the items of a list, or its placeholder. An empty list loses its list role, because assistive
+ * technology treats lists without items as an error.
  */
 export function setListContent(
   list: HTMLElement,

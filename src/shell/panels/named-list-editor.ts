@@ -10,22 +10,25 @@ interface Named {
 }
 
 export interface NamedListOptions<T extends Named> {
-  /** Copied; the caller's list stays as it is. */
+  /** The initial items. They are copied. */
   items: readonly T[];
   label: string;
-  /** What stands for an empty list. */
+  /** The text for an empty list. */
   empty: string;
-  /** Shown beside the name. */
+  /** Returns a text to show beside the name. */
   detail?(item: T): string;
-  /** Makes the copy that a Duplicate button adds; without it there is none. */
+  /** Creates a copy of an item. Adds a Duplicate button. */
   duplicate?(item: T, items: readonly T[]): T;
-  /** A checkbox for the chosen item. */
+  /** A checkbox for the selected item. */
   checkbox?: { label: string; get(item: T): boolean; set(item: T, on: boolean): T };
-  /** After a deletion the item that took the place is chosen, and not the first one. */
+  /** After a deletion, selects the next item instead of the first one. */
   keepsPlace?: boolean;
 }
 
-/** A list whose items can be renamed, copied and deleted; the dialog around it decides what becomes of them. */
+/**
+ * Creates a list whose items can be renamed, duplicated and deleted. The caller reads the result from
+ * `items()`.
+ */
 export function namedListEditor<T extends Named>(
   options: NamedListOptions<T>,
 ): { el: HTMLElement; items(): T[] } {

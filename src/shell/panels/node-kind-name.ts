@@ -5,7 +5,7 @@ import { liveGeneratorOf } from '../../core/live/live-kinds';
 const SHAPE_NAMES = { rect: 'Rectangle', ellipse: 'Ellipse', polygon: 'Polygon', star: 'Star', line: 'Line' };
 const TEXT_NAMES = { point: 'Point Type', area: 'Area Type', path: 'Type on a Path' };
 
-/** What a node is, in the words of panels and bars. */
+/** Returns the name of a node's type, as shown in panels and bars. */
 function nodeKindName(node: Node): string {
   const { typeName, label } = liveGeneratorOf(node) ?? {};
   if (typeName) return typeName;
@@ -28,7 +28,7 @@ function nodeKindName(node: Node): string {
   }
 }
 
-/** What is selected, as one kind where all selected nodes are of it. */
+/** Returns the name of the selected type, or "Mixed Objects". */
 export function selectionKindLabel(editor: Editor): string {
   return editor.summarize(
     'kindLabel',

@@ -8,14 +8,14 @@ import { changedLooks } from './changed-looks';
 import { paintThumbnail } from './paint-thumbnail';
 
 interface Thumbnail {
-  /** Null for a node that paints nothing. */
+  /** Null if the node paints nothing. */
   url: string | null;
   size: number;
-  /** What it shows has changed since. */
+  /** True if the node has changed since. */
   stale: boolean;
 }
 
-/** The pictures of one document, and the state up to which it is known which of them are stale. */
+/** The thumbnails of a document, and the state at which they were last checked. */
 interface DocumentThumbnails {
   byId: Map<string, Thumbnail>;
   version: number;
@@ -28,30 +28,35 @@ interface Request {
   size: number;
 }
 
-/** How many pictures of a document are kept. */
+/** Maximum number of thumbnails kept per document. */
 const KEPT = 2000;
-/** Containers are drawn again once nobody has asked for this long, in milliseconds. */
+/** Thumbnails of containers are redrawn when none has been requested for this time, in milliseconds. */
 const QUIET = 400;
-/** How long the page can spare at a time, in milliseconds. */
+/** Maximum time for drawing without a pause, in milliseconds. */
 const SLICE = 5;
 
 /**
- * Small pictures of objects for a panel. They are drawn while the page has nothing else to do; until then the panel goes
- * on showing those that it had.
+ * Creates thumbnails of objects for a panel. They are drawn while the page is idle. Until then, the panel
+ * shows the old ones.
  */
 export class NodeThumbnails {
   private readonly documents = new WeakMap<Document, DocumentThumbnails>();
   private readonly onDrawn: () => void;
   private readonly look: (node: Node) => Node;
   private readonly requests = new Map<string, Request>();
-  /** Containers, which change with everything in them, until the document is quiet. */
+  /**
+   * Requests for containers, which change with each of their descendants. They wait until the document is
+   * quiet.
+   */
   private readonly postponed = new Map<string, Request>();
   private painting: Generator<void> | null = null;
   private isScheduled = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private decodedImages = 0;
 
-  /** `onDrawn` is called whenever rows may have to show other pictures, `look` answers what is drawn of a node. */
+  /**
+   * `onDrawn` is called when thumbnails have changed. `look` returns the node to draw in place of another.
+   */
   constructor(app: App, onDrawn: () => void, look = (node: Node) => node) {
     this.onDrawn = onDrawn;
     this.look = look;
@@ -62,14 +67,16 @@ export class NodeThumbnails {
     app.own(imageLoadHook.on('ready', drawAgain));
   }
 
-  /** Starts a round of requests for the rows that are in sight now; earlier ones are forgotten. */
+  /** Starts a new round of requests for the visible rows and drops all earlier requests. */
   begin(doc: Document): void {
     this.requests.clear();
     this.postponed.clear();
     this.findStale(doc);
   }
 
-  /** The address of a node's picture, null when it paints nothing, undefined while there is none yet. */
+  /**
+   * Returns the address of a thumbnail, null if the node paints nothing, or undefined if there is none yet.
+   */
   request(doc: Document, node: Node, size: number): string | null | undefined {
     const known = this.thumbnailsOf(doc).byId.get(node.id);
     if (known && !known.stale && known.size === size) return known.url;
@@ -91,12 +98,15 @@ export class NodeThumbnails {
     return known;
   }
 
-  /** Rises with what changes the look of nodes without changing their records: fonts, pictures, computed outlines. */
+  /**
+   * Returns a value that changes when nodes look different without changed records, for example because a
+   * font or image has loaded.
+   */
   private looks(): string {
     return `${boundsVersion()} ${this.decodedImages}`;
   }
 
-  /** Marks the pictures of all nodes that changed, and of everything around them. */
+  /** Marks the thumbnails of all changed nodes and their ancestors as outdated. */
   private findStale(doc: Document): void {
     const known = this.thumbnailsOf(doc);
     const changed = known.looks === this.looks() ? changedLooks(doc, known.version) : null;
@@ -155,7 +165,7 @@ export class NodeThumbnails {
     try {
       url = yield* paintThumbnail(doc, this.look(node), size);
     } catch (error) {
-      // A browser may refuse to read back what it drew; the row then shows its icon.
+      // Browsers can refuse to read the canvas. The row then shows an icon.
       console.warn(`No thumbnail for ${id}`, error);
     }
     const { byId } = this.thumbnailsOf(doc);

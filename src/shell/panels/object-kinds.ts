@@ -2,16 +2,16 @@ import type { Node } from '../../core/document/node';
 import type { ElementChild } from '../ui/build-element';
 import type { BarControls } from './bar-buttons';
 
-/** A kind of objects as people meet it. The feature that owns it says what is done with one most often. */
+/** A kind of object with its most frequent actions. Registered by the feature that owns it. */
 export interface ObjectKind {
   is(node: Node): boolean;
-  /** What the task bar offers while one of them is selected. */
+  /** Returns the contents of the task bar for a selected object of this kind. */
   bar(make: BarControls): ElementChild;
-  /** Commands that the Properties panel offers while nothing else is selected, and what it calls them. */
+  /** Labels by command id, for the Properties panel when only this kind is selected. */
   actions?: Readonly<Record<string, string>>;
 }
 
-/** Asked in order. Plain paths and groups are none of them. */
+/** Searched in this order. Plain paths and groups have no kind. */
 export const objectKinds: ObjectKind[] = [];
 
 export function objectKindOf(node: Node): ObjectKind | undefined {

@@ -11,7 +11,10 @@ import { swatchGrid } from '../ui/swatch-grid';
 import { followDocument } from './follow-document';
 import './paint-popover.css';
 
-/** Restyles the selection's fill or stroke from the document's swatches or a picked colour, in one undo step. */
+/**
+ * Opens a popover with swatches and a color picker for the selection's fill or stroke. All changes form one
+ * undo step.
+ */
 export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' | 'stroke'): void {
   const { editor } = app;
   if (!editor) return;

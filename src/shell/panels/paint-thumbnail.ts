@@ -7,12 +7,12 @@ import type { Rect } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { drawNode } from '../../core/render/draw-node';
 
-/** How many objects are measured or drawn between two pauses. */
+/** Number of objects to measure or draw between two pauses. */
 const PAUSE = 20;
 
 /**
- * Draws a node, as if it were visible, into a small square, and gives the picture's address, or null when it paints
- * nothing. It pauses again and again, so that thousands of objects never keep the page waiting.
+ * Draws a node into a small square, even if it is hidden. Returns the address of the image, or null if the
+ * node paints nothing. Pauses regularly, so that large groups don't block the page.
  */
 export function* paintThumbnail(doc: DocumentView, node: Node, size: number): Generator<void, string | null> {
   const parts: Node[] = [];
@@ -35,14 +35,14 @@ export function* paintThumbnail(doc: DocumentView, node: Node, size: number): Ge
   for (const [i, part] of parts.entries()) {
     drawNode(context, doc, part, options);
     if (i % PAUSE !== PAUSE - 1) continue;
-    // The browser only notes what to draw until somebody looks.
+    // Canvas drawing is deferred. Reading a pixel forces it, so that the pause is effective.
     context.getImageData(0, 0, 1, 1);
     yield;
   }
   return canvas.toDataURL();
 }
 
-/** Draws a small object at once, fitted into a square with some room around it. */
+/** Draws a small object without pauses, fitted into a square with padding. */
 export function drawNodeThumbnail(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -57,7 +57,10 @@ export function drawNodeThumbnail(
   context.restore();
 }
 
-/** Has what lies in the bounds drawn in the middle of a square; answers how much smaller, 0 for nothing to see. */
+/**
+ * Transforms the context so that `bounds` fits into the center of a square. Returns the scale, or 0 for empty
+ * bounds.
+ */
 function fitInto(context: CanvasRenderingContext2D, bounds: Rect, size: number, padding: number): number {
   const extent = Math.max(bounds.w, bounds.h);
   if (!extent) return 0;
@@ -68,7 +71,7 @@ function fitInto(context: CanvasRenderingContext2D, bounds: Rect, size: number, 
   return zoom;
 }
 
-/** What can be drawn one after the other with the same result as the whole. */
+/** Yields the parts of a node that can be drawn one by one with the same result. */
 export function* drawnParts(doc: DocumentView, node: Node): Generator<Node, void> {
   if (node.hidden) return;
   if (!isPlainContainer(node)) {
@@ -81,7 +84,7 @@ export function* drawnParts(doc: DocumentView, node: Node): Generator<Node, void
   }
 }
 
-/** Whether a container adds nothing to the look of its children. */
+/** Returns true if a container doesn't change how its children look. */
 function isPlainContainer(node: Node): boolean {
   return (
     (node.type === 'layer' || (node.type === 'group' && !node.clip)) &&

@@ -12,7 +12,10 @@ export interface PanelClass {
   readonly shortcut: string;
 }
 
-/** The base of every panel. The dock makes one of each class and calls the hooks; content is built when first shown. */
+/**
+ * The base class of all panels. The dock creates one instance of each class and calls its hooks. The content
+ * is built when the panel is first shown.
+ */
 export class Panel {
   static readonly id: string = 'panel';
   static readonly title: string = 'Panel';
@@ -21,7 +24,7 @@ export class Panel {
   static readonly shortcut: string = '';
 
   readonly app: App;
-  /** Where the content goes; set before it is built. */
+  /** The container of the content. Set before `build` is called. */
   el: HTMLElement;
   built = false;
   visible = false;
@@ -40,41 +43,46 @@ export class Panel {
     return this.app.editor;
   }
 
-  /** Whether there is a document that its user may change. */
+  /** True if there is a document that the user may edit. */
   protected get canEdit(): boolean {
     return !!this.editor && !this.editor.doc.readOnly;
   }
 
-  /** The panel itself, for whoever goes on in it: what is docked may still wait for its module. */
+  /** Resolves to the real panel once its module is loaded. */
   loaded(): Promise<Panel> {
     return Promise.resolve(this);
   }
 
-  /** Builds the content once; a build that throws is tried again next time. */
+  /** Builds the content if necessary. If `build` throws, the next call tries again. */
   ensureBuilt(): void {
     if (this.built) return;
     this.build();
     this.built = true;
   }
 
-  /** Makes what the panel shows, within the usual margins. */
+  /** Returns the content, which gets the default margins. */
   protected makeContent(): ElementChild {
     return null;
   }
 
-  /** Fills `el` with that. A panel whose lists or bars reach from edge to edge fills it by itself. */
+  /**
+   * Adds the content to `el`. Panels that need the full width override this method instead of `makeContent`.
+   */
   build(): void {
     const content = this.makeContent();
     if (content) this.el.append(buildElement('section.panel-section', content));
   }
 
-  /** Brings the content up to the active editor. */
+  /** Updates the content for the active editor. */
   update(): void {}
 
-  /** A document was closed: what the panel still holds of it goes, be it on show or not. */
+  /**
+   * Called when a document is closed, even if the panel is hidden. Must release all references to the
+   * document.
+   */
   forget(_editor: Editor): void {}
 
-  /** The entries of the panel's own menu. */
+  /** Returns the entries of the panel menu. */
   menu(): MenuSpec[] {
     return [];
   }

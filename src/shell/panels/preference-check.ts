@@ -1,12 +1,12 @@
 import type { Preferences, PreferenceValues } from '../../core/document/preferences';
 import { buildElement } from '../ui/build-element';
 
-/** The preferences that are on or off. */
+/** The names of all boolean preferences. */
 export type SwitchPreference = {
   [K in keyof PreferenceValues]-?: PreferenceValues[K] extends boolean ? K : never;
 }[keyof PreferenceValues];
 
-/** A check box that shows and sets a preference. The owner calls `refresh` whenever it may have changed elsewhere. */
+/** Creates a checkbox for a preference. Call `refresh` when the preference may have changed elsewhere. */
 export function preferenceCheck(
   prefs: Preferences,
   key: SwitchPreference,

@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 
-/** The controls of a section; `refresh` brings them up to the active document. */
+/** The controls of a section. `refresh` updates them for the active document. */
 export interface SectionContent {
   el: HTMLElement;
   refresh(): void;
@@ -14,18 +14,18 @@ export interface PropertiesSection {
   id: string;
   title: string;
   build(app: App): SectionContent;
-  /** Whether the section applies now. */
+  /** Returns true if the section applies to the current state. */
   when(editor: Editor): unknown;
-  /** The section stands for the current tool's options and replaces the document settings. */
+  /** True if the section contains the options of the current tool. It then replaces the document settings. */
   toolSection?: boolean;
-  /** The section may show while nothing is selected. */
+  /** True if the section can be visible without a selection. */
   noSelection?: boolean;
 }
 
-/** The sections of features, in the order of their installation. The panel builds each once, when it is first shown with it. */
+/** The sections of all features, in order of installation. Each one is built when it is first shown. */
 export const extraSections: PropertiesSection[] = [];
 
-/** The `build` of a section whose controls are fetched when it is first shown. */
+/** Returns a `build` function that loads the section's module when the section is first shown. */
 export function lateSection(fetch: () => Promise<(app: App) => SectionContent>): PropertiesSection['build'] {
   const late = loadOnce(fetch);
   return app => {

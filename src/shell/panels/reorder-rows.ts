@@ -4,18 +4,18 @@ import type { Node } from '../../core/document/node';
 import { removeEmptyContainers } from '../../editing/gestures/remove-empty-containers';
 import { stopClipping } from '../../editing/operations/selected-objects';
 
-/** Where something is dropped on a row, as the panel shows it: above means in front. */
+/** The drop position relative to a row. `above` means in front of it in the document. */
 export type DropPosition = 'above' | 'below' | 'into';
 
 export interface DropOptions {
   isOpen(id: string): boolean;
-  /** Stays even when it becomes empty. */
+  /** The id of a container that stays even if it becomes empty. */
   isolation?: string | null;
 }
 
 /**
- * Moves nodes to a row of the Layers panel as one undo step; they keep their order among themselves. Answers the
- * containers that something went into because it was dropped on them.
+ * Moves nodes to a row of the Layers panel, in one undo step. The nodes keep their order. Returns the ids of
+ * the containers that nodes were dropped into.
  */
 export function dropOnRow(
   doc: Document,
@@ -44,15 +44,15 @@ export function dropOnRow(
   return entered;
 }
 
-/** A place in a container, counted without the node that goes there. */
+/** A position in a container. `index` doesn't count the moved node. */
 interface RowPlace {
   container: Node;
   index: number;
-  /** The node goes into the row itself, not beside it. */
+  /** True if the node goes into the row's container instead of beside it. */
   entered?: boolean;
 }
 
-/** The place of a node that is dropped on a row, or null where it can't go. */
+/** Returns the position for a node that is dropped on a row, or null if it can't go there. */
 function placeOnRow(
   doc: Document,
   id: string,
@@ -65,7 +65,7 @@ function placeOnRow(
   const parent = doc.parentOf(targetId);
   if (!parent) return null;
   const holds = !!target.children && target.type !== 'compound';
-  // What an open row holds is listed right below it.
+  // The contents of an open row are listed directly below it.
   const enters = position === 'below' && holds && isOpen(targetId) && (!isLayer || target.type === 'layer');
   if (position === 'into' || enters) {
     if (!holds || (isLayer && target.type !== 'layer')) return null;
@@ -80,7 +80,7 @@ function placeOnRow(
   return { container: parent, index: position === 'above' ? index + 1 : index };
 }
 
-/** Moves a node to the place, or to the nearest one at which the container's clipping path keeps clipping. */
+/** Moves a node to a position, but never above the clipping path of the container. */
 function moveTo(doc: Document, id: string, { container, index }: RowPlace): void {
   const children = container.children!;
   const own = children.indexOf(id);

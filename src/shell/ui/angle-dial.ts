@@ -13,7 +13,7 @@ const SVG = 'http://www.w3.org/2000/svg';
 const RADIANS = Math.PI / 180;
 const STEPS: Record<string, number> = { ArrowUp: 1, ArrowLeft: 1, ArrowDown: -1, ArrowRight: -1 };
 
-/** A hand that is turned to an angle: in degrees, counter-clockwise from pointing right. */
+/** Creates a dial for an angle in degrees, counterclockwise from the right. */
 export function angleDial({
   value = 0,
   label = 'Angle',
@@ -69,7 +69,7 @@ export function angleDial({
   return { el, get: () => angle, set };
 }
 
-/** The same direction as an angle above -180 and up to 180. */
+/** Normalizes an angle to the range above −180 and up to 180. */
 function withinTurn(angle: number): number {
   return 180 - wholeTurn(180 - angle);
 }

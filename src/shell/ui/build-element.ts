@@ -3,21 +3,21 @@ type Handlers = {
 };
 
 /**
- * What `buildElement` sets on an element: handlers, properties and attributes by name. Values that are null,
- * missing or false are left out.
+ * The attributes for `buildElement`: event handlers, properties and attributes by name. Null, undefined and
+ * false are ignored.
  */
 export interface ElementAttributes extends Handlers {
-  /** Markup that the program itself wrote; text from anywhere else is passed as a child. */
+  /** Sets `innerHTML`. Only for markup from the program itself: pass all other text as a child. */
   html?: string;
   dataset?: Record<string, string | number | boolean>;
-  /** Custom properties keep their name, others are named as in scripts. */
+  /** Names are in camel case, except those of custom properties. */
   style?: string | Record<string, string | number | null | undefined>;
   /** Replaces the class names of the selector. */
   class?: string;
   [name: string]: unknown;
 }
 
-/** Text, an element or a list of them; null, missing and false stand for nothing. */
+/** Text, an element or a list of these. Null, undefined and false are ignored. */
 export type ElementChild = Node | string | number | false | null | undefined | readonly ElementChild[];
 
 type TagOf<Spec extends string> = Spec extends `${infer Head}.${string}`
@@ -25,13 +25,13 @@ type TagOf<Spec extends string> = Spec extends `${infer Head}.${string}`
   : Spec extends `${infer Head}#${string}`
     ? Head
     : Spec;
-/** The type that a selector's tag names: `input.hex` is an `HTMLInputElement`. */
+/** The element type of a selector. For example, `input.hex` gives `HTMLInputElement`. */
 export type ElementOf<Spec extends string> =
   TagOf<Spec> extends keyof HTMLElementTagNameMap ? HTMLElementTagNameMap[TagOf<Spec>] : HTMLElement;
 
 /**
- * Makes an element from a selector ("p#note.hint", ".toast"), its attributes and its children. The attributes
- * may be left out: `buildElement('h1.app-title', 'Tessary')`.
+ * Creates an element from a selector such as "p#note.hint" or ".toast", with attributes and children. The
+ * attributes are optional: `buildElement('h1.app-title', 'Tessary')`.
  */
 export function buildElement<Spec extends string>(
   spec: Spec,
@@ -48,12 +48,12 @@ export function buildElement<Spec extends string>(
   const entries = Object.entries(attributes).filter(([, value]) => value != null && value !== false);
   for (const [name, value] of entries) if (name !== 'value') setAttribute(element, name, value);
   appendChildren(element, (isAttributes(first) ? others : rest) as ElementChild[]);
-  // Last, since a slider clamps its value to its bounds and a drop-down needs its entries.
+  // Set the value last: sliders clamp it to their bounds, and select elements need their options first.
   for (const [name, value] of entries) if (name === 'value') setAttribute(element, name, value);
   return element as ElementOf<Spec>;
 }
 
-/** Adds children to an element, lists of any depth flattened, and gives the element. */
+/** Appends children to an element, flattens nested lists and returns the element. */
 export function appendChildren<E extends Element>(element: E, children: readonly ElementChild[]): E {
   for (const child of children) {
     if (child == null || child === false) continue;
@@ -83,7 +83,7 @@ function setAttribute(element: HTMLElement, name: string, value: unknown): void 
   } else if (name.includes('-') || ATTRIBUTES_ONLY.has(name) || !(name in element)) {
     element.setAttribute(name, value === true ? '' : String(value));
   } else {
-    // Some properties are switches whose attribute says "false" (`spellcheck`, `draggable`).
+    // For boolean properties such as `spellcheck`, the attribute value "false" means false.
     const isOff = value === 'false' && typeof Reflect.get(element, name) === 'boolean';
     Reflect.set(element, name, isOff ? false : value);
   }

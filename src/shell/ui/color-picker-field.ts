@@ -8,23 +8,26 @@ import './color-picker-field.css';
 
 export interface ColorPickerOptions {
   value?: string;
-  /** The colour is only suggested, since no single one is there yet: Enter in a field takes it as it stands. */
+  /**
+   * True if `value` is only a suggestion because there is no single color yet. Enter in a field then accepts
+   * it unchanged.
+   */
   isSuggested?: boolean;
   label?: string;
-  /** Every change, also while dragging. */
+  /** Called for every change, including those during a drag. */
   onInput?(hex: string): unknown;
-  /** Once a change is final. */
+  /** Called when a change is complete. */
   onCommit?(hex: string): unknown;
 }
 
 export interface ColorPickerField {
   el: HTMLElement;
-  /** Shows another colour without calling back; null keeps the one on show as a suggestion. */
+  /** Sets the color without calling back. Null turns the current color into a suggestion. */
   set(hex: string | null): void;
   value(): string;
 }
 
-/** The platform's screen colour picker, where there is one. */
+/** The browser's screen color picker, if supported. */
 declare global {
   var EyeDropper: (new () => { open(): Promise<{ sRGBHex: string }> }) | undefined;
 }
@@ -36,11 +39,14 @@ const STEPS: Record<string, [s: number, v: number]> = {
   ArrowDown: [0, -1],
 };
 
-/** Picks a colour by saturation, brightness and hue, by its numbers, or from the screen. */
+/**
+ * Creates a color picker with saturation, brightness, hue, hex and RGB fields, and a screen color picker if
+ * available.
+ */
 export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerField {
   const { label = 'Color', onInput, onCommit } = options;
   let { isSuggested = false } = options;
-  // Hue is kept beside the colour, since black, white and greys have none.
+  // Store the hue separately, because black, white and grays have none.
   let state = hexToHsv(options.value ?? '#000000');
   const current = (): string => hsvToHex(state.h, state.s, state.v);
 
@@ -103,7 +109,10 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
     state = next.s === 0 || next.v === 0 ? { ...next, h: state.h } : next;
     show();
   };
-  /** Takes a typed colour. The one that is there already stays as it was chosen, with its swatch and inks. */
+  /**
+   * Applies an entered color. An unchanged color isn't applied again, since that would remove its link to a
+   * swatch or inks.
+   */
   const enter = (color: string): void => {
     const isNew = isSuggested || color !== current();
     take(color);
@@ -156,13 +165,13 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
     field.addEventListener('focus', () => field.select());
     field.addEventListener('keydown', event => {
       if (event.key !== 'Escape') event.stopPropagation();
-      // Another text is taken by the change that follows.
+      // A changed text is applied by the `change` event that follows.
       if (event.key === 'Enter' && isSuggested && field.value === texts()[i]) emit(true);
     });
   });
 
   const pickFromScreen = async (): Promise<void> => {
-    // Whoever dismisses the picker changes nothing.
+    // `open` rejects if the user cancels.
     const picked = await new EyeDropper!().open().catch(() => null);
     if (!picked) return;
     take(picked.sRGBHex);

@@ -1,6 +1,6 @@
 /**
- * Puts a text on the system's clipboard; fails where the browser doesn't let it. Pages that came without https have no
- * `navigator.clipboard`, and copy as if somebody had pressed the keys.
+ * Copies text to the system clipboard. Rejects if the browser refuses. Pages without https have no
+ * `navigator.clipboard` and use the old `copy` command instead.
  */
 export async function copyText(text: string): Promise<void> {
   try {

@@ -1,27 +1,27 @@
 import type { Point, Rect } from '../../core/geometry/types';
 
-/** One button in the footer of a dialog. */
+/** A button in the footer of a dialog. */
 export interface DialogButton {
   label: string;
-  /** What the dialog resolves to; a function is called when the button closes it. */
+  /** The result of the dialog. A function is called when the button closes the dialog. */
   value?: unknown;
-  /** Clicked by Enter. */
+  /** True for the default button, which Enter presses. */
   primary?: boolean;
   danger?: boolean;
-  /** Stands at the left end of the footer. */
+  /** Places the button at the left end of the footer. */
   left?: boolean;
   disabled?: boolean;
-  /** Runs on click; anything but true keeps the dialog open. */
+  /** Called on click. The dialog stays open unless this returns true. */
   validate?(): unknown;
 }
 
-/** What a dialog hands to the feature that opened it, once it shows. */
+/** An open dialog, as passed to `onOpen`. */
 export interface OpenedDialog {
   dialog: HTMLDialogElement;
   close(value?: unknown): void;
-  /** Holds the buttons; absent without any. */
+  /** Contains the buttons. Null without buttons. */
   footer: HTMLElement | null;
-  /** The part that scrolls, around the given body. */
+  /** The scrollable container of the body. */
   content: HTMLElement;
 }
 
@@ -35,25 +35,28 @@ export interface DialogOptions {
   initialFocus?(): HTMLElement | null;
   describedBy?: string;
   /**
-   * For a dialog whose results are seen on the artwork while it is open: nothing dims that, and the dialog keeps clear
-   * of this part of the window. `() => selectionOnScreen(app)` in most cases; forms with `onChange` do so by themselves.
+   * For dialogs with a live preview: returns a part of the window, usually `selectionOnScreen(app)`, that the
+   * dialog shouldn't cover. The page isn't dimmed. Forms with `onChange` do this automatically.
    */
   beside?(): Rect | null;
   /**
-   * What the answer of the default button holds, with the values that it has at first. A recorded answer is checked and
-   * completed by them (`recordedAnswer`).
+   * The fields of the default button's result, with their initial values. Recorded answers are validated and
+   * completed with them (see `recordedAnswer`).
    */
   fields?: readonly AnswerField[];
-  /** The fields show what the selected thing has now: a recording keeps only what the person entered of them. */
+  /**
+   * True if the fields show the values of the selected object. Recordings then only contain what the user has
+   * entered.
+   */
   describes?: boolean;
   /**
-   * Gets the keys of what the person enters something for, be it the same as before: other objects may have something
-   * else. What an action answers was entered by whoever recorded it.
+   * Receives the keys of all fields that the user has edited, even if the value is the same as before: other
+   * objects may have different values. All values of a recorded answer count as edited.
    */
   entered?: Set<string>;
 }
 
-/** What a dialog answers under one name, also where no field of a form asks for it. */
+/** A value in the result of a dialog, with or without a form field. */
 export type AnswerField = Pick<
   FormField,
   'key' | 'label' | 'type' | 'value' | 'options' | 'min' | 'max' | 'accepts'
@@ -62,9 +65,9 @@ export type AnswerField = Pick<
   hidden?(values: FormValues): boolean;
 };
 
-/** One field of a form dialog that answers a `V`. */
+/** A field of a form dialog with result type `V`. */
 export interface FormField<V extends object = FormValues> {
-  /** The value's name in the result; a heading has none. */
+  /** The key of the value in the result. Headings have none. */
   key?: keyof V & string;
   label: string;
   type?:
@@ -86,35 +89,37 @@ export interface FormField<V extends object = FormValues> {
   min?: number;
   max?: number;
   step?: number;
-  /** Bounds of a slider beside the text. */
+  /** Range of a slider beside the field. */
   slider?: readonly [number, number];
   sliderStep?: number;
-  /** Decimals shown of lengths, angles and percentages. */
+  /** Number of decimals for lengths, angles and percentages. */
   digits?: number;
   dial?: boolean;
-  /** Stands behind the value that a `range` shows. */
+  /** The unit shown after the value of a `range`. */
   unit?: string;
   inline?: boolean;
-  /** The caption of a row that the field shares with its neighbours; its own label is only read out. */
+  /**
+   * The caption of a row shared with adjacent fields. The field's own label is then only for screen readers.
+   */
   row?: string;
-  /** Stands before the control in such a row. */
+  /** The text before the control in a shared row. */
   sign?: string;
   rows?: number;
   placeholder?: string;
   help?: string;
   disabled?(values: V): boolean;
-  /** Takes the field away while the form holds these values. */
+  /** Returns true if the field is hidden for these values. */
   hidden?(values: V): boolean;
-  /** What the field is called while the form holds these values, in place of its label. */
+  /** Returns a label that depends on the values. */
   caption?(values: V): string;
   onInput?(value: unknown, form: FormAccess<V>): void;
-  /** Whether a value can be used, in place of the rule that its type has. */
+  /** Returns true for valid values. Replaces the check of the field type. */
   accepts?(value: unknown): boolean;
 }
 
 /**
- * What a form answers when its caller names no type of its own. Numeric fields and `range` give numbers, `checkbox` a
- * boolean, `refpoint` a point, all others text.
+ * The default type of a form's result. Numeric fields and `range` return numbers, `checkbox` a boolean,
+ * `refpoint` a point, and all others strings.
  */
 export type FormValues = Record<string, unknown>;
 
@@ -125,8 +130,8 @@ export interface FormAccess<V extends object = FormValues> {
 }
 
 /**
- * Lets a recorder watch dialogs and answer or fill them in; a later hook calls the one that it found. What a dialog
- * answers is all that its caller goes by, so that a recorded answer does the same without a window.
+ * Hooks for a recorder that observes dialogs and answers them. A hook calls the one that it replaces. Callers
+ * must rely on the result of a dialog alone, so that a recorded answer works without a window.
  */
 export interface DialogHooks {
   open?(options: DialogOptions, build: (options: DialogOptions) => Promise<unknown>): Promise<unknown>;
@@ -135,10 +140,10 @@ export interface DialogHooks {
 
 export const dialogHooks: DialogHooks = {};
 
-/** A button that closes a form with its values and the button's `action`. */
+/** A button that closes a form. The result contains its `action`. */
 export interface FormAction extends Omit<DialogButton, 'value'> {
   action: string;
-  /** Fills in some of the fields; the form then stays open. */
+  /** Fills in fields instead of closing the form. */
   fill?(form: FormAccess): void;
 }
 
@@ -147,27 +152,27 @@ export interface FormDialogOptions<V extends object = FormValues> {
   fields: FormField<V>[];
   okLabel?: string;
   extraButtons?: FormAction[];
-  /** Called with all values after each change, while the whole form is valid. */
+  /** Called with all values after each change, if the form is valid. */
   onChange?(values: V): void;
   description?: string;
-  /** What is wrong with values each of which could be entered; they aren't taken then. */
+  /** Returns an error message if the values are invalid in combination. The form then rejects them. */
   problem?(values: V): string | null;
-  /** Calls `onChange` once with the initial values, so that a live preview shows from the start. */
+  /** Also calls `onChange` with the initial values, to show a preview immediately. */
   previewToggle?: boolean;
   className?: string;
-  /** Stands above the fields. */
+  /** An element above the fields. */
   figure?: HTMLElement;
-  /** Stands below the fields, for what the caller has to tell while values change. */
+  /** An element below the fields, for messages about the values. */
   note?: HTMLElement;
-  /** As in `DialogOptions`. */
+  /** See `DialogOptions`. */
   describes?: boolean;
-  /** As in `DialogOptions`; filled before `onChange` is called. */
+  /** See `DialogOptions`. Updated before `onChange` is called. */
   entered?: Set<string>;
-  /** Keeps for the next time what a person has entered. What a recording answers is kept nowhere. */
+  /** Stores the values that the user has entered, for the next time. Not called for recorded answers. */
   remember?(values: FormAnswer<V>): void;
 }
 
-/** The values of a form, and the `action` of the extra button that closed it. */
+/** The values of a form, with the `action` of the extra button that closed it. */
 export type FormAnswer<V extends object = FormValues> = V & { __action?: string };
 
 export interface ConfirmOptions {
@@ -179,10 +184,10 @@ export interface ConfirmOptions {
   extra?: { label: string; value: unknown };
 }
 
-/** The dialogs that transform the selection by exact values. */
+/** Dialogs that transform the selection by exact values. */
 export type TransformKind = 'move' | 'rotate' | 'reflect' | 'scale' | 'shear' | 'each';
 
 export interface TransformDialogOptions {
-  /** The point that stays where it is; by default the selection's centre. */
+  /** The fixed point of the transform. Defaults to the center of the selection. */
   origin?: Point;
 }

@@ -8,26 +8,29 @@ import { iconButton } from './small-controls';
 import { isTouchScreen } from './touch-screen';
 import './dialogs.css';
 
-/** From the first to the topmost one. */
+/** All open dialogs, the topmost last. */
 const openDialogs: HTMLDialogElement[] = [];
 let count = 0;
-/** Between a dialog and what it keeps clear of, which may grow a little, and between it and the window's edge. */
+/**
+ * Minimum distances of a dialog, in pixels: `AWAY` from the area to keep clear, which may grow a little, and
+ * `EDGE` from the edge of the window.
+ */
 const AWAY = 40;
 const EDGE = 16;
 
-/** Shows a modal dialog; resolves once it has closed, to its button's value or to nothing. */
+/** Opens a modal dialog. Resolves to the value of the button that closed it, or to undefined. */
 export function showDialog(options: DialogOptions): Promise<unknown> {
   return dialogHooks.open ? dialogHooks.open(options, buildDialog) : buildDialog(options);
 }
 
-/** Shows a dialog without asking the hooks, which themselves end here. */
+/** Opens a dialog without calling the hooks. */
 function buildDialog(options: DialogOptions): Promise<unknown> {
   const { title, body, buttons = [], className = '' } = options;
   const id = `dlg-${++count}`;
   let result: unknown;
 
   const close = (value?: unknown): void => {
-    // Closing is told a moment later; until then nobody takes the answer back.
+    // The `close` event fires later. Until then, the first result must be kept.
     if (!dialog.open) return;
     result = value;
     dialog.close();
@@ -38,7 +41,7 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
     iconButton('x', 'Close', () => close()),
   );
   const content = buildElement('div.dialog-body', { id: `${id}-body` }, body);
-  // A message is read out as a whole, while a form is gone through field by field.
+  // Screen readers read a message as a whole, but a form field by field.
   const describedBy = options.describedBy ?? (className === 'message' ? content.id : null);
   const footer = buttons.length
     ? buildElement(
@@ -59,7 +62,7 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
     footer,
   );
   dialog.addEventListener('cancel', event => {
-    // A file field inside sends an event of the same name when its picker is dismissed.
+    // `cancel` events of file fields inside the dialog bubble up to here.
     if (event.target !== dialog) return;
     event.preventDefault();
     close();
@@ -75,7 +78,7 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
   openDialogs.push(dialog);
   keepNoticesInReach();
   const first = options.initialFocus?.() ?? firstField(content) ?? primaryButton(footer);
-  // The keyboard of a touch screen would cover all other fields. Enter on a keyboard beside it still answers.
+  // On touch screens, focusing a text field opens the keyboard, which would cover the other fields.
   const covers = isTouchScreen() && holdsText(first) && content.querySelectorAll('input, select').length > 1;
   focusFirst(covers ? primaryButton(footer) : first);
   const closed = new Promise<unknown>(resolve => {
@@ -91,12 +94,14 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
   return closed;
 }
 
-/** Asks yes or no: true, false, the extra button's value, or nothing when it was dismissed. */
+/**
+ * Asks a yes/no question. Resolves to true, false, the value of the extra button, or undefined if dismissed.
+ */
 export function confirmDialog(options: ConfirmOptions): Promise<unknown> {
   const { title, message, okLabel = 'OK', cancelLabel = 'Cancel', danger = false, extra } = options;
   const buttons: DialogButton[] = [
     { label: cancelLabel, value: false },
-    // Enter must not confirm what can't be taken back.
+    // Enter must not confirm dangerous actions.
     { label: okLabel, value: true, primary: !danger, danger },
   ];
   if (extra) buttons.unshift({ ...extra, left: true });
@@ -108,7 +113,10 @@ export function alertDialog({ title, message }: { title: string; message: string
   return showDialog({ title, body: buildElement('p', message), buttons, className: 'message' });
 }
 
-/** Cancels every open dialog, the topmost first; answers whether there was any. Waits a second at most. */
+/**
+ * Cancels all open dialogs, the topmost first, and waits up to one second for them to close. Returns false if
+ * there were none.
+ */
 export async function closeOpenDialogs(): Promise<boolean> {
   const dialogs = openDialogs.toReversed();
   if (!dialogs.length) return false;
@@ -121,7 +129,7 @@ export async function closeOpenDialogs(): Promise<boolean> {
   return true;
 }
 
-/** Puts a dialog where it covers least of a part of the window, as near to it as there is room. */
+/** Places a dialog beside a part of the window, where it covers as little of it as possible. */
 function keepClearOf(dialog: HTMLElement, part: Rect | null): void {
   if (!part || window.innerWidth <= 760) return;
   const { offsetWidth: w, offsetHeight: h } = dialog;
@@ -170,8 +178,8 @@ function footerButton(button: DialogButton, close: (value?: unknown) => void): H
 }
 
 /**
- * Keys stay in the dialog. Enter presses the default button, where it has no meaning of its own, as on a tab, which is
- * chosen once it has the focus.
+ * Keeps key events inside the dialog. Enter presses the default button, unless the focused control uses the
+ * key itself.
  */
 function pressPrimary(event: KeyboardEvent, footer: HTMLElement | null): void {
   event.stopPropagation();
@@ -185,7 +193,7 @@ function pressPrimary(event: KeyboardEvent, footer: HTMLElement | null): void {
   const button = primaryButton(footer);
   if (!button || button.disabled) return;
   event.preventDefault();
-  // What was typed last counts.
+  // Apply the text that is still being typed.
   if (focus instanceof HTMLInputElement) focus.dispatchEvent(new Event('change', { bubbles: true }));
   button.click();
 }

@@ -1,14 +1,14 @@
 import { buildElement, type ElementChild } from './build-element';
 import './fact-sheet.css';
 
-/** One part of a report: values by their labels, or a list of texts. */
+/** A section of a report, with labeled values or a list of texts. */
 export interface FactSection {
   title: string;
   rows?: readonly (readonly [label: string, value: ElementChild])[];
   items?: readonly string[];
 }
 
-/** A report to read, scroll and copy from. */
+/** Creates a scrollable report whose text can be copied. */
 export function factSheet(label: string, sections: readonly FactSection[]): HTMLElement {
   return buildElement(
     'div.fact-sheet',

@@ -7,12 +7,15 @@ import { paintSwatch, updatePaintSwatch } from './paint-swatch';
 import './fill-stroke-widget.css';
 
 export interface FillStrokeOptions {
-  /** Added to the tooltips. */
+  /** A text added to the tooltips. */
   hint?: string;
   onFocus?(key: 'fill' | 'stroke'): unknown;
 }
 
-/** Shows fill and stroke of the selection and chooses which of them the colour controls edit. */
+/**
+ * Creates two buttons that show the fill and stroke of the selection and choose which of them the color
+ * controls edit.
+ */
 export function fillStrokeWidget(
   app: App,
   { hint = '', onFocus }: FillStrokeOptions = {},

@@ -1,8 +1,8 @@
 import { holdStep } from '../../editing/operations/held-step';
 
 /**
- * Hands every move of a pressed pointer to `move` until it is released or taken away, also outside the element
- * and the window; then calls `end`.
+ * Calls `move` for every movement of a pressed pointer, even outside the element and the window. Calls `end`
+ * when the pointer is released or canceled.
  */
 export function followPointer(
   element: HTMLElement,

@@ -17,8 +17,8 @@ import './form-dialog.css';
 export const OPTIONS_HEADING = Object.freeze({ type: 'heading', label: 'Options' } as const);
 
 /**
- * Asks for values in a modal dialog. Resolves to them by key on OK, with `__action` added for an extra button,
- * and to nothing when the person cancels. Only the caller knows which fields make a `V`.
+ * Shows a form in a modal dialog. Resolves to the values by key, with `__action` for an extra button, or to
+ * undefined if canceled. The caller must ensure that the fields match `V`.
  */
 export async function formDialog<V extends object = FormValues>(
   app: App,
@@ -131,7 +131,10 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
   return (result as FormAnswer | null) ?? undefined;
 }
 
-/** Where the controls of a shared row stand: in the last row, when it has that caption, or in a new one. */
+/**
+ * Returns the container for the controls of a shared row: that of the last row if it has this caption,
+ * otherwise that of a new row.
+ */
 function sharedRow(rows: HTMLElement, caption: string): HTMLElement {
   const last = rows.lastElementChild;
   if (last?.ariaLabel === caption) return last.lastElementChild as HTMLElement;
@@ -141,7 +144,9 @@ function sharedRow(rows: HTMLElement, caption: string): HTMLElement {
   return controls;
 }
 
-/** The rows below a heading; fields of one name in different groups are told apart by it. */
+/**
+ * Creates a group of rows with a heading. For screen readers, it distinguishes fields with the same label.
+ */
 export function headedGroup(label: string): HTMLElement {
   const id = `form-${randomToken()}`;
   return buildElement(

@@ -9,12 +9,12 @@ import { acceptsValue } from './recorded-answer';
 import { type RefPoint, refPointField } from './reference-point';
 import { optionElements } from './small-controls';
 
-/** A form field at work. */
+/** A field of an open form. */
 export interface FieldControl {
   readonly field: FormField;
-  /** Holds the field's controls and its caption. */
+  /** Contains the controls and the label. */
   readonly el: HTMLElement;
-  /** The element that takes the focus. */
+  /** The focusable element. */
   readonly input: HTMLElement;
   get(): unknown;
   set(value: unknown): void;
@@ -26,7 +26,7 @@ export function isNumeric(field: FormField): boolean {
   return NUMERIC.has(field.type ?? 'text');
 }
 
-/** Whether the field's value may be handed over; what is disabled or hidden isn't asked for. */
+/** Returns true if the value is valid, or if the field is disabled or hidden. */
 export function isValid({ field, el, input, get }: FieldControl): boolean {
   if (!isNumeric(field) || el.hidden || (input as HTMLInputElement).disabled) return true;
   return acceptsValue(field as AnswerField, get());
@@ -43,7 +43,7 @@ export function setDisabled(control: Pick<FieldControl, 'el'>, disabled: boolean
   dial.tabIndex = disabled ? -1 : 0;
 }
 
-/** Makes the control of a field; lengths are shown and read in `unit`. */
+/** Creates the control for a field. Lengths are displayed and parsed in `unit`. */
 export function fieldControl(field: FormField, unit: string): FieldControl {
   switch (field.type) {
     case 'checkbox':
@@ -66,7 +66,7 @@ export function fieldControl(field: FormField, unit: string): FieldControl {
   }
 }
 
-/** A caption, its control and the help text that describes it. */
+/** Creates a row with label, control and help text. */
 function row(field: FormField, input: HTMLElement, ...parts: HTMLElement[]): HTMLElement {
   input.id ||= `field-${randomToken()}`;
   const help = helpText(field, input);
@@ -191,7 +191,7 @@ function text(field: FormField): FieldControl {
   };
 }
 
-/** A typed number with its steps, and the slider and dial that go with it. */
+/** Creates a text field for numbers, with an optional slider and dial. */
 function number(field: FormField, unit: string): FieldControl {
   const { type, step = 1, min = -Infinity, max = Infinity } = field;
   const factor = type === 'length' ? (UNITS[unit]?.factor ?? 1) : 1;
@@ -234,7 +234,7 @@ function number(field: FormField, unit: string): FieldControl {
     follow();
   };
 
-  // To the form, a moved slider is a change of the text.
+  // To the form, moving the slider looks like a change of the text.
   range?.addEventListener('input', event => {
     event.stopPropagation();
     take(roundTo(range.valueAsNumber * factor, 4));

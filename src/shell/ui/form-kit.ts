@@ -6,7 +6,7 @@ import type { DialogOptions } from './dialog-types';
 import { optionElements, type SelectOption } from './small-controls';
 import './form-dialog.css';
 
-/** The rows of forms whose controls work together; `app.dialogs.form` does for all others. */
+/** Creates the rows of custom forms. Use `app.dialogs.form` for ordinary ones. */
 export interface FormKit {
   row(
     label: string,
@@ -85,7 +85,7 @@ export const formKit: FormKit = {
   },
 };
 
-/** A wrong entry; the sentence is shown and the control takes the focus. */
+/** An invalid entry. The dialog shows the message and focuses the field. */
 export class EntryError extends UserError {
   readonly field: HTMLElement;
 
@@ -101,13 +101,13 @@ export interface EntryDialog<V> {
   okLabel?: string;
   className?: string;
   initialFocus?: HTMLElement;
-  /** What was entered. An error about a control, as its `field`, keeps the dialog open. */
+  /** Returns the result. An error with a `field` is shown, and the dialog stays open. */
   read(): V;
   fields?: DialogOptions['fields'];
   describes?: boolean;
 }
 
-/** Asks with controls of the caller's own; nothing when the user cancels. */
+/** Opens a dialog with custom controls. Resolves to undefined if canceled. */
 export async function askEntries<V>(app: App, dialog: EntryDialog<V>): Promise<V | undefined> {
   const { title, body, okLabel = 'OK', className, initialFocus, read, fields, describes } = dialog;
   const error = buildElement('p.form-error', { role: 'alert' });

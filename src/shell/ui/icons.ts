@@ -5,20 +5,20 @@ import { PROGRAM_ICONS } from './icon-drawings/program-icons';
 export type IconTag = 'path' | 'rect' | 'circle' | 'ellipse' | 'line' | 'polyline';
 
 /**
- * A drawing on a grid of 24 by 24 units, y downwards. Elements are outlines in the text colour unless they say
- * otherwise.
+ * An icon on a grid of 24 by 24 units. Elements are drawn as outlines in the text color, unless their
+ * attributes say otherwise.
  */
 export type IconDrawing = readonly (readonly [IconTag, Readonly<Record<string, string>>])[];
 
-/** The program's own drawings and those that features add. */
+/** The program's own icons and those of features. */
 export const OWN_ICONS: Record<string, IconDrawing> = { ...PROGRAM_ICONS };
 
-/** Adds drawings by name. They win over those already there and over the general icon set. */
+/** Adds icons by name. They replace existing ones and those of the general icon set. */
 export function addIcons(drawings: Readonly<Record<string, IconDrawing>>): void {
   Object.assign(OWN_ICONS, drawings);
 }
 
-/** The general set, without what the empty window shows. */
+/** The general icon set, without the icons of the empty window. */
 const iconSet = loadOnce(() => import('./icon-drawings/icon-set.generated'));
 
 const SVG = 'http://www.w3.org/2000/svg';
@@ -34,8 +34,8 @@ const OUTLINE = {
 };
 
 /**
- * A new picture of the named drawing; an unknown name shows a dashed square. The control around it has the label. What
- * the general set holds may be drawn a moment later, in the first seconds of the page.
+ * Creates an icon, or a dashed square for unknown names. Icons have no label, so the control needs one. Icons
+ * of the general set may appear with a delay while the set is loading.
  */
 export function icon(name: string, size = 16, classNames = ''): SVGSVGElement {
   const svg = document.createElementNS(SVG, 'svg');
@@ -51,7 +51,7 @@ export function icon(name: string, size = 16, classNames = ''): SVGSVGElement {
   return svg;
 }
 
-/** Nothing while the drawing may still come. */
+/** Returns undefined while the general set is loading and may contain the icon. */
 function drawingOf(name: string): IconDrawing | undefined {
   const sets = [OWN_ICONS, FIRST_ICONS, iconSet.value?.ICON_SET ?? {}];
   const found = sets.find(set => Object.hasOwn(set, name))?.[name];

@@ -1,4 +1,4 @@
-/** Whether keys and pasted text go into an element. */
+/** Returns true if an element accepts typed or pasted text. */
 export function isEditable(target: HTMLElement): boolean {
   if (target instanceof HTMLInputElement)
     return !['checkbox', 'radio', 'button', 'range'].includes(target.type);

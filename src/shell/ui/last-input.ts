@@ -1,10 +1,10 @@
 /**
- * Whether a pointer or a key was used last on the page. What opens by key takes the focus, so that the keys go on there;
- * who has opened it by pointer goes on with the pointer.
+ * Whether the last input on the page was a pointer or a key. Elements opened with the keyboard should take
+ * the focus, those opened with the pointer shouldn't.
  */
 export const lastInput = { byPointer: false };
 
-// On the window, before anybody can keep a key to himself.
+// Listen on the window, before other handlers can stop the event.
 const follow = ({ type }: Event): void => {
   lastInput.byPointer = type === 'pointerdown';
 };

@@ -1,7 +1,10 @@
 import { clamp } from '../../base/numbers';
 import { followPointer } from './follow-pointer';
 
-/** Lets its header move a dialog or floating window, which stays in reach; on a phone it has its place. */
+/**
+ * Lets the user drag a dialog or floating window by its header. It can't leave the window. Disabled on
+ * phones.
+ */
 export function moveByHeader(el: HTMLElement, header: HTMLElement): void {
   header.addEventListener('pointerdown', press => {
     if (press.button !== 0 || window.innerWidth <= 760 || (press.target as Element).closest('button')) return;

@@ -13,25 +13,33 @@ export type NumberFieldValue = number | Mixed | null | undefined;
 
 export interface NumberFieldOptions {
   label?: string;
-  /** Lengths are in points, whatever the unit. */
+  /** Lengths are always in points, regardless of `unit`. */
   kind?: 'length' | 'angle' | 'percent' | 'number';
   value?: NumberFieldValue;
   unit?: string;
-  /** `live` while the caption is dragged or an arrow key is held: such values belong to one gesture. */
+  /**
+   * `live` is true while the label is dragged or an arrow key is held. These values belong to one gesture.
+   */
   onCommit?(value: number, info: { live: boolean }): unknown;
-  /** Hands over also what is typed once more as it was, since it is meant for objects that may have something else. */
+  /**
+   * Also calls `onCommit` if the entered value is unchanged, because other selected objects may have
+   * different values.
+   */
   takesSame?: boolean;
-  /** Adds to each of the values where they differ; without it they are stepped from 0. */
+  /**
+   * Called by arrow keys if the field shows mixed values, with the amount to add to each. Without it,
+   * stepping starts at 0.
+   */
   onStep?(amount: number): unknown;
-  /** Every change of the text; NaN while it says no number. */
+  /** Called for every change of the text, with NaN if it isn't a number. */
   onInput?(value: number): unknown;
-  /** In the field's unit. */
+  /** In the unit of the field. */
   step?: number;
   min?: number;
   max?: number;
-  /** Stands in place of the caption, which becomes its tooltip. */
+  /** An icon instead of the label, which becomes the tooltip. */
   icon?: string;
-  /** Of the text, in pixels or as CSS says it. */
+  /** Width of the text field, in pixels or as a CSS value. */
   width?: number | string;
   ariaLabel?: string;
   digits?: number;
@@ -44,14 +52,14 @@ export interface NumberField {
   setUnit(unit: string): void;
 }
 
-/** How far the pointer moves on the caption before the press becomes a drag, in pixels. */
+/** Distance at which a press on the label becomes a drag, in pixels. */
 const DRAG_THRESHOLD = 2;
 
 const PERCENTAGE = /^[\d.,\s]+%\s*$/;
 
 /**
- * A number that is typed (with units and arithmetic), stepped with the arrow keys or dragged on its caption.
- * Only values that a person entered are handed over.
+ * Creates a number field. The value can be typed, with units and arithmetic, changed with the arrow keys or
+ * dragged on the label. `onCommit` is only called for user input.
  */
 export function numberField(options: NumberFieldOptions): NumberField {
   const { kind = 'length', label = '', step = 1, digits } = options;
@@ -82,7 +90,7 @@ export function numberField(options: NumberFieldOptions): NumberField {
     return String(roundTo(value, digits ?? 3));
   };
   let stored = Number.NaN;
-  /** "50%" of a length is a share of the one that is there. */
+  /** Parses a length. A percentage refers to the current value. */
   const lengthOf = (typed: string): number =>
     PERCENTAGE.test(typed) ? (evaluateExpression(typed) / 100) * stored : parseLength(typed, unit);
   const text = numericText(input, format, typed =>
@@ -95,7 +103,7 @@ export function numberField(options: NumberFieldOptions): NumberField {
     text.follow(stored);
   };
 
-  /** Shown and stored before it is handed over, so that whoever refuses a value can set another at once. */
+  /** Updates the field before calling `onCommit`, so that the callback can replace the value. */
   const take = (value: number, live = false): void => {
     stored = value;
     text.show(value);
@@ -113,7 +121,7 @@ export function numberField(options: NumberFieldOptions): NumberField {
   };
 
   const stepSize = () => step * (kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1);
-  /** `steps` times the field's step away from a value. */
+  /** Returns a value changed by a number of steps. */
   const stepped = (from: number, steps: number): number => clamp(from + steps * stepSize(), min, max);
 
   input.addEventListener('input', () => {
@@ -164,8 +172,8 @@ interface Scrubbing {
 }
 
 /**
- * Dragging sideways on the caption changes the value by one step every two pixels, with Shift by ten; a mere press focuses
- * the text.
+ * Lets the user drag the label sideways to change the value, by one step every two pixels, or ten with Shift.
+ * A click focuses the text.
  */
 function scrubOnCaption(caption: HTMLElement, input: HTMLInputElement, { value, move }: Scrubbing): void {
   let dragged = false;
@@ -179,6 +187,6 @@ function scrubOnCaption(caption: HTMLElement, input: HTMLInputElement, { value, 
       if (dragged) move(from, Math.round(distance / 2) * (event.shiftKey ? 10 : 1));
     });
   });
-  // The caption is tied to the text, so a click on it sets the focus there, but not the click that ends a drag.
+  // A click on the label focuses the text field, except at the end of a drag.
   caption.addEventListener('click', event => dragged && event.preventDefault());
 }

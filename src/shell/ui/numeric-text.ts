@@ -1,17 +1,18 @@
 import { passUndoKeys } from './pass-undo-keys';
 
 /**
- * The value behind a text field that shows it rounded. Text that nobody has changed still stands for the exact
- * value, so that passing through a field never changes what it shows.
+ * Stores the exact value of a text field that displays it rounded. Unchanged text stands for the exact value,
+ * so focusing and leaving a field never changes it.
  */
 export interface NumericText {
-  /** Puts a value into the field. */
   show(value: number): void;
-  /** Follows a value that has changed elsewhere; what a person is typing over it stays. */
+  /** Displays a value that has changed elsewhere, unless the user is editing the text. */
   follow(value: number): void;
-  /** The exact value of unchanged text, else what the text says; NaN when it says nothing. */
+  /**
+   * Returns the exact value if the text is unchanged, otherwise the parsed text. Returns NaN if it isn't a
+   * number.
+   */
   read(): number;
-  /** Whether the text differs from what was shown last. */
   edited(): boolean;
 }
 
@@ -45,7 +46,9 @@ export function numericText(
   };
 }
 
-/** By how many steps a key changes the number in a field: the arrow keys by one, with Shift by ten, others by none. */
+/**
+ * Returns the number of steps for a key: ±1 for the up and down arrow keys, ±10 with Shift, 0 for all others.
+ */
 export function arrowSteps({ key, shiftKey }: KeyboardEvent): number {
   const direction = key === 'ArrowUp' ? 1 : key === 'ArrowDown' ? -1 : 0;
   return direction * (shiftKey ? 10 : 1);

@@ -1,4 +1,4 @@
-/** Gives a function that has `run` called on the next display frame, once however often it is asked until then. */
+/** Returns a function that schedules `run` for the next frame. Several calls within a frame run it once. */
 export function oncePerFrame(run: () => void): () => void {
   let waiting = false;
   return () => {

@@ -25,13 +25,13 @@ export const BLEND_MODE_LABELS: Readonly<Record<BlendMode, string>> = {
   luminosity: 'Luminosity',
 };
 
-/** How paints that features own are shown as a CSS background; each feature sets its own. */
+/** Return paints of features as CSS backgrounds. Each feature sets its own. */
 export const paintCssRenderers: {
   freeform?(paint: FreeformPaint): string | null | undefined;
   pattern?(paint: PatternPaint): string | null | undefined;
 } = {};
 
-/** A small field that shows a paint, crossed out for none and with a question mark for several. */
+/** Creates a swatch that shows a paint, a red line for no paint or a question mark for mixed paints. */
 export function paintSwatch(
   paint: Paint | null | undefined,
   { className = '', mixed = false }: { className?: string; mixed?: boolean } = {},
@@ -47,7 +47,7 @@ export function updatePaintSwatch(chip: HTMLElement, paint: Paint | null | undef
   chip.style.background = (!mixed && paintToCss(paint)) || '';
 }
 
-/** A paint as a CSS background, or null when there is nothing to show. */
+/** Returns a paint as a CSS background, or null if there is nothing to show. */
 export function paintToCss(paint: Paint | null | undefined): string | null {
   if (!paint) return null;
   switch (paint.type) {
@@ -64,12 +64,12 @@ export function paintToCss(paint: Paint | null | undefined): string | null {
   }
 }
 
-/** Pieces into which the way between two stops is cut where CSS would mix their colours otherwise than drawing. */
+/** Number of segments between two stops whose colors CSS would interpolate differently from the canvas. */
 const PIECES = 8;
 
 /**
- * The stops as CSS wants them. It weighs colours by their opacity, so that between two unequal ones the artwork shows
- * another colour; stops in between hold the right ones.
+ * Returns gradient stops for CSS. CSS weights colors by their opacity when it interpolates, but the canvas
+ * doesn't, so additional stops are inserted between stops with different opacities.
  */
 function stopList(stops: readonly GradientStop[]): string {
   const sorted = shownGradientStops(stops);
@@ -97,7 +97,10 @@ function cssColor(color: string, opacity: number): string {
   return `rgba(${r}, ${g}, ${b}, ${opacity})`;
 }
 
-/** Colours come from documents: anything but a colour could make the style load something from elsewhere. */
+/**
+ * Returns a safe CSS color. Colors come from documents, and any other text could make the style load external
+ * resources.
+ */
 function plainColor(color: string): string {
   return color.startsWith('#') && isHexColor(color) ? color : normalizeHex(color);
 }

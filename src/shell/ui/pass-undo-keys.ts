@@ -1,6 +1,6 @@
 /**
- * Lets undo and redo reach the document from a field whose text is as it was shown: there is nothing to undo in it, and
- * whoever has just entered a value means that one.
+ * Passes undo and redo keys to the document if the text of the field is unchanged. The field has nothing to
+ * undo then, and the user wants to undo the value that was just entered.
  */
 export function passUndoKeys(field: HTMLInputElement, isUntouched: () => boolean): void {
   field.addEventListener('keydown', event => {
@@ -8,7 +8,7 @@ export function passUndoKeys(field: HTMLInputElement, isUntouched: () => boolean
     if (!(ctrlKey || metaKey) || altKey || !/^[yz]$/i.test(key) || !isUntouched()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    // Fields keep their keys, so it comes from the page.
+    // Dispatch the event on the document, since shortcuts are ignored in fields.
     document.dispatchEvent(new KeyboardEvent('keydown', event));
   });
 }

@@ -8,7 +8,7 @@ export interface Popover {
   close(): void;
 }
 
-/** What a popover hangs beside: an element, or whatever has a place and can take the focus. */
+/** The element beside which a popover opens, or any object with a position and focus. */
 export interface PopoverAnchor {
   getBoundingClientRect(): DOMRect;
   focus(): void;
@@ -17,13 +17,13 @@ export interface PopoverAnchor {
 export interface PopoverOptions {
   label?: string;
   onClose?(): unknown;
-  /** `left` of the anchor; anything else is below it. */
+  /** `left` opens the popover to the left of the anchor, all other values below it. */
   placement?: 'left' | 'below' | 'right';
 }
 
 let open: Popover | null = null;
 
-/** Shows content beside an anchor until a press outside, Escape or another popover closes it. */
+/** Opens a popover beside an anchor. A click outside, Escape or another popover closes it. */
 export function openPopover(
   anchor: PopoverAnchor,
   content: HTMLElement,
@@ -73,7 +73,7 @@ export function openPopover(
   return popover;
 }
 
-/** Answers whether there was one. */
+/** Closes the open popover. Returns false if there was none. */
 export function closePopover(): boolean {
   const wasOpen = !!open;
   open?.close();
@@ -96,7 +96,10 @@ function firstFocusable(content: HTMLElement): HTMLElement | null {
   );
 }
 
-/** The popover stands at the end of the page, where Tab would lead out of the window: it goes round instead. */
+/**
+ * Wraps the focus at the first and last control. The popover is the last element of the page, so Tab would
+ * otherwise leave the window.
+ */
 function keepFocusInside(event: KeyboardEvent, el: HTMLElement): void {
   const stops = [...el.querySelectorAll<HTMLElement>('button, input, select, textarea, [tabindex]')].filter(
     each => each.tabIndex >= 0 && !each.matches(':disabled') && each.checkVisibility(),

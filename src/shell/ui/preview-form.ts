@@ -8,22 +8,22 @@ import { untouchedValue } from './recorded-answer';
 export interface PreviewFormOptions<V extends object>
   extends Omit<FormDialogOptions<V>, 'extraButtons' | 'onChange' | 'entered' | 'previewToggle'> {
   /**
-   * Does to the document what the values say, inside a transaction that is named like the dialog. `entered` has those that
-   * the person has changed or entered once more: where the fields show the first of several objects, the others keep
-   * everything else, and so does what collaborators have changed meanwhile.
+   * Applies the values to the document, inside a transaction named after the dialog. `entered` contains only
+   * those that the user has edited. Use it to leave other values of several objects, and changes by
+   * collaborators, as they are.
    */
   apply(values: V, entered: Partial<V>): unknown;
-  /** Whether the Preview box is checked at first. */
+  /** The initial state of the Preview checkbox. */
   previews?: boolean;
-  /** Called whenever the document has changed or is as before again. */
+  /** Called after the preview has changed or restored the document. */
   changed?(): void;
 }
 
 type Previewed<V> = V & { preview?: boolean };
 
 /**
- * Asks for values and shows on the artwork what they do, while the Preview box is checked. OK leaves one undo step,
- * Cancel none. In a document that can't be changed, or is being changed already, nothing is shown before OK.
+ * Opens a form with a live preview on the artwork, which a checkbox turns off. OK creates one undo step,
+ * Cancel none. There is no preview if the document is read-only or a transaction is open.
  */
 export async function previewForm<V extends object>(
   app: App,

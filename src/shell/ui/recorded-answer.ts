@@ -3,8 +3,8 @@ import { UserError } from '../../base/user-error';
 import type { AnswerField, DialogOptions, FormValues } from './dialog-types';
 
 /**
- * What a dialog answers without being shown: the recorded values, and otherwise what its fields hold now. Fails for
- * values that nobody could have entered, since recordings come from files, too.
+ * Returns the result of a dialog without showing it: the recorded values, completed with the current values
+ * of other fields. Throws for invalid values, since recordings can come from files.
  */
 export function recordedAnswer(
   { title, fields = [] }: Pick<DialogOptions, 'title' | 'fields'>,
@@ -16,7 +16,7 @@ export function recordedAnswer(
   for (const field of asked) {
     const key = field.key!;
     if (acceptsValue(field, answer[key])) continue;
-    // What is out of reach isn't asked for.
+    // Invalid values of disabled and hidden fields are ignored.
     if (!field.disabled?.(answer) && !field.hidden?.(answer))
       throw new UserError(`${title} has no valid value for ${field.label}.`);
     answer[key] = untouched[key];
@@ -24,7 +24,7 @@ export function recordedAnswer(
   return answer;
 }
 
-/** Describes an answer whose dialog has controls of its own: what each value is, with what it is at first. */
+/** Describes the result of a dialog with custom controls, by the type and initial value of each field. */
 export function answerFields<V extends object>(
   values: V,
   kinds: Record<keyof V & string, Omit<AnswerField, 'key' | 'value'>>,
@@ -36,15 +36,15 @@ export function answerFields<V extends object>(
   }));
 }
 
-/** The kind of a value that is one of several. */
+/** Returns the type of a field that accepts only the given values. */
 export function oneOf(...values: readonly string[]): Pick<AnswerField, 'type' | 'options'> {
   return { type: 'select', options: values.map(value => ({ value, label: value })) };
 }
 
-/** The limits of numbers by their names, at whatever depth they stand. */
+/** The limits of numbers by key, at any depth of the result. */
 export type NumberBounds = Readonly<Record<string, readonly [min: number, max: number]>>;
 
-/** Describes an answer by what it is at first: others have to be of the same make. */
+/** Describes the result of a dialog by its initial value. Recorded answers must have the same structure. */
 export function fieldsLike(answer: object, bounds: NumberBounds = {}): AnswerField[] {
   return Object.entries(answer).map(([key, value]) => ({
     ...{ key, value, label: `“${key}”` },
@@ -52,7 +52,10 @@ export function fieldsLike(answer: object, bounds: NumberBounds = {}): AnswerFie
   }));
 }
 
-/** Whether a value is of the same kind as another one, with such members; nothing may stand for anything. */
+/**
+ * Returns true if `value` has the same type and members as `usual`. Null and undefined in `usual` match
+ * anything.
+ */
 export function isLike(usual: unknown, value: unknown): boolean {
   if (usual == null) return true;
   if (typeof value !== typeof usual || value === null) return false;
@@ -68,7 +71,7 @@ function isWithin(bounds: NumberBounds, value: unknown): boolean {
   });
 }
 
-/** What a field answers that nobody has touched. */
+/** Returns the value of a field that the user hasn't edited. */
 export function untouchedValue({
   type,
   value,
@@ -102,7 +105,7 @@ export function untouchedValue({
   }
 }
 
-/** Whether somebody could have entered a value in a field. */
+/** Returns true if a user could have entered the value. */
 export function acceptsValue(field: AnswerField, value: unknown): boolean {
   const { type, options = [], min = -Infinity, max = Infinity, accepts } = field;
   if (accepts) return accepts(value);

@@ -1,7 +1,7 @@
 import { buildElement } from './build-element';
 import './reference-point.css';
 
-/** The points of a frame that transforms can hold on to, in reading order; `x` and `y` are fractions of its size. */
+/** The reference points of a frame, in reading order. `x` and `y` are fractions of its size. */
 export const REFERENCE_POINTS: readonly { x: number; y: number; label: string }[] = [
   { x: 0, y: 0, label: 'Top left' },
   { x: 0.5, y: 0, label: 'Top center' },
@@ -14,7 +14,7 @@ export const REFERENCE_POINTS: readonly { x: number; y: number; label: string }[
   { x: 1, y: 1, label: 'Bottom right' },
 ];
 
-/** A choice of a reference point by its index, for panels. The arrow keys run on into the next row. */
+/** Creates a reference point control for panels, by index. The arrow keys continue in the next row. */
 export function referencePointPicker(
   index: number,
   onChange: (index: number) => unknown,
@@ -33,11 +33,11 @@ export interface RefPoint {
 export interface RefPointField {
   el: HTMLElement;
   get(): RefPoint;
-  /** Tells the form and `onChange` unless `notify` is false. */
+  /** Triggers `onChange` and a `change` event, unless `notify` is false. */
   set(value: RefPoint, notify?: boolean): void;
 }
 
-/** A choice of a reference point as fractions, for forms. The arrow keys stop at the edges. */
+/** Creates a reference point control for forms, with fractions as value. The arrow keys stop at the edges. */
 export function refPointField({
   value = { x: 0.5, y: 0.5 },
   label = 'Reference point',

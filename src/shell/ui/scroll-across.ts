@@ -1,13 +1,13 @@
 import './scroll-across.css';
 
 /**
- * Lets a row that can be longer than its place be scrolled with the wheel, and has it fade out where it goes on. The
- * answer is to be called when the row's content has changed.
+ * Makes a row scroll horizontally with the wheel and fades out its ends where it continues. Call the returned
+ * function when the contents have changed.
  */
 export function scrollAcross(row: HTMLElement): () => void {
   const mark = (): void => {
     const { scrollLeft, clientWidth, scrollWidth } = row;
-    // Differences this small come from rounding.
+    // Ignore rounding errors.
     row.classList.toggle('more-before', scrollLeft > 1);
     row.classList.toggle('more-after', scrollLeft + clientWidth < scrollWidth - 1);
   };
@@ -18,7 +18,7 @@ export function scrollAcross(row: HTMLElement): () => void {
   return mark;
 }
 
-/** Lets a mouse whose wheel only goes up and down scroll a row to its sides. */
+/** Scrolls a row horizontally with a vertical mouse wheel. */
 export function scrollByWheel(row: HTMLElement): void {
   row.addEventListener(
     'wheel',

@@ -5,20 +5,20 @@ import './segmented-control.css';
 export interface SegmentedOption<Value> {
   value: Value;
   label: string;
-  /** An icon's name, beside which `text` is shown where there is some; without either the label is. */
+  /** The name of an icon, shown with `text` if there is one. Without both, the label is shown. */
   icon?: string;
   text?: string;
 }
 
 export interface SegmentedControl<Value> {
   el: HTMLElement;
-  /** Marks the option of a value; any other value marks none. */
+  /** Selects the option with this value, or none. */
   set(value: Value | null | undefined): void;
 }
 
 /**
- * One choice out of a few, all in view. The mark doesn't move by itself: the owner sets it once the change has
- * taken effect.
+ * Creates a group of buttons, one of which is selected. A click only calls `onChange`: the owner selects the
+ * option with `set` once the change has been made.
  */
 export function segmentedControl<Value extends string | number | boolean>(
   label: string,
@@ -45,7 +45,7 @@ export function segmentedControl<Value extends string | number | boolean>(
     const chosen = options.findIndex(option => option.value === next);
     buttons.forEach((button, i) => {
       button.setAttribute('aria-checked', String(i === chosen));
-      // Without a choice the first option lets the keyboard in.
+      // Without a selected option, Tab focuses the first one.
       button.tabIndex = i === Math.max(0, chosen) ? 0 : -1;
     });
   };

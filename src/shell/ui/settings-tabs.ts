@@ -5,13 +5,14 @@ import './settings-tabs.css';
 
 export interface SettingsTabs {
   el: HTMLElement;
-  /** Brings a page to the front. */
   show(title: string): void;
-  /** Takes a page away or brings it back; the first comes to the front in place of one that is in view. */
+  /**
+   * Hides a page or makes it available again. If the current page is hidden, the first one is shown instead.
+   */
   hide(title: string, hidden: boolean): void;
 }
 
-/** The pages of a large dialog, one of which is in view; the first at the start. */
+/** Creates the tabs of a large dialog. The first page is shown initially. */
 export function settingsTabs(
   label: string,
   pages: readonly { title: string; content: readonly HTMLElement[] }[],

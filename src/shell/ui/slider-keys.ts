@@ -1,4 +1,4 @@
-/** Whether the key moves a slider that has the focus. */
+/** Returns true if the key moves a focused slider. */
 export function isSliderKey({ key }: KeyboardEvent): boolean {
   return /^(Arrow|Page|Home$|End$)/.test(key);
 }

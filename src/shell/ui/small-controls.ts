@@ -4,16 +4,16 @@ import { icon } from './icons';
 import './small-controls.css';
 
 export interface IconButtonOptions {
-  /** Added to the tooltip as it stands. */
+  /** The shortcut to show in the tooltip. */
   shortcut?: string;
-  /** Makes the button a toggle. */
+  /** Makes the button a toggle button with this state. */
   pressed?: boolean;
   className?: string;
   size?: number;
   disabled?: boolean;
 }
 
-/** A button that shows only an icon; the label is its name and its tooltip. */
+/** Creates a button with only an icon. The label is the accessible name and the tooltip. */
 export function iconButton(
   iconName: string,
   label: string,
@@ -42,22 +42,22 @@ export function smallButton(label: string, onclick: () => unknown): HTMLButtonEl
 export interface SelectOption {
   value: string | number;
   label: string;
-  /** The heading under which it stands, together with its neighbours of the same group. */
+  /** The heading for adjacent options of the same group. */
   group?: string;
 }
 
-/** What a drop-down list offers, from labels by their values. */
+/** Converts labels by value to options of a select element. */
 export function choices(labels: Readonly<Record<string, string>>): SelectOption[] {
   return Object.entries(labels).map(([value, label]) => ({ value, label }));
 }
 
 export interface SelectField {
   el: HTMLSelectElement;
-  /** Shows the entry of a value; null shows none. */
+  /** Selects the option with this value. Null selects none. */
   set(value: string | number | null | undefined): void;
 }
 
-/** A drop-down list whose label is only spoken; a caption is the caller's. */
+/** Creates a select element. The label is only for screen readers: add a visible one if needed. */
 export function selectField(
   label: string,
   options: readonly SelectOption[],
@@ -80,7 +80,7 @@ export function selectField(
   };
 }
 
-/** The entries of a drop-down list, under the headings of their groups. */
+/** Creates the elements for options and their groups. */
 export function optionElements(options: readonly SelectOption[]): HTMLElement[] {
   const elements: (HTMLOptionElement | HTMLOptGroupElement)[] = [];
   for (const { value, label, group } of options) {
@@ -93,17 +93,17 @@ export function optionElements(options: readonly SelectOption[]): HTMLElement[] 
   return elements;
 }
 
-/** What a panel shows in place of content that isn't there. */
+/** Creates the placeholder text of an empty panel or list. */
 export function emptyNote(message: string): HTMLParagraphElement {
   return buildElement('p.panel-empty', message);
 }
 
-/** A part of a panel under its own heading. */
+/** Creates a panel section with a heading. */
 export function panelSection(title: string, ...children: ElementChild[]): HTMLElement {
   return buildElement('section.panel-section', buildElement('h3.section-title', title), children);
 }
 
-/** A caption with its control. */
+/** Creates a row with a label and a control. */
 export function propertyRow(label: string, control: ElementChild): HTMLElement {
   return buildElement('div.prop-row', buildElement('span.prop-label', label), control);
 }

@@ -1,6 +1,6 @@
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** Makes an element of a drawing in the page; attributes that are null or missing are left out. */
+/** Creates an SVG element. Attributes that are null or undefined are ignored. */
 export function svgElement<Tag extends keyof SVGElementTagNameMap>(
   tag: Tag,
   attributes: Readonly<Record<string, string | number | null | undefined>>,

@@ -15,13 +15,13 @@ const STEPS = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -COLUMNS, ArrowDown: COLU
 
 export interface SwatchGrid {
   el: HTMLElement;
-  /** Marks the paint that is in use by now. */
+  /** Selects the current paint. */
   refresh(): void;
 }
 
 /**
- * Paints to choose from, side by side; one tab stop, and the arrow keys lead through them. `current` tells which of them is
- * in use, or −1.
+ * Creates a grid of paints with a single tab stop. The arrow keys move the focus. `current` returns the index
+ * of the current paint, or −1.
  */
 export function swatchGrid(
   label: string,

@@ -1,19 +1,19 @@
 import { clamp } from '../../base/numbers';
 
-/** Lets the Tab key reach one of several controls; the arrow keys lead to the others. */
+/** Makes one item reachable with Tab. The others are reached with the arrow keys. */
 export function setTabStop(items: readonly HTMLElement[], stop: HTMLElement | undefined): void {
   for (const item of items) item.tabIndex = item === stop ? 0 : -1;
 }
 
-/** How many of a list's items stand beside each other, by its first line. */
+/** Returns the number of items in the first row of a grid. */
 export function itemsPerLine(items: readonly HTMLElement[]): number {
   const tops = items.map(({ offsetTop }) => offsetTop);
   return Math.max(1, tops.filter(top => top === tops[0]).length);
 }
 
 /**
- * Which of a list's items an arrow key, Home or End leads to from another one, not past the ends; null for other keys.
- * `perLine` of them stand beside each other.
+ * Returns the index of the item that an arrow key, Home or End leads to, or null for other keys. `perLine` is
+ * the number of items per row.
  */
 export function itemByKey(key: string, from: number, count: number, perLine = 1): number | null {
   const goals: Readonly<Record<string, number>> = {
@@ -28,8 +28,8 @@ export function itemByKey(key: string, from: number, count: number, perLine = 1)
 }
 
 /**
- * Moves the focus, and the tab stop with it, by as many places as `steps` says for the pressed key. Past the ends
- * it goes on at the other side; an infinite step leads to the first or last item.
+ * Moves the focus and the tab stop by the number of items that `steps` defines for the key. Wraps around at
+ * the ends. An infinite step leads to the first or last item.
  */
 export function stepFocus(
   event: KeyboardEvent,

@@ -1,9 +1,12 @@
-/** The modal dialog that has the page to itself, or null. Everything outside it is out of reach. */
+/** Returns the topmost modal dialog, or null. Nothing outside it can be used. */
 export function topDialog(): HTMLDialogElement | null {
   return [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1) ?? null;
 }
 
-/** Where menus, popovers and notices belong, so that they can be reached: in the topmost dialog, if there is one. */
+/**
+ * Returns the parent element for menus, popovers and notices: the topmost dialog, or the page. Outside a
+ * modal dialog they couldn't be used.
+ */
 export function overlayHost(): HTMLElement {
   return topDialog() ?? document.body;
 }

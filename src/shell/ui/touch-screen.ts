@@ -1,4 +1,4 @@
-/** Whether fingers do the pointing: targets have to be larger, and a focused text field brings up a keyboard. */
+/** Returns true on touch devices. They need larger controls, and focusing a text field opens a keyboard. */
 export function isTouchScreen(): boolean {
   return matchMedia('(pointer: coarse)').matches;
 }

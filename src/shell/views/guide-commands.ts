@@ -4,13 +4,13 @@ import type { Guide, Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 
-/** Anchors that differ by less stand on one vertical or horizontal line. */
+/** Maximum deviation of a vertical or horizontal line, in points. */
 const STRAIGHT = 0.000001;
 
-/** Released guides reach this far beyond the artboards. */
+/** Length of released guides beyond the artboards, in points. */
 const OVERHANG = 200;
 
-/** Makes guides of the selected lines that are vertical or horizontal; others stay lines. */
+/** Converts the selected vertical and horizontal lines to guides. Ignores all others. */
 export function makeGuides(editor: Editor): void {
   const { doc } = editor;
   const lines = editor.selectedNodes().filter(isLine).filter(guideOf);
@@ -28,7 +28,7 @@ function guideOf({ anchors: [a, b] }: PathNode): Guide | null {
   return Math.abs(a.y - b.y) < STRAIGHT ? { axis: 'y', pos: a.y } : null;
 }
 
-/** Turns all guides into black lines that cross every artboard, and selects them. */
+/** Converts all guides to black lines across all artboards and selects them. */
 export function releaseGuides(editor: Editor): void {
   const { doc } = editor;
   const boards = doc.artboards.reduce<Rect | null>(unionRect, null) ?? { x: 0, y: 0, w: 0, h: 0 };

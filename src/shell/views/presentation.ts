@@ -13,12 +13,11 @@ import { oncePerFrame } from '../ui/once-per-frame';
 import { iconButton } from '../ui/small-controls';
 import './presentation.css';
 
-/** How long the controls stay after the pointer has moved, in milliseconds. */
+/** Time until the controls disappear after the last pointer movement, in milliseconds. */
 const CONTROLS_TIME = 1800;
-/** A press that moves further than this sideways is a swipe, in pixels. */
+/** Minimum distance of a horizontal swipe, in pixels. */
 const SWIPE = 40;
 
-/** A running presentation. */
 export interface Presentation {
   readonly dialog: HTMLDialogElement;
   readonly index: number;
@@ -26,7 +25,7 @@ export interface Presentation {
   end(): void;
 }
 
-/** The slide that a key leads to, or null for other keys. */
+/** Returns the slide that a key leads to, or null for other keys. */
 function presentationKeyTarget(key: string, index: number, count: number): number | null {
   switch (key) {
     case 'ArrowRight':
@@ -49,7 +48,7 @@ function presentationKeyTarget(key: string, index: number, count: number): numbe
   }
 }
 
-/** Shows the artboards one after the other on the whole screen. */
+/** Shows the artboards as slides in full screen. */
 export function startPresentation(
   app: App,
   editor = app.editor,
@@ -96,7 +95,7 @@ export function startPresentation(
 
   const listening = new AbortController();
   const { signal } = listening;
-  // Pictures of slides that the canvas never showed are only decoded now, and colleagues may go on drawing.
+  // Redraw when images finish loading or the document changes, for example by collaborators.
   const drawSoon = oncePerFrame(() => signal.aborted || draw());
   const unfollow = [
     imageLoadHook.on('ready', drawSoon),
@@ -145,7 +144,7 @@ export function startPresentation(
   dialog.showModal();
   const watchFullScreen = (): void =>
     document.addEventListener('fullscreenchange', () => document.fullscreenElement || end(), { signal });
-  // Where the browser refuses, the presentation fills the window.
+  // If the browser refuses full screen, the presentation fills the window.
   dialog.requestFullscreen?.().then(watchFullScreen, () => {});
   goTo(index);
   dialog.focus();
@@ -162,7 +161,7 @@ export function startPresentation(
 
 const isSlideLayer = (layer: LayerNode): boolean => !layer.template && !('pattern' in layer && layer.pattern);
 
-/** Draws an artboard as large as the screen allows, on black. */
+/** Draws an artboard on black, as large as possible. */
 function drawSlide(canvas: HTMLCanvasElement, { doc }: Editor, index: number, frame: HTMLElement): void {
   const board = doc.artboards[index]!;
   const width = frame.clientWidth || window.innerWidth;

@@ -10,7 +10,7 @@ interface Drag {
   origin: Point;
 }
 
-/** Moves the pages that the artboards would be printed on. */
+/** Moves the page tiles for printing. */
 export class PrintTilingTool extends Tool {
   override cursor = 'move';
   private drag: Drag | null = null;

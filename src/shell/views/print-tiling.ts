@@ -7,11 +7,11 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { CANVAS_FONT } from '../../core/render/screen/canvas-marks';
 import type { App } from '../app/app';
 
-/** The paper that the artboards are shown on. */
+/** The paper for the print tiling preview. */
 export interface PrintTilingSettings {
   paper: string;
   orientation: 'portrait' | 'landscape';
-  /** What the printer leaves free at each edge, in points. */
+  /** The unprintable margin at each edge, in points. */
   margin: number;
 }
 
@@ -23,7 +23,7 @@ declare module '../../core/document/preferences' {
 declarePreferences({ printTiling: { paper: 'letter', orientation: 'portrait', margin: 18 } });
 declare module '../../core/document/node' {
   interface RootRecord {
-    /** Where the first page begins; without it at the first artboard's corner. */
+    /** The corner of the first page. Defaults to that of the first artboard. */
     printTiling?: Point | null;
   }
 }
@@ -42,7 +42,10 @@ export interface TilingPage {
   margin: number;
 }
 
-/** One printed page with its column and row from the first page, and its number in reading order. */
+/**
+ * A printed page. `i` and `j` are its column and row relative to the first page, `n` is its number in reading
+ * order.
+ */
 export interface PrintTile extends Rect {
   i: number;
   j: number;
@@ -61,13 +64,16 @@ export function tilingOrigin({ root, artboards }: Document): Point {
   return { x, y };
 }
 
-/** The edge of an artboard that lies on the edge of a page, but for rounded sizes of paper, touches only one of the two. */
+/**
+ * Tolerance for artboards that end exactly at a page edge, relative to the page size. Paper sizes are
+ * rounded.
+ */
 const TOLERANCE = 1e-5;
 
-/** Nobody prints an artboard of more, and drawing them takes seconds. */
+/** Artboards with more pages are skipped, since drawing them would take seconds. */
 const MOST_PAGES = 10_000;
 
-/** The pages that all artboards together need. */
+/** Returns the pages that cover all artboards. */
 export function printTiles(doc: Document, page: TilingPage): PrintTile[] {
   const origin = tilingOrigin(doc);
   const tiles = new Map<string, Omit<PrintTile, 'n'>>();
@@ -91,14 +97,14 @@ export function printTiles(doc: Document, page: TilingPage): PrintTile[] {
     .map((tile, at) => ({ ...tile, n: at + 1 }));
 }
 
-/** The indexes of the pages that a stretch lies on. */
+/** Returns the indexes of the pages that cover a distance. */
 function span(from: number, length: number, page: number): number[] {
   const first = Math.floor(from / page + TOLERANCE);
   const end = Math.ceil((from + length) / page - TOLERANCE);
   return Array.from({ length: Math.max(0, end - first) }, (_, k) => first + k);
 }
 
-/** Shows the pages with their printable areas; one unit of the context is one screen pixel. */
+/** Draws the pages and their printable areas, in screen pixels. */
 export function drawPrintTiling(
   context: CanvasRenderingContext2D,
   { doc, view }: Editor,
@@ -120,7 +126,7 @@ export function drawPrintTiling(
   }
 }
 
-/** The outline of a document rectangle, which the view may have turned. */
+/** Draws the outline of a document rectangle, which may be rotated by the view. */
 export function strokeRect(context: CanvasRenderingContext2D, view: View, { x, y, w, h }: Rect): void {
   context.beginPath();
   for (const [cx, cy] of [

@@ -4,24 +4,24 @@ import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import './proof-view.css';
 
-/** One way to show on screen what artwork becomes elsewhere. */
+/** A color proof: a filter that simulates another output device or kind of vision. */
 export interface ProofSetup {
   label: string | ((app: App) => string);
-  /** The colours that the filter below works on. */
+  /** The color space of the filter. */
   space: 'sRGB' | 'linearRGB';
-  /** The filter's primitives while colour management supplies none. */
+  /** The SVG filter primitives that are used without color management. */
   body: string;
-  /** Means nothing until colour management is installed. */
+  /** True if the proof only works with color management. */
   needsHook?: boolean;
-  /** Colour management has a command of its own for it. */
+  /** True if color management registers the command. */
   ownCommand?: boolean;
 }
 
-/** What colour management installs. */
+/** Hooks of color management. */
 export const proofHooks: {
-  /** The primitives of an exact filter for a setup. */
+  /** Returns the primitives of an exact filter. */
   body?(key: string): string | null | undefined;
-  /** Whether an editor's canvas already shows proof colours by itself. */
+  /** Returns true if the editor's canvas already draws proof colors itself. */
   canvas?(editor: Editor): boolean;
 } = {};
 
@@ -32,13 +32,13 @@ const PRESS =
   '<feColorMatrix type="saturate" values="0.8"/>' +
   `<feComponentTransfer>${linear('R', 0.9, 0.045)}${linear('G', 0.9, 0.04)}${linear('B', 0.88, 0.035)}</feComponentTransfer>`;
 
-/** A filter from three rows that make red, green and blue. */
+/** Returns a filter with one matrix row each for red, green and blue. */
 function matrix(...rows: [r: number, g: number, b: number][]): string {
   const values = [...rows.flatMap(row => [...row, 0, 0]), 0, 0, 0, 1, 0].map(value => roundTo(value, 6));
   return `<feColorMatrix type="matrix" values="${values.join(' ')}"/>`;
 }
 
-/** In the order of the menu. */
+/** In menu order. */
 export const PROOF_SETUPS: Record<string, ProofSetup> = {
   cmyk: { label: 'Working CMYK (approximate press)', space: 'sRGB', body: PRESS },
   mac18: { label: 'Legacy Mac RGB (Gamma 1.8)', space: 'sRGB', body: IDENTITY, needsHook: true },
@@ -75,10 +75,13 @@ export const PROOF_SETUPS: Record<string, ProofSetup> = {
   custom: { label: 'Custom', space: 'sRGB', body: IDENTITY, needsHook: true, ownCommand: true },
 };
 
-/** Holds the filters that canvases and swatches refer to. */
+/** The element with the filters that canvases and swatches use. */
 let filterElement: HTMLElement | null = null;
 
-/** Shows every canvas as its editor's proof setup says, and the swatches of the interface like the active one. */
+/**
+ * Applies the proof of each editor to its canvas, and that of the active editor to the swatches of the
+ * interface.
+ */
 export function applyProofView(app: App, { refresh = false }: { refresh?: boolean } = {}): void {
   const active = app.editor?.viewOptions.proofColors ? app.editor : null;
   const proofing = app.editors.filter(({ viewOptions }) => viewOptions.proofColors);
@@ -87,7 +90,7 @@ export function applyProofView(app: App, { refresh = false }: { refresh?: boolea
     const proofs = editor.viewOptions.proofColors && !proofHooks.canvas?.(editor);
     view.art.style.filter = proofs ? filterOf(editor) : '';
   }
-  // Popovers and dialogs stand beside the program's own element.
+  // Popovers and dialogs are outside the root element of the app.
   for (const { classList, style } of [app.root, document.documentElement]) {
     classList.toggle('proof-colors', !!active);
     if (active) style.setProperty('--proof-filter', filterOf(active));
@@ -98,7 +101,7 @@ export function applyProofView(app: App, { refresh = false }: { refresh?: boolea
 const setupOf = ({ viewOptions }: Editor): string => viewOptions.proof || 'cmyk';
 const filterOf = (editor: Editor): string => `url(#tq-proof-${setupOf(editor)})`;
 
-/** Only for setups that somebody looks through: exact filters take a while to work out. */
+/** Writes only the filters in use, since exact ones take time to compute. */
 function writeFilters(setups: ReadonlySet<string>, refresh: boolean): void {
   if (!filterElement?.isConnected) {
     filterElement = buildElement('div.proof-filters', { 'aria-hidden': 'true' });

@@ -1,9 +1,12 @@
 import { roundTo } from '../../base/numbers';
 
-/** The pixels that two labels keep between them. */
+/** Minimum distance between two labels, in pixels. */
 const LABEL_DISTANCE = 60;
 
-/** Units from one label to the next, a round number; `factor` is the points in a unit. */
+/**
+ * Returns the distance between two labels, as a round number of units. `factor` is the size of the unit in
+ * points.
+ */
 export function rulerStep(zoom: number, factor: number): number {
   const least = LABEL_DISTANCE / zoom / factor;
   const power = 10 ** Math.floor(Math.log10(least));
@@ -11,20 +14,20 @@ export function rulerStep(zoom: number, factor: number): number {
 }
 
 export interface RulerTick {
-  /** Points from the ruler's origin. */
+  /** Distance from the origin of the ruler, in points. */
   at: number;
-  /** Pixels. */
+  /** In pixels. */
   length: number;
   label: string | null;
 }
 
-/** The ticks between two positions, ten to a label. */
+/** Returns the ticks between two positions, ten per label. */
 export function rulerTicks(start: number, end: number, step: number, factor: number): RulerTick[] {
   const major = step * factor;
   const ticks: RulerTick[] = [];
-  // Two labels never say the same.
+  // Enough decimals to make all labels different.
   const decimals = Math.max(2, Math.ceil(-Math.log10(step)));
-  // Counted in whole tenths, so that sums of small steps don't wander off.
+  // Integer steps avoid accumulated rounding errors.
   const first = Math.floor(start / major) * 10;
   for (let k = first; (k * major) / 10 <= end + major; k++) {
     const at = (k * major) / 10;

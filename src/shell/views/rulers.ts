@@ -11,15 +11,15 @@ import type { Rulers } from '../workspace/chrome-types';
 import { rulerStep, rulerTicks } from './ruler-ticks';
 import './rulers.css';
 
-/** The thickness of both rulers, in pixels. */
+/** Thickness of both rulers, in pixels. */
 const RULER_SIZE = 18;
-/** A guide runs this far both ways. */
+/** Length of the guide preview in both directions, in points. */
 const FAR = 1_000_000;
 
-/** `x` is the ruler along the top, which measures from left to right. */
+/** `x` is the horizontal ruler at the top. */
 type Axis = 'x' | 'y';
 
-/** Rulers along the top and the left of the canvas; dragging out of them makes guides. */
+/** Creates the rulers at the top and left of the canvas. Dragging from a ruler creates a guide. */
 export function createRulers(app: App, canvasWrap: HTMLElement): Rulers {
   const rulers: Record<Axis, HTMLCanvasElement> = {
     x: buildElement('canvas.ruler.ruler-x', { 'aria-hidden': 'true' }),
@@ -56,7 +56,7 @@ export function createRulers(app: App, canvasWrap: HTMLElement): Rulers {
   };
   setPointer(null);
 
-  // A horizontal guide comes out of the ruler along the top.
+  // The horizontal ruler creates horizontal guides, which have a `y` position.
   rulers.x.addEventListener('pointerdown', press => dragGuide(app, rulers.x, 'y', press));
   rulers.y.addEventListener('pointerdown', press => dragGuide(app, rulers.y, 'x', press));
 
@@ -93,7 +93,7 @@ function drawRuler(
   context.setTransform(dpr, 0, 0, dpr, 0, 0);
   context.fillStyle = background;
   context.fillRect(0, 0, width, height);
-  // A turned document has no length along the window's edges.
+  // Rulers make no sense in a rotated view.
   if (view.rotation) return;
 
   const factor = UNITS[doc.root.units || 'pt']?.factor ?? 1;
@@ -118,7 +118,7 @@ function drawRuler(
   }
 }
 
-/** Follows the pointer with a line, which becomes a guide when it is dropped on the canvas. */
+/** Shows a line at the pointer, which becomes a guide when dropped on the canvas. */
 function dragGuide(app: App, ruler: HTMLElement, axis: Axis, press: PointerEvent): void {
   const { editor, canvasHost } = app;
   if (!editor || press.button !== 0 || editor.viewOptions.lockGuides || editor.doc.readOnly) return;

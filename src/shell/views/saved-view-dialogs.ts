@@ -5,7 +5,7 @@ import type { App } from '../app/app';
 import { namedListEditor } from '../panels/named-list-editor';
 import { captureView, type SavedView, savedViews } from './saved-views';
 
-/** Keeps the current view in the document, under a name of the user's choice. */
+/** Asks for a name and saves the current view in the document. */
 export async function newView(editor: Editor, app: App): Promise<void> {
   const { doc } = editor;
   const offered = `View ${savedViews(doc).length + 1}`;

@@ -2,15 +2,15 @@ import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Editor } from '../../core/editor/editor';
 
-/** A part of the drawing to come back to. */
+/** A saved position, zoom and rotation of the canvas. */
 export interface SavedView {
   id: string;
   name: string;
   zoom: number;
-  /** The document point in the middle of the canvas. */
+  /** The document point at the center of the canvas. */
   cx: number;
   cy: number;
-  /** Degrees. */
+  /** In degrees. */
   rotation?: number;
   /** The index of the active artboard. */
   artboard?: number;
@@ -26,7 +26,7 @@ export function savedViews({ root }: Document): readonly SavedView[] {
   return root.views ?? [];
 }
 
-/** What the editor shows now. */
+/** Returns the current view of an editor. */
 export function captureView({ view, activeArtboard }: Editor, name: string): SavedView {
   const { x: cx, y: cy } = view.center;
   return {

@@ -3,23 +3,23 @@ import { buildElement } from '../ui/build-element';
 
 export type ScreenMode = 'normal' | 'menu' | 'full';
 
-/** In the order in which the F key steps through them. */
+/** In the order in which the F key cycles through them. */
 const SCREEN_MODES: readonly ScreenMode[] = ['normal', 'menu', 'full'];
 
 declare module '../app/app' {
   interface AppExtras {
-    /** Absent counts as normal. */
+    /** Defaults to `normal`. */
     screenMode?: ScreenMode;
   }
 }
 
-/** Hides the document tabs, or all that surrounds the canvas, and lets the page fill the screen. */
+/** Hides the document tabs (`menu`) or everything around the canvas (`full`) and switches to full screen. */
 export function setScreenMode(app: App, mode: ScreenMode): void {
   app.screenMode = mode;
   app.root.classList.toggle('screen-menu', mode === 'menu');
   app.root.classList.toggle('screen-full', mode === 'full');
   const { fullscreenElement } = document;
-  // Browsers may refuse; the window then keeps its size.
+  // If the browser refuses, the window keeps its size.
   if (mode === 'normal' && fullscreenElement) document.exitFullscreen().catch(() => {});
   if (mode !== 'normal' && !fullscreenElement) document.documentElement.requestFullscreen?.().catch(() => {});
   if (mode === 'full') app.notify('Full Screen Mode: press F or Esc to leave.', { polite: true });
@@ -31,7 +31,7 @@ export function nextScreenMode({ screenMode = 'normal' }: App): ScreenMode {
   return SCREEN_MODES[(SCREEN_MODES.indexOf(screenMode) + 1) % SCREEN_MODES.length]!;
 }
 
-/** Lets Escape and a button leave the full screen, and follows the browser when it leaves it by other ways. */
+/** Lets Escape and a button exit full screen, and resets the mode if the browser exits it. */
 export function followFullScreen(app: App): void {
   const exit = { type: 'button', onclick: () => setScreenMode(app, 'normal') };
   const button = buildElement('button.btn.keyless.exit-full-screen', exit, 'Exit Full Screen');

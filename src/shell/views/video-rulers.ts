@@ -3,15 +3,15 @@ import { CANVAS_FONT } from '../../core/render/screen/canvas-marks';
 import { strokeRect } from './print-tiling';
 
 const INK = 'rgba(80, 160, 90, 0.95)';
-/** The part of the picture in which action, and in which titles, are safe from being cut off. */
+/** The safe areas for action and titles, as fractions of the frame. */
 const SAFE_AREAS = [0.9, 0.8];
 
-/** Points from one tick to the next: a power of ten that leaves 8 pixels between them, and at least one. */
+/** Returns the distance between ticks in points: a power of ten, at least 1, that takes at least 8 pixels. */
 export function videoRulerStep(zoom: number): number {
   return Math.max(1, 10 ** Math.ceil(Math.log10(8 / zoom)));
 }
 
-/** Marks lengths, the middle and the safe areas of the active artboard in screen pixels. */
+/** Draws the rulers, center mark and safe areas of the active artboard, in screen pixels. */
 export function drawVideoRulers(context: CanvasRenderingContext2D, editor: Editor): void {
   const board = editor.artboard();
   if (!board) return;

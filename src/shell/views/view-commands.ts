@@ -9,7 +9,9 @@ type ViewSwitch = {
   [K in keyof ViewOptions]-?: ViewOptions[K] extends boolean ? K : never;
 }[keyof ViewOptions];
 
-/** A command that turns a view option on and off. With two labels the first shows while it is on. */
+/**
+ * Creates a command that toggles a view option. With two labels, the first is shown while the option is on.
+ */
 export function toggle(
   id: string,
   option: ViewSwitch,
@@ -124,7 +126,7 @@ export const VIEW_COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Zooms by one step; what is selected comes to the middle, unless the user has switched that off. */
+/** Zooms by one step. Centers the selection, if the user's preferences say so. */
 function stepZoomAroundSelection(editor: Editor, direction: 1 | -1): void {
   const { view } = editor;
   view.stepZoom(direction);

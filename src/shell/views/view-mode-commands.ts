@@ -57,7 +57,7 @@ const proofColors: Command = {
   },
 };
 
-/** Modes of the canvas beyond those that every document needs, and views that the document keeps. */
+/** Additional view modes and commands for saved views. */
 const VIEW_MODE_COMMANDS: readonly Command[] = [
   toggle('view.trim', 'trim', 'Trim View'),
   toggle('view.overprint', 'overprint', 'Overprint Preview', 'Alt+Shift+Mod+Y'),
@@ -124,7 +124,7 @@ export function installViewCommands(app: App): void {
       ? savedViews(editor.doc).map(view => ({ label: view.name, run: () => restoreView(editor, view) }))
       : [],
   );
-  // Whatever changes the option or the canvases is followed by one of these.
+  // One of these events follows every change of the option or the canvases.
   app.on('active-editor', () => applyProofView(app));
   app.on('chrome', () => applyProofView(app));
 
@@ -139,7 +139,7 @@ export function installViewCommands(app: App): void {
   );
 }
 
-/** Leaves template layers out where the view says so. */
+/** Hides template layers if the view options say so. */
 function templateOptions({ viewOptions }: Editor, options: DrawOptions): DrawOptions | null {
   if (viewOptions.template && !viewOptions.overprint) return null;
   const { layerFilter, overprint } = options;
@@ -159,7 +159,7 @@ function artboardsPath({ doc }: Editor): Path2D | null {
   return path;
 }
 
-/** Turns the canvas until the selection lies straight on screen, and brings it to the middle. */
+/** Rotates the view so that the selection is upright, and centers it. */
 function rotateToSelection(editor: Editor): void {
   const frame = editor.selectionFrame();
   const bounds = editor.selectionBounds(false);

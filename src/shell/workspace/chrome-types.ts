@@ -1,26 +1,24 @@
 import type { Panel, PanelClass } from '../panels/panel';
 
-/** The tool bar at the left edge. */
 export interface Toolbar {
   readonly el: HTMLElement;
-  /** Shows which tool is current. */
   refreshTool(): void;
-  /** Shows the active editor's fill and stroke. */
+  /** Updates the fill and stroke of the active editor. */
   refreshPaint(): void;
-  /** Renews the tooltips after shortcuts have changed. */
+  /** Updates the tooltips after shortcuts have changed. */
   refreshTips(): void;
   closeFlyout(): void;
-  /** Builds all sections again from the registered tools. */
+  /** Rebuilds all sections from the registered tools. */
   rebuild(): void;
-  /** Holds the sections. */
+  /** Contains the sections. */
   readonly list: HTMLElement;
-  /** Opens a bar of its own for some tools, at a point of the window. */
+  /** Opens a floating toolbar with the given tools, at a window position. */
   tearOff(ids: readonly string[], x?: number, y?: number): HTMLElement;
-  /** Chooses the number of columns again. */
+  /** Recalculates the number of columns. */
   refit(): void;
 }
 
-/** Which panels are tabs and which are buttons of the strip; part of a workspace. */
+/** Which panels are tabs and which are buttons in the strip. Part of a workspace. */
 export interface DockLayout {
   dock: string[];
   strip: string[];
@@ -33,35 +31,33 @@ export interface Dock {
   readonly panels: ReadonlyMap<string, Panel>;
   readonly flyoutId: string | null;
   register(panelClass: PanelClass): Panel;
-  /** Shows the stored tab; called once the panels of the start are registered. */
+  /** Shows the stored tab. Called once the initial panels are registered. */
   start(): void;
-  /** Docks panels that came later where they would be if they had been there from the start. */
+  /** Docks panels that were registered later, at the position where they would initially be. */
   add(panelClasses: readonly PanelClass[]): void;
   showTab(id: string): void;
-  /** Shows a tab, or opens the panel in the flyout. */
+  /** Shows a panel: its tab, or otherwise the flyout. */
   openPanel(id: string, options?: { focus?: boolean }): void;
-  /** Shows the panel's own menu below an element. */
+  /** Opens the panel menu below an element. */
   openPanelMenu(id: string, anchor: HTMLElement): void;
   closeFlyout(returnFocus?: boolean): void;
-  /** Decides again which groups of the strip fold into one button. */
+  /** Recalculates which groups of the strip are collapsed into one button. */
   fitStrip(): void;
   isOpen(id: string): boolean;
   getLayout(): DockLayout;
   setLayout(layout: Partial<DockLayout>): void;
-  /** Brings the visible panels up to date; requests within one display frame are one. */
+  /** Updates the visible panels, at most once per frame. */
   update(): void;
 }
 
-/** The line below the canvas. */
 export interface StatusBar {
   readonly el: HTMLElement;
   refresh(): void;
   setHint(text: string): void;
 }
 
-/** The rulers along the canvas. */
 export interface Rulers {
   refresh(): void;
-  /** Marks a position in screen pixels of the canvas; null takes the mark away. */
+  /** Marks a position in canvas pixels. Null removes the mark. */
   setPointer(position: { sx: number; sy: number } | null): void;
 }

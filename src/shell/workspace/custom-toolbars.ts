@@ -3,20 +3,20 @@ import type { App } from '../app/app';
 import { type FloatingToolPanel, floatingToolPanel } from './floating-tool-panel';
 import { toolsBySection } from './tool-layout';
 
-/** A bar of tools that the user put together. */
+/** A toolbar that the user has created. */
 export interface CustomToolbar {
   id: string;
   name: string;
   tools: string[];
-  /** Absent counts as shown. */
+  /** Defaults to true. */
   visible?: boolean;
-  /** Pixels of the window. */
+  /** In window coordinates. */
   x?: number;
   y?: number;
   vertical?: boolean;
 }
 
-/** The open bars. Whoever changes the stored records calls `sync`. */
+/** The open custom toolbars. Call `sync` after changing the stored records. */
 export interface CustomToolbars {
   readonly strips: ReadonlyMap<string, FloatingToolPanel>;
   sync(): void;
@@ -35,7 +35,7 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ customToolbars: [] });
 
-/** Where the first bar opens, in pixels from the window's corner, and how far each further one from it. */
+/** The window position of the first toolbar, and the offset of each further one, in pixels. */
 export const FIRST_PLACE = 120;
 export const PLACE_STEP = 24;
 
@@ -43,12 +43,12 @@ export function customToolbars({ prefs }: App): readonly CustomToolbar[] {
   return prefs.get('customToolbars');
 }
 
-/** The id of a new record, given how many there are. */
+/** Creates an id for a new toolbar. `count` is the number of existing ones. */
 export function toolbarId(count: number): string {
   return `tb-${Date.now().toString(36)}-${count}`;
 }
 
-/** A name that no bar of the list has: "Toolbar", "Toolbar 2", "Toolbar 3". */
+/** Returns a unique name: "Toolbar", "Toolbar 2", "Toolbar 3". */
 export function uniqueToolbarName(base: string, list: readonly { name: string }[]): string {
   const taken = new Set(list.map(({ name }) => name));
   if (!taken.has(base)) return base;
@@ -57,7 +57,7 @@ export function uniqueToolbarName(base: string, list: readonly { name: string }[
   return `${base} ${n}`;
 }
 
-/** Keeps one floating bar open for each record that is to be shown, and writes back what is changed on it. */
+/** Opens a floating toolbar for each visible record and stores the user's changes to it. */
 export function openCustomToolbars(app: App): CustomToolbars {
   const strips = new Map<string, FloatingToolPanel>();
   const change = (id: string, patch: Partial<CustomToolbar>): void => {

@@ -13,10 +13,10 @@ import type { Dock, DockLayout } from './chrome-types';
 import { panelStrip } from './panel-strip';
 import './dock.css';
 
-/** While a document is being changed, the panels follow it this often, in milliseconds. */
+/** While a transaction is open, the panels are updated at this interval, in milliseconds. */
 const LIVE_UPDATE = 150;
 
-/** Panels as tabs, all others as buttons of a strip that open them in a flyout beside it. */
+/** Creates the dock: some panels are tabs, all others are buttons in a strip that open them in a flyout. */
 export function createDock(app: App): Dock {
   const panels = new Map<string, Panel>();
   app.on('closed', editor => {
@@ -25,7 +25,7 @@ export function createDock(app: App): Dock {
   const tabs = new Map<string, HTMLButtonElement>();
   let active: string = app.prefs.get('dockTab');
   let flyoutId: string | null = null;
-  /** What was asked for last, with panels that are still to come. */
+  /** The last requested layout and tab. They can include panels that aren't registered yet. */
   let wished: Partial<DockLayout> | null = null;
   let wishedTab: string | null = active;
 
@@ -82,7 +82,7 @@ export function createDock(app: App): Dock {
       else if (panel.visible) panel.hidden();
     }
     setTabStop([...tabs.values()], tabs.get(id));
-    // Only once the page is laid out anyway.
+    // Scrolling forces a layout, so wait for the next frame.
     requestAnimationFrame(() => {
       tabs.get(id)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
       markTabEnds();
@@ -134,7 +134,7 @@ export function createDock(app: App): Dock {
 
   const openPanel = (id: string, { focus = true } = {}): void => {
     if (tabs.has(id)) {
-      // On a phone it lies over the tabs.
+      // On phones, the flyout covers the tabs.
       if (isCompactWindow()) closeFlyout();
       app.setDockOpen(true);
       choose(id);
@@ -153,7 +153,8 @@ export function createDock(app: App): Dock {
     flyoutMenu.refresh();
     const controls = panel.el.querySelectorAll<HTMLElement>('button, input, select, [tabindex="0"]');
     const target = [...controls].find(isUsable);
-    // A field that nobody has chosen would take the next keys, and bring up the keyboard of a touch screen.
+    // After a click, focusing a field would capture the next shortcuts and open the keyboard of a touch
+    // screen.
     if (focus) ((!lastInput.byPointer && target) || flyout).focus({ preventScroll: true });
   };
 
@@ -196,7 +197,10 @@ export function createDock(app: App): Dock {
   const update = followInTime(app, LIVE_UPDATE, () => {
     for (const panel of panels.values()) if (panel.visible) panel.update();
   });
-  /** Who is quicker than the panels would else change what was selected before. */
+  /**
+   * Applies pending updates before the user interacts with a panel, which could otherwise still show and
+   * change a previous selection.
+   */
   const catchUp = (): void => {
     refreshNow(app);
     update.now();
@@ -228,7 +232,7 @@ export function createDock(app: App): Dock {
   return dock;
 }
 
-/** What can't be used can't take the focus either, which would then be nowhere. */
+/** Returns true if a control can have the focus. Focusing a disabled or hidden one has no effect. */
 const isUsable = (control: HTMLElement): boolean =>
   !control.matches(':disabled, [inert] *') && control.checkVisibility({ visibilityProperty: true });
 
@@ -236,14 +240,14 @@ function titleOf(panel: Panel): string {
   return (panel.constructor as PanelClass).title;
 }
 
-/** Shows what a panel's menu offers; a panel without a menu shows nothing. */
+/** Opens the menu of a panel. Returns null if it has none. */
 function openPanelMenu(app: App, panel: Panel | undefined, anchor: HTMLElement): MenuHandle | null {
   panel?.ensureBuilt();
   const entries = panel?.menu() ?? [];
   return panel && entries.length ? app.showMenuAt(anchor, entries, `${titleOf(panel)} panel menu`) : null;
 }
 
-/** The button of a panel's menu; it is there only while the panel has one. */
+/** Creates the button for the panel menu. It is hidden if the panel has no menu. */
 function panelMenuButton(
   app: App,
   panel: () => Panel | undefined,

@@ -8,11 +8,11 @@ import './document-windows.css';
 
 declare module '../app/app' {
   interface AppExtras {
-    /** How the canvases that don't float lie: one behind the other, or side by side. Absent counts as tabs. */
+    /** The arrangement of docked canvases: one visible at a time, or side by side. Defaults to `tabs`. */
     arrangement?: 'tabs' | 'tile';
-    /** The editors whose canvases float, in the order in which they were floated. */
+    /** The editors with floating canvases, in the order in which they were made floating. */
     floating?: Set<Editor>;
-    /** The last editor in use whose canvas didn't float; it shows below the floating ones. */
+    /** The last active editor with a docked canvas. It stays visible below the floating ones. */
     lastDocked?: Editor;
   }
 }
@@ -22,7 +22,7 @@ export function floatingWindows(app: App): Set<Editor> {
   return app.floating;
 }
 
-/** Opens a second view of the same document, with the same part in sight. */
+/** Opens another window of the same document, with the same view. */
 export function openNewWindow(app: App, editor = app.editor): Editor | null {
   if (!editor) return null;
   const opened = addWindow(app, editor);
@@ -36,7 +36,7 @@ export function openNewWindow(app: App, editor = app.editor): Editor | null {
   return opened;
 }
 
-/** Docks all canvases in an arrangement, or floats the active one and leaves the others as they are. */
+/** Docks all canvases in the given arrangement. With `float`, makes the active canvas floating. */
 export function setArrangement(
   app: App,
   arrangement: 'tabs' | 'tile' | null,
@@ -55,7 +55,7 @@ export function floatAllWindows(app: App): void {
   updateArrangement(app);
 }
 
-/** Floats all canvases one step further down each, the active one on top. */
+/** Makes all canvases floating, each one offset from the last, with the active one on top. */
 export function cascadeWindows(app: App): void {
   dockAll(app);
   const others = app.editors.filter(editor => editor !== app.editor);
@@ -63,7 +63,6 @@ export function cascadeWindows(app: App): void {
   updateArrangement(app);
 }
 
-/** Puts a floating canvas back among the tabs. */
 function dockWindow(app: App, editor: Editor): void {
   release(app, editor);
   updateArrangement(app);
@@ -79,7 +78,7 @@ function release(app: App, editor: Editor): void {
   if (host) Object.assign(host.style, { left: '', top: '', width: '', height: '' });
 }
 
-/** Shows and places every canvas as the arrangement says. */
+/** Updates the visibility and position of all canvases. */
 function updateArrangement(app: App): void {
   const { canvasHost, editor: active, editors, views } = app;
   if (!canvasHost) return;
@@ -102,11 +101,11 @@ function updateArrangement(app: App): void {
     host.style.order = tiled && !floats ? String(docked.indexOf(editor)) : '';
     placeFrame(app, editor, view, floats);
   }
-  // Only now does every canvas have its size.
+  // Resize the canvases after all of them have been placed.
   for (const view of views.values()) if (!view.host.hidden) view.resize();
 }
 
-/** A floating canvas has a frame to move and size it by. */
+/** Adds the frame of a floating canvas, or removes that of a docked one. */
 function placeFrame(app: App, editor: Editor, { host }: CanvasRenderer, floats: boolean): void {
   const frame = host.querySelector('.window-head');
   if (!floats) {
@@ -128,7 +127,10 @@ function placeFrame(app: App, editor: Editor, { host }: CanvasRenderer, floats: 
     );
 }
 
-/** Has canvases follow the active document, and windows of one document close without a question. */
+/**
+ * Updates the arrangement when documents are activated or closed. Closes a window without asking if another
+ * one shows the same document.
+ */
 export function installDocumentWindows(app: App): void {
   wrap(app, 'closeDocument', close => (editor = app.editor, options) => {
     const shownElsewhere = app.editors.some(other => other !== editor && other.doc === editor?.doc);
@@ -148,7 +150,8 @@ export function installDocumentWindows(app: App): void {
     new ResizeObserver(() => {
       for (const { host } of app.views.values()) if (host.matches('.floating')) keepInside(host);
     }).observe(app.canvasHost);
-    // Before the canvas itself hears of it, so that the tool already works on the document under the pointer.
+    // Activate the document in the capture phase, so that the tool already works on the document under the
+    // pointer.
     const activate = ({ target }: Event): void => {
       for (const [editor, { host }] of app.views)
         if (editor !== app.editor && host.contains(target as Node)) app.activate(editor);

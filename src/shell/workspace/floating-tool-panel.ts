@@ -14,13 +14,13 @@ import './floating-tool-panel.css';
 export interface FloatingToolPanelOptions {
   ids: readonly string[];
   label: string;
-  /** In pixels of the window. */
+  /** In window coordinates. */
   x?: number;
   y?: number;
   vertical?: boolean;
-  /** Tools can be added, removed and dropped. */
+  /** True if the user can add and remove tools. */
   editable?: boolean;
-  /** The groups that the menu for adding tools offers. */
+  /** The groups in the menu for adding tools. */
   sections?: readonly { label: string; ids: readonly string[] }[];
   onClose?(): unknown;
   onChange?(change: { ids?: string[]; vertical?: boolean; x?: number; y?: number }): unknown;
@@ -34,15 +34,15 @@ export interface FloatingToolPanel {
   remove(): void;
 }
 
-/** What a tool that is dragged to a bar carries its id under. */
+/** Data types for dragged tool ids. */
 const DRAG_TYPES = ['text/x-tq-tool', 'text/x-tq-toolbar'];
 
-/** A small bar of tools that floats over the canvas: a torn-off group, or a tool bar of the user's own. */
+/** Creates a floating toolbar: a torn-off tool group or a custom toolbar. */
 export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): FloatingToolPanel {
   const { label, editable = false, onChange } = options;
   let vertical = options.vertical ?? false;
   let ids = knownTools(app, options.ids);
-  /** Where the user has put the bar. In a smaller window it stands as near as it can. */
+  /** The position chosen by the user. In a smaller window, the toolbar moves temporarily. */
   let place = { x: options.x ?? 80, y: options.y ?? 80 };
 
   const list = buildElement('div.floating-tools-list');
@@ -155,7 +155,7 @@ export function floatingToolPanel(app: App, options: FloatingToolPanelOptions): 
   refresh();
   document.body.append(el);
   keepInside();
-  // It may be out of sight until a document is opened, and has no size until then.
+  // The toolbar has no size while it is hidden, which it is until a document is open.
   const observer = new ResizeObserver(keepInside);
   observer.observe(el);
   window.addEventListener('resize', keepInside);

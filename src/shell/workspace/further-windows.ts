@@ -3,12 +3,12 @@ import type { App } from '../app/app';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** For a further window on a document: the first one. */
+    /** The first window of the same document, for additional windows. */
     windowOf?: Editor;
   }
 }
 
-/** Adds a further window on the document of an editor, without showing it. */
+/** Adds another window of an editor's document, without activating it. */
 export function addWindow(app: App, editor: Editor): Editor {
   const number = app.editors.filter(({ doc }) => doc === editor.doc).length + 1;
   const added = app.addDocument(editor.doc, { file: editor.file, activate: false });
@@ -16,14 +16,14 @@ export function addWindow(app: App, editor: Editor): Editor {
   return added;
 }
 
-/** Has a window show what another one shows, at the same zoom. */
+/** Copies the view of another window. */
 export function showSamePlace(window: Editor, { view }: Editor): void {
   const { width, height, dpr } = view;
   window.viewInitialized = true;
   window.view.set({ ...view.snapshot(), width, height, dpr });
 }
 
-/** All windows of a document are saved to one file, and named after it. */
+/** Makes a window share the file and name of the first window of its document. */
 function followFirstWindow(editor: Editor, first: Editor, number: number): void {
   editor.windowOf = first;
   Object.defineProperties(editor, {

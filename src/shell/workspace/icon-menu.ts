@@ -7,29 +7,29 @@ import './icon-menu.css';
 export interface IconMenuItem {
   icon: string;
   label: string;
-  /** As it is shown. */
+  /** As displayed. */
   shortcut?: string;
-  /** Stands for what is in use now. */
+  /** True for the current item. Undefined if the menu has no current item. */
   chosen?: boolean;
-  /** Set off from the items above. */
+  /** Adds a separator above the item. */
   apart?: boolean;
   choose(): unknown;
 }
 
 export interface IconMenuOptions {
   label: string;
-  /** Shown above the items. */
+  /** A heading above the items. */
   title?: string;
   items: readonly IconMenuItem[];
   /** The button that opened the menu. */
   button: HTMLElement;
-  /** Where the menu stands in the window, given its own size. */
+  /** Returns the position of the menu in the window, based on its size. */
   place(width: number, height: number): { left: number; top: number };
-  /** The arrow that points back at the button and closes the menu. */
+  /** The arrow key that closes the menu and returns to the button. */
   back: 'ArrowLeft' | 'ArrowRight';
-  /** What gets the focus; without it the focus stays where it is. */
+  /** The item to focus. By default the focus doesn't move. */
   focus?: 'first' | 'chosen';
-  /** The button closes its menu itself. */
+  /** True if a click on the button closes the menu through the button's own handler. */
   buttonToggles?: boolean;
   onClose?(): void;
 }
@@ -39,7 +39,7 @@ export interface IconMenu {
   close(returnFocus?: boolean): void;
 }
 
-/** A menu of things that are known by their icons: the tools behind a tool button, the panels behind a stack. */
+/** Opens a menu of items with icons, for the tools of a tool group or the panels of a stack. */
 export function iconMenu(options: IconMenuOptions): IconMenu {
   const { button, back } = options;
   const rows = options.items.map(item => makeRow(item, () => choose(item)));
@@ -71,7 +71,7 @@ export function iconMenu(options: IconMenuOptions): IconMenu {
   }
   function onKey(event: KeyboardEvent): void {
     event.stopPropagation();
-    // The browser then moves on from the button.
+    // The browser then moves the focus from the button to the next control.
     if (event.key === 'Tab') close(true);
     else if (event.key === 'Escape' || event.key === back) {
       event.preventDefault();
@@ -96,7 +96,9 @@ export function iconMenu(options: IconMenuOptions): IconMenu {
   return { el, close };
 }
 
-/** Chosen by a click, or by letting go a pointer that was pressed on the button and held. */
+/**
+ * Creates an item. It is chosen by a click, or by releasing a pointer that was pressed on the menu button.
+ */
 function makeRow(item: IconMenuItem, choose: () => void): HTMLElement {
   let pressed = false;
   const row: HTMLElement = buildElement(
@@ -110,7 +112,7 @@ function makeRow(item: IconMenuItem, choose: () => void): HTMLElement {
         pressed = true;
       },
       onpointerup: () => pressed || choose(),
-      // Not when the menu appears beneath a pointer that rests.
+      // Not on `pointerenter`, which also fires when the menu opens under a resting pointer.
       onpointermove: event => event.pointerType !== 'touch' && row.focus({ preventScroll: true }),
     },
     icon(item.icon, 18),

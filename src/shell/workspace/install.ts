@@ -20,7 +20,7 @@ import {
 
 const dialogs = loadOnce(() => import('./toolbar-dialogs'));
 
-/** Installs the ways to look at a document, and those to arrange the window around it. */
+/** Installs the commands for views, windows and workspaces. */
 export function installViewAndWindow(app: App): void {
   installViewCommands(app);
   app.commands.register(WINDOW_COMMANDS);
@@ -31,7 +31,10 @@ export function installViewAndWindow(app: App): void {
   app.on('started', () => restoreArrangement(app));
 }
 
-/** Arranges the window as it was left. Only the dock's layout isn't stored by itself: its workspace has it. */
+/**
+ * Restores the arrangement of the window. The layout of the dock comes from its workspace, all else from the
+ * preferences.
+ */
 function restoreArrangement(app: App): void {
   const { prefs } = app;
   if (prefs.get('controlBar')) setControlBarVisible(app, true);
@@ -55,7 +58,6 @@ function savedWorkspacesMenu(app: App): MenuSpec[] {
   });
 }
 
-/** Installs the tool bars that users put together themselves. */
 export function installCustomToolbars(app: App): void {
   app.commands.register([
     {
@@ -73,7 +75,7 @@ export function installCustomToolbars(app: App): void {
   app.menuSources.set('toolbars', toolbarsMenu);
   const open = openCustomToolbars(app);
   app.customToolbars = open;
-  // Features installed later bring further tools.
+  // Features that are installed later add more tools.
   app.on('complete', open.sync);
 }
 

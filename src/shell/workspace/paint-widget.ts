@@ -4,11 +4,11 @@ import { fillStrokeWidget } from '../ui/fill-stroke-widget';
 import { iconButton } from '../ui/small-controls';
 import './paint-widget.css';
 
-/** Fill and stroke of the selection, with buttons that swap them, reset them and change their kind. */
+/** Creates the fill and stroke control, with buttons that swap, reset and change the paints. */
 export function paintWidget(app: App): { el: HTMLElement; refresh(): void; refreshTips(): void } {
   const squares = fillStrokeWidget(app, { hint: 'X toggles Fill and Stroke' });
   const buttons: { id: string; name: string; button: HTMLButtonElement }[] = [];
-  /** What is clicked is the same command as its key runs, so that actions record it. */
+  /** Creates a button that runs a command, so that actions can record it. */
   const command = (id: string, iconName: string, name: string, size: number, className = '') => {
     const button = iconButton(iconName, name, () => app.commands.run(id), { className, size });
     buttons.push({ id, name, button });
@@ -37,7 +37,7 @@ export function paintWidget(app: App): { el: HTMLElement; refresh(): void; refre
     pair.classList.toggle('idle', !app.editor);
     squares.refresh();
   };
-  /** Users can give the commands other keys. */
+  /** Updates the shortcuts in the tooltips, which users can change. */
   const refreshTips = (): void => {
     for (const { id, name, button } of buttons) {
       const key = app.commands.shortcutLabel(id);

@@ -1,4 +1,4 @@
-/** Panels that belong together: the strip shows them side by side, or as one stack where there is no room. */
+/** Related panels. The strip shows them next to each other, or as one stack if there isn't enough space. */
 export interface PanelGroup {
   readonly id: string;
   readonly label: string;
@@ -26,10 +26,10 @@ export const PANEL_GROUPS: readonly PanelGroup[] = [
   group('output', 'Automation and Output', 'actions variables svgInteractivity separations flattenerPreview'),
 ];
 
-/** Takes the panels that no other group names. */
+/** The group for all other panels. */
 const MORE_PANELS_GROUP: Omit<PanelGroup, 'panels'> = { id: 'more', label: 'More' };
 
-/** Sorts the strip's panels into groups; within a group they keep their order. Empty groups are left out. */
+/** Groups the panels of the strip and keeps their order within each group. Omits empty groups. */
 export function groupStripPanels(ids: readonly string[]): PanelGroup[] {
   const named = new Set(PANEL_GROUPS.flatMap(({ panels }) => panels));
   return [
@@ -39,8 +39,8 @@ export function groupStripPanels(ids: readonly string[]): PanelGroup[] {
 }
 
 /**
- * Decides which groups fold into one button so that the strip fits a length: those with the most panels first.
- * Answers their ids; when all of them don't suffice, the strip has to scroll.
+ * Returns the ids of the groups to collapse into one button so that the strip fits, starting with the
+ * largest. If that isn't enough, the strip scrolls.
  */
 export function collapseStripGroups(
   groups: readonly PanelGroup[],

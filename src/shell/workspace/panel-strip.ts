@@ -11,7 +11,7 @@ import { type IconMenu, iconMenu } from './icon-menu';
 import { collapseStripGroups, groupStripPanels, type PanelGroup } from './panel-groups';
 import './panel-strip.css';
 
-/** What the strip needs of the dock around it. */
+/** The parts of the dock that the strip uses. */
 export interface StripHost {
   readonly panels: ReadonlyMap<string, Panel>;
   readonly flyoutId: string | null;
@@ -19,29 +19,29 @@ export interface StripHost {
   closeFlyout(returnFocus: boolean): void;
 }
 
-/** The narrow column of buttons, one for each panel that is no tab. */
+/** The strip of buttons for all panels that aren't tabs. */
 export interface PanelStrip {
   readonly el: HTMLElement;
   readonly ids: readonly string[];
   setIds(ids: readonly string[]): void;
-  /** Folds whole groups into one button each where there is no room for all buttons. */
+  /** Collapses groups into one button each if there isn't enough space. */
   fit(): void;
-  /** Marks the button that stands for the panel in the flyout. */
+  /** Highlights the button of the panel in the flyout. */
   refresh(): void;
-  /** The button that opens a panel, or the stack that holds it. */
+  /** Returns the button that opens a panel, or that of its stack. */
   buttonOf(id: string): HTMLButtonElement | null;
 }
 
 const STEPS = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1, Home: -Infinity, End: Infinity };
 
 export function panelStrip(host: StripHost, signal: AbortSignal): PanelStrip {
-  /** One for each panel, kept while it is folded away. */
+  /** One button per panel. Collapsed groups keep theirs for later. */
   const panelButtons = new Map<string, HTMLButtonElement>();
-  /** What each button on show stands for. */
+  /** The panels of each visible button. */
   let shown = new Map<HTMLButtonElement, PanelGroup>();
   let ids: readonly string[] = [];
   let collapsed: ReadonlySet<string> = new Set();
-  /** The panel last chosen from each stack. */
+  /** The last chosen panel of each stack. */
   const chosen = new Map<string, string>();
   let menu: { group: string; handle: IconMenu } | null = null;
 
@@ -173,14 +173,14 @@ export function panelStrip(host: StripHost, signal: AbortSignal): PanelStrip {
   };
 }
 
-/** A menu to the left of its button, or above it where the strip lies along the bottom. */
+/** Returns the position of a menu to the left of its button, or above it if the strip is at the bottom. */
 function besideStrip(button: DOMRect, width: number, height: number): { left: number; top: number } {
   return isCompactWindow()
     ? { left: Math.min(button.left, window.innerWidth - width - 4), top: button.top - height - 4 }
     : { left: button.left - width - 4, top: Math.min(button.top, window.innerHeight - height - 4) };
 }
 
-/** A shortcut as assistive technology reads it. */
+/** Formats a shortcut for `aria-keyshortcuts`. */
 function ariaShortcut(shortcut: string): string {
   return shortcut.replace('Mod', IS_MAC ? 'Meta' : 'Control');
 }

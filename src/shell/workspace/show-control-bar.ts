@@ -1,7 +1,7 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
 
-/** The bar below the menus. */
+/** The control bar below the menu bar. */
 export interface ControlBar {
   readonly el: HTMLElement;
   readonly visible: boolean;
@@ -11,21 +11,20 @@ export interface ControlBar {
 
 declare module '../app/app' {
   interface AppExtras {
-    /** Made when it is first shown. */
+    /** Created when it is first shown. */
     controlBar?: ControlBar;
-    /** The module that makes the bar, which isn't needed where it is hidden. */
+    /** Loads the module of the control bar. */
     controlBarModule?: () => Promise<{ createControlBar(app: App): ControlBar }>;
   }
 }
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The control bar is shown. */
     controlBar: boolean;
   }
 }
 declarePreferences({ controlBar: false });
 
-/** Shows or hides the control bar, now and at the next start. */
+/** Shows or hides the control bar and stores the choice. */
 export async function setControlBarVisible(app: App, visible: boolean): Promise<void> {
   app.prefs.set('controlBar', visible);
   if (visible && !app.controlBar) {

@@ -19,7 +19,7 @@ const ZOOM_PRESETS: readonly number[] = [
 
 const ROTATIONS = [0, 15, 30, 45, 60, 90, 120, 150, 180, -15, -30, -45, -60, -90, -120, -150];
 
-/** Zoom, rotation and artboard of the view, the current tool with its hint, and the button of the panels. */
+/** Creates the status bar: zoom, rotation, artboard, current tool with its hint, and the panels button. */
 export function createStatusBar(app: App): StatusBar {
   const zoom = zoomField(app);
   const rotation = selectField(
@@ -70,7 +70,7 @@ export function createStatusBar(app: App): StatusBar {
 
 const percent = (zoom: number): string => `${roundTo(zoom * 100, 2)}%`;
 
-/** A field for the zoom, with a menu of usual ones. */
+/** Creates the zoom field with a menu of presets. */
 function zoomField(app: App): { el: HTMLElement; refresh(): void } {
   const refresh = (): void => {
     if (app.editor && document.activeElement !== input) input.value = percent(app.editor.view.zoom);
@@ -113,7 +113,7 @@ function zoomField(app: App): { el: HTMLElement; refresh(): void } {
   return { el: buildElement('div.status-group.status-zoom', input, presets), refresh };
 }
 
-/** Zooms to a percentage, to the active artboard ("fit") or to all of them ("all"); other texts do nothing. */
+/** Zooms to a percentage, the active artboard (`fit`) or all artboards (`all`). Ignores other text. */
 function zoomTo(editor: Editor, text: string): void {
   if (text === 'fit') editor.fitArtboard();
   else if (text === 'all') editor.fitAll();
@@ -125,7 +125,7 @@ function zoomTo(editor: Editor, text: string): void {
   }
 }
 
-/** Leads from artboard to artboard. */
+/** Creates the controls for switching between artboards. */
 function artboardNavigator(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
   const goTo = (index: (editor: Editor) => number): void => {
     if (!app.editor) return;

@@ -15,18 +15,18 @@ import { followToolBarSize } from './tool-columns';
 import { shortToolName, TOOLBAR_LAYOUT } from './tool-layout';
 import './tool-bar.css';
 
-/** How long a tool button is held until it shows the other tools of its group. */
+/** How long a tool button has to be pressed to open its group, in milliseconds. */
 const LONG_PRESS = 350;
 
-/** One button with the tools that share it. */
+/** A button and the tools that share it. */
 interface ToolGroup {
   readonly ids: readonly string[];
   readonly button: HTMLButtonElement;
-  /** The tool that the button stands for until another one of the group is chosen. */
+  /** The tool that a click selects. */
   current: string;
 }
 
-/** The tools in titled sections, with fill and stroke below them. */
+/** Creates the toolbar: tools in titled sections, with fill and stroke below. */
 export function createToolbar(app: App): Toolbar {
   let groups: ToolGroup[] = [];
   let flyout: IconMenu | null = null;
@@ -57,7 +57,7 @@ export function createToolbar(app: App): Toolbar {
     area,
     buildElement('div.toolbar-bottom', paint.el, buildElement('div.toolbar-misc', allTools, screenMode)),
   );
-  // In small windows it is one long row.
+  // On phones, the toolbar is a single row.
   scrollByWheel(el);
 
   const toolOf = (id: string): ToolClass => app.toolClasses.get(id)!;
@@ -130,7 +130,7 @@ export function createToolbar(app: App): Toolbar {
     for (const event of ['pointerup', 'pointerleave', 'pointercancel'] as const)
       button.addEventListener(event, release);
     button.addEventListener('click', event => {
-      // Keys press a button without a pointer, which `detail` tells.
+      // `detail` is 0 for clicks triggered by the keyboard.
       if (heldOpen && event.detail) return;
       const next = ids[(ids.indexOf(group.current) + 1) % ids.length]!;
       app.setTool(event.altKey ? next : group.current);
@@ -186,7 +186,7 @@ export function createToolbar(app: App): Toolbar {
       back: 'ArrowLeft',
       place: (width, height) => ({
         left: Math.min(window.innerWidth - width - 4, anchor.right + 4),
-        // On a phone the bar lies at the bottom, and the flyout would cover it.
+        // On phones, the toolbar is at the bottom and must not be covered.
         top: isCompactWindow()
           ? anchor.top - height - 8
           : Math.min(window.innerHeight - height - 4, anchor.top),

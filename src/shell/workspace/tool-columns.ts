@@ -4,11 +4,11 @@ import { oncePerFrame } from '../ui/once-per-frame';
 
 interface ColumnMode {
   columns: 1 | 2 | 3;
-  /** Without section labels, and with lower buttons. */
+  /** Hides the section labels and reduces the height of the buttons. */
   compact?: boolean;
 }
 
-/** What the tool bar tries one after the other until all tools fit the height of the window. */
+/** The layouts of the toolbar. The first one that fits the window height is used. */
 const TOOLBAR_COLUMN_MODES: readonly ColumnMode[] = [
   { columns: 1 },
   { columns: 2 },
@@ -16,10 +16,10 @@ const TOOLBAR_COLUMN_MODES: readonly ColumnMode[] = [
   { columns: 3, compact: true },
 ];
 
-/** Differences this small come from rounding. */
+/** Tolerance for rounding errors, in pixels. */
 const TOLERANCE = 2;
 
-/** Keeps the tool bar in as few columns as its height allows, or in as many as the user wants. */
+/** Keeps the number of toolbar columns as low as the height allows, or as chosen by the user. */
 export function followToolBarSize(
   app: App,
   { el, area, columnToggle }: { el: HTMLElement; area: HTMLElement; columnToggle: HTMLButtonElement },
@@ -27,7 +27,7 @@ export function followToolBarSize(
   const overflows = (): boolean => area.scrollHeight > area.clientHeight + TOLERANCE;
 
   const apply = ({ columns, compact = false }: ColumnMode): void => {
-    // The root has them too, since the column of the window is as wide as the bar.
+    // The root element needs the classes, too, for the width of the window column.
     app.root.classList.toggle('tools-two-col', columns === 2);
     app.root.classList.toggle('tools-three-col', columns === 3);
     el.classList.toggle('compact', compact);

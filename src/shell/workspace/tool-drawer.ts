@@ -6,13 +6,13 @@ import { shortToolName, toolsBySection } from './tool-layout';
 import { isInToolbar, setToolbarSet, setToolVisible } from './tool-sets';
 import './tool-drawer.css';
 
-/** What a tool from the drawer, and one from the tool bar, carries its id under while it is dragged. */
+/** Data types for tool ids dragged from the drawer and from the toolbar. */
 const FROM_DRAWER = 'text/x-tq-tool';
 const FROM_TOOLBAR = 'text/x-tq-toolbar';
 
 /**
- * Lists every tool there is, to be put into the tool bar or taken out. `opener` gets the focus back. The drawer opens
- * beside the bar, so that tools can be dragged from one to the other.
+ * Opens the drawer with all tools, for adding them to the toolbar and removing them. It opens beside the
+ * toolbar, so that tools can be dragged between both. Closing it focuses `opener`.
  */
 export function showToolDrawer(app: App, opener: HTMLElement = app.canvasHost): void {
   const content = buildElement('div.tool-drawer');
@@ -88,7 +88,9 @@ function drawerItem(app: App, id: string, inBar: boolean, toggle: () => void): H
   );
 }
 
-/** Lets tools be dragged between the tool bar and the drawer. To be called once the window is built. */
+/**
+ * Enables dragging tools between the toolbar and the drawer. Must be called after the window has been built.
+ */
 export function installToolbarDragDrop(app: App): void {
   const { el } = app.toolbar;
   acceptDrops(el, FROM_DRAWER, id => {
@@ -97,7 +99,7 @@ export function installToolbarDragDrop(app: App): void {
   });
   el.addEventListener('dragstart', event => {
     const button = (event.target as HTMLElement).closest<HTMLElement>('[data-tools]');
-    // A button that is held shows its flyout, and the pointer is on its way there.
+    // If a long press has opened the tool group, the pointer is on its way there.
     if (!button || button.ariaExpanded === 'true') return event.preventDefault();
     const shown = button.dataset
       .tools!.split(' ')
@@ -111,7 +113,7 @@ function carry(event: DragEvent, type: string, id: string): void {
   event.dataTransfer!.effectAllowed = 'move';
 }
 
-/** Takes what is dragged under a type, and shows that it does. */
+/** Accepts drops of a data type and highlights the element meanwhile. */
 function acceptDrops(el: HTMLElement, type: string, take: (id: string) => void): void {
   const carries = (event: DragEvent): boolean => !!event.dataTransfer?.types.includes(type);
   el.addEventListener('dragover', event => {

@@ -1,11 +1,11 @@
 import { withLocalKeys } from '../commands/shortcuts';
 import { buildElement } from '../ui/build-element';
 
-/** What a hand does, at the start of a hint: "Drag", "Alt+Shift+Click", "Hold Space". */
+/** Matches the user action at the start of a hint, such as "Drag", "Alt+Shift+Click" or "Hold Space". */
 const ACTION =
   /^(?:[A-Z][\w+]*\+)?(?:Click|Drag|Double-click|Up\/Down Arrow|Left\/Right Arrow|Enter|Esc|Option|Shift|Space|\[ and \]|Press F|Hold \w+)(?!\w)/;
 
-/** A tool's hint with its alternatives set apart and their actions emphasised. */
+/** Formats the hint of a tool: separates its alternatives and emphasizes the actions. */
 export function toolHint(text: string): HTMLElement[] {
   if (!text) return [];
   return text.split(' | ').map((alternative, i) => {

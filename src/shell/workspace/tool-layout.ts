@@ -1,18 +1,18 @@
 import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 
-/** A titled part of the tool bar. Each group shares one button, which first stands for the group's first tool. */
+/** A titled section of the toolbar. The tools of a group share one button, initially with the first tool. */
 export interface ToolSection {
   readonly label: string;
   readonly groups: readonly (readonly string[])[];
 }
 
-/** One line a group, the ids separated by blanks. */
+/** Creates a section. Each group is a string of tool ids separated by spaces. */
 function section(label: string, ...groups: string[]): ToolSection {
   return { label, groups: groups.map(group => group.split(' ')) };
 }
 
-/** Where each tool stands in the tool bar. Ids that no feature has registered are passed over. */
+/** The layout of the toolbar. Unregistered ids are ignored. */
 export const TOOLBAR_LAYOUT: readonly ToolSection[] = [
   section('Select', 'selection', 'direct-selection group-selection', 'magic-wand', 'lasso'),
   section(
@@ -50,12 +50,12 @@ export const TOOLBAR_LAYOUT: readonly ToolSection[] = [
   section('Navigate', 'artboard slice slice-select', 'hand rotate-view print-tiling', 'zoom', 'comment'),
 ];
 
-/** A tool's label without the word that all of them end in. */
+/** Returns the label of a tool without " Tool". */
 export function shortToolName({ label }: Pick<ToolClass, 'label'>): string {
   return label.replace(/ Tool$/, '');
 }
 
-/** Every registered tool under the title of its section; those that the tool bar has no place for come last. */
+/** Returns all registered tools by section. Tools that aren't in the layout come last. */
 export function toolsBySection(app: App): { label: string; ids: string[] }[] {
   const sections = TOOLBAR_LAYOUT.map(({ label, groups }) => ({ label, ids: groups.flat() }));
   const placed = new Set(sections.flatMap(({ ids }) => ids));

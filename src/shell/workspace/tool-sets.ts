@@ -6,7 +6,7 @@ export type ToolSet = 'basic' | 'advanced' | 'custom';
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     toolbarSet: ToolSet;
-    /** The tools that the custom set leaves out. */
+    /** The tools that are hidden in the custom set. */
     toolbarHidden: string[];
   }
 }
@@ -22,7 +22,7 @@ export function toolbarSet(app: App): ToolSet {
   return app.prefs.get('toolbarSet');
 }
 
-/** Whether the tool bar has a place for a tool. */
+/** Returns true if the current tool set contains a tool. */
 export function isInToolbar(app: App, toolId: string): boolean {
   switch (toolbarSet(app)) {
     case 'basic':
@@ -34,7 +34,7 @@ export function isInToolbar(app: App, toolId: string): boolean {
   }
 }
 
-/** Has the tool bar show what the chosen set holds, of the tools that are still to come, too. */
+/** Rebuilds the toolbar with the current tool set. The filter also applies to tools registered later. */
 export function applyToolbarFilter(app: App): void {
   app.toolbarFilter = id => isInToolbar(app, id);
   app.toolbar.rebuild();
@@ -45,7 +45,7 @@ export function setToolbarSet(app: App, set: ToolSet): void {
   applyToolbarFilter(app);
 }
 
-/** Adds a tool to the tool bar or takes it out. What the bar shows then becomes the user's own set. */
+/** Adds a tool to the toolbar or removes it. Switches to the custom set, based on the visible tools. */
 export function setToolVisible(app: App, toolId: string, show: boolean): void {
   const hidden = [...app.toolClasses.keys()].filter(id => (id === toolId ? !show : !isInToolbar(app, id)));
   app.prefs.set('toolbarHidden', hidden);

@@ -9,7 +9,7 @@ import {
   uniqueToolbarName,
 } from './custom-toolbars';
 
-/** Makes an empty toolbar under a name of the user's choice, and answers its id. */
+/** Asks for a name and creates an empty toolbar. Resolves to its id, or to undefined if canceled. */
 export async function newToolbar(app: App): Promise<string | undefined> {
   const offered = uniqueToolbarName('Toolbar', customToolbars(app));
   const values = await app.dialogs.form<{ name: string }>({
@@ -35,7 +35,7 @@ export async function newToolbar(app: App): Promise<string | undefined> {
   return toolbar.id;
 }
 
-/** Renames, copies, shows and deletes toolbars; nothing changes before OK. */
+/** Opens the dialog for renaming, duplicating, showing and deleting toolbars. */
 export async function manageToolbars(app: App): Promise<void> {
   const editor = namedListEditor<CustomToolbar>({
     items: customToolbars(app),

@@ -35,7 +35,6 @@ const screenMode = (mode: ScreenMode, label: string): Command => ({
   run: app => setScreenMode(app, mode),
 });
 
-/** The commands of the Window menu. */
 export const WINDOW_COMMANDS: readonly Command[] = [
   ...Object.entries(BUILTIN_WORKSPACES).map(
     ([key, workspace]): Command => ({

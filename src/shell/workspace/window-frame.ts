@@ -4,7 +4,7 @@ import { iconButton } from '../ui/small-controls';
 
 const LEAST = { width: 160, height: 120 };
 
-/** Moves a floating canvas back to where all of it can be reached, and makes it no larger than the room it has. */
+/** Moves a floating canvas back inside the available area. */
 export function keepInside(host: HTMLElement): void {
   const room = host.parentElement!;
   const place = (at: number, size: number, all: number) => `${Math.max(0, Math.min(at, all - size))}px`;
@@ -12,7 +12,7 @@ export function keepInside(host: HTMLElement): void {
   host.style.top = place(host.offsetTop, host.offsetHeight, room.clientHeight);
 }
 
-/** The title bar and the grip of a floating canvas, by which it is moved and sized. */
+/** Creates the title bar and the resize grip of a floating canvas. */
 export function windowFrame(
   host: HTMLElement,
   name: string,
@@ -24,7 +24,7 @@ export function windowFrame(
   const grip = buildElement('div.window-grip');
 
   head.addEventListener('pointerdown', press => {
-    // The canvas lies around the frame and would draw.
+    // The frame is inside the canvas, which would otherwise start drawing.
     press.stopPropagation();
     if (press.button !== 0 || close.contains(press.target as Node)) return;
     activate();

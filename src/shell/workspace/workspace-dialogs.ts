@@ -2,7 +2,7 @@ import type { App } from '../app/app';
 import { namedListEditor } from '../panels/named-list-editor';
 import { captureWorkspace, currentWorkspaceKey, savedKey, savedWorkspaces } from './workspaces';
 
-/** Saves the window's arrangement under a name, which makes it the current workspace. */
+/** Asks for a name and saves the current arrangement as a workspace, which becomes the current one. */
 export async function newWorkspaceDialog(app: App): Promise<void> {
   const title = 'New Workspace';
   const values = await app.dialogs.form<{ name: string }>({
@@ -24,7 +24,10 @@ export async function newWorkspaceDialog(app: App): Promise<void> {
   app.notify(`Saved workspace "${name}".`, { polite: true });
 }
 
-/** Renames, copies and deletes saved workspaces; a current one that is renamed stays current. */
+/**
+ * Opens the dialog for renaming, duplicating and deleting saved workspaces. If the current one is renamed, it
+ * stays current.
+ */
 export async function manageWorkspacesDialog(app: App): Promise<void> {
   const items = await editNamedListDialog(app, {
     title: 'Manage Workspaces',
@@ -47,11 +50,11 @@ export async function manageWorkspacesDialog(app: App): Promise<void> {
 export interface NamedListDialogOptions<T> {
   title: string;
   items: readonly T[];
-  /** Names the list to assistive technology. */
+  /** The accessible name of the list. */
   label: string;
-  /** What stands for an empty list. */
+  /** The text for an empty list. */
   empty: string;
-  /** The name of an item that was left without one. */
+  /** The name for items without one. */
   fallback: string;
 }
 
@@ -62,8 +65,8 @@ interface EditedItem<T> {
 }
 
 /**
- * Has the user edit a list of named things. Answers the items with different names, each with the name that it had
- * before (null for a copy), or nothing when the user cancels.
+ * Opens a dialog for editing a list of named items. Resolves to the items with unique names, each with its
+ * previous name (null for a copy), or to undefined if canceled.
  */
 async function editNamedListDialog<T extends { name: string }>(
   app: App,

@@ -8,21 +8,20 @@ import { setToolbarSet, type ToolSet, toolbarSet } from './tool-sets';
 export interface Workspace extends DockLayout {
   name: string;
   toolbar?: ToolSet;
-  /** The tools that the custom set leaves out; absent where the workspace doesn't say. */
+  /** The tools that are hidden in the custom set. If undefined, the current ones are kept. */
   toolbarHidden?: string[];
   controlBar?: boolean;
-  /** Absent counts as shown, and so does an absent `dockOpen`. */
+  /** `toolbarVisible` and `dockOpen` default to true. */
   toolbarVisible?: boolean;
   dockOpen?: boolean;
 }
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The key of the current workspace. */
     workspace: string;
-    /** Those that the user saved. */
+    /** The workspaces that the user has saved. */
     workspaces: Workspace[];
-    /** False hides the tool bar. */
+    /** False if the toolbar is hidden. */
     toolbarVisible: boolean;
   }
 }
@@ -137,7 +136,7 @@ export function findWorkspace(app: App, key: string): Workspace | null {
   return Object.hasOwn(BUILTIN_WORKSPACES, key) ? BUILTIN_WORKSPACES[key]! : null;
 }
 
-/** The window as it is arranged now. */
+/** Returns the current arrangement of the window. */
 export function captureWorkspace(app: App, name: string): Workspace {
   const { prefs } = app;
   return {
@@ -151,7 +150,7 @@ export function captureWorkspace(app: App, name: string): Workspace {
   };
 }
 
-/** Arranges the window. A workspace opens the dock, but never closes it. */
+/** Applies a workspace. It can open the dock, but never closes it. */
 export function applyWorkspace(app: App, workspace: Workspace, key: string): void {
   const { prefs, root } = app;
   app.dock.setLayout(workspace);
@@ -165,7 +164,7 @@ export function applyWorkspace(app: App, workspace: Workspace, key: string): voi
   app.refreshChrome();
 }
 
-/** Arranges the window as the current workspace has it, or as Standard when that is gone. */
+/** Restores the current workspace, or the standard one if it no longer exists. */
 export function resetWorkspace(app: App): void {
   const key = currentWorkspaceKey(app);
   const current = findWorkspace(app, key);

@@ -60,7 +60,7 @@ function alignCommand(
   };
 }
 
-/** Fixed distances need two objects, even ones three. */
+/** Distributing with a fixed gap needs two objects, even distribution three. */
 const canDistribute = ({ editor }: App, argument: unknown) =>
   !!editor && alignedCount(editor) >= (spacingOf(argument) === undefined ? 3 : 2);
 

@@ -1,7 +1,7 @@
 import type { AlignOptions } from '../../editing/operations/align-objects';
 import type { App } from '../../shell/app/app';
 
-/** What objects are aligned to: each other, the active artboard, or the one of them that stays in place. */
+/** What objects are aligned to: the selection, the active artboard or a key object, which stays in place. */
 export type AlignTarget = NonNullable<AlignOptions['to']>;
 
 /** The command that chooses each of them. */
@@ -11,12 +11,12 @@ export const ALIGN_TO: Readonly<Record<AlignTarget, string>> = {
   artboard: 'align.toArtboard',
 };
 
-/** What the align commands align to now: the key object counts only while it is selected. */
+/** Returns the current alignment target. A key object only counts while it is selected. */
 export function alignTarget({ alignKey, alignTo, editor }: App): AlignTarget {
   return alignKey && editor?.selection.has(alignKey) ? 'key' : alignTo;
 }
 
-/** Chooses what to align to. Without a key object, the topmost selected one becomes it. */
+/** Sets the alignment target. If there is no key object yet, the topmost selected object becomes the key. */
 export function setAlignTarget(app: App, target: AlignTarget): void {
   if (target !== 'key') {
     app.alignTo = target;

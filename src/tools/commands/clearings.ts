@@ -1,18 +1,18 @@
 import type { App } from '../../shell/app/app';
 
-/** All that Clear can mean beside the selected objects, from the innermost outwards. */
+/** Everything that Clear can apply to besides the selected objects, innermost first. */
 const INNERMOST_FIRST = ['text', 'layers', 'points', 'regions', 'slices', 'artboards', 'guides'] as const;
 
-/** Something that Clear is for while it is chosen, and not for the selected objects. */
+/** Something that Clear deletes instead of the selected objects while it is chosen. */
 export interface Clearing {
   of: (typeof INNERMOST_FIRST)[number];
-  /** Whether there is something; without it the command is enabled by selected objects alone. */
+  /** Returns true if there is something to clear. Without it, Clear is only enabled by selected objects. */
   isChosen?(app: App): unknown;
-  /** Clears it, or answers false where there is nothing of the kind. */
+  /** Clears it. Returns false if there is nothing to clear. */
   clear(app: App): unknown;
 }
 
-/** The command Clear asks those of the innermost things first, whichever feature was installed first. */
+/** Registered by features. Clear calls them in the order of `INNERMOST_FIRST`, regardless of registration. */
 export const clearings: Clearing[] = [];
 
 export function clearingsInOrder(): Clearing[] {

@@ -11,7 +11,7 @@ import { clearings, clearingsInOrder } from './clearings';
 
 const canPaste = (app: App) => hasEditor(app) && !!clipboardStore.data;
 
-/** Copies, or cuts, and tells the system's clipboard where a feature has connected it. */
+/** Copies or cuts the selection, then updates the system clipboard. */
 const copy = (cut: boolean) => (editor: Editor, app: App) => {
   if (copySelection(editor, { cut })) return app.clipboardToSystem?.();
 };

@@ -1,18 +1,21 @@
 import type { App } from '../../shell/app/app';
 
-/** What is edited in place and left like isolation, from the innermost outwards. */
+/** Everything that is edited in place and left like isolation mode, innermost first. */
 const INNERMOST_FIRST = ['mockup', 'symbol', 'pattern', 'mask'] as const;
 
-/** A place that people go into, and that Exit Isolation Mode leads out of. */
+/** An edit mode that Exit Isolation Mode can end. */
 export interface EditedPlace {
   is: (typeof INNERMOST_FIRST)[number];
-  /** Whether it can be left while nothing is isolated. */
+  /** Returns true if the mode can be exited without an isolated object. */
   isOpen?(app: App): unknown;
-  /** Leaves it; `further` leaves what is isolated, or edited, in it or around it. */
+  /** Exits the mode if it is active. `further` continues with the next mode, or with isolation mode. */
   leave(app: App, further: () => Promise<unknown>): unknown;
 }
 
-/** Exit Isolation Mode asks the innermost first, whichever feature was installed first. */
+/**
+ * Registered by features. Exit Isolation Mode calls them in the order of `INNERMOST_FIRST`, regardless of
+ * registration.
+ */
 export const editedPlaces: EditedPlace[] = [];
 
 export function editedPlacesInOrder(): EditedPlace[] {

@@ -6,7 +6,7 @@ import { OBJECT_COMMANDS } from './object-commands';
 import { selectCommands } from './select-commands';
 import { TRANSFORM_COMMANDS } from './transform-commands';
 
-/** What can be done to artwork of any kind. */
+/** Returns the commands for artwork of any kind. */
 export const editingCommands = (): Command[] => [
   ...CLIPBOARD_COMMANDS,
   ...TRANSFORM_COMMANDS,

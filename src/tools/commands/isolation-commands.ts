@@ -46,7 +46,10 @@ function leaveIsolation(editor: Editor): void {
 
 const idOf = (argument: unknown) => (argument as { id?: string } | null | undefined)?.id;
 
-/** What Isolate would isolate: the first selected group, else the one selected object. */
+/**
+ * Returns the object that Isolate applies to: the first selected group, or otherwise the only selected
+ * object.
+ */
 export function isolationCandidate({ editor }: App): string | null {
   if (!editor) return null;
   const group = editor.selectedNodes().find(node => node.type === 'group');

@@ -31,7 +31,7 @@ import {
 
 const trimMarks = loadOnce(() => import('../../editing/operations/trim-marks'));
 
-/** A command that runs one operation on the active document. */
+/** Creates a command that runs an operation on the active editor. */
 function operation(
   id: string,
   label: string,
@@ -44,7 +44,7 @@ function operation(
 
 const isOfType = (type: string) => selectionHas(node => node.type === type);
 
-/** Many European keyboards have a plus where others have the closing bracket, and a key for this next to it. */
+/** On many European keyboards, the key of the closing bracket types a plus. This key is next to it. */
 const BESIDE_BRACKET = ['Mod+\\'];
 
 export const OBJECT_COMMANDS: readonly Command[] = [

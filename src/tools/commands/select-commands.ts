@@ -9,7 +9,7 @@ import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
 
 export function selectCommands(): Command[] {
-  /** What the last Deselect let go of, for Reselect. */
+  /** The last selection that Deselect cleared. */
   let remembered: string[] = [];
   return [
     { id: 'select.all', label: 'All', shortcut: 'Mod+A', enabled: hasEditor, run: onEditor(selectAll) },

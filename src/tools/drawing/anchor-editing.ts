@@ -10,10 +10,10 @@ import { reshapePath } from '../../editing/gestures/reshape-path';
 import { removeObject } from '../../editing/operations/selected-objects';
 import { editablePath } from '../../engines/type/layout/editable-path';
 
-/** A place on the line of a path. */
+/** A position on the outline of a path. */
 export type PathPlace = NonNullable<ReturnType<typeof nearestOnSubpath>>;
 
-/** The selected paths that can be edited; those in selected groups don't count. */
+/** Returns the selected, unlocked paths, without those in selected groups. */
 export function selectedEditablePaths({ doc, selection }: Editor): PathNode[] {
   const paths: PathNode[] = [];
   for (const id of selection) {
@@ -23,27 +23,30 @@ export function selectedEditablePaths({ doc, selection }: Editor): PathNode[] {
   return paths;
 }
 
-/** The paths that selected texts follow or fill. */
+/** Returns the paths that selected texts follow or fill. */
 export function selectedTextPaths({ doc, selection }: Editor): PathNode[] {
   const texts = [...selection].filter(id => doc.get(id)?.type === 'text' && !doc.isLocked(id));
   return texts.flatMap(id => editablePath(doc.get(id)) ?? []);
 }
 
-/** Whether a point lies in the box of a path or at most `distance` beside it, in document points. */
+/**
+ * Returns true if a point is inside the bounding box of a path or at most `distance` away, in document
+ * points.
+ */
 export function isAtBox(doc: Document, path: PathNode, { x, y }: Point, distance: number): boolean {
   const box = sharedBounds(doc, path, 'geometric');
   if (!box || x < box.x - distance || y < box.y - distance) return false;
   return x <= box.x + box.w + distance && y <= box.y + box.h + distance;
 }
 
-/** The paths in reach whose boxes come within `pixels` of a point, bottom to top. */
+/** Returns the editable paths whose bounding boxes are within `pixels` of a point, bottom to top. */
 export function editablePathsNear(editor: Editor, { x, y }: Point, pixels: number): PathNode[] {
   const distance = pixels * editor.view.unit;
   const around = { x: x - distance, y: y - distance, w: 2 * distance, h: 2 * distance };
   return pathsInRect(editor, around, { pointer: { x, y } });
 }
 
-/** Adds an anchor on the line of a path, which keeps its form, and answers its index. */
+/** Adds an anchor to a path without changing its shape. Returns the index of the anchor. */
 export function addAnchorPoint(editor: Editor, path: PathNode, place: PathPlace): number {
   const { doc } = editor;
   const { anchors, index, indexOf } = anchorOnOutline(path.anchors, path.closed, place);
@@ -54,7 +57,7 @@ export function addAnchorPoint(editor: Editor, path: PathNode, place: PathPlace)
   return index;
 }
 
-/** Takes an anchor out of a path, and the path with it when nothing but a point would be left. */
+/** Deletes an anchor. Deletes the whole path if only a single point would remain. */
 export function deleteAnchorPoint(editor: Editor, path: PathNode, index: number): void {
   const { doc } = editor;
   doc.transact('Delete Anchor Point', () => {
@@ -68,7 +71,7 @@ export function deleteAnchorPoint(editor: Editor, path: PathNode, index: number)
   });
 }
 
-/** Keeps the same anchors selected where others came or went before them. */
+/** Keeps the same anchors selected after anchors before them were added or removed. */
 function renumberSelection({ anchors }: Editor, id: string, renumber: (index: number) => number): void {
   const selected = anchors.get(id);
   if (selected) anchors.set(id, new Set([...selected].map(renumber)));

@@ -18,7 +18,7 @@ import {
   selectedTextPaths,
 } from './anchor-editing';
 
-/** How far a press has to move before it pulls handles, in screen pixels. */
+/** Distance at which a press starts to pull out handles, in screen pixels. */
 const PULL_THRESHOLD = 2;
 
 export class AddAnchorPointTool extends Tool {
@@ -64,7 +64,7 @@ export class DeleteAnchorPointTool extends Tool {
   }
 }
 
-/** Turns smooth points into corners and back, and pulls out or splits handles. */
+/** Converts between smooth and corner points, and pulls out or splits handles. */
 export class AnchorPointTool extends GestureTool {
   override readonly pressesApart = true;
   override selectionMode = 'direct' as const;
@@ -78,7 +78,7 @@ export class AnchorPointTool extends GestureTool {
     const { editor } = this;
     if (!editor) return;
     const reach = reachOf(event, ANCHOR_REACH);
-    // Handles, which only selected paths show, can lie far beside them.
+    // The handles of selected paths can be far away from their bounding boxes.
     const selected = [...selectedTextPaths(editor), ...selectedEditablePaths(editor)];
     const paths = new Set([...editablePathsNear(editor, event, reach), ...selected]);
     const hit = anchorHandleAt(editor, event.sx, event.sy, paths, { reach });
@@ -117,7 +117,7 @@ export class AnchorPointTool extends GestureTool {
   }
 }
 
-/** An anchor without its handles. */
+/** Returns an anchor without handles. */
 export function cornerPoint(anchor: Anchor): Anchor {
   const { x, y } = anchor;
   return { ...anchor, ix: x, iy: y, ox: x, oy: y };

@@ -7,13 +7,13 @@ import { evenSides, type ShapeDrag } from './shape-tool';
 import { ShapeToolWithOptions } from './shape-tool-with-options';
 
 interface ArcOptions {
-  /** The size of an arc drawn by numbers. */
+  /** The size of an arc created with the dialog. */
   lx: number;
   ly: number;
   closed: boolean;
-  /** The axis along which the arc leaves its start. */
+  /** The axis along which the arc starts. */
   base: string;
-  /** From -100, hollow, to 100, bulging. */
+  /** From −100 (concave) to 100 (convex). */
   slope: number;
   fill: boolean;
 }

@@ -7,9 +7,9 @@ import { type ShapeClick, type ShapeDrag, ShapeTool } from './shape-tool';
 
 const LEAST_SIZE = 0.01;
 
-/** A tool whose shape fills the rectangle that is dragged. */
+/** A tool whose shape fills the dragged rectangle. */
 abstract class BoxShapeTool extends ShapeTool {
-  /** The preference that keeps the last size entered. */
+  /** The preference with the last entered size. */
   protected abstract readonly sizeKey: 'lastRect' | 'lastEllipse';
 
   protected abstract buildIn(box: Rect): PathItem;
@@ -18,7 +18,7 @@ abstract class BoxShapeTool extends ShapeTool {
     return this.buildIn(this.box(drag));
   }
 
-  /** What the next click starts from. */
+  /** Changes the defaults of the next dialog. */
   override settings(): ToolSettings {
     return {
       fields: this.fields.map(field => (field.key === 'r' ? field : { ...field, min: LEAST_SIZE })),
@@ -30,7 +30,10 @@ abstract class BoxShapeTool extends ShapeTool {
     };
   }
 
-  /** With Alt the click is the middle of the shape, else its top left corner. */
+  /**
+   * Asks for a size and inserts the shape at the clicked point: its center with Alt, otherwise its top left
+   * corner.
+   */
   override async clickDialog(x: number, y: number, { alt }: ShapeClick): Promise<void> {
     const { prefs, dialogs } = this.app;
     const values = await dialogs.form({ title: this.title, fields: this.fields });
@@ -54,7 +57,7 @@ abstract class BoxShapeTool extends ShapeTool {
     ];
   }
 
-  /** What the dialog asks for beside the size, and what becomes of it. */
+  /** Additional fields of the dialog. `takeValues` stores their values. */
   protected furtherFields(): FormField[] {
     return [];
   }
@@ -71,7 +74,6 @@ export class RectangleTool extends BoxShapeTool {
 
   protected readonly sizeKey = 'lastRect';
 
-  /** The corner radius of new rectangles. */
   get radius(): number {
     return 0;
   }
@@ -109,7 +111,7 @@ export class RoundedRectangleTool extends RectangleTool {
     return true;
   }
 
-  /** Left takes the rounding away, Right rounds as far as the shape allows. */
+  /** The left arrow key removes the rounding, the right one sets the maximum radius. */
   override onKeyDown(event: KeyboardEvent): boolean {
     const { drag } = this;
     if (!drag?.moved || (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight'))

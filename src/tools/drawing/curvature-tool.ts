@@ -20,12 +20,12 @@ import { cornerPoint } from './anchor-tools';
 import { PathDrawingTool } from './path-drawing-tool';
 import { END_REACH, isNear } from './path-ends';
 
-/** The side of the square that marks where the next point would go, in screen pixels. */
+/** Size of the square at the position of the next point, in screen pixels. */
 const MARK = 6;
 
-/** Draws a curve through the points that are clicked; the handles follow from where the points are. */
+/** Draws a smooth curve through the clicked points. The handles are calculated. */
 export class CurvatureTool extends PathDrawingTool {
-  /** For each anchor of the path whether it is a corner. */
+  /** For each anchor, true if it is a corner. */
   corners: boolean[] = [];
 
   override onHover(event: ToolEvent): void {
@@ -44,7 +44,7 @@ export class CurvatureTool extends PathDrawingTool {
     this.overlay();
   }
 
-  /** Makes a corner of the point that was clicked, or a smooth one again. */
+  /** Converts a clicked point between corner and smooth. */
   override onDoubleClick(event: ToolEvent): void {
     const { editor, path } = this;
     if (!editor || !path) return;
@@ -87,7 +87,7 @@ export class CurvatureTool extends PathDrawingTool {
     return this.moveDrawnPoint(editor, 0);
   }
 
-  /** Closes the path, takes one of its points, or adds another one. */
+  /** Closes the path, starts to move a point, or adds a new one. */
   private pressPath(editor: Editor, path: PathNode, event: ToolEvent): Gesture | null {
     if (!this.open('Curvature')) return null;
     const { doc } = editor;
@@ -127,7 +127,7 @@ export class CurvatureTool extends PathDrawingTool {
     return anchors.findIndex(anchor => isNear(editor, event, anchor, reachOf(event, END_REACH)));
   }
 
-  /** The corners in step with the path, which undo or other tools may have changed. */
+  /** Returns the corners, updated if undo or another tool has changed the path. */
   private cornersOf({ anchors }: PathNode): boolean[] {
     if (this.corners.length !== anchors.length) {
       this.corners = anchors.map((anchor, i) => this.corners[i] ?? (anchors.length > 1 && isCorner(anchor)));
@@ -138,7 +138,7 @@ export class CurvatureTool extends PathDrawingTool {
 
 const isCorner = (anchor: Anchor) => !hasInHandle(anchor) && !hasOutHandle(anchor);
 
-/** The anchors of a curve through points, which bends at the corners. */
+/** Returns the anchors of a smooth curve through the points, with the given corners. */
 function throughPoints(points: readonly Anchor[], corners: readonly boolean[], closed: boolean): Anchor[] {
   const bare = points.map(cornerPoint);
   return bare.map((anchor, i) => (corners[i] ? anchor : smoothAnchor(bare, i, closed)));

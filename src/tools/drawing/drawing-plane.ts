@@ -4,18 +4,18 @@ import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import type { Tool } from '../../editing/gestures/tool';
 
-/** A plane in space that shapes are drawn on, such as one of a perspective grid. */
+/** A plane in space for drawing shapes, such as a plane of the perspective grid. */
 export interface DrawingPlane {
-  /** The place on the plane that a document point shows, or null where the plane isn't seen. */
+  /** Converts a document point to the plane. Returns null if the plane isn't visible there. */
   toPlane(x: number, y: number): Point | null;
-  /** Inserts a node drawn in the plane's coordinates into a container of its own, and answers what to select. */
+  /** Inserts a node with plane coordinates, inside its own container. Returns the id to select. */
   insert(doc: Document, node: Node, layerId: string, descendants: readonly Node[]): string;
 }
 
-/** Asked in order for the plane to draw on. */
+/** Return the plane to draw on. The first result counts. */
 export const shapeDrawHooks = new Set<(editor: Editor, tool: Tool) => DrawingPlane | null | undefined>();
 
-/** The plane that shapes are drawn on now, or null for the document itself. */
+/** Returns the plane to draw on, or null for the document itself. */
 export function shapeDrawPlane(editor: Editor, tool: Tool): DrawingPlane | null {
   for (const hook of shapeDrawHooks) {
     const plane = hook(editor, tool);

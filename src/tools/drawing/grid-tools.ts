@@ -7,23 +7,23 @@ import type { ShapeDrag } from './shape-tool';
 import { ShapeToolWithOptions } from './shape-tool-with-options';
 
 interface GridOptions {
-  /** The size of a grid drawn by numbers. */
+  /** The size of a grid created with the dialog. */
   w: number;
   h: number;
   fill: boolean;
 }
 
-/** The names of those options that are numbers. */
+/** The keys of all numeric options. */
 type NumericKey<Options> = { [K in keyof Options]: Options[K] extends number ? K : never }[keyof Options];
 
-/** What a key does during a drag: an option and the step by which it changes. */
+/** For each key pressed during a drag, the option that it changes and by how much. */
 type KeySteps<Options> = Readonly<Record<string, readonly [NumericKey<Options> & string, number]>>;
 
-/** A tool that draws a group of lines in the rectangle that is dragged. */
+/** A tool that draws a group of lines in the dragged rectangle. */
 abstract class GridShapeTool<Options extends GridOptions> extends ShapeToolWithOptions<Options> {
-  /** Letters that crowd the lines towards one side. */
+  /** The keys that skew the lines toward one side. */
   static readonly skewKeys: KeySteps<never> | object = {};
-  /** The option that up and down change, and the one that left and right do. */
+  /** The options that the arrow keys change. */
   protected abstract readonly counts: { upDown: NumericKey<Options>; leftRight: NumericKey<Options> };
 
   protected abstract buildIn(box: Rect): ShapeItem[];
@@ -57,12 +57,12 @@ abstract class GridShapeTool<Options extends GridOptions> extends ShapeToolWithO
 }
 
 interface RectGridOptions extends GridOptions {
-  /** Lines between the edges: `rows` lie level, `cols` stand upright. */
+  /** Number of lines between the edges: `rows` are horizontal, `cols` vertical. */
   rows: number;
   cols: number;
   rowSkew: number;
   colSkew: number;
-  /** The edges are one rectangle rather than four lines. */
+  /** If true, the edges are a rectangle instead of four lines. */
   frame: boolean;
 }
 
@@ -126,13 +126,13 @@ export class RectangularGridTool extends GridShapeTool<RectGridOptions> {
 }
 
 interface PolarGridOptions extends GridOptions {
-  /** Ellipses inside the outer one. */
+  /** Number of ellipses inside the outer one. */
   rings: number;
-  /** Lines from the centre. */
+  /** Number of lines from the center. */
   dividers: number;
   ringSkew: number;
   radialSkew: number;
-  /** The ellipses are one path, filled in every other ring. */
+  /** If true, the ellipses form a compound path, in which every other ring is filled. */
   compound: boolean;
 }
 

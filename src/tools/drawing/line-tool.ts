@@ -11,7 +11,7 @@ import { ShapeToolWithOptions } from './shape-tool-with-options';
 
 interface LineOptions {
   len: number;
-  /** Degrees counter-clockwise on screen. */
+  /** In degrees, counterclockwise on screen. */
   angle: number;
   fill: boolean;
 }

@@ -5,17 +5,19 @@ import type { Point } from '../../core/geometry/types';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { removeObject } from '../../editing/operations/selected-objects';
 
-/** A tool that draws one path point by point, each point in a gesture and an undo step of its own. */
+/** A tool that draws a path point by point. Each point is a separate gesture and undo step. */
 export class PathDrawingTool extends GestureTool {
   override selectionMode = 'direct' as const;
-  /** The path that was drawn last. It stays remembered once it is closed: after Undo the drawing goes on. */
+  /**
+   * The id of the last drawn path. Kept after the path is closed, so that drawing can continue after an undo.
+   */
   pathId: string | null = null;
-  /** Where the next point would go. */
+  /** The position of the next point. */
   cursorPt: Point | null = null;
-  /** What the pressed pointer changes. */
+  /** The transaction of the current gesture. */
   protected tx: Transaction | null = null;
 
-  /** The path that is being drawn. It counts only while it is there, open and selected. */
+  /** The path being drawn. Null unless it still exists, is open and is selected. */
   protected get path(): PathNode | null {
     const { editor, pathId } = this;
     const node = pathId === null ? undefined : editor?.doc.get(pathId);
@@ -50,7 +52,7 @@ export class PathDrawingTool extends GestureTool {
 
   override onPointerUp(event: ToolEvent): void {
     super.onPointerUp(event);
-    // A finger that is gone points nowhere.
+    // There is no hover position after a touch.
     if (event.pointerType === 'touch') this.cursorPt = null;
   }
 
@@ -63,11 +65,11 @@ export class PathDrawingTool extends GestureTool {
   override cancel(): void {
     super.cancel();
     this.tx = null;
-    // The first point may have gone with the gesture that made it.
+    // Canceling the first gesture also removes the path.
     if (!this.editor?.doc.has(this.pathId ?? '')) this.pathId = null;
   }
 
-  /** Opens the undo step of a press; answers whether the document takes one. */
+  /** Opens a transaction for the current gesture. Returns false if the document can't be changed. */
   protected open(label: string): boolean {
     this.tx = this.beginChange(() => this.doc!.begin(label));
     return !!this.tx;
@@ -79,8 +81,8 @@ export class PathDrawingTool extends GestureTool {
   }
 
   /**
-   * Ends the path as it is, with what the pointer is changing. A single point is no path yet and goes; all else is
-   * selected as a whole.
+   * Finishes the path, including the current gesture. Deletes it if it is only a single point, otherwise
+   * selects it.
    */
   protected finish(): void {
     const { editor, pathId } = this;

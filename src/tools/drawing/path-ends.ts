@@ -3,21 +3,21 @@ import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import { editablePathsNear } from './anchor-editing';
 
-/** How near the pointer has to be to the end of a path, in screen pixels. */
+/** Maximum distance of the pointer from the end of a path, in screen pixels. */
 export const END_REACH = 6;
 
-/** An open path and that one of its ends which the pointer is at. */
+/** An open path and one of its ends. */
 export interface PathEnd {
   path: PathNode;
   end: 'start' | 'end';
 }
 
-/** Whether two document points are at most `reach` screen pixels apart. */
+/** Returns true if two document points are at most `reach` screen pixels apart. */
 export function isNear({ view }: Editor, a: Point, b: Point, reach = END_REACH): boolean {
   return Math.hypot(a.x - b.x, a.y - b.y) * view.zoom <= reach;
 }
 
-/** The end of an open path at a screen point; `exclude` is a path that doesn't count. */
+/** Returns the end of an open path at a screen point. Ignores the path with the id `exclude`. */
 export function findOpenPathEnd(
   editor: Editor,
   sx: number,

@@ -31,17 +31,17 @@ import { PathDrawingTool } from './path-drawing-tool';
 import { END_REACH, findOpenPathEnd, isNear, type PathEnd } from './path-ends';
 
 /**
- * What a drag from an anchor makes of its handles: `new` and `existing` pull both out, `convert` only the one ahead,
- * and `closing` shapes the segment that arrives.
+ * How a drag changes the handles of an anchor: `new` and `existing` pull out both, `convert` only the
+ * outgoing one. `closing` shapes the incoming segment.
  */
 type Pull = 'new' | 'existing' | 'convert' | 'closing';
 
-/** How far a press has to move before it pulls handles, in screen pixels. */
+/** Distance at which a press starts to pull out handles, in screen pixels. */
 const PULL_THRESHOLD = 2;
-/** What lies no farther apart was brought together by snapping. */
+/** Maximum distance between points that were snapped together. */
 const SAME_PLACE = 1e-6;
 
-/** Draws paths point by point: a click makes a corner, a drag a smooth point. */
+/** Draws paths point by point. A click adds a corner point, a drag a smooth point. */
 export class PenTool extends PathDrawingTool {
   static override readonly id: string = 'pen';
   static override readonly label: string = 'Pen Tool';
@@ -85,7 +85,8 @@ export class PenTool extends PathDrawingTool {
     const color = layerColorOf(editor, path.id);
     const from = editor.view.toScreen(last.x, last.y);
     const handle = editor.view.toScreen(last.ox, last.oy);
-    // Elsewhere it stays hidden, since no segment follows yet.
+    // The outgoing handle of the last anchor is drawn here, because it has no segment yet and is otherwise
+    // hidden.
     if (hasOutHandle(last)) drawHandleLine(context, from.x, from.y, handle.x, handle.y, color);
     if (!cursorPt || this.drag) return;
     const to = editor.view.toScreen(cursorPt.x, cursorPt.y);
@@ -112,12 +113,12 @@ export class PenTool extends PathDrawingTool {
     return segmentAtPointer(editor, event) ? '-plus' : '';
   }
 
-  /** Whether a click on a selected path adds or removes an anchor instead of starting another path. */
+  /** Returns true if a click on a selected path adds or deletes an anchor instead of starting a new path. */
   private editsSelection({ shift }: ToolEvent): boolean {
     return this.app.prefs.get('autoAddDelete') && !shift;
   }
 
-  /** Where the next point of a path goes: with Shift along a direction from the last one. */
+  /** Returns the position of the next point. Shift constrains its direction from the last one. */
   private placeOf(editor: Editor, { id, anchors }: PathNode, event: ToolEvent): Point {
     const last = anchors.at(-1)!;
     const free = event.shift ? this.constrained(last, event) : event;
@@ -128,7 +129,7 @@ export class PenTool extends PathDrawingTool {
     return { x, y };
   }
 
-  /** Whether the next point would fall onto an anchor, though the pointer isn't at it. */
+  /** Returns true if snapping moves the next point onto the anchor, even if the pointer isn't there. */
   private isSnappedTo({ x, y }: Anchor): boolean {
     const { cursorPt } = this;
     return !!cursorPt && Math.hypot(cursorPt.x - x, cursorPt.y - y) < SAME_PLACE;
@@ -138,12 +139,12 @@ export class PenTool extends PathDrawingTool {
     return constrainTo45(from.x, from.y, x, y, constrainAngle(this.app));
   }
 
-  /** With Alt the press works on an anchor or handle of the selection, as it would with the Anchor Point tool. */
+  /** With Alt, edits an anchor or handle of a selected path with the Anchor Point tool. */
   private convertPoint(editor: Editor, event: ToolEvent): Gesture | null {
     const hit = event.alt && handleAt(editor, event);
     const tool = this.app.getTool('anchor-point');
     if (!hit || !tool) return null;
-    // From the end of the path, Alt pulls out the handle of the next segment.
+    // At the last point of the drawn path, Alt pulls out the handle of the next segment instead.
     const { path, index, part } = hit;
     if (path.id === this.pathId && index === path.anchors.length - 1 && part !== 'in') return null;
     tool.onPointerDown(event);
@@ -159,7 +160,7 @@ export class PenTool extends PathDrawingTool {
     };
   }
 
-  /** A press while no path is being drawn. */
+  /** Handles a press while no path is being drawn. */
   private startPath(editor: Editor, event: ToolEvent): Gesture | null {
     const found = findOpenPathEnd(editor, event.sx, event.sy, null, reachOf(event, END_REACH));
     if (found) return this.continuePath(editor, found, event);
@@ -178,7 +179,7 @@ export class PenTool extends PathDrawingTool {
 
   private continuePath(editor: Editor, { path, end }: PathEnd, event: ToolEvent): Gesture | null {
     if (!this.open('Pen')) return null;
-    // What stands at the other end stays there.
+    // Reverses the path. Arrowheads stay at the same points.
     if (end === 'start') joinInto(editor, path, [{ path, reversed: true }]);
     const last = path.anchors.length - 1;
     this.pathId = path.id;
@@ -186,7 +187,10 @@ export class PenTool extends PathDrawingTool {
     return this.pullHandles(editor, 'existing', last, event);
   }
 
-  /** Removes the anchor of a selected path that was pressed, or adds one to its line. */
+  /**
+   * Deletes the pressed anchor of a selected path, or adds one to its outline. Returns false if there is
+   * neither.
+   */
   private editSelection(editor: Editor, event: ToolEvent): boolean {
     const hit = handleAt(editor, event, false);
     const place = hit ? null : segmentAtPointer(editor, event);
@@ -195,7 +199,7 @@ export class PenTool extends PathDrawingTool {
     return !!hit || !!place;
   }
 
-  /** A press while a path is being drawn: closes it, joins another one, or adds a point. */
+  /** Handles a press while a path is being drawn: closes it, joins another path or adds a point. */
   private addPoint(editor: Editor, path: PathNode, event: ToolEvent): Gesture | null {
     if (!this.open('Pen')) return null;
     const { doc } = editor;
@@ -221,7 +225,7 @@ export class PenTool extends PathDrawingTool {
     return this.pullHandles(editor, 'new', last + 1, { x, y });
   }
 
-  /** Goes on with the anchors of another path from the end that was pressed. */
+  /** Joins another path at the pressed end. */
   private joinPath(editor: Editor, path: PathNode, { path: other, end }: PathEnd): Gesture {
     joinInto(editor, path, [
       { path, reversed: false },
@@ -233,7 +237,9 @@ export class PenTool extends PathDrawingTool {
     return this.pullHandles(editor, 'closing', index, anchors[index]);
   }
 
-  /** Follows the pressed pointer with the handles of an anchor, and with Space held with the anchor itself. */
+  /**
+   * Creates a gesture that pulls out the handles of an anchor. With Space held, it moves the anchor instead.
+   */
   private pullHandles(editor: Editor, pull: Pull, index: number, start: Point): Gesture {
     const { doc } = editor;
     const id = this.pathId!;
@@ -268,7 +274,7 @@ export class PenTool extends PathDrawingTool {
       end: () => {
         if (pull === 'closing') {
           const path = doc.get(id);
-          // Joined to another one it is still open, but done.
+          // A path joined to another one is finished, although it is still open.
           if (path?.type === 'path' && !path.closed) this.pathId = null;
           editor.select([id]);
         }
@@ -279,7 +285,7 @@ export class PenTool extends PathDrawingTool {
   }
 }
 
-/** An anchor whose handles were pulled to a point; with `alone` only one of them was. */
+/** Returns an anchor with its handles pulled to a point. With `alone`, only one handle moves. */
 function pulled(anchor: Anchor, pull: Pull, { x, y }: Point, alone: boolean): Anchor {
   const ahead = { ox: x, oy: y };
   const behind = { ix: 2 * anchor.x - x, iy: 2 * anchor.y - y };
@@ -287,13 +293,13 @@ function pulled(anchor: Anchor, pull: Pull, { x, y }: Point, alone: boolean): An
   return { ...anchor, ...ahead, ...(pull !== 'convert' && !alone && behind) };
 }
 
-/** The anchor or handle of a selected path that the pointer is at. */
+/** Returns the anchor or handle of a selected path at the pointer. */
 function handleAt(editor: Editor, event: ToolEvent, handles = true): AnchorHit | null {
   const reach = reachOf(event, ANCHOR_REACH);
   return anchorHandleAt(editor, event.sx, event.sy, selectedEditablePaths(editor), { handles, reach });
 }
 
-/** The place on the line of a selected path that the pointer is at. */
+/** Returns the position on the outline of a selected path at the pointer. */
 function segmentAtPointer(editor: Editor, event: ToolEvent): (PathPlace & { path: PathNode }) | null {
   const tolerance = hitTolerance(editor, reachOf(event, 4));
   for (const path of selectedEditablePaths(editor)) {

@@ -5,16 +5,16 @@ import type { ToolSettings } from '../options/tool-settings';
 import type { PathItem } from './shape-items';
 import { type ShapeDrag, ShapeTool } from './shape-tool';
 
-/** How many sides or points a shape may have. */
+/** The minimum and maximum number of sides or points. */
 const LEAST = 3;
 const MOST = 1000;
 
-/** The angle at which a shape's first vertex points at the pointer; with Shift it points straight up. */
+/** Returns the rotation at which the first vertex points toward the pointer, or up with Shift. In degrees. */
 export function dragAngle({ x0, y0, x, y, shift }: ShapeDrag): number {
   return shift ? 0 : (Math.atan2(y - y0, x - x0) * 180) / Math.PI + 90;
 }
 
-/** How far the pointer is from the press. */
+/** Returns the distance between the press and the pointer. */
 export function dragRadius({ x0, y0, x, y }: ShapeDrag): number {
   return Math.hypot(x - x0, y - y0);
 }
@@ -61,9 +61,9 @@ export class PolygonTool extends ShapeTool {
 
 export class StarTool extends ShapeTool {
   points = 5;
-  /** The inner radius as a part of the outer one. */
+  /** The inner radius as a fraction of the outer one. */
   ratio = 0.5;
-  /** The inner radius that Mod holds, and that of the last star drawn; both belong to one drag. */
+  /** The inner radius held constant by Mod, and that of the last drawn star. Reset with each drag. */
   private inner: { drag: ShapeDrag; held: number | null; last: number | null } | null = null;
 
   build(drag: ShapeDrag): PathItem | null {
@@ -104,7 +104,7 @@ export class StarTool extends ShapeTool {
     const { inner } = this;
     if (drag.mod) inner.held ??= inner.last ?? r * this.ratio;
     else if (inner.held !== null) {
-      // What was reached with Mod goes on as a proportion.
+      // After Mod is released, keep the reached proportion.
       this.ratio = Math.min(1, inner.held / r);
       inner.held = null;
     } else if (drag.alt) return (inner.last = defaultStarInnerRadius(r, this.points));

@@ -4,31 +4,31 @@ import type { Editor } from '../../core/editor/editor';
 import type { Anchor, LiveShape } from '../../core/geometry/types';
 import { newArtStyle } from '../../editing/gestures/new-art-style';
 
-/** A path that a shape tool draws. */
+/** A path drawn by a shape tool. */
 export interface PathItem {
   anchors: Anchor[];
   closed: boolean;
   shape?: LiveShape;
-  /** Laid over the style of new artwork. */
+  /** Overrides for the style of new artwork. */
   style?: Partial<StyleFields>;
 }
 
-/** Closed outlines that are drawn as one path; what two of them enclose is empty. */
+/** Closed outlines drawn as a compound path, filled by the even-odd rule. */
 export interface CompoundItem {
   compound: Anchor[][];
   style?: Partial<StyleFields>;
 }
 
-/** One object that a shape tool draws; several make a group. */
+/** An object drawn by a shape tool. Several objects form a group. */
 export type ShapeItem = PathItem | CompoundItem;
 
-/** A node that isn't in the document yet, with what it holds. */
+/** A node with its descendants, not yet inserted into the document. */
 export interface BuiltNode {
   node: Node;
   descendants: Node[];
 }
 
-/** Makes the node for what a tool has built: a path for one path, else a group. */
+/** Creates the node for a built shape: a path for a single path, otherwise a group. */
 export function buildShape(editor: Editor, built: ShapeItem | readonly ShapeItem[]): BuiltNode {
   if (isPathItem(built)) return buildItem(editor, built);
   const parts = [built].flat().map(item => buildItem(editor, item));
@@ -37,7 +37,7 @@ export function buildShape(editor: Editor, built: ShapeItem | readonly ShapeItem
   return { node: group, descendants };
 }
 
-/** Brings what was built before in line with what the tool has built now, inside the same transaction. */
+/** Updates an inserted shape to a new build. Must run inside the same transaction. */
 export function rebuildShape(editor: Editor, id: string, built: ShapeItem | readonly ShapeItem[]): void {
   const { doc } = editor;
   if (isPathItem(built)) {
@@ -46,7 +46,7 @@ export function rebuildShape(editor: Editor, id: string, built: ShapeItem | read
   }
   const items = [built].flat();
   const group = doc.get(id);
-  // It may have been deleted in the middle of the drag.
+  // The group may have been deleted during the drag.
   if (group?.type !== 'group') return;
   const { children } = group;
   const alike = items.length === children.length && items.every(isPathItem);
@@ -73,7 +73,7 @@ function buildItem(editor: Editor, item: ShapeItem): BuiltNode {
   return { node, descendants: members.map(member => ({ ...member, parent: node.id })) };
 }
 
-/** The fill returns where an item no longer does without it, as an arc does that is closed on the way. */
+/** Includes the fill, because an item can get one during the drag, for example an arc that is closed. */
 function pathPatch({ style: { fill } }: Editor, { anchors, closed, shape, style }: PathItem): NodePatch {
   return { anchors, closed, ...(shape && { shape }), fill, ...style };
 }

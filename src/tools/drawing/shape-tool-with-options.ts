@@ -5,23 +5,22 @@ import { type BuiltShape, type ShapeClick, ShapeTool } from './shape-tool';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What a tool draws with, as far as it was changed. */
+    /** The stored options of a tool. */
     [options: `toolOptions.${string}`]: object | undefined;
   }
 }
 
-/** A shape tool whose settings are stored, and asked for in a dialog before a shape is drawn by numbers. */
+/** A shape tool with stored options. A click opens a dialog for the options and then inserts the shape. */
 export abstract class ShapeToolWithOptions<Options extends object> extends ShapeTool {
-  /** The options of a tool that was never changed. */
   static readonly defaults: object = {};
 
-  /** The fields of the options dialog with the values of now. */
+  /** The fields of the options dialog with their current values. */
   abstract get optionFields(): FormField[];
 
-  /** What the dialog's values change; it brings them into their ranges. */
+  /** Converts the values of the dialog to valid options. */
   abstract readOptions(values: FormValues): Partial<Options>;
 
-  /** The shape for a click at a point, or null where its size is nothing. */
+  /** Returns the shape for a click at a point, or null if its size is zero. */
   abstract exact(x: number, y: number, options: Options, click: ShapeClick): BuiltShape;
 
   get options(): Options {
@@ -35,7 +34,7 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
     this.app.prefs.set(`toolOptions.${this.id}`, { ...this.options, ...patch });
   }
 
-  /** Each change is read like the whole dialog, which keeps it within its range. */
+  /** Applies each change through `readOptions`, which keeps it in range. */
   override settings(): ToolSettings {
     const fields = this.optionFields;
     return {
@@ -51,7 +50,9 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
     return `${this.title} Tool Options`;
   }
 
-  /** Asks for the options and stores them; resolves to what was entered, or to null. */
+  /**
+   * Opens the options dialog and stores the options. Resolves to the entered values, or to null if canceled.
+   */
   override async openOptions(): Promise<FormValues | null> {
     const values = await this.app.dialogs.form({ title: this.optionsTitle, fields: this.optionFields });
     if (!values) return null;
@@ -63,12 +64,12 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
     if (await this.openOptions()) this.insertExact(this.exact(x, y, this.options, click));
   }
 
-  /** New artwork keeps its fill only where the user wants one. */
+  /** Returns a style override that removes the fill unless `fill` is true. */
   protected fillStyle(fill: boolean): Partial<StyleFields> {
     return fill ? {} : { fill: null };
   }
 
-  /** Changes options during a drag and draws with them. */
+  /** Changes options during a drag and redraws the shape. */
   protected redrawWith(patch: Partial<Options>): true {
     this.setOptions(patch);
     this.update(null);
@@ -76,7 +77,7 @@ export abstract class ShapeToolWithOptions<Options extends object> extends Shape
   }
 }
 
-/** Whether a stored value can stand for a default one. */
+/** Returns true if a stored value has the same type as the default one. */
 function isLike(value: unknown, usual: unknown): boolean {
   return typeof value === typeof usual && (typeof value !== 'number' || Number.isFinite(value));
 }

@@ -13,46 +13,46 @@ import { type DrawingPlane, shapeDrawPlane } from './drawing-plane';
 import { buildShape, rebuildShape, type ShapeItem } from './shape-items';
 import { trailKeyDown, watchTrailKey } from './trail-key';
 
-/** What a tool has to say about a shape: one object, several, or nothing yet. */
+/** The result of building a shape: one object, several, or null if there is none yet. */
 export type BuiltShape = ShapeItem | ShapeItem[] | null;
 
-/** What a click asked for: with `alt` it is the middle of the shape. */
+/** The modifiers of a click. With `alt`, the clicked point is the center of the shape. */
 export type ShapeClick = Pick<ToolEvent, 'alt'>;
 
-/** A drag that draws, from press to release. Points are those of the plane that is drawn on. */
+/** A drag that draws a shape. Coordinates are those of the drawing plane. */
 export interface ShapeDrag {
-  /** Where the pointer was pressed, after snapping. */
+  /** The position of the press, snapped. */
   x0: number;
   y0: number;
-  /** Where it is now, after snapping. */
+  /** The current position, snapped. */
   x: number;
   y: number;
-  /** The press in screen pixels. */
+  /** The position of the press in screen pixels. */
   sx0: number;
   sy0: number;
   snap: SnapContext;
-  /** Open from the first shape on. */
+  /** Opened when the first shape is drawn. */
   tx: Transaction | null;
-  /** The node that follows the pointer. */
+  /** The id of the shape that follows the pointer. */
   id: string | null;
   moved: boolean;
-  /** The keys held at the last move. */
+  /** The modifier keys at the last move. */
   shift: boolean;
   alt: boolean;
   mod: boolean;
   plane: DrawingPlane | null;
-  /** The pointer at the last move, in document points and not snapped. */
+  /** The last pointer position in document coordinates, not snapped. */
   last: Point | null;
-  /** Where on the screen the last copy of a trail was begun. */
+  /** The screen position at which the last shape of a trail was started. */
   trailAt: Point | null;
-  /** All that the drag has drawn; more than one with the trail key held. */
+  /** The ids of all shapes drawn. More than one with the trail key. */
   shapes: string[];
 }
 
-/** A tool that draws a shape while the pointer is dragged, and asks for numbers after a click. */
+/** A tool that draws a shape by dragging. A click opens a dialog for exact values. */
 export abstract class ShapeTool extends Tool {
   drag: ShapeDrag | null = null;
-  /** The plane of the last click, which the shape entered by numbers goes onto. */
+  /** The drawing plane of the last click, for the shape that the dialog inserts. */
   private clickPlane: DrawingPlane | null = null;
 
   constructor(app: App) {
@@ -60,10 +60,10 @@ export abstract class ShapeTool extends Tool {
     watchTrailKey();
   }
 
-  /** The shape for the state of a drag. */
+  /** Returns the shape for the current state of a drag. */
   abstract build(drag: ShapeDrag): BuiltShape;
 
-  /** The undo text, which also titles the tool's dialogs. */
+  /** The undo text and the title of the tool's dialogs. */
   get title(): string {
     return (this.constructor as typeof ShapeTool).label.replace(/ Tool$/, '');
   }
@@ -81,7 +81,7 @@ export abstract class ShapeTool extends Tool {
     this.cancel();
   }
 
-  /** During a drag, keys shape what is drawn rather than run commands. */
+  /** During a drag, keys change the shape instead of running commands. */
   override claimsKey(): boolean {
     return !!this.drag?.moved;
   }
@@ -162,7 +162,7 @@ export abstract class ShapeTool extends Tool {
     clearFeedback(this.editor);
   }
 
-  /** The rectangle that a drag spans: square with Shift, about the press with Alt. */
+  /** Returns the rectangle of a drag: a square with Shift, centered at the press with Alt. */
   box(drag: ShapeDrag): Rect {
     const { x0, y0, shift, alt } = drag;
     let { x: dx, y: dy } = this.span(drag);
@@ -172,12 +172,12 @@ export abstract class ShapeTool extends Tool {
     return { x: Math.min(x0, x0 + dx), y: Math.min(y0, y0 + dy), w, h };
   }
 
-  /** A document point on the plane that is drawn on. */
+  /** Converts a document point to the drawing plane. */
   toPlane(plane: DrawingPlane | null, { x, y }: Point): Point | null {
     return plane ? plane.toPlane(x, y) : { x, y };
   }
 
-  /** Inserts a drawn node and answers what to select. */
+  /** Inserts a drawn node. Returns the id to select. */
   place(editor: Editor, node: Node, descendants: readonly Node[], plane: DrawingPlane | null): string {
     const layer = plane && editor.targetLayer();
     return layer
@@ -185,7 +185,7 @@ export abstract class ShapeTool extends Tool {
       : editor.insertDrawn(node, descendants);
   }
 
-  /** Has the document show the current state of the drag. Without an event, a key has changed it. */
+  /** Updates the document to the current state of the drag. `event` is null if a key changed it. */
   update(event: ToolEvent | null): void {
     const { editor, drag } = this;
     const built = drag && this.build(drag);
@@ -196,7 +196,7 @@ export abstract class ShapeTool extends Tool {
       editor.feedback = { sx: event.sx, sy: event.sy, text: this.measure(editor, drag) };
   }
 
-  /** Inserts finished shapes as one undo step and selects them. */
+  /** Inserts and selects a shape, in one undo step. */
   insertExact(built: BuiltShape): void {
     const { editor, clickPlane } = this;
     this.clickPlane = null;
@@ -209,23 +209,23 @@ export abstract class ShapeTool extends Tool {
     );
   }
 
-  /** Asks for exact values after a click at a point, and draws by them. */
+  /** Asks for exact values after a click and inserts the shape. */
   async clickDialog(_x: number, _y: number, _click: ShapeClick): Promise<void> {}
 
-  /** An arrow key during a drag: up is +1, down -1. Answers whether that changed anything. */
+  /** Handles the up (+1) and down (−1) arrow keys during a drag. Returns true if the shape has changed. */
   arrow(_step: number): boolean {
     return false;
   }
 
-  /** What is shown beside the pointer. */
+  /** Returns the text shown beside the pointer. */
   protected measure(editor: Editor, drag: ShapeDrag): string {
     const { w, h } = this.box(drag);
     return `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
   }
 
   /**
-   * How far the drag reaches. Near what the press has snapped to, the end would snap to the same line and the shape
-   * would be flat: there the pointer itself counts.
+   * Returns the extent of the drag. If the start and end have snapped to the same line, uses the unsnapped
+   * pointer position, since the shape would otherwise be flat.
    */
   private span({ x0, y0, x, y, plane, last }: ShapeDrag): Point {
     const pointer = last && !this.editor?.viewOptions.snapToGrid && this.toPlane(plane, last);
@@ -239,7 +239,7 @@ export abstract class ShapeTool extends Tool {
     return false;
   }
 
-  /** Enter asks for exact values as a click does; the shape comes into the middle of the view. */
+  /** Enter opens the dialog like a click. The shape is centered in the view. */
   private clickByKey(event: KeyboardEvent): boolean {
     const { editor } = this;
     if (!editor || !this.isEnterOnCanvas(event)) return false;
@@ -251,7 +251,7 @@ export abstract class ShapeTool extends Tool {
     return true;
   }
 
-  /** With Space held the shape moves as it is, and nothing snaps. */
+  /** With Space held, moves the shape without snapping. */
   private moveShape(editor: Editor, drag: ShapeDrag, dx: number, dy: number): void {
     editor.alignmentGuides = null;
     drag.x0 += dx;
@@ -260,7 +260,7 @@ export abstract class ShapeTool extends Tool {
     drag.y += dy;
   }
 
-  /** Takes the drag's end to the pointer; answers false where the plane has no such place. */
+  /** Moves the end of the drag to the pointer. Returns false if it isn't on the drawing plane. */
   private follow(editor: Editor, drag: ShapeDrag, event: ToolEvent): boolean {
     const { lines, labels, ...snapped } = snapPoint(editor, event.x, event.y, drag.snap);
     const at = this.toPlane(drag.plane, snapped);
@@ -299,7 +299,7 @@ export abstract class ShapeTool extends Tool {
   }
 }
 
-/** Two sides made as long as the longer one, each in its own direction. */
+/** Makes both sides as long as the longer one and keeps their directions. */
 export function evenSides(dx: number, dy: number): Point {
   const side = Math.max(Math.abs(dx), Math.abs(dy));
   return { x: dx < 0 ? -side : side, y: dy < 0 ? -side : side };

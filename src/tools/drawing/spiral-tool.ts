@@ -10,11 +10,11 @@ import type { ShapeDrag } from './shape-tool';
 import { ShapeToolWithOptions } from './shape-tool-with-options';
 
 interface SpiralOptions {
-  /** The outer radius of a spiral drawn by numbers. */
+  /** The outer radius of a spiral created with the dialog. */
   r: number;
-  /** What each quarter turn leaves of the radius, in percent. */
+  /** The percentage of the radius that remains after each quarter turn. */
   decay: number;
-  /** Quarter turns. */
+  /** The number of quarter turns. */
   segments: number;
   clockwise: boolean;
 }
@@ -25,7 +25,7 @@ const clampSegments = (count: number) => clamp(Math.round(count), 2, 1000);
 export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
   static override readonly defaults: SpiralOptions = { r: 50, decay: 80, segments: 10, clockwise: true };
 
-  /** Where on the screen Mod was pressed during a drag, and the decay at that moment. */
+  /** The screen position and decay at which Mod was pressed during a drag. */
   private decayFrom: { sy: number; decay: number } | null = null;
 
   override get optionsTitle(): string {
@@ -73,7 +73,7 @@ export class SpiralTool extends ShapeToolWithOptions<SpiralOptions> {
     return { anchors, closed: false, style: { fill: null } };
   }
 
-  /** With Mod held, up and down change the decay and the spiral keeps its size. */
+  /** With Mod held, vertical movement changes the decay instead of the size. */
   override onPointerMove(event: ToolEvent): void {
     const { editor, drag } = this;
     if (!editor || !drag?.moved || !event.mod || this.app.input.spaceDown) {

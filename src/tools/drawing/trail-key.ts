@@ -3,16 +3,16 @@ import { isEditable } from '../../shell/ui/is-editable';
 let down = false;
 let watching = false;
 
-/** Whether the backquote key is held, with which a drag leaves a trail of shapes. */
+/** Returns true if the backquote key is held. Drags then leave a trail of shapes. */
 export function trailKeyDown(): boolean {
   return down;
 }
 
-/** Follows the key from now on; once for the whole page. */
+/** Starts listening for the key. Only the first call has an effect. */
 export function watchTrailKey(): void {
   if (watching || !globalThis.window) return;
   watching = true;
-  // Before anyone else, since whoever handles a key may keep it from others.
+  // In the capture phase, since other handlers may stop the event.
   const options = { capture: true };
   const press = (event: KeyboardEvent) => {
     if (isTrailKey(event) && !event.metaKey && !event.ctrlKey && !isTyping(event)) down = true;

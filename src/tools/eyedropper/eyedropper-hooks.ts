@@ -3,13 +3,13 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 
-/** A feature that keeps paint elsewhere than on the nodes themselves. */
+/** A feature that stores paint elsewhere than on the nodes. */
 export interface EyedropperHook {
-  /** Answers fields that the sampled style gets beyond those of the node. */
+  /** Returns additional fields for the sampled style. */
   sample?(editor: Editor, node: Node, event: ToolEvent): StylePatch | null | undefined;
-  /** Answers true when it gave the sampled style to the selection itself. */
+  /** Applies the sampled style to the selection. Returns true if it did. */
   apply?(editor: Editor, style: StylePatch, node: Node): boolean | undefined;
-  /** Answers true when it gave the current style to what lies under the pointer itself. */
+  /** Applies the current style to the object under the pointer. Returns true if it did. */
   give?(editor: Editor, style: StylePatch, node: Node, event: ToolEvent): boolean | undefined;
 }
 

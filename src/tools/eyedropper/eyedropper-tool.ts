@@ -17,7 +17,7 @@ import { seenSizes } from '../../engines/type/layout/seen-sizes';
 import { CHAR_KEYS, styleAt } from '../../engines/type/layout/styled-ranges';
 import { eyedropperHooks } from './eyedropper-hooks';
 
-/** What the eyedropper can be told to leave alone. */
+/** The groups of attributes that can be excluded. */
 const EYEDROPPER_GROUPS = {
   fill: 'Fill',
   stroke: 'Stroke',
@@ -30,7 +30,7 @@ type StyleKey = keyof StyleFields | 'appearance';
 
 const GROUPS = Object.keys(EYEDROPPER_GROUPS) as Group[];
 
-/** The groups that govern a key; one that isn't listed belongs to the stroke. */
+/** The groups that a key belongs to. Keys that aren't listed belong to the stroke. */
 const GROUPS_OF_KEY: Partial<Record<StyleKey, readonly Group[]>> = {
   fill: ['fill'],
   appearance: ['fill', 'stroke'],
@@ -40,13 +40,13 @@ const GROUPS_OF_KEY: Partial<Record<StyleKey, readonly Group[]>> = {
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** A group that isn't listed is taken along. */
+    /** Groups are included by default. */
     eyedropperGroups: Partial<Record<Group, boolean>>;
   }
 }
 declarePreferences({ eyedropperGroups: {} });
 
-/** Copies the look of an object to the selection, or with Alt the current look to an object. */
+/** Copies the appearance of an object to the selection, or with Alt the current style to an object. */
 export class EyedropperTool extends Tool {
   override activate(): void {
     this.setCursor('var(--cursor-eyedropper)');
@@ -98,18 +98,18 @@ export class EyedropperTool extends Tool {
   }
 }
 
-/** Fields that are taken over also where they say nothing. */
+/** Fields that are also copied if they are undefined. */
 const TAKEN_AWAY: readonly string[] = ['appearance', 'brush', 'widthProfile'];
 
-/** The groups that are switched on. */
+/** Returns the included groups. */
 function eyedropperGroups(prefs: Preferences): ReadonlySet<Group> {
   const stored = prefs.get('eyedropperGroups');
   return new Set(GROUPS.filter(group => stored[group] ?? true));
 }
 
 /**
- * The style fields of the groups. The appearance stack always comes along, also when there is none: then the stack of
- * whatever gets the style has to go. So it is with the brush and the widths of a stroke.
+ * Returns the style fields of the groups. Appearance, brush and width profile are included even if undefined,
+ * so that the target loses its own.
  */
 function pickKeys(from: Node | NodePatch, groups: ReadonlySet<Group>): StylePatch {
   const source = from as Record<string, unknown>;
@@ -122,7 +122,7 @@ function pickKeys(from: Node | NodePatch, groups: ReadonlySet<Group>): StylePatc
   );
 }
 
-/** The look of the character under the pointer. */
+/** Returns the style of the character under the pointer. */
 function characterStyle(node: TextNode, event: ToolEvent, groups: ReadonlySet<Group>): StylePatch {
   const style = seenSizes(node, styleUnder(node, event)) as ResolvedStyle;
   const patch: StylePatch = {};
@@ -147,7 +147,7 @@ function styleUnder(node: TextNode, { x, y }: ToolEvent): ResolvedStyle {
     const before = (layout.lines[line]?.fromLocal ?? layout.fromLocal)(at.x, at.y).u < u;
     return styleAt(layout.source, before ? caret - 1 : caret);
   } catch {
-    // A text that can't be laid out still has a style.
+    // The style is available even if the text can't be laid out.
     return styleAt(node, 0);
   }
 }

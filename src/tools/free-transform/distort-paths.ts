@@ -6,7 +6,7 @@ import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import type { PointMap } from './quad-maps';
 
-/** Whether nothing among some objects is a text or a picture, which have no points that could be moved. */
+/** Returns true if the objects contain no texts or images, which have no points to distort. */
 export function isDistortable(doc: Document, ids: readonly string[]): boolean {
   return ids.every(id => {
     const { type } = doc.get(id)!;
@@ -15,7 +15,7 @@ export function isDistortable(doc: Document, ids: readonly string[]): boolean {
   });
 }
 
-/** The paths in some objects. What a live object keeps in coordinates of its own isn't among them. */
+/** Returns the paths in some objects, except those that live objects store in their own coordinates. */
 export function pathsToDistort(doc: Document, ids: readonly string[]): PathNode[] {
   return ids.flatMap(id => {
     const node = doc.get(id);
@@ -24,7 +24,7 @@ export function pathsToDistort(doc: Document, ids: readonly string[]): PathNode[
   });
 }
 
-/** The box of all points and handles, in the coordinates of a frame. */
+/** Returns the bounding box of all anchors and handles, in frame coordinates. */
 export function controlBounds(paths: readonly PathNode[], frame: Frame): Rect {
   return pointsBounds(
     paths.flatMap(({ anchors }) =>
@@ -37,7 +37,7 @@ export function controlBounds(paths: readonly PathNode[], frame: Frame): Rect {
   );
 }
 
-/** Takes all points and handles of paths, as they were before the drag, through a mapping of their frame. */
+/** Maps all anchors and handles of the original paths. `map` uses frame coordinates. */
 export function distortPaths(doc: Document, paths: readonly PathNode[], map: PointMap, frame: Frame): void {
   const inDocument: PointMap = (x, y) => {
     const from = toFramePoint(frame, x, y);

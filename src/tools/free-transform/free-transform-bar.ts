@@ -26,7 +26,7 @@ addIcons({
   'ft-constrain': [['path', { d: 'M4 20 20 4M14 4h6v6M10 20H4v-6' }]],
 });
 
-/** What the bar switches. */
+/** The settings that the bar controls. */
 export interface FreeTransformState {
   readonly mode: FreeTransformMode;
   constrain: boolean;
@@ -37,7 +37,7 @@ export interface FreeTransformBar {
   show(isShown: boolean): void;
 }
 
-/** The small bar over the canvas that chooses what the corners of the frame do. */
+/** Creates the bar above the canvas that selects the mode of the tool. */
 export function freeTransformBar(app: App, tool: FreeTransformState): FreeTransformBar {
   const constrain = iconButton(
     'ft-constrain',

@@ -21,17 +21,17 @@ import { type FreeTransformBar, type FreeTransformMode, freeTransformBar } from 
 import { bilinearMap, perspectiveMap, perspectiveQuad, type Quad, rectQuad } from './quad-maps';
 
 const REACHES = { handle: 6, turn: 22 };
-/** The corners in the order of a quadrilateral. */
+/** In the order of a `Quad`. */
 const CORNERS = ['nw', 'ne', 'se', 'sw'];
 const CORNER_RADIUS = 4;
 const CENTER_RADIUS = 3;
 
-/** Moves, scales, turns, shears and distorts the selection by one frame around it. */
+/** Moves, scales, rotates, shears and distorts the selection with a single frame. */
 export class FreeTransformTool extends GestureTool {
   mode: FreeTransformMode = 'free';
-  /** Moving, scaling and turning go as if Shift were held. */
+  /** Moves, scales and rotates as if Shift were held. */
   constrain = false;
-  /** What a distortion makes of the frame, in its own coordinates. */
+  /** The distorted frame during a drag, in frame coordinates. */
   private quad: Quad | null = null;
   private bar: FreeTransformBar | null = null;
 
@@ -48,7 +48,7 @@ export class FreeTransformTool extends GestureTool {
     this.bar?.show(false);
   }
 
-  /** Changes the mode, unless the selection has parts that can't be distorted. */
+  /** Changes the mode. Distortion requires a selection that can be distorted. */
   setMode(mode: FreeTransformMode): void {
     if (mode !== 'free' && !this.canDistort()) return;
     this.mode = mode;
@@ -125,7 +125,10 @@ export class FreeTransformTool extends GestureTool {
     return this.editor?.selectionFrame(false) ?? null;
   }
 
-  /** With Mod a corner of the free frame is torn off, with Alt and Shift as well in perspective. */
+  /**
+   * Returns the mode of a drag. In free mode, Mod distorts a corner, and Mod+Alt+Shift distorts in
+   * perspective.
+   */
   private modeFor(part: FramePart | 'inside', { mod, alt, shift }: ToolEvent): FreeTransformMode {
     if (this.mode !== 'free' || !mod || !isCorner(part)) return this.mode;
     return alt && shift ? 'perspective' : 'distort';
@@ -138,7 +141,7 @@ export class FreeTransformTool extends GestureTool {
     return false;
   }
 
-  /** A press beside the frame chooses other objects. */
+  /** Selects the object under the pointer after a press outside the frame. */
   private selectAt(editor: Editor, event: ToolEvent): void {
     const hit = hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
       outline: editor.viewOptions.mode === 'outline',
@@ -153,7 +156,7 @@ export class FreeTransformTool extends GestureTool {
     return this.beginChange(() => new TransformSession(this.editor!, label));
   }
 
-  /** A gesture that sees Shift held while the switch is on. */
+  /** Wraps a gesture so that Shift counts as held while `constrain` is on. */
   private constrained(gesture: Gesture): Gesture {
     return {
       ...gesture,
@@ -180,7 +183,10 @@ export class FreeTransformTool extends GestureTool {
     });
   }
 
-  /** Scales by a handle. Along its edge a side shears instead, and with Mod a corner is torn off. */
+  /**
+   * Scales with a handle. Shears if a side handle is dragged along its edge, and distorts if Mod is held at a
+   * corner.
+   */
   private scale(editor: Editor, press: ToolEvent, frame: Frame, handle: HandleName): Gesture | null {
     const session = this.open('Scale');
     if (!session) return null;
@@ -219,7 +225,7 @@ export class FreeTransformTool extends GestureTool {
     });
   }
 
-  /** Drags a corner of the frame away from the others, and the paths in it with the frame. */
+  /** Distorts the frame and its paths by dragging a corner. */
   private distort(
     editor: Editor,
     press: ToolEvent,
@@ -249,7 +255,7 @@ export class FreeTransformTool extends GestureTool {
         const quad = inPerspective
           ? perspectiveQuad(start, corner, dx, dy)
           : (start.with(corner, { x: x + dx, y: y + dy }) as unknown as Quad);
-        // Beyond the horizon the artwork stays as it was last.
+        // No mapping exists beyond the horizon. Keep the last state.
         const map = inPerspective ? perspectiveMap(frame, quad, reach) : bilinearMap(frame, quad);
         if (!map || !Number.isFinite(dx + dy)) return;
         this.quad = quad;
@@ -271,14 +277,14 @@ const isHandle = (part: FramePart): part is HandleName => !part.startsWith('rota
 
 const isCorner = (part: FramePart | 'inside'): part is HandleName => CORNERS.includes(part);
 
-/** Whether a drag of a side handle goes along the edge rather than away from it. */
+/** Returns true if a side handle is dragged along its edge rather than away from it. */
 function runsAlong(frame: Frame, handle: HandleName, by: Point): boolean {
   const { x, y } = toFramePoint(frame, by.x, by.y);
   const [along, across] = handle === 'n' || handle === 's' ? [x, y] : [y, x];
   return Math.abs(along) > 1.5 * Math.abs(across);
 }
 
-/** Shears a frame by the middle of one side, about the opposite side or with `fromCenter` about its middle. */
+/** Shears a frame with a side handle. The opposite side stays in place, or the center with `fromCenter`. */
 function shearFrame(
   frame: Frame,
   handle: HandleName,

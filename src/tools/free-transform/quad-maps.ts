@@ -1,12 +1,12 @@
 import type { Point, Rect } from '../../core/geometry/types';
 import { bilinearCornerMap } from '../../engines/distortion/free-distort';
 
-/** Top left, top right, bottom right, bottom left. */
+/** The corners: top left, top right, bottom right, bottom left. */
 export type Quad = readonly [Point, Point, Point, Point];
 
 export type PointMap = (x: number, y: number) => Point;
 
-/** A point counts as in front of the viewer only where perspective makes it less than this many times larger. */
+/** Maximum magnification by perspective. Points beyond it count as behind the viewer. */
 const NEAREST = 50;
 
 export function rectQuad({ x, y, w, h }: Rect): Quad {
@@ -18,7 +18,7 @@ export function rectQuad({ x, y, w, h }: Rect): Quad {
   ];
 }
 
-/** Stretches a rectangle like rubber, so that its corners come to those of a quadrilateral. */
+/** Returns the bilinear mapping from a rectangle to a quadrilateral. */
 export function bilinearMap(rect: Rect, quad: Quad): PointMap {
   const map = bilinearCornerMap(quad, { x: 0, y: 0, w: 1, h: 1 });
   const sharesOf = inShares(rect);
@@ -30,8 +30,8 @@ export function bilinearMap(rect: Rect, quad: Quad): PointMap {
 }
 
 /**
- * Shows a rectangle as if it lay in space, its corners at those of a quadrilateral; null where a part of `reach`, which
- * holds all that is to be mapped, would lie on the horizon or behind it.
+ * Returns the perspective mapping from a rectangle to a quadrilateral. `reach` is the bounding box of
+ * everything to map. Returns null if a part of it would be on or behind the horizon.
  */
 export function perspectiveMap(rect: Rect, quad: Quad, reach: Rect): PointMap | null {
   const [a, b, c, d, e, f, g, h] = squareToQuadMatrix(quad);
@@ -49,7 +49,10 @@ export function perspectiveMap(rect: Rect, quad: Quad, reach: Rect): PointMap | 
   };
 }
 
-/** The quadrilateral after a corner was dragged in perspective: its neighbour along the way moves against it. */
+/**
+ * Returns the quadrilateral after a corner was dragged in perspective. The adjacent corner moves in the
+ * opposite direction.
+ */
 export function perspectiveQuad(quad: Quad, corner: number, dx: number, dy: number): Quad {
   const moved = quad.map(point => ({ ...point })) as [Point, Point, Point, Point];
   if (Math.abs(dx) >= Math.abs(dy)) {
@@ -62,7 +65,10 @@ export function perspectiveQuad(quad: Quad, corner: number, dx: number, dy: numb
   return moved;
 }
 
-/** The projective mapping of the unit square to a quadrilateral (Heckbert, 1989), without the last 1 of its matrix. */
+/**
+ * Returns the projective mapping from the unit square to a quadrilateral (Heckbert, 1989), without the last 1
+ * of its matrix.
+ */
 function squareToQuadMatrix([q0, q1, q2, q3]: Quad): number[] {
   const [dx1, dx2] = [q1.x - q2.x, q3.x - q2.x];
   const [dy1, dy2] = [q1.y - q2.y, q3.y - q2.y];
@@ -85,7 +91,7 @@ function squareToQuadMatrix([q0, q1, q2, q3]: Quad): number[] {
   ];
 }
 
-/** Places of a rectangle as shares of its width and height. */
+/** Returns a function that converts points to fractions of the rectangle's width and height. */
 function inShares({ x, y, w, h }: Rect): PointMap {
   return (px, py) => ({ x: (px - x) / (w || 1e-9), y: (py - y) / (h || 1e-9) });
 }

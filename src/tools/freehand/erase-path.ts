@@ -8,14 +8,14 @@ import {
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
 
-/** How an eraser of some radius has moved. */
+/** A movement of an eraser. */
 export interface Sweep {
   from: Point;
   to: Point;
   radius: number;
 }
 
-/** A part of a path's segment, with the anchors that stand at its ends where these are ends of the segment. */
+/** A part of a path segment. `start` and `end` are set if the part begins or ends at an original anchor. */
 interface Part {
   segment: Segment;
   start?: Anchor;
@@ -23,8 +23,8 @@ interface Part {
 }
 
 /**
- * The open pieces of a path that an eraser leaves, in their order along it, or null where it doesn't touch the path. A
- * closed path that is cut once is one piece.
+ * Returns the open pieces of a path that remain after erasing, in path order, or null if the eraser doesn't
+ * touch the path. A closed path cut once results in one piece.
  */
 export function erasePathPieces({ anchors, closed }: Subpath, sweep: Sweep): Anchor[][] | null {
   const pieces: Part[][] = [[]];
@@ -32,7 +32,7 @@ export function erasePathPieces({ anchors, closed }: Subpath, sweep: Sweep): Anc
   for (let i = 0; i < count; i++) {
     const segment = segmentAt(anchors, i);
     const cuts = erasedSpans(segment, sweep).flat();
-    // Every second span, beginning with what lies before the first cut, is left.
+    // The remaining spans alternate with the erased ones.
     const ends = [0, ...cuts, 1];
     for (let k = 0; k < ends.length; k += 2) {
       if (k) pieces.push([]);
@@ -49,7 +49,7 @@ export function erasePathPieces({ anchors, closed }: Subpath, sweep: Sweep): Anc
   return pieces.filter(piece => piece.length).map(joinParts);
 }
 
-/** Where a segment lies under the eraser: first and last parameter of each such span. */
+/** Returns the erased spans of a segment, as pairs of curve parameters. */
 function erasedSpans(segment: Segment, sweep: Sweep): [number, number][] {
   const { radius } = sweep;
   const spans: [number, number][] = [];
@@ -82,7 +82,7 @@ function distanceFrom({ from, to }: Sweep, x: number, y: number): number {
   return distance(from.x + t * dx, from.y + t * dy, x, y);
 }
 
-/** The part of a segment between two parameters; that of a straight one has no handles either. */
+/** Returns the part of a segment between two parameters. Straight segments stay without handles. */
 function segmentBetween(segment: Segment, from: number, to: number): Segment {
   const tail = from ? splitCubic(segment, from)[1] : segment;
   const part = to < 1 ? splitCubic(tail, (to - from) / (1 - from))[0] : tail;
@@ -91,7 +91,7 @@ function segmentBetween(segment: Segment, from: number, to: number): Segment {
   return [x0, y0, x0, y0, x1, y1, x1, y1];
 }
 
-/** The anchors of a piece. Those that the path had keep all that features have given them. */
+/** Returns the anchors of a piece. Original anchors keep the data that features have added. */
 function joinParts(parts: readonly Part[]): Anchor[] {
   const joined: Anchor[] = [];
   for (const { segment, start, end } of parts) {

@@ -10,14 +10,14 @@ import { drawnLine, fromEnd, isSameWay, PencilTool } from './pencil-tool';
 
 const LEAST_WIDTH = 0.25;
 
-/** A pencil whose lines are strokes with round ends, never filled. */
+/** Draws freehand strokes with round caps and no fill. */
 export class PaintbrushTool extends PencilTool {
   override activate(): void {
     this.setCursor('var(--cursor-brush)');
     this.status();
   }
 
-  /** The brackets change the width of the strokes to come. */
+  /** The bracket keys change the width of new strokes. */
   override onKeyDown(event: KeyboardEvent): boolean {
     const step = event.key === '[' ? -1 : event.key === ']' ? 1 : 0;
     const { editor } = this;
@@ -28,17 +28,20 @@ export class PaintbrushTool extends PencilTool {
     return true;
   }
 
-  /** Where a line leaves a path's end at an angle, it is the next stroke, such as the first one that crosses a hatching. */
+  /** A line that leaves the end of a path at an angle is a new stroke, for example when crosshatching. */
   protected override leadsOn(points: readonly Point[], pathEnd: PathEnd): boolean {
     return super.leadsOn(points, pathEnd) && !turnsSharply(points, fromEnd(pathEnd));
   }
 
-  /** How long the line is that a press leaves. Other programs draw no dot for one without any length. */
+  /**
+   * Returns the length of the dot that a click draws. Not zero, because other programs don't draw lines
+   * without length.
+   */
   protected dotLength(_editor: Editor): number {
     return 0.01;
   }
 
-  /** As a brush does on paper. */
+  /** A click draws a dot. */
   protected override tap(editor: Editor, at: PointerSample): boolean {
     const half = this.dotLength(editor) / 2;
     const points = [at.x - half, at.x + half].map(x => ({ ...at, x }));
@@ -55,7 +58,7 @@ export class PaintbrushTool extends PencilTool {
   }
 }
 
-/** Whether a line turns by more than 60 degrees where it goes on from the first anchor of a path. */
+/** Returns true if a line that starts at the first anchor of a path turns by more than 60 degrees there. */
 function turnsSharply(points: readonly Point[], anchors: readonly Anchor[]): boolean {
   const [line, path] = [drawnLine(points), arcLengthSampler(anchors, false)];
   const stretch = Math.min(line.length, path.length) / 5;

@@ -14,10 +14,10 @@ import { arrowheadsInRow } from '../../engines/paint/arrowheads';
 import { isAtBox, selectedEditablePaths } from '../drawing/anchor-editing';
 import { erasePathPieces } from './erase-path';
 
-/** The radius of the eraser in screen pixels. */
+/** Radius of the eraser in screen pixels. */
 const RADIUS = 6;
 
-/** Rubs out those parts of the selected paths that the pointer passes over. */
+/** Erases the parts of selected paths that the pointer passes over. */
 export class PathEraserTool extends GestureTool {
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
@@ -50,7 +50,7 @@ export class PathEraserTool extends GestureTool {
   }
 }
 
-/** Puts what is left of a path in its place, and selects it. */
+/** Replaces a path by its remaining pieces and selects them. */
 function leavePieces(editor: Editor, path: PathNode, pieces: readonly Anchor[][]): void {
   const { doc } = editor;
   const [first, ...others] = pieces;
@@ -71,6 +71,6 @@ function leavePieces(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
     delete piece.shape;
     return doc.insert(piece, parent.id, index + i).id;
   });
-  // Single anchors that were selected are others now.
+  // The anchors have changed, so select whole paths.
   if (added.length || editor.anchors.has(path.id)) editor.select([path.id, ...added], { add: true });
 }

@@ -21,30 +21,31 @@ import type { ToolSettings } from '../options/tool-settings';
 import { fidelityField, fidelityTolerance } from './fidelity';
 
 /**
- * How near to the end of a path a stroke has to begin to continue it, and to its own start to be closed. Fingers have
- * to be as near to an end as a pen, or their hatching would be joined.
+ * Maximum distance from the start of a stroke to the end of a path that it continues, and to its own end to
+ * close it, in screen pixels. The first applies to fingers, too, since hatching strokes would otherwise be
+ * joined.
  */
 const CONTINUE_REACH = 8;
 const CLOSE_REACH = 4;
 
-/** Turns a line drawn by hand into a path, or leads a selected one on. */
+/** Draws freehand paths, or continues a selected one. */
 export class PencilTool extends Tool {
-  /** Where the pointer has been since the press, in document points. */
+  /** The pointer positions since the press, in document coordinates. */
   points: PointerSample[] | null = null;
-  /** The end of a selected path that the stroke leads on. */
+  /** The selected path that the stroke continues, and its end. */
   continueFrom: { id: string; end: PathEnd['end'] } | null = null;
-  /** 0 follows the hand, 100 draws the smoothest line. */
+  /** From 0 (accurate) to 100 (smooth). */
   fidelity = 50;
   keepSelected = true;
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
-  /** The drawn line as it is shown, by its widths in screen pixels; it grows with the points. */
+  /** The preview of the stroke: one path per line width in screen pixels, extended with each point. */
   private readonly lines = new Map<number, Path2D>();
   private lastWidth = 0;
-  /** Open from the press on, so that nothing can refuse what was drawn. */
+  /** Opened at the press, so that a finished stroke can't be rejected. */
   private tx: Transaction | null = null;
 
-  /** The undo text, which also titles the options. */
+  /** The undo text and the title of the options. */
   get title(): string {
     return (this.constructor as typeof PencilTool).label.replace(/ Tool$/, '');
   }
@@ -126,7 +127,9 @@ export class PencilTool extends Tool {
     context.restore();
   }
 
-  /** Shows what has been drawn so far, in document units: by the widths in screen pixels that its parts have. */
+  /**
+   * Draws the preview of the stroke in document coordinates. `lines` has its parts by width in screen pixels.
+   */
   protected drawLine(
     context: CanvasRenderingContext2D,
     lines: ReadonlyMap<number, Path2D>,
@@ -154,19 +157,19 @@ export class PencilTool extends Tool {
     for (const [key, value] of Object.entries(values ?? {})) this.settings().set(key, value);
   }
 
-  /** A press without a line; answers whether it leaves something. */
+  /** Handles a click. Returns true if it has drawn something. */
   protected tap(_editor: Editor, _at: PointerSample): boolean {
     return false;
   }
 
-  /** Whether a line that begins near the end of a path leads it on. */
+  /** Returns true if a line that starts near the end of a path continues it. */
   protected leadsOn(points: readonly Point[], pathEnd: PathEnd): boolean {
     const path = fromEnd(pathEnd);
     const { x, y } = path[0];
     return Math.hypot(x - points[0].x, y - points[0].y) <= touchOf(points) && !runsBeside(points, path);
   }
 
-  /** Makes a path of what was drawn, or leads on the one at whose end that began. */
+  /** Creates a path from the drawn points, or continues an existing one. */
   protected finish(
     editor: Editor,
     points: readonly PointerSample[],
@@ -177,14 +180,13 @@ export class PencilTool extends Tool {
     else this.drawPath(editor, points, event);
   }
 
-  /** The look of a new path. */
   protected pathStyle(editor: Editor, _points: readonly PointerSample[]): Partial<StyleFields> {
     const style = newArtStyle(editor);
     const fill = editor.prefs.get('fillNewPencil') ? style.fill : null;
     return { ...style, fill, stroke: style.stroke ?? { type: 'solid', color: '#000000' } };
   }
 
-  /** How wide the line is shown while it is drawn, in points. */
+  /** Returns the width of the preview, in points. */
   protected shownWidth({ style }: Editor, _sample: PointerSample): number {
     return style.strokeWidth || 1;
   }
@@ -218,7 +220,7 @@ export class PencilTool extends Tool {
     const gap = Math.hypot(end.x - start.x, end.y - start.y);
     const meets = gap < hitTolerance(editor, reachOf(event, CLOSE_REACH));
     let anchors = this.fit(editor, points);
-    // Two anchors enclose nothing.
+    // Two anchors can't form a closed shape.
     const closed = (event.alt || meets) && anchors.length > 2;
     if (closed && meets) anchors = this.fit(editor, points, true);
     const path = createPath(anchors, closed, this.pathStyle(editor, points));
@@ -234,7 +236,7 @@ export class PencilTool extends Tool {
     const joined = [...anchors.slice(0, -1), { ...joint, ox, oy }, ...added];
     const share = subpathLength(anchors, false) / subpathLength(joined, false);
     const line = { points, zoom: editor.view.zoom, share, reversed: end === 'start' };
-    // What stands at the other end stays there.
+    // If the path is reversed, its arrowheads stay at the same points.
     const heads = end === 'start' ? arrowheadsFrom(path, { path, end: 'end' }, { path, end: 'start' }) : {};
     reshapePath(editor.doc, path, joined, { ...heads, ...lengthenedStroke(path, line) });
     editor.select([path.id]);
@@ -242,8 +244,8 @@ export class PencilTool extends Tool {
 }
 
 /**
- * How near a line drawn by hand has to come to a path to mean it, beside the reach of its tool: a tenth of its own length.
- * The dot of an i is further away from its stem.
+ * Returns how close a freehand line must come to a path to refer to it: a tenth of its length. The dot of an
+ * "i", for example, is farther away from the stem.
  */
 export function touchOf(points: readonly Point[]): number {
   const steps = points
@@ -252,7 +254,7 @@ export function touchOf(points: readonly Point[]): number {
   return steps.reduce((sum, step) => sum + step, 0) / 10;
 }
 
-/** Finds places on a line that runs straight from point to point. */
+/** Returns a sampler for positions along a polyline. */
 export function drawnLine(points: readonly Point[]): ArcLengthSampler {
   return arcLengthSampler(
     points.map(({ x, y }) => makeAnchor(x, y)),
@@ -260,20 +262,20 @@ export function drawnLine(points: readonly Point[]): ArcLengthSampler {
   );
 }
 
-/** Whether the steps from a to b and from c to d differ by less than 60 degrees. */
+/** Returns true if the directions from a to b and from c to d differ by less than 60 degrees. */
 export function isSameWay(a: Point, b: Point, c: Point, d: Point): boolean {
   const [abx, aby, cdx, cdy] = [b.x - a.x, b.y - a.y, d.x - c.x, d.y - c.y];
   return abx * cdx + aby * cdy > Math.hypot(abx, aby) * Math.hypot(cdx, cdy) * 0.5;
 }
 
-/** The anchors of a path, from one of its ends to the other. */
+/** Returns the anchors of a path, starting at the given end. */
 export function fromEnd({ path: { anchors }, end }: PathEnd): Anchor[] {
   return end === 'start' ? anchors : reverseAnchors(anchors);
 }
 
 /**
- * Whether a line goes the way of a path from its start, for as long as both last: it is then the next stroke of a hatching.
- * The second half of a heart comes back to the same place, but not by the same way.
+ * Returns true if a line runs parallel to a path from its start. It is then another hatching stroke and not a
+ * continuation.
  */
 function runsBeside(points: readonly Point[], anchors: readonly Anchor[]): boolean {
   const path = arcLengthSampler(anchors, false);
@@ -286,7 +288,7 @@ function runsBeside(points: readonly Point[], anchors: readonly Anchor[]): boole
   });
 }
 
-/** The end of a selected open path that a press is near enough to. */
+/** Returns the end of a selected open path near the pointer, or null. */
 function selectedPathEnd(editor: Editor, event: ToolEvent): PathEnd | null {
   const reach = hitTolerance(editor, CONTINUE_REACH);
   const isNear = ({ x, y }: Point) => Math.hypot(x - event.x, y - event.y) <= reach;

@@ -5,15 +5,18 @@ import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 import { alignOppositeHandle } from '../../editing/gestures/anchor-handles';
 
 /**
- * The anchors from `first` to `last` of a path. On a closed one `last` may lie beyond the last index, since the stretch
- * can run past the path's start.
+ * The anchors from `first` to `last` of a path. On closed paths, `last` can exceed the number of anchors,
+ * because the stretch may include the start of the path.
  */
 export interface SmoothedStretch {
   first: number;
   last: number;
 }
 
-/** The stretch of a path with that part which lies within `reach` of a point; itself when nothing is added. */
+/**
+ * Extends a stretch by the part of the path within `reach` of a point. Returns the same object if nothing was
+ * added.
+ */
 export function touchStretch(
   { anchors, closed }: Subpath,
   stretch: SmoothedStretch | null,
@@ -32,7 +35,7 @@ export function touchStretch(
   if (isNear(first) && (closed || first > 0)) first--;
   if (isNear(last) && (closed || last < count - 1)) last++;
   if (!stretch) return first < 0 ? { first: first + count, last: last + count } : { first, last };
-  // Round a closed path, the way that adds least.
+  // On a closed path, extend in the direction that adds fewer anchors.
   const grown = (closed ? [-count, 0, count] : [0]).map(shift => ({
     first: Math.min(stretch.first, first + shift),
     last: Math.max(stretch.last, last + shift),
@@ -41,7 +44,7 @@ export function touchStretch(
   return least.first === stretch.first && least.last === stretch.last ? stretch : least;
 }
 
-/** The anchors of the whole path with a stretch of it drawn anew, or null where that would take as many anchors. */
+/** Returns the anchors of the path with a smoothed stretch, or null if that wouldn't reduce their number. */
 export function smoothStretch(
   { anchors, closed }: Subpath,
   stretch: SmoothedStretch,
@@ -66,7 +69,7 @@ export function smoothStretch(
   return around.length > 2 ? around : null;
 }
 
-/** An anchor with one handle of a new curve; where the path ran on smoothly it goes on to do so. */
+/** Returns an anchor with one handle of the new curve. Smooth anchors stay smooth. */
 function withHandle(anchor: Anchor, part: 'in' | 'out', { ix, iy, ox, oy }: Anchor): Anchor {
   const turned = { ...anchor, ...(part === 'in' ? { ix, iy } : { ox, oy }) };
   return isSmoothAnchor(anchor) ? alignOppositeHandle(turned, part) : turned;

@@ -12,16 +12,16 @@ import { type SmoothedStretch, smoothStretch, touchStretch } from './smooth-stre
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** How far the Smooth tool may move a path: 0 to 100. */
+    /** The fidelity of the Smooth tool, from 0 to 100. */
     smoothFidelity: number;
   }
 }
 declarePreferences({ smoothFidelity: 50 });
 
-/** How near to a path the pointer smooths it, in screen pixels. */
+/** Maximum distance between the pointer and a path, in screen pixels. */
 const REACH = 12;
 
-/** Draws those parts of the selected paths anew that the pointer passes over, with fewer anchors. */
+/** Smooths the parts of selected paths that the pointer passes over and reduces their anchors. */
 export class SmoothTool extends GestureTool {
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
@@ -36,7 +36,7 @@ export class SmoothTool extends GestureTool {
     const tx = editor && this.beginChange(() => editor.doc.begin('Smooth'));
     if (!tx) return;
     const { doc, view } = editor;
-    // Always from the paths as the press found them, so that passing a place again doesn't wear it off.
+    // Always start from the original paths, so that passing a part repeatedly doesn't smooth it further.
     const touched = new Map<PathNode, SmoothedStretch | null>();
     for (const path of selectedEditablePaths(editor)) if (path.anchors.length > 2) touched.set(path, null);
     const move = (event: ToolEvent) => {
@@ -51,7 +51,7 @@ export class SmoothTool extends GestureTool {
         const anchors = smoothStretch(path, stretch, { tolerance, grain: view.unit });
         if (!anchors) continue;
         reshapePath(doc, path, anchors);
-        // Single anchors that were selected are others now.
+        // The anchors have changed, so select whole paths.
         if (editor.anchors.has(path.id)) editor.select([path.id], { add: true });
       }
     };

@@ -9,7 +9,7 @@ export const DRAW_MODE_LABELS: Readonly<Record<DrawMode, string>> = {
   inside: 'Draw Inside',
 };
 
-/** The commands that choose a mode; `changed` shows the new one. */
+/** Returns the commands that select a drawing mode. `changed` is called to update the interface. */
 export function drawModeCommands(changed: () => void): Command[] {
   const choose = (app: App, mode: DrawMode): void => {
     const { editor } = app;

@@ -4,32 +4,35 @@ import type { CompoundNode, GroupNode, Node, PathNode } from '../../core/documen
 import type { DrawTargetHook, Editor } from '../../core/editor/editor';
 import { selectedObjects } from '../../editing/operations/selected-objects';
 
-/** Where new artwork goes: on top, below what is selected, or into a path. In the order in which they cycle. */
+/**
+ * Where new artwork goes: to the top, behind the selection, or into a path. In the order in which the
+ * shortcut cycles.
+ */
 export const DRAW_MODES = ['normal', 'behind', 'inside'] as const;
 export type DrawMode = (typeof DRAW_MODES)[number];
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** As it was chosen; `drawModeOf` answers the one that holds. */
+    /** The chosen mode. Use `drawModeOf` for the effective one. */
     drawMode?: DrawMode;
-    /** The path or compound path that Draw Inside draws into. */
+    /** The id of the path or compound path for Draw Inside. */
     drawInsideId?: string | null;
   }
 }
 
-/** The mode that holds: without its path, Draw Inside is the normal one. */
+/** Returns the effective mode. Draw Inside falls back to normal if its path is missing. */
 export function drawModeOf(editor: Editor | null): DrawMode {
   const mode = editor?.drawMode ?? 'normal';
   return mode === 'inside' && !drawInsideTarget(editor!) ? 'normal' : mode;
 }
 
-/** The path that is drawn into, unless it is gone or locked. */
+/** Returns the path for Draw Inside, or null if it was deleted or locked. */
 export function drawInsideTarget({ doc, drawInsideId }: Editor): PathNode | CompoundNode | null {
   const node = drawInsideId ? doc.get(drawInsideId) : undefined;
   return isOutline(node) && !doc.isLocked(node.id) ? node : null;
 }
 
-/** The path that Draw Inside would take: the only selected object, or what clips it. */
+/** Returns the path that Draw Inside would use: the only selected object, or its clipping path. */
 export function drawInsideCandidate(editor: Editor): PathNode | CompoundNode | null {
   const { doc } = editor;
   if (editor.selection.size !== 1) return null;
@@ -38,7 +41,7 @@ export function drawInsideCandidate(editor: Editor): PathNode | CompoundNode | n
   return isOutline(outline) ? outline : null;
 }
 
-/** Has all that is drawn go where the mode says. */
+/** Returns the position for new artwork in the current mode. */
 export const drawByMode: DrawTargetHook = (editor, { parentId }) => {
   const mode = drawModeOf(editor);
   const { doc, selection } = editor;
@@ -46,15 +49,15 @@ export const drawByMode: DrawTargetHook = (editor, { parentId }) => {
     const lowest = doc.get(parentId)!.children!.findIndex(id => selection.has(id));
     return { parentId, index: Math.max(0, lowest) };
   }
-  // Who only asks for the place must not change the document.
+  // Without a transaction, the caller only asks for the position. The document must not change.
   if (mode !== 'inside' || !doc.tx) return null;
   const group = ensureDrawInsideGroup(editor, drawInsideTarget(editor)!);
   return { parentId: group.id, index: group.children.length - 1 };
 };
 
 /**
- * The group that a path clips. Where there is none yet, one takes the place of the path, whose fill stays as an object
- * below all that is drawn into it. Runs inside the transaction of the drawing.
+ * Returns the clip group of a path. If there is none, creates one in place of the path and copies the path's
+ * fill into it as the lowest object. Must run inside the transaction of the drawing.
  */
 function ensureDrawInsideGroup({ doc }: Editor, target: PathNode | CompoundNode): GroupNode {
   const parent = doc.parentOf(target.id)!;

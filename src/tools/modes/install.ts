@@ -9,10 +9,9 @@ import { iconButton } from '../../shell/ui/small-controls';
 import { DRAW_MODES, drawByMode, drawInsideTarget, drawModeOf } from './draw-mode';
 import { DRAW_MODE_LABELS, drawModeCommands } from './draw-mode-commands';
 
-/** The marks around the path that is drawn into. */
+/** The markers around the path for Draw Inside. */
 const MARK = { color: '#4f80ff', margin: 4, length: 14 };
 
-/** Installs the modes that say where new artwork goes. */
 export function installDrawModes(app: App): void {
   const menu = DRAW_MODES.map(mode => `view.drawMode.${mode}`);
   const button = iconButton(
@@ -51,7 +50,7 @@ export function installDrawModes(app: App): void {
   );
 }
 
-/** Draws a bracket at each corner of the path that is drawn into. */
+/** Draws a bracket at each corner of the path for Draw Inside. */
 const markTarget: OverlayPainter = (context, editor) => {
   const bounds = geometricBounds(editor.doc, drawInsideTarget(editor)!);
   if (!bounds) return;

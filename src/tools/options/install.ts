@@ -3,7 +3,10 @@ import type { App } from '../../shell/app/app';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import './tool-settings';
 
-/** Installs the settings of the current tool in the Properties panel, for while nothing is selected. */
+/**
+ * Installs the section of the Properties panel with the settings of the current tool. It is visible while
+ * nothing is selected.
+ */
 export function installToolSettingsSection(app: App): void {
   app.own(
     plug(extraSections, {

@@ -10,7 +10,9 @@ export interface SettingControl {
   set(value: unknown): void;
 }
 
-/** The control of one setting, which takes effect at once. Lengths are shown and read in `unit`. */
+/**
+ * Creates the control for a setting. Changes apply immediately. Lengths are displayed and parsed in `unit`.
+ */
 export function toolSettingControl(
   field: FormField,
   unit: string,
@@ -48,7 +50,7 @@ function dropDown({ label, options = [] }: FormField, onChange: (value: unknown)
   return { el: propertyRow(label, el), set: value => set(value as string) };
 }
 
-/** The slider's caption does without what its label explains in parentheses; that stands in the tooltip. */
+/** The visible label omits the part in parentheses, which is in the tooltip. */
 function slider(
   { label, min = 0, max = 100, step = 1 }: FormField,
   onChange: (value: number) => void,

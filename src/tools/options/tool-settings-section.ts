@@ -4,7 +4,7 @@ import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';
 import { type SettingControl, toolSettingControl } from './setting-control';
 
-/** The settings of the current tool as controls, under its name. */
+/** Creates the section with the settings of the current tool. */
 export function toolSettingsSection(app: App): SectionContent {
   const el = buildElement('div.tool-settings');
   const controls = new Map<string, SettingControl>();
@@ -25,7 +25,7 @@ export function toolSettingsSection(app: App): SectionContent {
       for (const field of fields) {
         const change = (value: unknown): void => {
           app.tool?.settings?.().set(field.key, value);
-          // What was brought into its range shows as it is.
+          // Show the value after it was limited to its range.
           refresh();
         };
         controls.set(field.key, toolSettingControl(field, unit, change));

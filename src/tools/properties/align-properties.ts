@@ -7,7 +7,7 @@ import { ALIGN_TO, type AlignTarget } from '../commands/align-target';
 const ALIGN = ['left', 'hcenter', 'right', 'top', 'vcenter', 'bottom'];
 const DISTRIBUTE = ['hspace', 'vspace', 'hcenter', 'vcenter'];
 
-/** Buttons that line up the selected objects or space them out. */
+/** Creates the buttons for aligning and distributing the selected objects. */
 export function alignProperties(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
   const button = (area: string, how: string) => {
     const id = `${area}.${how}`;

@@ -12,7 +12,7 @@ import {
   strokeWeightField,
 } from './style-controls';
 
-/** Fill, stroke, opacity and blending of the selection, or of new artwork when nothing is selected. */
+/** Creates the controls for fill, stroke, opacity and blending of the selection or of new artwork. */
 export function appearanceProperties(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
   const link = (label: string, panel: string) =>
     buildElement('button.link-button', { type: 'button', onclick: () => app.openPanel(panel) }, label);

@@ -27,7 +27,7 @@ const CONTROL_BAR_ALIGN_BUTTONS: readonly (readonly [command: string, icon: stri
   ['align.bottom', 'align-bottom', 'Align Bottom'],
 ];
 
-/** What is offered for each kind of selection, while it is enabled. */
+/** The commands for each kind of selection. Disabled ones are hidden. */
 const CONTROL_BAR_KIND_ACTIONS: Readonly<Record<string, readonly Action[]>> = {
   Group: [
     ['object.isolate', 'Isolate'],
@@ -68,7 +68,7 @@ const ACTIONS_FOR_ALL: readonly Action[] = [
   ['color.recolor', 'Recolor'],
 ];
 
-/** Makes the bar with what an artist changes most. */
+/** Creates the control bar with the most frequently used settings. */
 export function createControlBar(app: App): ControlBar {
   let visible = false;
   const kind = buildElement('strong.control-kind');
@@ -111,7 +111,7 @@ export function createControlBar(app: App): ControlBar {
 
   const markEnds = scrollAcross(el);
 
-  /** Buttons are only made anew when others are needed, so that none loses the focus it has. */
+  /** Only replaces the buttons if the commands have changed, so that they keep the focus. */
   const showActions = (wanted: readonly Action[]): void => {
     const key = wanted.map(([command]) => command).join();
     actions.hidden = !wanted.length;

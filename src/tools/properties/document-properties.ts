@@ -24,7 +24,7 @@ const VIEW_TOGGLES = {
   ],
 } as const;
 
-/** What the Properties panel shows of the document while nothing is selected. */
+/** Creates the document section of the Properties panel, which is visible while nothing is selected. */
 export function documentProperties(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
   const units = selectField(
     'Units',
@@ -85,7 +85,7 @@ export function documentProperties(app: App): { el: HTMLElement; refresh(editor:
     refresh(editor) {
       units.set(editor.doc.root.units);
       const names = editor.doc.artboards.map((board, i) => `${i + 1} ${board.name}`);
-      // The entries of an open list stay in place as long as they are right.
+      // Only replace changed options, because the list may be open.
       if (listed !== names.join('\n')) {
         listed = names.join('\n');
         artboard.el.replaceChildren(

@@ -4,7 +4,7 @@ import { lazyPanel } from '../../shell/panels/lazy-panel';
 
 const controlBar = loadOnce(() => import('./control-bar'));
 
-/** Installs the Properties panel and the control bar, which show and change what is selected. */
+/** Installs the Properties panel and the control bar. */
 export function installProperties(app: App): unknown {
   app.registerPanel(
     lazyPanel(
@@ -13,6 +13,6 @@ export function installProperties(app: App): unknown {
     ),
   );
   app.controlBarModule = controlBar;
-  // A bar that came later would move the canvas.
+  // Load the control bar immediately if it is visible. Adding it later would move the canvas.
   return app.prefs.get('controlBar') && controlBar();
 }

@@ -8,19 +8,19 @@ import { changeInStep } from '../../editing/operations/held-step';
 
 export type LiveShapeKind = LiveShape['kind'];
 
-/** A path that still knows the shape it was drawn as. */
+/** A path that is a live shape. */
 export type ShapedPath<Shape extends LiveShape = LiveShape> = PathNode & { shape: Shape };
 
 type FieldsOf<Shape> = Shape extends Shape ? Partial<Omit<Shape, 'kind'>> : never;
 type UnionToIntersection<T> = (T extends T ? (each: T) => void : never) extends (all: infer All) => void
   ? All
   : never;
-/** Changed fields of a shape of any kind; a field set to undefined is removed. */
+/** Changes to a shape of any kind. Undefined removes a field. */
 export type ShapePatch = Partial<UnionToIntersection<FieldsOf<LiveShape>>>;
 
 const KINDS: ReadonlySet<string> = new Set(['rect', 'ellipse', 'polygon', 'star', 'line']);
 
-/** The live shape that numbers can edit: the only selected node. */
+/** Returns the selected live shape, or null unless it is the only selected node. */
 export function liveShapeTarget(editor: Editor | null): ShapedPath | null {
   if (editor?.selection.size !== 1) return null;
   const [id] = editor.selection;
@@ -28,7 +28,7 @@ export function liveShapeTarget(editor: Editor | null): ShapedPath | null {
   return node?.type === 'path' && node.shape && KINDS.has(node.shape.kind) ? (node as ShapedPath) : null;
 }
 
-/** Changes a shape and draws its path anew, in one undo step; `live` steps of one gesture merge. */
+/** Changes a shape and updates its path, in one undo step. `live` steps of the same gesture merge. */
 export function changeShape({ doc }: Editor, id: string, patch: ShapePatch, live = false): void {
   const change = reshaped(doc.get(id), patch);
   if (change) changeInStep(doc, 'Change Shape', live ? `shape-${id}` : null, () => doc.update(id, change));
@@ -47,7 +47,10 @@ function reshaped(node: Node | undefined, patch: ShapePatch): NodePatch | null {
   return change;
 }
 
-/** Gives all corners of a polygon or star the same rounding, that of the first one with the changes laid over it. */
+/**
+ * Applies the same rounding to all corners of a polygon or star: that of the first corner, with the given
+ * changes.
+ */
 export function changeCorners({ doc }: Editor, id: string, patch: Partial<CornerRecord>, live = false): void {
   const node = doc.get(id);
   if (node?.type !== 'path') return;
@@ -63,7 +66,7 @@ export function firstCorner(node: PathNode): CornerRecord & { type: NonNullable<
   return { r: 0, ...node.anchors[0]?.corner, type: node.anchors[0]?.corner?.type ?? 'round' };
 }
 
-/** Makes a plain path of a shape; it looks the same. */
+/** Converts a live shape to a plain path without changing its appearance. */
 export function expandShape({ doc }: Editor, id: string): void {
   if (doc.has(id)) doc.transact('Expand Shape', () => doc.update(id, { shape: undefined }));
 }

@@ -29,32 +29,31 @@ export const ROUNDING_OPTIONS = [
   { value: 'relative', label: 'Relative' },
 ] as const;
 
-/** In the order in which a rectangle keeps its radii and corner types. */
+/** In the order of a rectangle's radii and corner types. */
 const CORNER_NAMES = ['Top left', 'Top right', 'Bottom right', 'Bottom left'] as const;
 const CORNER_CAPTIONS = ['TL', 'TR', 'BR', 'BL'];
 
-/** What the fields of one shape need from the block that shows them. */
+/** Everything the fields of a shape need from their container. */
 export interface ShapeFieldsContext<Shape extends LiveShape = LiveShape> {
   /** The unit of lengths. */
   unit: string;
-  /** Whether the corners of a rectangle are edited together. */
+  /** True if all corners of a rectangle are edited together. */
   linked: boolean;
   flipLinked(): void;
-  /** The record as it is now. */
   node(): ShapedPath<Shape>;
   change(patch: ShapePatch, live?: boolean): void;
   changeCorners(patch: Partial<CornerRecord>, live?: boolean): void;
 }
 
-/** A control that shows one value of the shape. */
+/** A control for one value of a shape. */
 export interface ShapeField {
   el: HTMLElement;
   refresh?(): void;
-  /** Stands in a row of its own below the others. */
+  /** True if the field has its own row below the others. */
   row?: boolean;
 }
 
-/** The fields of a shape, in order. */
+/** Returns the fields of a shape, in order. */
 export function shapeFields(context: ShapeFieldsContext): ShapeField[] {
   switch (context.node().shape.kind) {
     case 'rect':
@@ -79,7 +78,7 @@ function field(options: NumberFieldOptions, shown: Shown, taken: Taken): ShapeFi
     ...options,
     onCommit: (value, { live }) => {
       taken(value, live);
-      // A value that was rounded or refused must not stay in the field.
+      // Show the actual value, which may have been rounded or rejected.
       refresh();
     },
   });
@@ -97,7 +96,7 @@ const count = (label: string, shown: Shown, taken: Taken) =>
     taken(clamp(Math.round(value), 3, 1000), live),
   );
 
-/** Angles are shown counter-clockwise, as everywhere in the program, and stored clockwise. */
+/** Angles are displayed counterclockwise and stored clockwise. */
 function turnField(
   { node, change }: ShapeFieldsContext<RectShape | EllipseShape | PolygonShape | StarShape>,
   options: NumberFieldOptions,
@@ -258,7 +257,7 @@ function starFields(context: ShapeFieldsContext<StarShape>): ShapeField[] {
   ];
 }
 
-/** The rounding of the corners of a polygon or star, all alike. */
+/** Returns the fields for the corners of a polygon or star, which are all rounded alike. */
 function vertexFields({
   unit,
   node,
@@ -303,18 +302,23 @@ function lineFields({ unit, node, change }: ShapeFieldsContext<LineShape>): Shap
 const cornerType = (label: string, onChange: (value: CornerType) => void) =>
   selectField(label, CORNER_TYPE_OPTIONS, 'round', value => onChange(value as CornerType));
 
-/** The four radii of a rectangle, which may be kept as one number or not at all. */
+/** Returns the four radii of a rectangle. It may store a single number or none. */
 export function radiiOf({ radii }: RectShape): number[] {
   return CORNER_NAMES.map((_, i) => (Array.isArray(radii) ? radii[i] : radii) ?? 0);
 }
 
-/** The same as they are cut: at most half the shorter side. The shape keeps larger ones for when it grows. */
+/**
+ * Returns the visible radii, which are limited to half the shorter side. The shape stores the original values
+ * in case it grows.
+ */
 function cutRadii(shape: RectShape): number[] {
   const most = Math.min(Math.abs(shape.w), Math.abs(shape.h)) / 2;
   return radiiOf(shape).map(radius => Math.min(radius, most));
 }
 
-/** The rounding of the first corner of a polygon or star, as far as its edges have room for it. */
+/**
+ * Returns the visible radius of the first corner of a polygon or star, which the length of its edges limits.
+ */
 function firstCutRadius(node: ShapedPath): number {
   const { r, rounding } = firstCorner(node);
   const [{ d, limited, geom }] = liveCornerRadii(node.anchors, node.closed);
@@ -326,7 +330,7 @@ export function typesOf({ cornerTypes }: RectShape): CornerType[] {
   return CORNER_NAMES.map((_, i) => cornerTypes?.[i] ?? 'round');
 }
 
-/** Types are only kept while one of them says something. */
+/** Only stores corner types if one of them isn't the default. */
 function typesPatch(types: CornerType[]): ShapePatch {
   return { cornerTypes: types.every(type => type === 'round') ? undefined : types };
 }

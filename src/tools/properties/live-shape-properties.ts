@@ -23,13 +23,16 @@ const LIVE_SHAPE_TITLES: Readonly<Record<LiveShapeKind, string>> = {
 
 export interface LiveShapeProperties {
   el: HTMLElement;
-  /** Names the kind of the shape shown last. */
+  /** The title for the last displayed shape. */
   readonly title: string;
-  /** Shows the selected live shape; answers false when there is none. */
+  /** Shows the selected live shape. Returns false if there is none. */
   update(editor: Editor | null): boolean;
 }
 
-/** The numbers of a single live shape: its size, corners, sides, angles. `kinds` limits what it shows. */
+/**
+ * Creates the fields of a single live shape, such as size, corners and angle. `kinds` limits the supported
+ * shapes.
+ */
 export function liveShapeProperties(
   app: App,
   { kinds }: { kinds?: readonly LiveShapeKind[] } = {},
@@ -70,7 +73,7 @@ export function liveShapeProperties(
         linked = !linked;
         update(app.editor);
       },
-      // A field may still be left after its shape was expanded or deleted.
+      // A field can lose the focus after its shape was expanded or deleted. It then needs the last node.
       node: () => {
         const now = editor.doc.get(id);
         return now?.type === 'path' && now.shape ? (last = now as ShapedPath) : last;

@@ -16,7 +16,10 @@ import { quickActions } from './quick-actions';
 import { transformSection } from './transform-section';
 import './properties-panel.css';
 
-/** Shows and edits what is selected, whatever it is; without a selection the document and the current tool. */
+/**
+ * Shows the properties of the selection. Without a selection, shows those of the document and the current
+ * tool.
+ */
 export class PropertiesPanel extends Panel {
   private content: PropertiesContent | null = null;
 
@@ -56,7 +59,7 @@ function buildContent(app: App): PropertiesContent {
   const actionsEl = panelSection('Quick Actions', actions.el);
   const rest = [head, document.el, transformEl, shapeEl, appearance.el, align.el, actionsEl];
 
-  /** Features that are installed after the first canvas bring their sections when the panel is there already. */
+  /** Adds the sections of features, which can be installed after the panel was built. */
   const addExtras = (): void => {
     for (const section of extraSections.slice(extras.length)) {
       const instance = section.build(app);

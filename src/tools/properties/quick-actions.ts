@@ -16,7 +16,7 @@ const ARRANGE_MENU: MenuSpec[] = [
   'object.sendToLayer',
 ];
 
-/** Buttons for what people do most with the kind of objects that is selected. */
+/** Creates buttons for the most frequent actions on the selected kind of object. */
 export function quickActions(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
   const el = buildElement('div.quick-actions');
   let shown = '';
@@ -24,7 +24,7 @@ export function quickActions(app: App): { el: HTMLElement; refresh(editor: Edito
     el,
     refresh(editor) {
       const actions = actionsFor(app, editor);
-      // A button that is being pressed isn't taken away for an equal one.
+      // Only replace changed buttons, because one may be pressed.
       const key = actions.flat().join('\n');
       if (key === shown) return;
       shown = key;
@@ -64,7 +64,7 @@ function actionsFor(app: App, editor: Editor): Action[] {
   });
 }
 
-/** What the feature offers whose objects alone are selected. */
+/** Returns the actions of an object kind if only objects of this kind are selected. */
 function ownActions(editor: Editor): [applies: boolean, command: string, label: string][] {
   const kinds = editor.summarize(
     'objectKinds',
@@ -77,7 +77,7 @@ function ownActions(editor: Editor): [applies: boolean, command: string, label: 
   return Object.entries(actions).map(([command, label]) => [true, command, label]);
 }
 
-/** What there is among the selected nodes, as far as the actions tell it apart. */
+/** Returns the kinds of the selected nodes, as far as the actions distinguish them. */
 function selectedKinds(editor: Editor): ReadonlySet<string> {
   return editor.summarize(
     'quickActions',

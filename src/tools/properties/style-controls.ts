@@ -24,7 +24,7 @@ import { type NumberField, type NumberFieldOptions, numberField } from '../../sh
 import { BLEND_MODE_LABELS, paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { type SelectField, selectField } from '../../shell/ui/small-controls';
 
-/** Shows the selection's fill or stroke; a click opens the colours to change it. */
+/** Creates a button that shows the selection's fill or stroke and opens a color popover. */
 export function paintButton(
   app: App,
   which: 'fill' | 'stroke',
@@ -53,7 +53,7 @@ export function paintButton(
   };
 }
 
-/** Changes the selection's stroke weight; dragging the value is one undo step. */
+/** Creates the stroke weight field. Dragging the value creates one undo step. */
 export function strokeWeightField(app: App, options: NumberFieldOptions = {}): NumberField {
   return numberField({
     ariaLabel: 'Stroke weight',
@@ -90,7 +90,7 @@ export function blendModeField(app: App): SelectField {
   );
 }
 
-/** Shows what the selected objects, or the chosen parts of one, have in common. */
+/** Updates both controls to the values that the selection has in common. */
 export function refreshBlending(editor: Editor, opacity: NumberField, blending: SelectField): void {
   const common = <K extends 'opacity' | 'blendMode'>(key: K, missing: StyleFields[K]) =>
     (paintStyleHooks.commonStyle?.(editor, key) as StyleFields[K] | Mixed | undefined) ??
@@ -101,7 +101,7 @@ export function refreshBlending(editor: Editor, opacity: NumberField, blending: 
   blending.set(mode === MIXED ? null : mode);
 }
 
-/** Objects are blended as a whole, be they groups, pictures or symbols, unless parts of one are chosen. */
+/** Applies opacity or blending to whole objects, or to their selected parts. */
 function blend(app: App, patch: TransparencyPatch, label: string, coalesce?: string | false): void {
   const { editor } = app;
   if (!editor || paintStyleHooks.applyStyle?.(editor, patch, label, coalesce || null)) return;

@@ -20,24 +20,27 @@ type TypedField = 'x' | 'y' | 'w' | 'h' | 'angle';
 /** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */
 export const transformSectionState = { ref: 4, link: false };
 
-/** Upright and level lines may be a trace wider or higher than nothing. */
+/** Sides up to this length count as zero, for vertical and horizontal lines. */
 const NO_LENGTH = 1e-6;
 
-/** After so many rounds a typed size has been reached, or can't be. */
+/** Maximum number of corrections to reach an entered size. */
 const MOST_CORRECTIONS = 3;
 
-/** How far the selection is turned, in degrees counter-clockwise on screen. */
+/** Returns the rotation of the selection, in degrees counterclockwise. */
 function selectionAngle(editor: Editor): number {
   return wrapAngle(-(measuredFrame(editor)?.angle ?? 0));
 }
 
-/** The same direction in [−180, 180). */
+/** Normalizes an angle to [−180, 180). */
 function wrapAngle(degrees: number): number {
   const angle = (((degrees % 360) + 540) % 360) - 180;
   return Math.abs(angle) < 1e-9 ? 0 : angle;
 }
 
-/** Position, size and rotation of the selection. The owner calls `refresh` whenever one of them may have changed. */
+/**
+ * Creates the fields for position, size and rotation of the selection. Call `refresh` when one of them may
+ * have changed.
+ */
 export function transformSection(
   app: App,
   { compact = false }: { compact?: boolean } = {},
@@ -46,7 +49,7 @@ export function transformSection(
     numberField({
       ...options,
       onCommit: (value, { live }) => {
-        // Dragging a caption makes one undo step.
+        // Dragging a label creates one undo step.
         const coalesce = live ? `transform-${options.label}` : null;
         if (app.editor) typeTransform(app.editor, of, value, coalesce);
         // A value that changed nothing must not stay in the field.
@@ -112,13 +115,13 @@ export function transformSection(
   return { el, refresh };
 }
 
-/** The reference point of a box, in its own coordinates. */
+/** Returns the reference point of a box, in its own coordinates. */
 function heldPoint(frame: Rect): Point {
   const { x, y } = REFERENCE_POINTS[transformSectionState.ref]!;
   return { x: frame.x + frame.w * x, y: frame.y + frame.h * y };
 }
 
-/** The reference point on the page as the fields show it: from the rulers' origin. */
+/** Returns the position of the reference point relative to the ruler origin, as displayed. */
 function measure(editor: Editor, frame: Frame): Point {
   const held = heldPoint(frame);
   const point = fromFramePoint(frame, held.x, held.y);
@@ -126,7 +129,7 @@ function measure(editor: Editor, frame: Frame): Point {
   return { x: point.x - origin.x, y: point.y - origin.y };
 }
 
-/** What a field asks for: `at` is the reference point as the fields show it. */
+/** The input of an edit. `at` is the displayed position of the reference point. */
 interface TransformRequest {
   editor: Editor;
   frame: Frame;
@@ -139,7 +142,7 @@ interface TransformStep {
   matrix: Matrix;
 }
 
-/** The named step that a value stands for, or null when it changes nothing. */
+/** Returns the transform for an entered value, or null if nothing changes. */
 type TransformEdit = (request: TransformRequest) => TransformStep | null;
 
 const EDITS: Readonly<Record<TypedField, TransformEdit>> = {
@@ -166,7 +169,7 @@ export function typeTransform(
   changeInStep(editor.doc, step.label, coalesce, () => {
     apply(step);
     const { lastTransform } = editor;
-    // Corners and strokes that keep their size take another share of it than before.
+    // Corners and strokes don't scale in proportion, so the first result may need corrections.
     for (let round = 0; step.label === 'Scale' && round < MOST_CORRECTIONS; round++) {
       const scaled = measuredFrame(editor);
       const rest = scaled && edit({ editor, frame: scaled, at: measure(editor, scaled), value });
@@ -181,7 +184,7 @@ function moveBy(dx: number, dy: number): ReturnType<TransformEdit> {
   return dx || dy ? { label: 'Move', matrix: translateMatrix(dx, dy) } : null;
 }
 
-/** Scales along the selection's own axes; a side without length keeps it. */
+/** Scales along the selection's own axes. A side without length isn't scaled. */
 function scaleTo(frame: Frame, side: 'w' | 'h', value: number): ReturnType<TransformEdit> {
   if (!(value > 0)) return null;
   const factor = frame[side] > NO_LENGTH ? value / frame[side] : 1;

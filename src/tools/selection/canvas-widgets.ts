@@ -2,14 +2,14 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Gesture } from '../../editing/gestures/gesture';
 
-/** What follows the pointer once a handle was pressed. */
+/** Handles the pointer after a press on a widget handle. */
 export type WidgetDrag = Pick<Gesture, 'move' | 'end' | 'cancel'>;
 
-/** A control on the canvas that the pointer is on. */
+/** A draggable handle of a canvas widget. */
 export interface WidgetHandle {
   id: string;
   cursor?: string;
-  /** Shown in the status bar. */
+  /** A text for the status bar. */
   tip?: string;
   begin(event: ToolEvent): WidgetDrag;
   doubleClick?(event: ToolEvent): void;
@@ -26,10 +26,13 @@ declare module '../../core/editor/editor' {
   }
 }
 
-/** Controls of features that the Selection tool hands presses to before it looks at the artwork. */
+/** Controls of features on the canvas. The Selection tool checks them before the artwork. */
 export const canvasWidgets = new Set<CanvasWidget>();
 
-/** The handle under the pointer. A widget added later lies above those before it; one that throws is passed over. */
+/**
+ * Returns the widget handle under the pointer. Widgets added later are on top. Ignores widgets that throw an
+ * error.
+ */
 export function hitCanvasWidget(editor: Editor, event: ToolEvent): WidgetHandle | null {
   for (const widget of [...canvasWidgets].reverse()) {
     try {

@@ -3,7 +3,9 @@ import type { Editor } from '../../core/editor/editor';
 import { outlineLeaves } from '../../core/render/selection-outlines';
 import { editablePath } from '../../engines/type/layout/editable-path';
 
-/** The paths that the selection shows on the canvas, in compound paths and texts as well; locked ones left out. */
+/**
+ * Returns the unlocked paths whose outlines the selection shows, including those in compound paths and texts.
+ */
 export function selectedPaths(editor: Editor): PathNode[] {
   const { doc } = editor;
   const paths = new Set<PathNode>();
@@ -13,7 +15,7 @@ export function selectedPaths(editor: Editor): PathNode[] {
   };
   for (const id of editor.anchors.keys()) {
     const node = doc.get(id);
-    // Anchors on a plane in perspective can be selected, but are seen elsewhere.
+    // Selected anchors on a perspective plane are displayed elsewhere, so they are skipped.
     if (node && outlineLeaves(doc, node).length) add(node);
   }
   for (const id of editor.selection) {
@@ -26,7 +28,7 @@ export function selectedPaths(editor: Editor): PathNode[] {
   return [...paths];
 }
 
-/** The paths whose anchors and handles can be taken: the selected ones and the one under the pointer. */
+/** Returns the paths with editable anchors and handles: the selected ones and the one under the pointer. */
 export function directCandidatePaths(editor: Editor): PathNode[] {
   const paths = selectedPaths(editor);
   const hovered = editablePath(editor.doc.get(editor.hover ?? ''));

@@ -18,7 +18,7 @@ import { directSelectionPlugins, instancePartHook } from './direct-selection-hoo
 import { bendSegment, moveAnchors, moveHandle, type OpenChange } from './path-gestures';
 import { selectInRegion } from './select-region';
 
-/** Where on a path the pointer is. */
+/** A position on a path. */
 type NearestPoint = NonNullable<ReturnType<typeof nearestOnSubpath>>;
 
 /** Selects and drags anchors, handles and segments of paths, and objects inside groups. */
@@ -32,7 +32,7 @@ export class DirectSelectionTool extends GestureTool {
 
   override selectionMode = 'direct' as const;
 
-  /** Opens the transaction of a gesture, unless the document takes no change. */
+  /** Opens the transaction of a gesture. Returns null if the document can't be changed. */
   private readonly open: OpenChange = label => this.beginChange(() => this.editor!.doc.begin(label));
 
   override activate(): void {
@@ -40,7 +40,10 @@ export class DirectSelectionTool extends GestureTool {
     this.status();
   }
 
-  /** The node under the pointer itself; the context menu, which means whole objects, doesn't ask for it. */
+  /**
+   * Returns the node under the pointer. Not used as `hitAt`, because the context menu applies to whole
+   * objects.
+   */
   private nodeAt(event: ToolEvent): Node | null {
     const { editor } = this;
     if (!editor) return null;
@@ -77,7 +80,7 @@ export class DirectSelectionTool extends GestureTool {
 
   override onDoubleClick(event: ToolEvent): void {
     if (directSelectionPlugins.some(plugin => plugin.doubleClick?.(this, event)) || !event.alt) return;
-    // Quick clicks with Alt select group after group, as slow ones do.
+    // Quick clicks with Alt select the next outer group, like slow ones.
     this.onPointerDown(event);
     this.onPointerUp(event);
   }
@@ -86,13 +89,13 @@ export class DirectSelectionTool extends GestureTool {
     if (this.editor?.hasSelection()) void this.app.commands.run('object.transform.move');
   }
 
-  /** Selects the anchor that was pressed and drags it with all others that are selected. */
+  /** Selects the pressed anchor and drags all selected anchors. */
   startAnchorDrag(event: ToolEvent, { path: { id, anchors }, index }: AnchorHit): void {
     const editor = this.editor!;
     const selected = editor.selectedAnchors(id).has(index);
     let click: (() => void) | undefined;
     if (event.shift) {
-      // A path selected as a whole has no list yet from which one anchor could be taken.
+      // In a wholly selected path, first select all anchors explicitly, so that one can be deselected.
       if (selected && !editor.anchors.has(id)) editor.selectAnchors(id, anchors.keys(), { add: true });
       if (selected) click = () => editor.selectAnchors(id, [index], { toggle: true });
       else editor.selectAnchors(id, [index], { add: true });
@@ -102,7 +105,7 @@ export class DirectSelectionTool extends GestureTool {
     this.drag = moveAnchors(editor, event, anchors[index], this.open, click);
   }
 
-  /** Drags the selected paths by a press on something else than their anchors. */
+  /** Drags the selected paths after a press that wasn't on an anchor. */
   startObjectDrag(event: ToolEvent, click?: () => void): void {
     this.drag = moveAnchors(this.editor!, event, event, this.open, click);
   }
@@ -111,7 +114,7 @@ export class DirectSelectionTool extends GestureTool {
     this.drag = moveHandle(this.editor!, hit, this.open);
   }
 
-  /** Bends a curved segment; a straight one moves with its two anchors. */
+  /** Bends a curved segment, or moves a straight one with its two anchors. */
   startSegmentDrag(event: ToolEvent, path: PathNode, { index, t }: NearestPoint): void {
     if (isStraightSegment(segmentAt(path.anchors, index))) this.startObjectDrag(event);
     else this.drag = bendSegment(this.editor!, event, path, index, t, this.open);
@@ -131,7 +134,7 @@ export class DirectSelectionTool extends GestureTool {
     return null;
   }
 
-  /** Has the Group Selection tool do the gesture. */
+  /** Delegates the gesture to the Group Selection tool. */
   private throughGroups(event: ToolEvent): Gesture | null {
     const tool: Tool | null = this.app.getTool('group-selection');
     if (!tool) return null;
@@ -144,7 +147,7 @@ export class DirectSelectionTool extends GestureTool {
     };
   }
 
-  /** A press beside all anchors and handles. */
+  /** Handles a press that isn't on an anchor or handle. */
   private pressArtwork(editor: Editor, event: ToolEvent): void {
     const hit = this.nodeAt(event);
     if (!hit) {
@@ -178,14 +181,14 @@ export class DirectSelectionTool extends GestureTool {
     }
   }
 
-  /** A press on an object as a whole. */
+  /** Handles a press on an object as a whole. */
   private pressObject(editor: Editor, event: ToolEvent, id: string): void {
     if (event.shift) editor.select([id], { toggle: true });
     else if (!editor.selection.has(id) || editor.anchors.has(id)) editor.select([id]);
     this.startObjectDrag(event);
   }
 
-  /** Selects the two ends of a segment, and alone also the segment itself. */
+  /** Selects both anchors of a segment. Without `add`, also selects the segment itself. */
   private selectSegment(editor: Editor, path: PathNode, index: number, add = false): void {
     const { id, anchors } = path;
     editor.selectAnchors(id, [index, (index + 1) % anchors.length], { add });

@@ -3,12 +3,15 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 
 /** A double click of the Selection tool on an object. */
 export interface DoubleClick {
-  /** What a click selects there. */
+  /** The object that a click would select. */
   target: Node;
-  /** The node under the pointer, which may be deep inside the target. */
+  /** The node under the pointer, which can be deep inside the target. */
   hit: Node;
   event: ToolEvent;
 }
 
-/** Asked in order before a double click isolates what it hit; the first that answers true has taken it. */
+/**
+ * Called in this order, before a double click isolates the object. The first one that returns true handles
+ * it.
+ */
 export const doubleClickHandlers: ((click: DoubleClick) => boolean | undefined)[] = [];

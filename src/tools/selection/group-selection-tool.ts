@@ -10,11 +10,11 @@ import { reachableInRect } from '../../editing/gestures/marquee';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
 import { TransformSession } from '../../editing/gestures/transform-session';
 
-/** Selects an object inside a group, and with every further click the next group around it. */
+/** Selects an object inside a group. Each further click adds the next outer group. */
 export class GroupSelectionTool extends GestureTool {
-  /** What the last click hit, and which object it selected for it. */
+  /** The node hit by the last click, and the object that was selected for it. */
   private last: { leaf: string; current: string } | null = null;
-  /** Each further click selects the next group around the object. */
+  /** Quick clicks select outer groups, so they must not become double clicks. */
   override readonly pressesApart = true;
 
   override activate(): void {
@@ -57,7 +57,10 @@ export class GroupSelectionTool extends GestureTool {
     if (this.editor?.hasSelection()) void this.app.commands.run('object.transform.move');
   }
 
-  /** The object that a click on a leaf selects: the leaf first, then group after group around it. */
+  /**
+   * Returns the object that a click selects: first the clicked object itself, then the next outer group each
+   * time.
+   */
   private nextObject({ doc, selection, isolation }: Editor, leaf: Node): string {
     const { last } = this;
     if (last?.leaf !== leaf.id || !selection.has(last.current)) return leaf.id;

@@ -6,7 +6,7 @@ import { pointInPolygon } from '../../editing/gestures/marquee';
 import { DirectSelectionTool } from './direct-selection-tool';
 import { deselectInRegion, selectInRegion } from './select-region';
 
-/** Selects the anchors inside a loop drawn by hand. */
+/** Selects the anchors inside a freehand loop. */
 export class LassoTool extends DirectSelectionTool {
   override activate(): void {
     this.setCursor('var(--cursor-lasso)');

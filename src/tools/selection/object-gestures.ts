@@ -34,8 +34,8 @@ import type { TransformSession } from '../../editing/gestures/transform-session'
 import { transformSectionState } from '../properties/transform-section';
 
 /**
- * Moves the selection, or copies of it while Alt is held. `open` begins the change once the pointer has really moved;
- * `click` runs when it hasn't.
+ * Creates a gesture that moves the selection, or copies of it while Alt is held. `open` starts the change
+ * once the pointer has moved far enough. `click` is called if it hasn't moved.
  */
 export function moveObjects(
   editor: Editor,
@@ -49,10 +49,10 @@ export function moveObjects(
   let snap: SnapContext | null = null;
   let moved = false;
 
-  /** Onto what the place snaps to by which the object was picked up, else into line with the box. */
+  /** Snaps the picked point of the object to another point, or otherwise aligns the bounding box. */
   const snapped = ({ x, y }: Point): Point & AlignmentGuides => {
     const at = picked && snapPoint(editor, picked.x + x, picked.y + y, snap);
-    // Into line with others come edges as well as middles.
+    // For centers, aligning the bounding box is better, since it includes the edges.
     if (at?.place || (at?.snapped && picked?.kind === 'anchor'))
       return { ...at, x: at.x - picked!.x, y: at.y - picked!.y };
     if (!box) return { x, y, lines: [], labels: [] };
@@ -76,7 +76,7 @@ export function moveObjects(
         if (!isDragged(editor, press, event)) return;
         moved = true;
         session = open(event.alt || press.alt);
-        // Copies line up with their originals, and with all else that stays.
+        // Copies also snap to their originals.
         if (session) snap = collectSnapPoints(editor, new Set(session.ids));
       } else session?.setDuplicate(event.alt);
       if (!session) return;
@@ -92,7 +92,10 @@ export function moveObjects(
   };
 }
 
-/** The place by which the selection is picked up: the anchor or middle next to the pointer, whatever lies on top. */
+/**
+ * Returns the point by which the selection is dragged: the anchor or center nearest to the pointer, even if
+ * other objects cover it.
+ */
 function placeUnder(editor: Editor, event: ToolEvent): SnapPoint | null {
   const reach = hitTolerance(editor, reachOf(event, ANCHOR_REACH));
   const places: SnapPoint[] = [];
@@ -104,18 +107,21 @@ function placeUnder(editor: Editor, event: ToolEvent): SnapPoint | null {
     if (bounds) {
       const { x, y, w, h } = bounds;
       const dot = isDot(node, bounds, editor);
-      // Small objects are pressed near their middle wherever they are pressed.
+      // In small objects, every press is near the center, so it doesn't count.
       if (dot || Math.min(w, h) > 4 * reach) places.push({ x: x + w / 2, y: y + h / 2, kind: 'center' });
       if (!dot) addAnchors(places, node);
     }
-    // A tree that is drawn of several parts has a middle, too.
+    // Groups also have a center.
     return gather(editor.doc.get(node.parent ?? ''));
   };
   hitTestDocument(editor.doc, event.x, event.y, reach, { intoCompound: true, filter: gather });
   return new SnapPointIndex(places).nearest(event.x, event.y, reach);
 }
 
-/** Scales the selection by a handle of its frame: with Alt about the middle, with Shift in proportion. */
+/**
+ * Creates a gesture that scales the selection by a handle: from the center with Alt, proportionally with
+ * Shift.
+ */
 export function scaleObjects(
   editor: Editor,
   press: ToolEvent,
@@ -127,7 +133,7 @@ export function scaleObjects(
   const snap = collectSnapPoints(editor, new Set(session.ids));
   return {
     move(event) {
-      // The handle keeps the distance at which it was taken, so that nothing jumps.
+      // Keep the initial distance between pointer and handle, so that nothing jumps.
       const pointer = { x: event.x - press.x + dx, y: event.y - press.y + dy };
       const proportional = event.shift || (transformSectionState.link && handle.length === 2);
       const options = { fromCenter: event.alt, proportional };
@@ -142,8 +148,8 @@ export function scaleObjects(
 }
 
 /**
- * Turns the selection about the middle of its frame, with Shift in steps of 45 degrees. `click` runs when the pointer
- * is released without having moved.
+ * Creates a gesture that rotates the selection about the center of its frame, in steps of 45 degrees with
+ * Shift. `click` is called if the pointer hasn't moved.
  */
 export function rotateObjects(
   editor: Editor,
@@ -176,7 +182,9 @@ export function rotateObjects(
   };
 }
 
-/** Selects the objects that a marquee touches; with Shift at the press each of them changes sides. */
+/**
+ * Creates a gesture that selects the objects in a marquee. If Shift was held at the press, it toggles them.
+ */
 export function marqueeObjects(editor: Editor, press: ToolEvent): Gesture {
   return marqueeGesture(editor, press, rect => {
     const targets = new Set<string>();

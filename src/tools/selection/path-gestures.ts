@@ -27,18 +27,19 @@ import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient
 import { editablePath } from '../../engines/type/layout/editable-path';
 import { selectedPaths } from './direct-candidates';
 
-/** Opens the transaction of a gesture, or answers null where the document takes no change. */
+/** Opens the transaction of a gesture. Returns null if the document can't be changed. */
 export type OpenChange = (label: string) => Transaction | null;
 
-/** A path in a drag as the drag found it, and the anchors of it that move. */
+/** A dragged path with its original anchors, and the indexes of those that move. */
 interface Target {
   path: PathNode;
   indexes: ReadonlySet<number>;
 }
 
 /**
- * Moves all selected anchors, and what is selected as a whole and has none. `reference` is the point that snaps: the anchor that was taken, or the press. `click`
- * runs when the pointer is released without having moved.
+ * Creates a gesture that moves all selected anchors, and wholly selected objects without anchors. `reference`
+ * is the point that snaps: the pressed anchor, or the position of the press. `click` is called if the pointer
+ * hasn't moved.
  */
 export function moveAnchors(
   editor: Editor,
@@ -48,14 +49,17 @@ export function moveAnchors(
   click?: () => void,
 ): Gesture {
   let targets: Target[] = [];
-  /** Whole objects with all that is in them, as the drag found them. */
+  /** Wholly moved objects and their descendants, as they were before the drag. */
   let others: ReadonlyMap<string, Node> = new Map();
   let segments: Map<string, readonly number[]>;
   let snap: SnapContext | null = null;
   let tx: Transaction | null = null;
   let moved = false;
   let by: Point = { x: 0, y: 0 };
-  /** What moves as a picture until the drag ends. */
+  /**
+   * The nodes that are shown as a moved picture until the drag ends. Null if the document is changed
+   * directly.
+   */
   let picture: ReadonlyMap<string, Node> | null = null;
 
   const displacement = ({ x, y, shift }: ToolEvent): Point => {
@@ -104,7 +108,7 @@ export function moveAnchors(
         tx,
         targets.map(({ path }) => path),
       );
-      // The segments that were moved stay selected in their new records.
+      // Update the remembered segments to the new paths, so that they stay selected.
       for (const id of segments.keys()) keepSegments(editor, id);
     },
     cancel() {
@@ -114,7 +118,7 @@ export function moveAnchors(
   };
 }
 
-/** What is selected as a whole and has no anchors to be moved by: texts, pictures, symbols and live artwork. */
+/** Returns the ids of wholly selected objects without anchors: texts, images, symbols and live artwork. */
 function objectsWithoutAnchors({ doc, selection, anchors }: Editor): string[] {
   const found: string[] = [];
   const collect = (node: Node): void => {
@@ -130,8 +134,9 @@ function objectsWithoutAnchors({ doc, selection, anchors }: Editor): string[] {
 }
 
 /**
- * The moving objects, paths and compound paths when all of them move as they are, and are so many that a picture of them does;
- * else null. Paints at fixed places stay behind while anchors move.
+ * Returns all moving nodes if a moved picture can show them, or null. This requires that there are many and
+ * that all of them move as a whole. Patterns and gradients with a fixed position don't move with anchors, so
+ * they rule it out.
  */
 function wholeObjects(
   editor: Editor,
@@ -162,7 +167,10 @@ function hasFixedPaint({ fill, stroke }: Node): boolean {
   );
 }
 
-/** Drags one handle; through a smooth anchor the other one turns with it, unless Alt is held. */
+/**
+ * Creates a gesture that drags a handle. At a smooth anchor, the opposite handle turns with it, unless Alt is
+ * held.
+ */
 export function moveHandle(editor: Editor, { path, index, part }: AnchorHit, open: OpenChange): Gesture {
   const before = path.anchors[index];
   const smooth = isSmoothAnchor(before);
@@ -176,7 +184,7 @@ export function moveHandle(editor: Editor, { path, index, part }: AnchorHit, ope
   });
 }
 
-/** Bends a segment so that the point at `t`, where it was taken, follows the pointer. */
+/** Creates a gesture that bends a segment so that its point at `t` follows the pointer. */
 export function bendSegment(
   editor: Editor,
   press: ToolEvent,
@@ -204,7 +212,7 @@ export function bendSegment(
   });
 }
 
-/** A gesture that gives one path new anchors with every move. */
+/** Creates a gesture that replaces the anchors of a path at every move. */
 function reshaping(
   editor: Editor,
   path: PathNode,
@@ -223,7 +231,10 @@ function reshaping(
   };
 }
 
-/** Paths that are back where the drag found them stay the live shapes that they were, so that nothing has changed. */
+/**
+ * Ends a drag. Paths that are back at their original position become live shapes again, so that no undo step
+ * remains.
+ */
 function endDrag({ doc }: Editor, tx: Transaction, paths: readonly PathNode[]): void {
   for (const { id, anchors, shape } of paths) {
     const now = doc.get(id);
@@ -242,7 +253,7 @@ function withHandle(anchor: Anchor, part: HandlePart, x: number, y: number): Anc
   return part === 'in' ? { ...anchor, ix: x, iy: y } : { ...anchor, ox: x, oy: y };
 }
 
-/** The segments that a marquee selected, by path. */
+/** Returns the segments selected by a marquee, by path id. */
 function selectedSegments(editor: Editor): Map<string, readonly number[]> {
   const selected = new Map<string, readonly number[]>();
   for (const id of editor.segmentHits?.keys() ?? []) {

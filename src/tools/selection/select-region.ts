@@ -6,15 +6,18 @@ import { outlineMeets, reachableInRect } from '../../editing/gestures/marquee';
 import { editablePath } from '../../engines/type/layout/editable-path';
 
 export interface RegionOptions {
-  /** Keeps what is selected. */
+  /** Keeps the current selection. */
   add?: boolean;
-  /** Selects the segments that the rectangle crosses on paths of which it encloses no anchor. */
+  /** Also selects segments that cross the rectangle, on paths without enclosed anchors. */
   segments?: boolean;
-  /** What is selected already becomes deselected. */
+  /** Deselects what is already selected. */
   toggle?: boolean;
 }
 
-/** Selects the anchors for which `inside` holds, all within `rect`; other objects are selected as a whole. */
+/**
+ * Selects the anchors for which `inside` returns true, and other objects as a whole. `rect` is the bounding
+ * box of the region.
+ */
 export function selectInRegion(
   editor: Editor,
   inside: (point: Point) => boolean,
@@ -43,11 +46,11 @@ export function selectInRegion(
     else if (selected.size) selectPartly(editor, node.id, selected);
     else deselect(editor, node.id);
   }
-  // One announcement for all, after which layer and panels follow.
+  // Emits a single selection event for all changes.
   editor.select(whole, { add: true });
 }
 
-/** Deselects the anchors for which `inside` holds; a path left without any leaves the selection. */
+/** Deselects the anchors for which `inside` returns true. Paths without selected anchors are deselected. */
 export function deselectInRegion(editor: Editor, inside: (point: Point) => boolean, rect: Rect): void {
   for (const node of reachableInRect(editor, rect, { intoCompound: true })) {
     const path = editablePath(node);

@@ -13,10 +13,10 @@ import { hitCanvasWidget } from './canvas-widgets';
 import { doubleClickHandlers } from './double-click-handlers';
 import { marqueeObjects, moveObjects, rotateObjects, scaleObjects } from './object-gestures';
 
-/** So many objects in a pile can be reached one after the other. */
+/** Maximum number of stacked objects that repeated clicks can reach. */
 const DEEPEST_PILE = 64;
 
-/** Selects, moves, scales and turns whole objects, and enters them by double click. */
+/** Selects, moves, scales and rotates whole objects. A double click isolates them. */
 export class SelectionTool extends GestureTool {
   static override readonly id: string = 'selection';
   static override readonly label: string = 'Selection Tool';
@@ -44,14 +44,17 @@ export class SelectionTool extends GestureTool {
     return editor && this.hit(editor, event, editor.prefs.get('objectSelectionByPath'));
   }
 
-  /** The handle or turning zone of the selection's frame at the pointer. */
+  /** Returns the handle or rotation zone of the selection frame at the pointer. */
   boxPartAt(event: ToolEvent): FramePart | null {
     const { editor } = this;
     const frame = editor?.selection.size && editor.viewOptions.boundingBox && editor.selectionFrame();
     return editor && frame ? framePartAt(editor, frame, event) : null;
   }
 
-  /** What a Mod-click selects: in a pile the object under the selected one, after the lowest the topmost again. */
+  /**
+   * Returns the object that Mod+click selects: the one below the selected object, or the topmost one after
+   * the lowest.
+   */
   behindAt(event: ToolEvent): Node | null {
     const { editor } = this;
     if (!editor) return null;
@@ -118,7 +121,10 @@ export class SelectionTool extends GestureTool {
     this.pressArtwork(editor, event);
   }
 
-  /** A press beside widgets and frame, whose drag moves what was hit or draws a marquee. */
+  /**
+   * Handles a press that isn't on a widget or the selection frame. A drag moves the object or draws a
+   * marquee.
+   */
   private pressArtwork(editor: Editor, event: ToolEvent): void {
     const hit = this.pressed(editor, event);
     const target = hit && editor.selectionTarget(hit.id);
@@ -138,7 +144,7 @@ export class SelectionTool extends GestureTool {
   override onPointerUp(event: ToolEvent): void {
     if (!this.drag) return;
     super.onPointerUp(event);
-    // A widget may have put another tool in hand.
+    // The widget may have switched to another tool.
     if (event.pointerType !== 'touch' && this.app.input.currentTool() === this) this.onHover(event);
   }
 
@@ -161,7 +167,7 @@ export class SelectionTool extends GestureTool {
       target.id !== editor.isolation && target.type !== 'layer' && !editor.doc.isLocked(target.id);
     if (!enters || !editor.prefs.get('doubleClickToIsolate')) return;
     void app.commands.run('object.isolate', { id: target.id });
-    // Something else can be reached under the pointer now.
+    // Isolation changes which object is under the pointer.
     if (event.pointerType !== 'touch') this.onHover(event);
   }
 
@@ -181,7 +187,7 @@ export class SelectionTool extends GestureTool {
     return frame ? resizeCursorFor(this.editor!, frame, handle) : 'default';
   }
 
-  /** Begins to move the selection; `click` runs when the pointer is released without having moved. */
+  /** Starts to move the selection. `click` is called if the pointer hasn't moved. */
   startMove(event: ToolEvent, click?: () => void): void {
     const { editor } = this;
     if (!editor) return;
@@ -194,7 +200,10 @@ export class SelectionTool extends GestureTool {
     if (session) this.drag = scaleObjects(session.editor, event, session, frame, handle);
   }
 
-  /** The zone that turns lies over other artwork: a press that is released there without having moved is a click. */
+  /**
+   * Starts to rotate the selection. The rotation zone can cover other artwork, so a press without movement
+   * counts as a click on it.
+   */
   startRotate(event: ToolEvent, frame: Frame): void {
     const session = this.openSession('Rotate');
     if (!session) return;
@@ -208,16 +217,16 @@ export class SelectionTool extends GestureTool {
     return this.beginChange(() => new TransformSession(this.editor!, label, options));
   }
 
-  /** The object under the pointer that a press means. */
+  /** Returns the object that a press selects. */
   private pressed(editor: Editor, event: ToolEvent): Node | null {
     const hit = this.hitAt(event);
-    // With another tool in hand, Mod only brings this one: it says nothing about what lies behind.
+    // If Mod only activates this tool temporarily, it doesn't select the object below.
     const reachesBehind = event.mod && !event.alt && this.app.tool === this;
     if (!hit || !reachesBehind || !editor.prefs.get('selectBehind')) return hit;
     return this.behindAt(event) ?? hit;
   }
 
-  /** Selects what was pressed, unless it is selected already, and lets the selection follow the pointer. */
+  /** Selects the pressed object if necessary and starts to move the selection. */
   private pressObject(editor: Editor, event: ToolEvent, id: string): void {
     const whole = editor.selection.has(id) && !editor.anchors.size;
     if (!whole) editor.select([id], { add: event.shift });

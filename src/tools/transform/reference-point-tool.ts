@@ -7,33 +7,36 @@ import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { selectionCenter } from '../../editing/gestures/selection-middle';
 import { TransformSession } from '../../editing/gestures/transform-session';
 
-/** How near the pointer has to be to the reference point to take it, in screen pixels. */
+/** Maximum distance of the pointer from the reference point, in screen pixels. */
 const REACH = 7;
 const COLOR = '#3b82f6';
 
-/** One moment of a drag about a reference point. */
+/** The state of a drag about a reference point. */
 export interface ReferenceDrag {
   origin: Point;
   press: ToolEvent;
   at: ToolEvent;
 }
 
-/** A reference point and the selection that it was set for. */
+/** A reference point, with a key of the selection that it belongs to. */
 interface Reference extends Point {
   key: string;
 }
 
-/** A tool that transforms the selection about a point, which a click sets and a drag moves. */
+/**
+ * A tool that transforms the selection about a reference point. A click sets the point, and it can be
+ * dragged.
+ */
 export abstract class ReferencePointTransformTool extends GestureTool {
-  /** The command that opens the tool's dialog for exact values. */
+  /** The command that opens the dialog for exact values. */
   static readonly dialogCommand: string = '';
 
   private reference: Reference | null = null;
 
-  /** What a drag makes of the selection, and what is shown beside the pointer. */
+  /** Returns the transform for a drag and the text beside the pointer. */
   protected abstract transformAt(drag: ReferenceDrag): { matrix: Matrix; text?: string };
 
-  /** Also after a key had brought another tool, as every shortcut does for a moment: the point that was set stays. */
+  /** Also called after another tool was temporarily active, so it must keep the reference point. */
   override activate(): void {
     this.setCursor('crosshair');
     this.status();
@@ -44,7 +47,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     this.reference = null;
   }
 
-  /** The point about which the selection turns: its centre until another one is set for it. */
+  /** The reference point. Defaults to the center of the selection. */
   get origin(): Point | null {
     const { editor, reference } = this;
     if (!editor?.hasSelection()) return null;
@@ -108,7 +111,10 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     return !!editor && !!origin && !isDragged(editor, origin, event, reachOf(event, REACH));
   }
 
-  /** Asks for exact values; the point then belongs to what the dialog left selected, such as copies. */
+  /**
+   * Opens the dialog for exact values. Afterward, the reference point applies to the new selection, which may
+   * be copies.
+   */
   private async openDialog({ x, y }: Point): Promise<void> {
     const { app, reference } = this;
     const { dialogCommand } = this.constructor as typeof ReferencePointTransformTool;
@@ -142,7 +148,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
         const { matrix, text } = this.transformAt({ origin, press, at: event });
         session.apply(matrix);
         editor.feedback = text ? { sx: event.sx, sy: event.sy, text } : null;
-        // The point belongs to whatever is selected now: the objects or their copies.
+        // The reference point applies to the current selection, which may have changed to copies or back.
         this.setOrigin(origin);
       },
       end: event => {
@@ -157,7 +163,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   }
 }
 
-/** Names the selection, single points included, whatever order it was made in. */
+/** Returns a string that identifies the selection, including selected points. */
 function selectionKey(editor: Editor): string {
   const points = () => Array.from(editor.anchors, ([id, indexes]) => [id, ...[...indexes].sort()].join());
   return editor.memo('selection-key', () => [...editor.selection, ...points()].sort().join(' '));

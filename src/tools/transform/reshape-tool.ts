@@ -13,16 +13,16 @@ import { addAnchorPoint, isAtBox, type PathPlace } from '../drawing/anchor-editi
 import { selectedPaths } from '../selection/direct-candidates';
 
 const REACH = 5;
-/** How far the pointer moves before the path does, in screen pixels. */
+/** Distance at which a press becomes a drag, in screen pixels. */
 const THRESHOLD = 2;
 
-/** How far a drag is felt, as a part of the path's diagonal; with Alt twice as far. */
+/** Radius of influence, as a fraction of the path's diagonal. Doubled with Alt. */
 const FALLOFF = 0.3;
 
-/** An anchor of a selected path, or a place on its line where there is none yet. */
+/** An anchor of a selected path, or a position on its outline. */
 type Target = { path: PathNode; index: number } | { path: PathNode; place: PathPlace };
 
-/** Bends selected paths: what is taken follows the pointer, and the anchors around it follow less and less. */
+/** Bends selected paths. Anchors near the dragged point follow it, less with increasing distance. */
 export class ReshapeTool extends GestureTool {
   override selectionMode = 'direct' as const;
 
@@ -68,7 +68,7 @@ export class ReshapeTool extends GestureTool {
   }
 }
 
-/** How much each anchor follows the grabbed ones: all the way itself, half-way at half the radius, not at all beyond. */
+/** Returns how far each anchor follows the dragged ones, from 1 (completely) to 0 (beyond the radius). */
 function reshapeWeights(anchors: readonly Anchor[], grabbed: ReadonlySet<number>, radius: number): number[] {
   const held = [...grabbed].map(index => anchors[index]);
   return anchors.map(({ x, y }, i) => {
@@ -90,7 +90,7 @@ function offsetAnchorsByWeights(
   });
 }
 
-/** What of the selected paths is under the pointer; an anchor counts before any line. */
+/** Returns the anchor or position on a selected path under the pointer. Prefers anchors. */
 function pick(editor: Editor, event: ToolEvent): Target | null {
   const tolerance = hitTolerance(editor, reachOf(event, REACH));
   const paths = selectedPaths(editor).filter(path => isAtBox(editor.doc, path, event, tolerance));

@@ -13,7 +13,7 @@ import type { TransformDialogOptions, TransformKind } from '../../shell/ui/dialo
 import { transformFields } from './transform-fields';
 import { type TransformValues, transformDialogMatrix, transformDialogValues } from './transform-values';
 
-/** Titles of the dialogs, which are also their undo texts. */
+/** The titles of the dialogs and undo steps. */
 const TITLES: Record<TransformKind, string> = {
   move: 'Move',
   rotate: 'Rotate',
@@ -23,7 +23,10 @@ const TITLES: Record<TransformKind, string> = {
   each: 'Transform Each',
 };
 
-/** Asks for exact values and transforms the selection, or copies of it. Until then a preview shows what will come. */
+/**
+ * Asks for exact values and transforms the selection or copies of it. Shows a preview while the dialog is
+ * open.
+ */
 export async function openTransformDialog(
   app: App,
   kind: TransformKind,
@@ -41,7 +44,7 @@ export async function openTransformDialog(
     kind,
     origin,
     patterns,
-    // The preview shows the very numbers that OK will use.
+    // The same seed makes the preview and the result identical.
     seed: Math.floor(Math.random() * 2 ** 32),
   };
   const move = kind === 'move' && lastMove(editor);
@@ -70,7 +73,7 @@ export async function openTransformDialog(
   if (changesAnything(request, chosen)) apply(request, title, chosen, action === 'copy');
 }
 
-/** What stays the same while a dialog is open. */
+/** The input that doesn't change while the dialog is open. */
 interface TransformRequest {
   editor: Editor;
   kind: TransformKind;
@@ -83,7 +86,7 @@ function changesAnything({ patterns }: TransformRequest, values: TransformValues
   return values.objects !== false || (patterns && !!values.patterns);
 }
 
-/** Transforms the selection inside the open preview. */
+/** Shows the transform in the open preview. */
 function show(request: TransformRequest, values: TransformValues): void {
   const { editor, kind, origin } = request;
   if (kind === 'each') {
@@ -103,7 +106,7 @@ function apply(request: TransformRequest, title: string, values: TransformValues
   }
   const params = eachParams(request, values);
   editor.doc.transact(title, () => transformEach(editor, params, copy));
-  // Repeated, it draws new random numbers.
+  // Without the seed, Transform Again uses new random values.
   const { seed: _, ...each } = params;
   editor.lastTransform = { each, copy };
 }
@@ -150,7 +153,7 @@ function eachParams({ patterns, seed }: TransformRequest, values: TransformValue
   };
 }
 
-/** The last transform as offsets, when it did nothing but move. */
+/** Returns the last transform as offsets if it was only a move, otherwise null. */
 function lastMove({ lastTransform }: Editor): { dx: number; dy: number } | null {
   const [a, b, c, d, dx, dy] = lastTransform?.matrix ?? ([0, 0, 0, 0, 0, 0] as Matrix);
   const moves = [a - 1, b, c, d - 1].every(difference => Math.abs(difference) < 1e-9);

@@ -3,10 +3,10 @@ import type { Preferences } from '../../core/document/preferences';
 import type { FormAccess, FormField, TransformKind } from '../../shell/ui/dialog-types';
 import type { TransformValues } from './transform-values';
 
-/** What the fields of a transform dialog depend on besides the values themselves. */
+/** Additional input for the fields of a transform dialog. */
 export interface FieldsContext {
   prefs: Preferences;
-  /** Whether anything selected is painted with a pattern. */
+  /** True if the selection contains patterns. */
   patterns: boolean;
   /** The size of the first selected object. */
   size: { w: number; h: number };
@@ -25,7 +25,7 @@ const AXES = [
 
 const unlessIs = (key: 'axis' | 'mode', value: string) => (values: TransformValues) => values[key] !== value;
 
-/** The fields of a transform dialog in their order, filled with the remembered values. */
+/** Returns the fields of a transform dialog, with the remembered values. */
 export function transformFields(
   kind: TransformKind,
   values: TransformValues,
@@ -166,8 +166,8 @@ const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsCon
 };
 
 /**
- * Whether objects, patterns or both are transformed. That patterns are transformed alone is meant for once: whoever has
- * forgotten it would find the next transform without effect.
+ * Returns the fields that choose whether objects, patterns or both are transformed. Transforming only
+ * patterns is never remembered, because the next transform would seem to have no effect.
  */
 function affected({ prefs, patterns }: FieldsContext): Field[] {
   return [
@@ -183,7 +183,7 @@ function affected({ prefs, patterns }: FieldsContext): Field[] {
   ];
 }
 
-/** What grows along with the artwork. */
+/** Returns the fields for what scales with the objects. */
 function scaled({ prefs }: FieldsContext): Field[] {
   return [
     {
@@ -196,7 +196,7 @@ function scaled({ prefs }: FieldsContext): Field[] {
   ];
 }
 
-/** The two ways to say how large every object becomes, each with its sides kept in proportion on request. */
+/** Returns the fields for the size of each object, relative or absolute. They can keep the proportions. */
 function sizeFields(values: TransformValues, { size }: FieldsContext): Field[] {
   const ratio = size.w > 0 && size.h > 0 ? size.h / size.w : 1;
   const keeping = (other: keyof TransformValues, factor: number) => (value: unknown, form: Form) => {
@@ -230,7 +230,7 @@ function sizeFields(values: TransformValues, { size }: FieldsContext): Field[] {
   ];
 }
 
-/** Distance and direction of a move follow its offsets. */
+/** Updates distance and angle after the offsets have changed. */
 function fromOffsets(_value: unknown, form: Form): void {
   const [dx, dy] = [Number(form.get('dx')), Number(form.get('dy'))];
   if (!Number.isFinite(dx + dy)) return;
@@ -238,7 +238,7 @@ function fromOffsets(_value: unknown, form: Form): void {
   form.set('moveAngle', roundTo(directionOf(dx, dy), 3));
 }
 
-/** The offsets of a move follow its distance and direction. */
+/** Updates the offsets after distance or angle have changed. */
 function fromDirection(_value: unknown, form: Form): void {
   const [distance, angle] = [Number(form.get('distance')), Number(form.get('moveAngle'))];
   if (!Number.isFinite(distance + angle)) return;
@@ -247,7 +247,7 @@ function fromDirection(_value: unknown, form: Form): void {
   form.set('dy', roundTo(-distance * Math.sin(radians), 4));
 }
 
-/** Degrees counter-clockwise from the right; 0 for no move at all. */
+/** Returns the direction of a move in degrees, counterclockwise from the right, or 0 without movement. */
 function directionOf(dx: number, dy: number): number {
   return Math.hypot(dx, dy) < 1e-9 ? 0 : (Math.atan2(-dy, dx) * 180) / Math.PI + 0;
 }

@@ -3,7 +3,7 @@ import type { Point } from '../../core/geometry/types';
 import { formatAngle } from '../../editing/gestures/gesture';
 import { type ReferenceDrag, ReferencePointTransformTool } from './reference-point-tool';
 
-/** Less than this would flatten the artwork for good. */
+/** Minimum scale factor. Smaller ones would flatten the artwork irreversibly. */
 const LEAST_FACTOR = 0.001;
 
 export class RotateTool extends ReferencePointTransformTool {
@@ -16,7 +16,7 @@ export class RotateTool extends ReferencePointTransformTool {
   }
 }
 
-/** Mirrors the selection across the line from the reference point to the pointer. */
+/** Reflects the selection across the line from the reference point to the pointer. */
 export class ReflectTool extends ReferencePointTransformTool {
   static override readonly dialogCommand: string = 'object.transform.reflect';
 
@@ -46,7 +46,7 @@ export class ScaleTool extends ReferencePointTransformTool {
   }
 }
 
-/** Slants the selection along the axis on which the pointer moves further. */
+/** Shears the selection along the axis of the larger pointer movement. */
 export class ShearTool extends ReferencePointTransformTool {
   static override readonly dialogCommand: string = 'object.transform.shear';
 
@@ -61,7 +61,7 @@ export class ShearTool extends ReferencePointTransformTool {
   }
 }
 
-/** Degrees clockwise on screen from the right. */
+/** Returns the direction in degrees, clockwise from the right. */
 function directionOf(from: Point, to: Point): number {
   return (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
 }

@@ -9,20 +9,22 @@ import {
 import type { Matrix, Point } from '../../core/geometry/types';
 import type { TransformKind } from '../../shell/ui/dialog-types';
 
-/** What the transform dialogs ask for; each has its own part of the fields. Lengths in points, angles in degrees. */
+/**
+ * The values of all transform dialogs. Each one uses some of them. Lengths are in points, angles in degrees.
+ */
 export interface TransformValues {
-  /** Downwards for a positive `dy`. */
+  /** A positive `dy` moves down. */
   dx?: number;
   dy?: number;
-  /** The offsets once more, as length and direction. */
+  /** The same move as length and direction. */
   distance?: number;
   moveAngle?: number;
-  /** Counter-clockwise on screen; a shear leans upright edges to the right. */
+  /** Counterclockwise. When shearing, positive angles lean vertical edges to the right. */
   angle?: number;
   axis?: 'horizontal' | 'vertical' | 'angle';
   axisAngle?: number;
   mode?: 'uniform' | 'nonuniform' | 'relative' | 'absolute';
-  /** How recorded actions say `mode`. */
+  /** Used by recorded actions instead of `mode`. */
   uniform?: boolean;
   uniformPct?: number;
   sx?: number;
@@ -45,7 +47,7 @@ export interface TransformValues {
   preview?: boolean;
 }
 
-/** The values with which the dialogs open: those that were last applied since the program started. */
+/** The initial values of the dialogs: those last applied in this session. */
 export const transformDialogValues: Record<TransformKind, TransformValues> = {
   move: { dx: 0, dy: 0, preview: false },
   rotate: { angle: 0, preview: false },
@@ -68,7 +70,10 @@ export const transformDialogValues: Record<TransformKind, TransformValues> = {
   },
 };
 
-/** The matrix that a dialog's values stand for about a point. Transform Each has one for every object instead. */
+/**
+ * Returns the matrix for the values of a dialog, about a given point. Transform Each uses a separate matrix
+ * for each object.
+ */
 export function transformDialogMatrix(
   kind: Exclude<TransformKind, 'each'>,
   values: TransformValues,
@@ -93,7 +98,10 @@ export function transformDialogMatrix(
   }
 }
 
-/** A shear along a line that is turned counter-clockwise on screen; upright edges lean to the right, as italics do. */
+/**
+ * Returns a shear along an axis that is rotated counterclockwise. Vertical edges lean to the right, as in
+ * italics.
+ */
 function shearAlongAxis(angle: number, axisAngle: number, x: number, y: number): Matrix {
   const shear = skewMatrix(-angle, 0, x, y);
   if (!axisAngle) return shear;

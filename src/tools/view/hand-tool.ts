@@ -1,7 +1,6 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 
-/** Moves the view. */
 export class HandTool extends GestureTool {
   static override readonly id: string = 'hand';
   static override readonly label: string = 'Hand Tool';

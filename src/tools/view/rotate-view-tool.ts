@@ -1,7 +1,7 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 
-/** Turns the canvas like a sheet of paper; the document stays as it is. */
+/** Rotates the view without changing the document. */
 export class RotateViewTool extends GestureTool {
   override activate(): void {
     this.setCursor('var(--cursor-rotate)');

@@ -3,10 +3,10 @@ import { drawMarquee } from '../../editing/gestures/drag-outline';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { dragRect } from '../../editing/gestures/marquee';
 
-/** A drag must span more screen pixels than this both ways to name an area. */
+/** Minimum width and height of a drag that zooms to an area, in screen pixels. */
 const LEAST_AREA = 4;
 
-/** Zooms in and out, or into an area. */
+/** Zooms in, out or to an area. */
 export class ZoomTool extends GestureTool {
   static override readonly id: string = 'zoom';
   static override readonly label: string = 'Zoom Tool';

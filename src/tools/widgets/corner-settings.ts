@@ -6,14 +6,17 @@ import type { Anchor, CornerRecord, CornerType, RectShape } from '../../core/geo
 import { radiiOf, typesOf } from '../properties/live-shape-fields';
 import type { CornerTarget } from './corner-targets';
 
-/** What is to be changed of corners; what is missing stays as it is. */
+/** Changes to corners. Undefined values stay unchanged. */
 export interface CornerSettings {
   r?: number;
   type?: CornerType;
   rounding?: 'relative' | 'absolute';
 }
 
-/** Gives corners other settings, inside a transaction. A rectangle keeps them in its shape, other paths on their anchors. */
+/**
+ * Changes the settings of corners. Rectangles store them in their shape, other paths in their anchors. Must
+ * run inside a transaction.
+ */
 export function applyCornerSettings(
   doc: Document,
   targets: readonly CornerTarget[],

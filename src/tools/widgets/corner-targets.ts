@@ -13,34 +13,40 @@ import { outlineLeaves } from '../../core/render/selection-outlines';
 import type { App } from '../../shell/app/app';
 import { radiiOf, typesOf } from '../properties/live-shape-fields';
 
-/** How far from the middle of its arc a widget stands, in screen pixels. */
+/** Distance between a widget and the middle of its corner arc, in screen pixels. */
 export const CORNER_WIDGET_OFFSET = 14;
-/** With more corners than this the widgets would hide what is selected. */
+/** With more corners than this, no widgets are shown, since they would hide the selection. */
 const CORNER_WIDGET_MAX_CORNERS = 64;
-/** So many anchors are looked at in search of corners. */
+/** Maximum number of anchors to search for corners. */
 const MOST_ANCHORS = 5000;
-/** A rectangle whose shorter side is smaller on screen has no room for widgets. */
+/** Minimum length of a rectangle's shorter side for widgets, in screen pixels. */
 const LEAST_SIDE = 24;
 
 /** A corner that can be rounded. */
 export interface CornerTarget extends Pick<CornerGeometry, 'x' | 'y' | 'theta' | 'bisector'> {
   node: PathNode;
-  /** The corner of a live rectangle, clockwise from the top left, else the index of an anchor. */
+  /**
+   * For live rectangles the number of the corner, clockwise from the top left. Otherwise the index of the
+   * anchor.
+   */
   index: number;
   isRect: boolean;
-  /** The stored radius, or with relative rounding the distance from the corner at which it starts. */
+  /** The stored radius. With relative rounding, the distance from the corner at which the arc starts. */
   r: number;
-  /** The radius of the arc that is drawn. */
+  /** The visible radius of the arc. */
   arcR: number;
   type: CornerType;
   rounding: 'relative' | 'absolute';
-  /** The shape leaves no room for all of the rounding. */
+  /** True if the shape has too little space for the full radius. */
   limited: boolean;
 }
 
 let known: { state: readonly unknown[]; targets: CornerTarget[] } = { state: [], targets: [] };
 
-/** The corners of the selection that widgets stand for; with the Direct Selection tool only the selected anchors. */
+/**
+ * Returns the corners of the selection that have widgets. With the Direct Selection tool, only those of
+ * selected anchors.
+ */
 export function cornerWidgetTargets(app: App): CornerTarget[] {
   const { editor, toolId } = app;
   if (!editor?.viewOptions.cornerWidget || (toolId !== 'selection' && toolId !== 'direct-selection'))
@@ -54,13 +60,13 @@ export function cornerWidgetTargets(app: App): CornerTarget[] {
   return targets.length > CORNER_WIDGET_MAX_CORNERS ? [] : targets;
 }
 
-/** Where the widget of a corner stands, in document points. */
+/** Returns the position of a corner's widget in document points. */
 export function cornerWidgetPlace({ x, y, bisector, arcR, theta }: CornerTarget, zoom: number): Point {
   const distance = cornerWidgetDistance(arcR, theta, zoom);
   return { x: x + bisector.x * distance, y: y + bisector.y * distance };
 }
 
-/** How far from a corner its widget stands: beyond the middle of the arc that rounds it. */
+/** Returns the distance between a corner and its widget, which lies beyond the middle of the arc. */
 export function cornerWidgetDistance(arcR: number, theta: number, zoom: number): number {
   return CORNER_WIDGET_OFFSET / zoom + arcR / Math.sin(theta / 2) - arcR;
 }
@@ -72,7 +78,7 @@ function findTargets(editor: Editor, toolId: string): CornerTarget[] {
   for (const id of toolId === 'selection' ? editor.topSelection() : selection) {
     const node = doc.get(id);
     if (!isCornered(node) || doc.isLocked(id) || doc.isHidden(id)) continue;
-    // What lies on a plane or in an envelope is seen elsewhere.
+    // Skip paths that are displayed elsewhere, for example on a perspective plane or in an envelope.
     if (!outlineLeaves(doc, node).length) continue;
     anchors += node.anchors.length;
     if (anchors > MOST_ANCHORS) return [];
@@ -103,7 +109,7 @@ function rectTargets(node: PathNode): CornerTarget[] {
   return radiiOf(shape).map((stored, index) => {
     const { x, y } = applyMatrix(turn, corners[index][0], corners[index][1]);
     const r = Math.min(stored, most);
-    // The widgets move on the lines that halve the corners, as the arcs do.
+    // Widgets move along the bisector of the corner, like the arcs.
     const bisector = applyMatrix(
       rotateMatrix(angle, 0, 0),
       Math.sign(cx - corners[index][0]) * Math.SQRT1_2,

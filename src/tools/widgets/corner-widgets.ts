@@ -19,14 +19,16 @@ import {
 } from './corner-targets';
 import { dragWidget, isOnWidget, LIMIT_COLOR, showsWidgets, WIDGET_COLOR } from './widget-drag';
 
-/** Up to this size on screen the widgets of an object may cover its middle. */
+/**
+ * Up to this size, pressing the middle of an object moves it, even if widgets are there. In screen pixels.
+ */
 const SMALL = 48;
 const RADIUS = 4.5;
 const DOT = 1.6;
 
 /**
- * The corner whose widget is under the pointer, as a handle that rounds all corners with widgets alike. Whoever holds Shift
- * wants to select what lies there as well.
+ * Returns the widget under the pointer as a handle that rounds all corners with widgets. Returns null if
+ * Shift is held, so that objects below can be selected.
  */
 export function cornerHandleAt(app: App, editor: Editor, event: ToolEvent): WidgetHandle | null {
   if (event.shift || !showsWidgets(app, editor)) return null;
@@ -72,7 +74,10 @@ function isAt(editor: Editor, event: ToolEvent, target: CornerTarget): boolean {
   return isOnWidget(editor, event, x, y) && !isInMiddle(editor, event, target);
 }
 
-/** In a small object the widgets meet. Whoever presses its middle wants to move it. */
+/**
+ * Returns true if the pointer is in the middle of a small object, where the widgets overlap. Pressing there
+ * should move the object.
+ */
 function isInMiddle({ doc, view }: Editor, event: ToolEvent, { node }: CornerTarget): boolean {
   const box = geometricBounds(doc, node);
   if (!box || Math.min(box.w, box.h) * view.zoom > SMALL) return false;
@@ -80,7 +85,7 @@ function isInMiddle({ doc, view }: Editor, event: ToolEvent, { node }: CornerTar
   return isNear(box.x, box.w, event.x) && isNear(box.y, box.h, event.y);
 }
 
-/** Rounds the corners so far that the pressed widget stays under the pointer. */
+/** Rounds the corners so that the pressed widget follows the pointer. */
 function dragCorner(app: App, editor: Editor, press: ToolEvent, target: CornerTarget): WidgetDrag {
   const targets = cornerWidgetTargets(app);
   const { x, y, theta, bisector, arcR, rounding } = target;
@@ -106,7 +111,7 @@ function dragCorner(app: App, editor: Editor, press: ToolEvent, target: CornerTa
   });
 }
 
-/** Gives all corners the type that follows that of the clicked one. */
+/** Changes all corners to the type after that of the clicked one. */
 function changeType(
   app: App,
   { doc }: Editor,
@@ -121,7 +126,7 @@ function changeType(
   app.notify(`Corners: ${next.label}`, { polite: true });
 }
 
-/** Asks for the settings of all corners with widgets, beginning with those of one of them. */
+/** Opens the dialog for all corners with widgets, with the settings of one of them. */
 async function cornersDialog(app: App, target: CornerTarget): Promise<void> {
   const { doc } = app.editor!;
   const targets = cornerWidgetTargets(app);

@@ -5,7 +5,7 @@ import type { App } from '../../shell/app/app';
 import { canvasWidgets } from '../selection/canvas-widgets';
 import { directSelectionPlugins } from '../selection/direct-selection-hooks';
 
-/** Installs the handles that round the corners of selected paths. */
+/** Installs the widgets for rounding corners. */
 export function installCornerWidgets(app: App): void {
   const widgets = loadOnce(
     () => import('./corner-widgets'),
@@ -42,7 +42,9 @@ export function installCornerWidgets(app: App): void {
   );
 }
 
-/** Installs the handles that open ellipses to pies and give polygons more sides; they lie above those of corners. */
+/**
+ * Installs the widgets for ellipses (pie) and polygons (number of sides). They are above the corner widgets.
+ */
 export function installShapeWidgets(app: App): void {
   const widgets = loadOnce(
     () => import('./shape-widgets'),

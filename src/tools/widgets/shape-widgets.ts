@@ -13,24 +13,24 @@ import { dragWidget, isOnWidget, showsWidgets, WIDGET_COLOR } from './widget-dra
 
 declare module '../../core/editor/view-options' {
   interface ViewOptions {
-    /** Pie and sides handles; shown unless it is false. */
+    /** Shows the widgets of ellipses and polygons. Defaults to true. */
     shapeWidgets?: boolean;
   }
 }
 
-/** How far outside of a shape its widgets stand, in screen pixels. */
+/** Distance of the widgets from the shape, in screen pixels. */
 const SHAPE_WIDGET_OFFSET = 12;
 const RADIUS = 4.5;
 const TICK = 7.5;
-/** From the middle of a diamond to its tips. */
+/** Distance from the center of a diamond to its corners, in screen pixels. */
 const DIAMOND = 5.5;
-/** Smaller ellipses and polygons, in screen pixels, have no widgets. */
+/** Minimum size of ellipses and minimum radius of polygons with widgets, in screen pixels. */
 const LEAST_ELLIPSE = 16;
 const LEAST_RADIUS = 12;
 
 const POLYGON_WIDGET_MIN_SIDES = 3;
 const POLYGON_WIDGET_MAX_SIDES = 20;
-/** The way in screen pixels that adds a side. */
+/** Pointer movement that adds or removes a side, in screen pixels. */
 const SIDE_STEP = 10;
 const PIE_STEP = 15;
 
@@ -38,13 +38,16 @@ type PieEnd = 'start' | 'end';
 
 interface ShapeWidget {
   id: string;
-  /** On screen. */
+  /** In screen pixels. */
   place: Point;
   center: Point;
   pie?: PieEnd;
 }
 
-/** The only selected path when it is a live shape of a kind, and the Selection tool is in hand. */
+/**
+ * Returns the selected live shape if it has the given kind, is the only selected object and the Selection
+ * tool is active.
+ */
 function shapeWidgetTarget<Kind extends LiveShape['kind']>(
   { editor, toolId }: App,
   kind: Kind,
@@ -57,7 +60,7 @@ function shapeWidgetTarget<Kind extends LiveShape['kind']>(
   return editor.doc.isLocked(node.id) || editor.doc.isHidden(node.id) ? null : (node as never);
 }
 
-/** The pie or sides handle under the pointer. */
+/** Returns the pie or sides handle under the pointer. */
 export function shapeHandleAt(app: App, editor: Editor, event: ToolEvent): WidgetHandle | null {
   const widget = widgetsOf(app, editor).findLast(({ place }) => isOnWidget(editor, event, place.x, place.y));
   if (!widget) return null;
@@ -114,7 +117,7 @@ export function drawShapeWidgets(app: App, context: CanvasRenderingContext2D, ed
   }
 }
 
-/** Asks for both ends of the selected pie; equal ones make it a whole ellipse again. */
+/** Asks for both angles of the selected pie. Equal angles restore the full ellipse. */
 async function pieAnglesDialog(app: App): Promise<void> {
   const target = shapeWidgetTarget(app, 'ellipse');
   const { editor } = app;
@@ -141,7 +144,10 @@ async function pieAnglesDialog(app: App): Promise<void> {
   preview.dispose();
 }
 
-/** Moves one end of a pie, or with Alt turns all of it. On a whole ellipse it opens one that begins or ends at 0. */
+/**
+ * Moves one end of a pie, or rotates the whole pie with Alt. Turns a full ellipse into a pie that starts or
+ * ends at 0 degrees.
+ */
 function dragPie(app: App, editor: Editor, press: ToolEvent, end: PieEnd): WidgetDrag {
   const { id, shape } = shapeWidgetTarget(app, 'ellipse')!;
   const { pieStart, pieEnd } = pieAngles(shape);
@@ -163,7 +169,7 @@ function dragPie(app: App, editor: Editor, press: ToolEvent, end: PieEnd): Widge
   });
 }
 
-/** Adds a side to a polygon for each bit of the way up, and takes one away on the way down. */
+/** Changes the number of sides of a polygon: dragging up adds sides, dragging down removes them. */
 function dragSides(app: App, editor: Editor, press: ToolEvent): WidgetDrag {
   const { id, shape } = shapeWidgetTarget(app, 'polygon')!;
   const before = Math.round(shape.sides);
@@ -194,7 +200,7 @@ function pieWidgets(editor: Editor, id: string, shape: EllipseShape): ShapeWidge
   if (Math.min(w, h) * editor.view.zoom < LEAST_ELLIPSE) return [];
   const { pieStart, pieEnd } = pieAngles(shape);
   const ends: [PieEnd, number][] = [['start', pieStart]];
-  // Of two at one place the last one is in reach.
+  // If both widgets coincide, the last one is on top.
   if (isPieShape(shape)) ends.push(['end', pieEnd]);
   const turn = rotateMatrix(angle, cx, cy);
   return ends.map(([pie, at]) => {
@@ -210,7 +216,7 @@ function sidesWidget(editor: Editor, { id, anchors }: PathNode, { cx, cy, r }: P
   return [{ id: `sides:${id}`, ...outside(editor, { x: cx, y: cy }, middle) }];
 }
 
-/** The place on screen beyond a point of a shape, as seen from its centre. */
+/** Returns the widget position outside a point on the shape, in the direction away from the center. */
 function outside({ view }: Editor, from: Point, rim: Point): Pick<ShapeWidget, 'place' | 'center'> {
   const center = view.toScreen(from.x, from.y);
   const { x, y } = view.toScreen(rim.x, rim.y);
@@ -234,7 +240,10 @@ interface PieAngles {
 const pieAngles = (shape: EllipseShape): PieAngles =>
   isPieShape(shape) ? { pieStart: shape.pieStart, pieEnd: shape.pieEnd } : { pieStart: 0, pieEnd: 0 };
 
-/** The parameter of an ellipse for the direction of a point, in degrees counter-clockwise from its own x axis. */
+/**
+ * Returns the ellipse parameter for the direction of a point, in degrees, counterclockwise from the ellipse's
+ * own x axis.
+ */
 function angleAround({ cx, cy, w, h, angle = 0 }: EllipseShape, { x, y }: Point): number {
   const at = applyMatrix(rotateMatrix(-angle, cx, cy), x, y);
   const radians = Math.atan2((cy - at.y) / (h / 2 || 1), (at.x - cx) / (w / 2 || 1));

@@ -8,14 +8,14 @@ import { hitTestDocument } from '../../editing/gestures/hit-test';
 import type { App } from '../../shell/app/app';
 import type { WidgetDrag } from '../selection/canvas-widgets';
 
-/** How near to the middle of a widget the pointer has to be, in screen pixels. */
+/** Maximum distance of the pointer from the center of a widget, in screen pixels. */
 const REACH = 7.5;
 
-/** What the widgets are drawn in, and those that can't go further. */
+/** The color of widgets, and of those that have reached their limit. */
 export const WIDGET_COLOR = '#4f80ff';
 export const LIMIT_COLOR = '#e5484d';
 
-/** What a move of the pointer does: a change of the document with the text that tells of it. */
+/** The effect of a pointer movement: a change of the document and the text beside the pointer. */
 export interface WidgetStep {
   text: string;
   change(): void;
@@ -24,15 +24,15 @@ export interface WidgetStep {
 export interface WidgetDragOptions {
   /** The undo text. */
   label: string;
-  /** Answers null for a move that changes nothing. */
+  /** Returns null if nothing changes. */
   follow(event: ToolEvent): WidgetStep | null;
-  /** Runs when the widget is let go without a change. */
+  /** Called on release if nothing has changed. */
   click?(event: ToolEvent): void;
 }
 
 let held: object | null = null;
 
-/** Follows the pointer with a widget. All that it changes is one undo step, which begins with the first change. */
+/** Creates a drag of a widget. All changes form one undo step, which starts with the first change. */
 export function dragWidget(editor: Editor, { label, follow, click }: WidgetDragOptions): WidgetDrag {
   let tx: Transaction | null = null;
   const drag: WidgetDrag = {
@@ -61,8 +61,8 @@ export function dragWidget(editor: Editor, { label, follow, click }: WidgetDragO
 }
 
 /**
- * The `click` of widgets that lie on the very objects that somebody has isolated to edit them: it selects what is
- * beneath, which might be too small to be clicked anywhere else.
+ * Returns a `click` handler for widgets that can cover isolated objects. It selects the object below, which
+ * may be too small to be clicked anywhere else.
  */
 export function selectBeneath(editor: Editor): (event: ToolEvent) => void {
   return event => {
@@ -75,13 +75,19 @@ export function selectBeneath(editor: Editor): (event: ToolEvent) => void {
   };
 }
 
-/** Whether widgets can be used on an editor: not by viewers, and not while the tool drags something else. */
+/**
+ * Returns true if widgets can be used: not in read-only documents, and not while the tool drags something
+ * else.
+ */
 export function showsWidgets(app: App, editor: Editor): boolean {
   const isBusy = app.tool instanceof GestureTool && !!app.tool.drag && !held;
   return editor === app.editor && !editor.doc.readOnly && !isBusy;
 }
 
-/** Whether the pointer is on a widget. A finger has to be nearer on a small object, which it may mean to move. */
+/**
+ * Returns true if the pointer is on a widget. On small objects, touches have to be closer, since they may be
+ * meant for the object.
+ */
 export function isOnWidget(editor: Editor, event: ToolEvent, x: number, y: number): boolean {
   const bounds = editor.selectionBounds(false);
   const room = bounds ? (Math.min(bounds.w, bounds.h) * editor.view.zoom) / 8 : 0;

@@ -2,13 +2,13 @@ import type { IconDrawing } from '../icons';
 
 type Part = IconDrawing[number];
 
-/** Path data as a shape filled with the text colour. */
+/** Returns a path filled with the text color. */
 function filledPathElement(d: string): Part {
   return ['path', { d, fill: 'currentColor', stroke: 'none' }];
 }
 
 const line = (d: string, width?: string): Part => ['path', width ? { d, 'stroke-width': width } : { d }];
-/** What is removed, or only helps to see the rest. */
+/** Returns a dashed line, for removed parts and guides. */
 const dashed = (d: string): Part => [
   'path',
   { d, 'stroke-width': '1.5', 'stroke-dasharray': '2 2', 'stroke-linecap': 'butt' },
@@ -47,14 +47,14 @@ const BRUSH: Part[] = [
 ];
 const LETTER_T = 'M5 7.5V4.5h14v3M12 4.5v15M9 19.5h6';
 
-/* Two overlapping squares and the regions that they make. */
+/* Two overlapping squares and the areas they form. */
 const BACK_REST = 'M3 3h12v6H9v6H3z';
 const FRONT_REST = 'M15 9h6v12H9v-6h6z';
 const OVERLAP = 'M9 9h6v6H9z';
 const BACK_EDGE = 'M15 9V3H3v12h6';
 const FRONT_EDGE = 'M15 9h6v12H9v-6';
 
-/** The program's own drawings: tools, kinds of paint, draw modes and settings that no general set pictures. */
+/** Icons for tools, paint types, drawing modes and settings that the general icon set lacks. */
 export const PROGRAM_ICONS: Readonly<Record<string, IconDrawing>> = {
   // selecting
   'tool-selection': [line(ARROW)],
@@ -152,7 +152,7 @@ export const PROGRAM_ICONS: Readonly<Record<string, IconDrawing>> = {
     filledPathElement('M12 7.1a6 6 0 0 1 0 9.8 6 6 0 0 1 0-9.8z'),
   ],
 
-  // colour and measures
+  // color and measuring
   'tool-gradient': [box(3, 3, 18), line('m9 15 5.3-5.3'), dot(8, 16, 2.5), ring(15.8, 8.2, 2)],
   'tool-eyedropper': [
     line('M12.8 7.2 4.6 15.4a2 2 0 0 0-.6 1.4V20h3.2a2 2 0 0 0 1.4-.6l8.2-8.2'),

@@ -1,7 +1,7 @@
-/** How long the region stays empty, so that the same message is read out again. */
+/** Time for which the live region stays empty, in milliseconds, so that a repeated message is read again. */
 const PAUSE = 30;
 
-/** Speaks a message to assistive technology through the page's live region. */
+/** Announces a message to screen readers through the page's live region. */
 export function announce(message: string): void {
   const region = document.getElementById('live-region');
   if (!region) return;

@@ -1,11 +1,11 @@
 import './busy-window.css';
 
-/** What is under way, by the classes that the page's body wears meanwhile. */
+/** Number of running tasks by the class that they set on the body. */
 const running = { 'geom-busy': 0, 'io-busy': 0 };
 
 /**
- * Shows the window as busy, until the last work of any kind has ended. Answers how to end this one. A notice in words
- * or with a bar has the class `busy-notice`.
+ * Marks the window as busy until all tasks have ended. Returns a function that ends this task. Visible
+ * notices about a task need the class `busy-notice`.
  */
 export function markBusy({ root }: { root: HTMLElement }, work: keyof typeof running): () => void {
   const count = (change: number): void => {

@@ -1,11 +1,11 @@
 import { topDialog } from '../top-dialog';
 
-/** Where each place for notices stands while no dialog is open. */
+/** The original parent of each notice container. */
 const homes = new WeakMap<Element, Element>();
 
 /**
- * Takes the places where notices are shown and spoken into the topmost dialog, or back: what stands outside a modal
- * dialog is neither read out nor well to be seen. To be called whenever a dialog has opened or closed.
+ * Moves the notice containers into the topmost dialog, or back, since elements outside a modal dialog are
+ * neither announced nor clearly visible. Must be called after a dialog has opened or closed.
  */
 export function keepNoticesInReach(): void {
   const dialog = topDialog();
@@ -14,7 +14,7 @@ export function keepNoticesInReach(): void {
     homes.set(place, home);
     if (place.parentElement === (dialog ?? home)) continue;
     (dialog ?? home).append(place);
-    // What was said before would stand there as if it belonged to the dialog.
+    // An old message would be read as part of the dialog.
     if (place.id === 'live-region') place.textContent = '';
   }
 }

@@ -5,7 +5,7 @@ import './progress-notice.css';
 import { smallButton } from '../small-controls';
 import { topDialog } from '../top-dialog';
 
-/** Says in the window how far some work is, and lets people cancel it where it can be. */
+/** Shows the progress of a task, with a Cancel button if possible. */
 export class ProgressNotice {
   private readonly element: HTMLElement;
   private readonly bar = buildElement('span.progress-bar');
@@ -14,7 +14,7 @@ export class ProgressNotice {
   private readonly cancelButton: HTMLButtonElement | undefined;
   private readonly timer: ReturnType<typeof setTimeout>;
 
-  /** It appears after `delay` milliseconds, so that short work shows none. */
+  /** The notice appears after `delay` milliseconds, so that short tasks show none. */
   constructor(label: string, delay: number, onCancel?: () => void) {
     this.label = buildElement('span.progress-label', {}, `${label}...`);
     this.cancelButton = onCancel && smallButton('Cancel', onCancel);
@@ -37,7 +37,7 @@ export class ProgressNotice {
     this.element.setAttribute('aria-valuenow', String(percent));
   }
 
-  /** The work is to end, which it may notice only after a while. */
+  /** Shows that the task is being canceled, which can take a while. */
   endsSoon(): void {
     this.label.textContent = 'Canceling...';
     if (this.cancelButton) this.cancelButton.disabled = true;

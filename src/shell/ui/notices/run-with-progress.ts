@@ -6,20 +6,20 @@ import { ProgressNotice } from './progress-notice';
 
 interface Task {
   cancel(): void;
-  /** The dialog that it was begun in. */
+  /** The dialog in which the task was started. */
   dialog: HTMLDialogElement | null;
-  /** Whether nothing was pressed on the page since: who has gone on working means something else by Escape. */
+  /** True until the user presses anything else. After that, Escape no longer cancels the task. */
   isAwaited: boolean;
 }
 
-/** What is under way, the newest last. */
+/** Running tasks, the newest last. */
 const tasks: Task[] = [];
 let listening = new AbortController();
 
 /**
- * Runs long work that people can cancel, by the button of the notice that is shown once it lasts longer than `delay`
- * milliseconds, or by Escape while they do nothing else. Null when they did, of which they are told; cancelled work has to
- * fail with the reason of the signal.
+ * Runs a long task that the user can cancel, with a button or with Escape. The notice appears after `delay`
+ * milliseconds. Resolves to null if canceled, after telling the user. A canceled task must reject with the
+ * reason of the signal.
  */
 export async function runWithProgress<T>(
   app: Pick<App, 'root' | 'notify'>,
@@ -51,7 +51,7 @@ export async function runWithProgress<T>(
   }
 }
 
-/** Keys that do nothing by themselves, or lead to the button that cancels. */
+/** Keys that don't count as continuing to work. */
 const IDLE_KEYS = new Set(['Escape', 'Tab', 'Shift', 'Control', 'Alt', 'AltGraph', 'Meta']);
 
 function followPresses(): void {
@@ -60,7 +60,7 @@ function followPresses(): void {
   window.addEventListener('pointerdown', goOn, { signal, capture: true });
   const onKey = ({ key, repeat }: KeyboardEvent) => !repeat && !IDLE_KEYS.has(key) && goOn();
   window.addEventListener('keydown', onKey, { signal, capture: true });
-  // After everybody else: whatever can be closed or left takes the key first.
+  // Not in the capture phase: anything that Escape can close or exit takes precedence.
   window.addEventListener('keydown', cancelByEscape, { signal });
 }
 

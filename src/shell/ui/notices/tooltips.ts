@@ -4,12 +4,12 @@ import './tooltips.css';
 
 const POINTER_DELAY = 550;
 const FOCUS_DELAY = 300;
-/** Tooltips of wider elements open below them. */
+/** Tooltips of elements wider than this open below them, in pixels. */
 const WIDE = 60;
 
 /**
- * Shows the `data-tip` text of whatever the pointer rests on or the keyboard reaches. There is one tooltip for
- * the whole page; `data-tooltips="off"` on its root element silences it.
+ * Shows the `data-tip` text of the element under the pointer or with keyboard focus. `data-tooltips="off"` on
+ * the root element of the page disables all tooltips.
  */
 export function installTooltips(root: Document | HTMLElement = document, signal?: AbortSignal): void {
   const tip = buildElement('div.tooltip', { id: 'app-tooltip', role: 'tooltip', popover: 'manual' });
@@ -18,10 +18,10 @@ export function installTooltips(root: Document | HTMLElement = document, signal?
   let pending: ReturnType<typeof setTimeout> | undefined;
   let shownFor: HTMLElement | null = null;
   let described = false;
-  /** Whoever has pressed an element knows it: it stays silent until the pointer has been elsewhere. */
+  /** The last pressed element. It shows no tooltip until the pointer has left it. */
   let pressed: HTMLElement | null = null;
 
-  /** Shortcuts also lead to controls, but then nobody is looking for one. */
+  /** True after navigation keys. Focus changes by shortcuts show no tooltip. */
   let isLooking = false;
 
   const hide = (): void => {
@@ -37,7 +37,7 @@ export function installTooltips(root: Document | HTMLElement = document, signal?
     const gone = !target.isConnected || !tip.isConnected;
     if (!text || gone || document.documentElement.dataset.tooltips === 'off') return;
     tip.textContent = text;
-    // The top layer, so that it also shows over dialogs.
+    // In the top layer, it also appears above dialogs.
     tip.showPopover();
     place(tip, target);
     shownFor = target;
@@ -54,7 +54,7 @@ export function installTooltips(root: Document | HTMLElement = document, signal?
   on<PointerEvent>('pointerover', event => {
     const target = tipTarget(event);
     if (target !== pressed) pressed = null;
-    // After a tap, touch screens tell of a mouse that isn't there.
+    // After a tap, touch screens also send mouse events.
     if (!target || event.pointerType === 'touch' || matchMedia('(hover: none)').matches) hide();
     else if (target !== shownFor && target !== pressed) showSoon(target, POINTER_DELAY);
   });
@@ -92,8 +92,8 @@ function accessibleName(element: HTMLElement): string {
 }
 
 /**
- * Beside narrow elements, such as those of a vertical bar, and below all others (above them at the window's
- * bottom, so as not to cover them); always inside the window.
+ * Places a tooltip beside a narrow element, as in a vertical bar, and otherwise below it, or above if there
+ * is no space. Keeps it inside the window.
  */
 function place(tip: HTMLElement, target: HTMLElement): void {
   const anchor = target.getBoundingClientRect();
