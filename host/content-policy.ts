@@ -5,9 +5,9 @@ const OWN_POLICY = /<meta http-equiv="Content-Security-Policy"/i;
 const FRAMES = "frame-ancestors 'self'";
 
 /**
- * What a page may load, as a header: everything from this host or made by the page itself, and pictures from elsewhere
- * too, since drawings may link to some. `page` is the text of a page whose own scripts may run. One that states a policy
- * by itself, such as a sandbox for scripts, is held to that alone.
+ * Returns the Content-Security-Policy header: resources from this host or made by the page itself, and images
+ * from anywhere, since drawings may link to them. Inline scripts of `page` are allowed by their hashes. A
+ * page with a policy of its own, such as the script sandbox, only gets the rule about frames.
  */
 export function contentPolicy(page = ''): string {
   if (OWN_POLICY.test(page)) return FRAMES;

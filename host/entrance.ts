@@ -7,8 +7,8 @@ const CLOSED =
   'started it for one of your own. Each address lets one browser in, which is known from then on.';
 
 /**
- * Lets a browser's page in that shows the secret by which it is known, or brings the key of an address. The secret
- * travels in a header and lies in the page's own storage, which pages at other ports of this machine don't share.
+ * Lets a browser in that sends its secret or the key of an invitation address. The secret travels in a header
+ * and is kept in the page's own storage, which pages at other ports of this machine can't read.
  */
 export function addEntrance(
   routes: Routes,
@@ -26,7 +26,7 @@ export function addEntrance(
     return { ...access(entered), secret };
   });
 
-  // Whoever else answers at another address can't pass this on as an answer of their own.
+  // The answer includes the host's address, so another server can't relay it as its own.
   routes.answerAnyone('POST /host/prove', async ({ query, request }) =>
     people.proofFor(query.get('browser') ?? '', `${request.headers.host} ${query.get('challenge')}`),
   );
@@ -35,7 +35,7 @@ export function addEntrance(
     token,
     username: person.name,
     uuid: person.uuid,
-    // Others than the owner have no use for a place on this disk.
+    // Only the owner can use a path on this disk.
     folder: person === people.owner ? person.files.folder : null,
     service,
   });

@@ -1,7 +1,7 @@
 import { pipeline } from 'node:stream/promises';
 import type { Call, Operation, Routes } from './routes';
 
-/** What pages ask for the files and values of their person. */
+/** Adds the routes by which pages use the files and stored values of their person. */
 export function addFileOperations(routes: Routes): void {
   const path = ({ query }: Call) => query.get('path') ?? '';
   const key = ({ query }: Call) => query.get('key') ?? '';

@@ -1,4 +1,4 @@
-/** A failure with the code and the HTTP status that the page gets. */
+/** An error with the code and HTTP status that the page gets. */
 export class HostError extends Error {
   readonly status: number;
   readonly code: string;
@@ -13,7 +13,7 @@ export class HostError extends Error {
 export const NO_SPACE = new HostError(507, 'storage_limit', 'There is no space left on the disk.');
 const FORBIDDEN = new HostError(403, 'forbidden', 'The system does not allow this.');
 
-/** Failures of the disk that the page tells apart. */
+/** Disk errors that the page tells apart. */
 const DISK_ERRORS: Record<string, HostError> = {
   ENOSPC: NO_SPACE,
   EDQUOT: NO_SPACE,
@@ -23,7 +23,7 @@ const DISK_ERRORS: Record<string, HostError> = {
   ENAMETOOLONG: new HostError(400, 'invalid_name', 'The name is too long.'),
 };
 
-/** Any failure in the form that the page gets, where nobody learns which folders this disk has. */
+/** Converts any error to the form that the page gets. Messages never contain paths of this disk. */
 export function asHostError(error: unknown): HostError {
   if (error instanceof HostError) return error;
   const { code = 'failed' } = error as NodeJS.ErrnoException;

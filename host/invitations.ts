@@ -2,23 +2,23 @@ import { HostError } from './host-error';
 import type { People, Person } from './people';
 import type { Operation, Routes } from './routes';
 
-/** What the host's features need to let people in and to send them away. */
+/** What inviting people and withdrawing their access needs. */
 export interface Invitations {
   people: People;
-  /** A new address that lets one browser of this person in. */
+  /** Creates a new address that lets one browser of this person in. */
   addressFor(person: Person): Promise<string>;
-  /** Ends what a person has open. */
+  /** Closes all connections of a person. */
   disconnect(person: Person): void;
 }
 
-/** Whoever started the host gives others an address of their own, sees who has one, and takes it back. */
+/** Lets the owner of the host invite others, list them, and withdraw their access. */
 export function addInvitations(routes: Routes, { people, addressFor, disconnect }: Invitations): void {
   const forOwner = (route: string, run: Operation) =>
     routes.answer(route, async call => {
       if (call.person === people.owner) return run(call);
       throw new HostError(403, 'forbidden', 'Only who started Tessary says who comes in.');
     });
-  /** Who is meant; the owner's own access is never in question. */
+  /** Finds the person that a request names. Throws for the owner, whose access can't be changed. */
   const guest = (query: URLSearchParams) => {
     const person = people.withUuid(query.get('uuid') ?? '');
     if (person === people.owner) throw new HostError(403, 'forbidden', 'You started Tessary yourself.');

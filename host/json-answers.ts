@@ -1,12 +1,12 @@
 import type { ServerResponse } from 'node:http';
 import { HostError } from './host-error';
 
-/** Bytes of answers that may wait for their readers at once. */
+/** Total bytes of answers that may wait for slow clients. */
 const MOST_UNDER_WAY = 500_000_000;
-/** Shorter ones are always sent: whoever waits for a slow reader's drawing still has their own work confirmed. */
+/** Shorter answers are always sent, so that saving work doesn't fail while large answers wait. */
 const SHORT = 100_000;
 
-/** An answer that another process has written, in the pieces in which it came. */
+/** JSON written by another process, in the pieces in which it arrived. */
 export class WrittenJson {
   readonly pieces: readonly Buffer[];
 
@@ -16,8 +16,8 @@ export class WrittenJson {
 }
 
 /**
- * Answers what sends results as JSON. They lie in memory until they are read, so that a few readers who never do could end
- * the host; large ones are refused while too much is under way.
+ * Returns a function that sends results as JSON. Answers stay in memory until they are read, and a few
+ * clients that never read could exhaust it. So large answers are refused while too many bytes are waiting.
  */
 export function jsonAnswers(
   mostUnderWay = MOST_UNDER_WAY,
@@ -25,7 +25,7 @@ export function jsonAnswers(
   let underWay = 0;
   return (response, result) => {
     if (response.destroyed) return;
-    // As bytes it lies there once: node keeps a text beside the bytes that it makes of it.
+    // Sent as bytes, since Node would keep a string in memory beside its encoded copy.
     const pieces = result instanceof WrittenJson ? result.pieces : [Buffer.from(JSON.stringify(result))];
     const length = pieces.reduce((sum, piece) => sum + piece.length, 0);
     if (length > SHORT && underWay + length > mostUnderWay)

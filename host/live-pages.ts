@@ -3,8 +3,8 @@ import type { Person } from './people';
 import type { Routes } from './routes';
 
 /**
- * Tells pages which others of the same person are open, in whichever browser. Each holds a web socket for as long as it
- * lives and sends nothing through it: the system closes it when the page is gone, however it went.
+ * Tells pages which other pages of the same person are open, in any browser. Each page holds a web socket
+ * open and sends nothing; the system closes it when the page is gone, even after a crash.
  */
 export function addLivePages(routes: Routes): void {
   const pages = new Map<WebSocket, { person: Person; session: string }>();

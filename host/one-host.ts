@@ -5,29 +5,29 @@ import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 
-/** Who runs on a folder, as it stands there for whoever starts next. */
+/** The note that a running host leaves in its folder for others that start. */
 interface RunningHost {
   pid: number;
-  /** The machine on which that is a process. */
+  /** The name of the machine on which the process runs. */
   computer: string;
-  /** Where it listens. */
+  /** The address on which it listens. */
   address: string;
   port: number;
-  /** Changes for as long as it runs: other machines, which may share the folder, can't see its process. */
+  /** A time that is updated while the host runs. Other machines sharing the folder can't see its process. */
   beat: number;
 }
 
-/** How long a host that is busy may take to answer the knock, in milliseconds. */
+/** How long a busy host may take to accept a connection, in milliseconds. */
 const PATIENCE = 5000;
 
-/** Milliseconds after which a host notes that it still runs. */
+/** Interval between updates of the note, in milliseconds. */
 const BEAT = 10_000;
 
 const noteIn = (hostFolder: string) => join(hostFolder, 'running.json');
 
 /**
- * Refuses a folder on which another host runs: each would write the list of people as it knows it, and damage the drawings
- * that are shared. What a host that has ended left behind doesn't count, also when another program has got its number since.
+ * Throws when another host runs on this folder: both would overwrite the list of people and damage shared
+ * drawings. Ignores the note of a host that has ended, even if another program has its process id by now.
  */
 export async function refuseSecondHost(hostFolder: string, beat = BEAT): Promise<void> {
   const { pid, computer, address, port, beat: last } = await notedIn(hostFolder);
@@ -54,7 +54,7 @@ async function notedIn(hostFolder: string): Promise<Partial<RunningHost>> {
   return noted ?? {};
 }
 
-/** Notes that this host runs on the folder from now on. Answers what ends that. */
+/** Notes that this host runs on the folder and keeps the note current. Returns a function that removes it. */
 export async function noteRunningHost(
   hostFolder: string,
   port: number,
@@ -65,12 +65,12 @@ export async function noteRunningHost(
   const note = noteIn(hostFolder);
   const write = async () => {
     const host: RunningHost = { pid: process.pid, computer: hostname(), address, port, beat: Date.now() };
-    // Nobody is to find half of it.
+    // Written to another file first, so that nobody reads half of it.
     await writeFile(`${note}.part`, JSON.stringify(host), { mode: 0o600 });
     await rename(`${note}.part`, note);
   };
   await write();
-  // Without a disk, nobody else can start on it either.
+  // Errors don't matter: if the disk is gone, no other host can start on it either.
   const beating = setInterval(() => write().catch(() => {}), beat).unref();
   const end = () => {
     clearInterval(beating);
@@ -86,7 +86,7 @@ function isAlive(pid: number): boolean {
     process.kill(pid, 0);
     return true;
   } catch (error) {
-    // It is there, and somebody else's.
+    // The process exists but belongs to another user.
     return (error as NodeJS.ErrnoException).code === 'EPERM';
   }
 }

@@ -20,15 +20,15 @@ const TYPES: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
 };
 
-/** By which the page knows that it can ask this host for files, and later says of which build it is. */
+/** Marks the page as served by a host that stores files, and names its build. */
 const signOf = (page: string) => `<meta name="tessary-host" content="${buildOf(page)}" />`;
 
-/** The first file names all others by the hashes of their contents. */
+/** Identifies a build. `index.html` names all other files by their content hashes, so its hash is enough. */
 const buildOf = (page: string) => createHash('sha256').update(page).digest('base64url').slice(0, 12);
 
 /**
- * Answers what tells pages that are still open from before an update: of the build with which the host was started, or of
- * one that lies there by now, none is. Pages that don't say what they are pass, too.
+ * Returns a function that tells whether a page's build is current. Builds present at the start of the host or
+ * on disk now are current, and so are pages that name none.
  */
 export function currentPages(folder: string): (build: string) => boolean {
   const present = () => {
@@ -42,7 +42,7 @@ export function currentPages(folder: string): (build: string) => boolean {
   return build => !build || !started || build === started || [null, build].includes(present());
 }
 
-/** Answers with a file of the built page. Anybody may have those, since there is nothing of anybody in them. */
+/** Sends a file of the built page. Needs no access check, since these files hold no user data. */
 export async function servePage(folder: string, path: string, response: ServerResponse): Promise<void> {
   const file = join(folder, fileName(path));
   const stats = file.startsWith(folder + sep) ? await stat(file).catch(() => null) : null;
@@ -55,14 +55,17 @@ export async function servePage(folder: string, path: string, response: ServerRe
     response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache' }).end(page);
     return;
   }
-  // Built files carry a hash of their content in their names.
+  // Built files have a content hash in their names.
   const lasts = file.startsWith(join(folder, 'assets')) ? 'max-age=31536000, immutable' : 'no-cache';
   const bytes = await bytesOf(file, stats.mtimeMs);
   response.writeHead(200, { 'Content-Type': type, 'Content-Length': bytes.length, 'Cache-Control': lasts });
   response.end(bytes);
 }
 
-/** What was asked for stays in memory, a few megabytes in all: reading it for each stranger holds up everybody else. */
+/**
+ * Caches requested files, a few megabytes in all. Reading them for every stranger would slow down everybody
+ * else.
+ */
 const kept = new Map<string, { changed: number; bytes: Promise<Buffer> }>();
 
 function bytesOf(file: string, changed: number): Promise<Buffer> {

@@ -6,22 +6,25 @@ import { refuseSecondHost } from './one-host';
 import { UserFiles } from './user-files';
 import { UserValues } from './user-values';
 
-/** Somebody whom the host knows. */
+/** A person known to the host. */
 export interface Person {
   readonly uuid: string;
-  /** Nobody else has it, in whichever case. The paths of their files begin with it. */
+  /** Unique, ignoring case. The paths of the person's files begin with it. */
   readonly name: string;
   readonly files: UserFiles;
   readonly values: UserValues;
-  /** By which their browsers are known, as hashes: whoever reads a copy of the disk doesn't come in by them. */
+  /**
+   * Hashes of the secrets of the person's browsers. A copy of the disk doesn't contain the secrets
+   * themselves.
+   */
   readonly secrets: Set<string>;
 }
 
-/** Somebody as others may know them. */
+/** What others may know of a person. */
 export interface Acquaintance {
   uuid: string;
   name: string;
-  /** Whether they still have a say here: what they allowed others ends with their own access. */
+  /** Whether the person still has access. Links they made stop working without it. */
   isWelcome: boolean;
 }
 
@@ -29,28 +32,28 @@ interface StoredPerson {
   uuid: string;
   name: string;
   secrets: string[];
-  /** The hash of the key in an address that nobody has used yet. */
+  /** Hash of the key in an address that hasn't been used yet. */
   key?: string;
 }
 
 interface Known {
   person: Person;
   key?: string;
-  /** What this person's pages show with each request for as long as the host runs. */
+  /** The token that this person's pages send with each request. It changes when the host restarts. */
   token: string;
 }
 
-/** What somebody may be called. */
+/** Valid names of people. */
 export const PERSON_NAME = /^[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.-]{0,63}$/u;
 
 /**
- * Everybody who may come in. The key in an address makes one browser known as somebody's, for good and also to later
- * runs; it works once, since addresses are seen by others when programs hand them on.
+ * Everybody who has access. The key in an address lets one browser in and makes it known permanently. It
+ * works only once, since other programs may see the address when it is handed over.
  */
 export class People {
-  /** Whoever started the host comes first. */
+  /** The owner comes first. */
   private readonly known: Known[] = [];
-  /** What the host keeps for itself lies here, out of everybody's reach. */
+  /** The host's own data, which no person can reach. */
   readonly folder: string;
   private saving: Promise<void> = Promise.resolve();
   private told: Acquaintance[] | null = null;
@@ -60,8 +63,8 @@ export class People {
   }
 
   /**
-   * Reads who was known before. The files of whoever starts the host are those in `folder`; what the host keeps for
-   * itself, and the files of others, lie in a part of it that those can't reach. Fails while another host runs there.
+   * Reads the known people. The owner's files are in `folder` itself; the host's data and the files of others
+   * are in a subfolder that the owner's pages can't reach. Throws while another host runs there.
    */
   static async open(folder: string, ownerName: string): Promise<People> {
     const hostFolder = join(folder, '.host');
@@ -83,7 +86,7 @@ export class People {
     return this.known.map(({ person }) => person);
   }
 
-  /** What others are told of everybody: the same list until something of it has changed. */
+  /** What people may know of each other. Returns the same array until something changes. */
   get acquaintances(): readonly Acquaintance[] {
     this.told ??= this.known.map(({ person: { uuid, name, secrets }, key }, index) => {
       return { uuid, name, isWelcome: !index || secrets.size > 0 || !!key };
@@ -91,20 +94,19 @@ export class People {
     return this.told;
   }
 
-  /** Who shows this token. */
   withToken(token: string): Person | null {
     return this.known.find(each => isSame(each.token, token))?.person ?? null;
   }
 
-  /** Whose browser shows this secret, and the token that its pages get. */
+  /** Finds the person whose browser has this secret, and the token for its pages. */
   withSecret(secret: string): { person: Person; token: string } | null {
     const hash = hashOf(secret);
     return this.known.find(({ person }) => person.secrets.has(hash)) ?? null;
   }
 
   /**
-   * Shows a browser that this is the host which knows it, since only that can say this of its secret. `browser` is how
-   * the hash of the secret begins.
+   * Proves to a browser that this is the host that knows it, since only that host has the hash of its secret.
+   * `browser` is the start of that hash.
    */
   proofFor(browser: string, challenge: string): string | null {
     const hashes = this.all.flatMap(({ secrets }) => [...secrets]);
@@ -112,7 +114,7 @@ export class People {
     return hash ? hashOf(`${hash} ${challenge}`) : null;
   }
 
-  /** A new key for an address; the last one of this person, if nobody has used it, no longer works. */
+  /** Creates a key for a new address. An earlier unused key of this person stops working. */
   async newKey(person: Person): Promise<string> {
     const key = newSecret();
     this.entry(person).key = hashOf(key);
@@ -120,7 +122,10 @@ export class People {
     return key;
   }
 
-  /** Makes the browser that brings a key known, and answers the secret that it shows from then on. */
+  /**
+   * Makes the browser with this key known. Returns the secret that it uses from then on, or null for an
+   * unknown key.
+   */
   async enter(key: string): Promise<string | null> {
     const hash = hashOf(key);
     const entry = this.known.find(each => each.key === hash);
@@ -131,7 +136,7 @@ export class People {
     try {
       await this.save();
     } catch (error) {
-      // The disk may be full. The browser learns no secret, and comes again with the same address.
+      // The disk may be full. The browser gets no secret and can use the same address again.
       entry.person.secrets.delete(hashOf(secret));
       entry.key ??= hash;
       throw error;
@@ -145,12 +150,12 @@ export class People {
     return person;
   }
 
-  /** Whether this person's browsers get in, or would with the address that was given out last. */
+  /** Whether this person has a known browser or an unused address. */
   hasAccess(person: Person): boolean {
     return person.secrets.size > 0 || !!this.entry(person).key;
   }
 
-  /** Adds somebody by a name that nobody else has. */
+  /** Adds a person. Throws if the name is invalid or taken. */
   async invite(name: string): Promise<Person> {
     if (!PERSON_NAME.test(name))
       throw new HostError(
@@ -161,7 +166,7 @@ export class People {
     this.refuseNamesake(name);
     const record = newPerson(name.normalize());
     const files = await this.filesOf(record);
-    // Enter may have been pressed twice.
+    // Checked again, since the same request may have come twice.
     this.refuseNamesake(name);
     return this.add(record, files);
   }
@@ -171,7 +176,7 @@ export class People {
     if (namesake) throw new HostError(409, 'conflict', `There is already somebody called ${namesake.name}.`);
   }
 
-  /** Takes somebody's access back at once. Their name and their files stay theirs, should they come again. */
+  /** Withdraws a person's access immediately. Their name and files are kept in case they return. */
   async withdraw(person: Person): Promise<void> {
     const entry = this.entry(person);
     delete entry.key;
@@ -207,7 +212,7 @@ export class People {
     return JSON.parse(text);
   }
 
-  /** One after another, and each whole or not at all. */
+  /** Saves one after another, and replaces the file in one step. */
   private save(): Promise<void> {
     this.told = null;
     const write = async () => {
@@ -215,7 +220,7 @@ export class People {
         return { uuid, name, secrets: [...secrets], key };
       });
       const part = `${this.path}.part`;
-      // Not with the folders above it, whose disk may be unplugged.
+      // Doesn't create parent folders: their disk may be disconnected.
       await mkdir(this.folder, { mode: 0o700 }).catch(whenItExists);
       await writeFile(part, JSON.stringify(people, null, 2), { mode: 0o600, flush: true });
       await rename(part, this.path);
@@ -230,17 +235,17 @@ function whenItExists(error: NodeJS.ErrnoException): void {
   if (error.code !== 'EEXIST') throw error;
 }
 
-/** Nobody has a name that differs from another one's only like this. */
+/** Compares names, ignoring case and Unicode composition. */
 export const sameName = (a: string, b: string) => a.normalize().toLowerCase() === b.normalize().toLowerCase();
 
 const newPerson = (name: string): StoredPerson => ({ uuid: randomUUID(), name, secrets: [] });
 
 export const newSecret = (): string => randomBytes(24).toString('base64url');
 
-/** As which secrets are kept. */
+/** Hashes a secret for storage. */
 export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('base64url');
 
-/** Compares in the same time wherever the texts differ. */
+/** Compares two texts in constant time, so that timing reveals nothing. */
 function isSame(given: string, expected: string): boolean {
   const [a, b] = [Buffer.from(given), Buffer.from(expected)];
   return a.length === b.length && timingSafeEqual(a, b);

@@ -4,10 +4,10 @@ import type { WebSocket } from 'ws';
 import { HostError } from './host-error';
 import type { Person } from './people';
 
-/** Who asks for what. */
+/** A request and who sent it. */
 export interface Visit<Visitor = Person> {
   person: Visitor;
-  /** What the page shows to be known by. */
+  /** The token or guest secret that the page sends. */
   token: string;
   query: URLSearchParams;
   request: IncomingMessage;
@@ -17,37 +17,37 @@ export interface Call<Visitor = Person> extends Visit<Visitor> {
   response: ServerResponse;
 }
 
-/** What it returns is answered as JSON, unless it has answered by itself. */
+/** Answers a request. The result is sent as JSON, unless the operation has already sent a response. */
 export type Operation<Visitor = Person> = (call: Call<Visitor>) => Promise<unknown>;
 
-/** Refuses with a `HostError`, or tells what to do with the socket once that is open. */
+/** Returns a function that handles the open socket, or throws a `HostError`. */
 export type Admission<Visitor = Person> = (visit: Visit<Visitor>) => (socket: WebSocket) => void;
 
-/** Hands the line of a web socket on before that is open, or refuses it with a `HostError`. */
+/** Takes over the connection of a web socket before it is open, or throws a `HostError`. */
 export type Passage = (visit: Visit<Person | null>, line: Duplex, head: Buffer) => void;
 
-/** What the host answers beside the files of the page; each feature adds its own. */
+/** The routes of the host besides the page's files. Each feature adds its own. */
 export class Routes {
   private readonly operations = new Map<string, Operation<Person | null>>();
   private readonly admissions = new Map<string, Admission<Person | null>>();
   private readonly passages = new Map<string, Passage>();
 
-  /** Adds an operation by method and path, such as `POST /host/stat`, for the people whom the host knows. */
+  /** Adds an operation for known people, by method and path, such as `POST /host/stat`. */
   answer(route: string, run: Operation): void {
     this.answerAnyone(route, async call => run(forPerson(call)));
   }
 
-  /** Adds an operation that strangers reach, too: it looks by itself who may have what. */
+  /** Adds an operation that is open to strangers and has to check access itself. */
   answerAnyone(route: string, run: Operation<Person | null>): void {
     add(this.operations, route, run);
   }
 
-  /** Takes web sockets at a path from the people whom the host knows. */
+  /** Accepts web sockets of known people at a path. */
   connect(path: string, admit: Admission): void {
     add(this.admissions, path, visit => admit(forPerson(visit)));
   }
 
-  /** Has another process take web sockets at a path, also those of strangers. */
+  /** Has another process accept web sockets at a path, also from strangers. */
   passOn(path: string, pass: Passage): void {
     add(this.passages, path, pass);
   }
@@ -65,7 +65,7 @@ export class Routes {
   }
 }
 
-/** Of two features with one route, the first would never be asked again. */
+/** Throws if the route exists, since one of the two would never be called. */
 function add<T>(owners: Map<string, T>, route: string, owner: T): void {
   if (owners.has(route)) throw new Error(`${route} has an owner already.`);
   owners.set(route, owner);

@@ -18,33 +18,33 @@ import { addPicturesOfTheWeb } from './web-pictures';
 import { openWebSockets } from './web-sockets';
 
 export interface HostOptions {
-  /** The built page. */
+  /** The folder of the built page. */
   page: string;
-  /** Where the files lie of whoever starts the host. */
+  /** The folder for the owner's files. */
   folder: string;
   username: string;
-  /** 0 takes any free port. */
+  /** 0 picks any free port. */
   port: number;
-  /** Where others reach the host: at a proxy that speaks https with them and http with the host. */
+  /** The https address of a proxy through which others reach the host. */
   address?: string;
-  /** From which network the proxy comes; without it, from this machine. */
+  /** The network address to listen on, for a proxy on another machine. Only this machine by default. */
   listen?: string;
-  /** What answers with texts and pictures; without it, the page's people have no such features. */
+  /** The service that generates text and pictures. Without it, those features are off. */
   service?: ServiceSettings;
-  /** Learns the address for another browser whenever one has used the last. */
+  /** Called with a new address whenever a browser has used the last one. */
   onEntered?(nextAddress: string): void;
 }
 
 const LOOPBACK = '127.0.0.1';
 
-/** Photos take long on a phone's line; whoever says and takes nothing is gone sooner. */
+/** Large uploads may take long on a phone. Silent connections are closed sooner. */
 const LONGEST_REQUEST = 3_600_000;
 const LONGEST_SILENCE = 60_000;
 
 /**
- * Serves the page to everybody, and their files to the people whom it knows; `address` lets the first browser in. Other
- * pages in the same browser can reach the address too, so every request must name this host and come from its own page,
- * and those for files need a token.
+ * Starts the host. It serves the page to everybody, and files to known people; the returned `address` lets
+ * the first browser in. Other sites in the same browser can reach the host as well, so every request must
+ * name this host and come from its own page, and requests for files need a token.
  */
 export async function startHost(options: HostOptions): Promise<{ server: Server; address: string }> {
   const { listen = LOOPBACK } = options;
@@ -66,7 +66,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   };
   addEntrance(routes, people, { onEntered, service });
 
-  /** Who asks for what, if this host is meant and none but its own page asks. */
+  /** Reads who sends a request. Throws if it names another host or comes from another site. */
   const visitOf = (request: IncomingMessage, token: string): Visit<Person | null> & { path: string } => {
     const { host, origin: from = origin } = request.headers;
     if (host !== new URL(origin).host) throw new HostError(403, 'forbidden', 'This host has another name.');
@@ -82,7 +82,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
     response.setHeader('Cross-Origin-Resource-Policy', 'same-origin');
     response.setHeader('Content-Security-Policy', contentPolicy());
     if (`http://${request.headers.host}` === origin.replace(LOOPBACK, 'localhost')) {
-      // Under two names, a browser would keep two sets of settings and unsaved drawings.
+      // Browsers keep separate storage per host name, and with it separate settings and unsaved drawings.
       response.writeHead(307, { Location: addressOf(origin, request).href }).end();
       return;
     }
@@ -101,7 +101,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   const server = createServer({ requestTimeout: LONGEST_REQUEST }, (request, response) => {
     answer(request, response).catch(error => {
       refuse(response, error);
-      // Browsers only hear an answer after they were heard out.
+      // Browsers only read an answer once they have sent everything.
       request.resume();
     });
   });
@@ -123,7 +123,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
     server.on('close', await noteRunningHost(people.folder, port, listen));
     return { server, address: await addressFor(people.owner) };
   } catch (error) {
-    // The disk may be full, and people with access can make room.
+    // The disk may be full. People with access can still come in and free some space.
     console.error(`Only browsers that are known already get in. ${asHostError(error).message}`);
     return { server, address: `${origin}/` };
   }
@@ -135,7 +135,7 @@ function proxyOrigin(address: string): string {
   throw new Error(`TESSARY_ADDRESS has to look like https://draw.example.org, not like ${address}.`);
 }
 
-/** Where a request goes: its path may be anything that somebody could write. */
+/** Returns the URL of a request. Throws if its path is invalid. */
 function addressOf(origin: string, { url = '/' }: IncomingMessage): URL {
   try {
     return new URL(origin + url);
@@ -152,7 +152,7 @@ function refuse(response: ServerResponse, error: unknown): void {
   const { status, code, message } = asHostError(error);
   if (status === 500 && !(error instanceof HostError)) console.error(error);
   if (code === 'not_found') {
-    // Asking whether something is there is no error, and browsers report every error status.
+    // Sent without an error status, which browsers would log. Asking whether a file exists is no error.
     response.writeHead(204).end();
     return;
   }

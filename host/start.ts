@@ -5,20 +5,22 @@ import { serviceFromEnvironment } from './generative/service-settings';
 import { startHost } from './server';
 
 /**
- * Runs Tessary on this machine. Settings: `TESSARY_FOLDER` for the user's files (`Tessary` in the home folder
- * without it), `TESSARY_PORT` (4680), `TESSARY_ADDRESS` for the https address of a proxy through which others come, and
- * `TESSARY_LISTEN` for the network from which that reaches this machine, when it runs on another one. `TESSARY_AI_…`
- * set up the service for texts and pictures.
+ * Runs Tessary on this machine. Settings:
+ * - `TESSARY_FOLDER`: the user's files (default: `Tessary` in the home folder).
+ * - `TESSARY_PORT`: the port (default: 4680).
+ * - `TESSARY_ADDRESS`: the https address of a proxy through which others connect.
+ * - `TESSARY_LISTEN`: the network address to listen on, if the proxy runs on another machine.
+ * - `TESSARY_AI_…`: the service for text and pictures.
  */
 const folder = process.env.TESSARY_FOLDER || join(homedir(), 'Tessary');
 const port = Number(process.env.TESSARY_PORT || 4680);
 const { TESSARY_ADDRESS: address, TESSARY_LISTEN: listen } = process.env;
 const page = join(dirname(fileURLToPath(import.meta.url)), '..', 'page');
 
-// Others draw, too: what went wrong for one of them is told here, and ends nobody's work.
+// An error in one person's request must not end the host for everybody.
 process.on('uncaughtException', error => console.error(error));
 
-// With an end of its own the process takes back that it runs on the folder, and the next one needs no time to find out.
+// `process.exit` runs the handler that removes the note about this host, so that the next start needn't wait.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit());
 
 try {
@@ -37,7 +39,7 @@ try {
   process.exitCode = 1;
 }
 
-/** The name of the user's own account, as far as it can stand in a path. */
+/** The name of the system account, reduced to characters that are safe in a path. */
 function accountName(): string {
   try {
     return (

@@ -19,7 +19,7 @@ import type { Readable } from 'node:stream';
 import { isEntryName, numberedPath, resolveStoragePath } from '../src/files/store/storage-paths';
 import { HostError, whenMissing } from './host-error';
 
-/** What the page learns about a file or folder; times in seconds. */
+/** What the page learns about a file or folder. Times are in seconds. */
 export interface UserItem {
   path: string;
   name: string;
@@ -32,22 +32,28 @@ export interface UserItem {
 const MAX_FILE = 268_435_456;
 const ONE_HOUR = 3_600_000;
 
-/** Unfinished files lie beside those that they replace, which may be on another disk than the folder. */
+/**
+ * Unfinished files are written beside the ones they replace, since these may be on another disk than the
+ * folder.
+ */
 const UNFINISHED = /^\.[0-9a-f-]{36}\.unfinished$/;
 
 /**
- * The files of one person: real ones in one folder of the disk, named as `/<username>/…`, or relative to
- * `AppData/Tessary`. Nothing outside the folder can be reached, through links neither, and a file is replaced
- * whole or not at all.
+ * The files of one person: real files in one folder, addressed as `/<username>/…` or relative to
+ * `AppData/Tessary`. Nothing outside the folder can be reached, not even through links, and files are
+ * replaced in one step.
  */
 export class UserFiles {
   private readonly limit: string;
   private readonly home: string;
-  /** The folder without links in its own path. */
+  /** The real path of the folder, with links resolved. */
   readonly folder: string;
-  /** A folder within it that is not this person's. */
+  /** A subfolder that this person can't access. */
   private readonly closed: string | null;
-  /** The last replacement of a file: none comes between another one's look at a file and its change. */
+  /**
+   * The last replacement of a file. They run one after another, so that none comes between another's check
+   * and its change.
+   */
   private replacing: Promise<unknown> = Promise.resolve();
 
   private constructor(folder: string, username: string, closed: string | null) {
@@ -68,7 +74,7 @@ export class UserFiles {
     return itemOf(full, await stat(place).catch(whenMissing));
   }
 
-  /** One version of the file, also when another one takes its place meanwhile. */
+  /** Opens a file for reading. The stream keeps its version of the file even if that is replaced. */
   async read(path: string): Promise<Readable> {
     const place = await this.place(this.resolve(path));
     const stats = await stat(place).catch(whenMissing);
@@ -76,7 +82,7 @@ export class UserFiles {
     return (await open(place).catch(whenMissing)).createReadStream();
   }
 
-  /** The entries of a folder by name; none for what is no folder, or not there. */
+  /** Returns the entries of a folder by name, or none if it doesn't exist or isn't a folder. */
   async list(path: string): Promise<UserItem[]> {
     const full = this.resolve(path);
     const place = await this.place(full);
@@ -91,8 +97,8 @@ export class UserFiles {
   }
 
   /**
-   * Takes all data first, and only then puts the file in its place. It stays out when the one there was written at
-   * another time than `unchangedSince`, in milliseconds; 0 replaces any. `isNew` replaces none.
+   * Receives all data before it replaces the file. Throws if the existing file was modified at another time
+   * than `unchangedSince`, in milliseconds; 0 replaces any version. `isNew` never replaces a file.
    */
   async write(
     path: string,
@@ -153,7 +159,7 @@ export class UserFiles {
   }
 
   private resolve(path: string): string {
-    // On a disk "." is another name of the folder, under which even the protected one could be deleted.
+    // "." is another name for the folder itself, by which even the protected one could be deleted.
     if (path.split('/').includes('.')) throw new HostError(400, 'invalid_path', 'Invalid local path');
     try {
       return resolveStoragePath(path, this.home, this.limit);
@@ -162,7 +168,7 @@ export class UserFiles {
     }
   }
 
-  /** Where a path lies on the disk, with all links followed; refused when they lead out of the folder. */
+  /** Returns the real path on disk, with links followed. Throws if it is outside the folder. */
   private async place(full: string): Promise<string> {
     const wanted = join(this.folder, full.slice(this.limit.length));
     let existing = wanted;
@@ -174,7 +180,8 @@ export class UserFiles {
           throw new HostError(403, 'forbidden', 'Outside application storage');
         return this.allowed(join(real, rest));
       }
-      // Its disk may be unplugged. The files aren't gone, then, and no new ones may be written in their place.
+      // The disk may be disconnected. Its files aren't gone then, and no new ones may be written in their
+      // place.
       if (existing === this.folder)
         throw new HostError(
           503,
@@ -186,12 +193,12 @@ export class UserFiles {
     }
   }
 
-  /** The entry itself, where it is about a link and not about what that leads to. */
+  /** The path of the entry itself. Links aren't followed. */
   private async entry(full: string): Promise<string> {
     return this.allowed(join(await this.place(dirname(full)), basename(full)));
   }
 
-  /** The same place, unless it lies in the closed folder, by whatever name: some disks tell no case apart. */
+  /** Returns the path unless it is in the closed folder. Compares inodes, since some disks ignore case. */
   private async allowed(place: string): Promise<string> {
     const [top] = relative(this.folder, place).split(sep);
     if (!this.closed || !top) return place;
@@ -209,7 +216,7 @@ export class UserFiles {
     return done;
   }
 
-  /** Two writers never get the same name. */
+  /** Moves a file to the first free name. Safe when several are written at once. */
   private async moveToFreeName(part: string, wanted: string): Promise<string> {
     for (let i = 0; ; i++) {
       const free = i ? numberedPath(wanted, i) : wanted;
@@ -225,13 +232,13 @@ export class UserFiles {
 
 const isUnfinished = (name: string) => UNFINISHED.test(name);
 
-/** Removes what a host left half written when it was ended; another one may still be writing the newest. */
+/** Removes a partial file that an earlier host left behind. Newer ones may still be in progress. */
 async function removeWhenOld(part: string): Promise<void> {
   const stats = await stat(part).catch(() => null);
   if (stats && Date.now() - stats.mtimeMs > ONE_HOUR) await rm(part, { force: true });
 }
 
-/** Writes a new file and waits until all of it is on the disk. */
+/** Writes a new file and flushes it to disk. */
 async function fill(path: string, data: AsyncIterable<Buffer>): Promise<void> {
   const file = await open(path, 'wx');
   try {
@@ -242,7 +249,7 @@ async function fill(path: string, data: AsyncIterable<Buffer>): Promise<void> {
   }
 }
 
-/** Puts a file in another one's place, with the rights of that one; what may not be written stays. */
+/** Replaces a file and keeps its permissions. Throws if the target isn't writable. */
 async function replace(part: string, target: string, unchangedSince: number): Promise<Stats> {
   const old = await stat(target).catch(() => null);
   if (old?.isDirectory()) throw new HostError(409, 'conflict', 'A folder has this name.');
@@ -261,27 +268,27 @@ function whenTaken(error: NodeJS.ErrnoException): never {
   throw new HostError(409, 'changed', 'There is already an item of this name.');
 }
 
-/** Fails when the name is taken. */
+/** Moves a file. Throws if the name is taken. */
 async function moveToNewName(part: string, target: string): Promise<void> {
   try {
     await link(part, target);
   } catch (error) {
     if (!/^(?:EPERM|ENOTSUP|EOPNOTSUPP|ENOSYS)$/.test(String((error as NodeJS.ErrnoException).code)))
       throw error;
-    // Disks without links, as most memory sticks are: an empty file takes the name first.
+    // Some disks have no hard links, such as most memory sticks. An empty file reserves the name there.
     await (await open(target, 'wx')).close();
     await rename(part, target);
   }
 }
 
-/** Waits until a folder's list of names is on the disk, where the system can tell. */
+/** Flushes a folder's entries to disk, if the system supports it. */
 async function flushFolder(path: string): Promise<void> {
   const folder = await open(path).catch(() => null);
   await folder?.sync().catch(() => {});
   await folder?.close();
 }
 
-/** What a page sends, up to a limit. A refused rest stays to be taken, so that the page gets an answer. */
+/** Yields a request's data up to a limit. The rest stays readable, so that the page gets an answer. */
 export async function* limited(
   data: Readable,
   limit: number,

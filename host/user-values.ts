@@ -6,7 +6,7 @@ import { limited, type UserFiles } from './user-files';
 
 const MAX_VALUE = 2_097_152;
 
-/** The user's key-value store: a small file for each value, named by its key's hash. */
+/** A person's key-value store. Each value is a small file named by the hash of its key. */
 export class UserValues {
   private readonly files: UserFiles;
 
@@ -23,10 +23,10 @@ export class UserValues {
     }
   }
 
-  /** Stores the value that a JSON text tells. */
+  /** Stores a value given as JSON. */
   async set(key: string, data: Readable): Promise<void> {
     const tooLarge = 'KV limit exceeded';
-    // A character is up to three bytes.
+    // A character takes up to three bytes.
     const value = await json(limited(data, 3 * MAX_VALUE, tooLarge) as unknown as Readable);
     const record = JSON.stringify({ key, value });
     if (record.length > MAX_VALUE) throw new HostError(413, 'too_large', tooLarge);

@@ -1,8 +1,8 @@
 import { defineConfig } from 'vite';
 
 /**
- * Plain scripts for Node, beside the built page: the host's and that of the processes which keep shared drawings. Only
- * their store stays outside: it brings a binary.
+ * Builds scripts for Node beside the page: the host, and the process that keeps a shared drawing. The
+ * database stays an external dependency, since it includes a native binary.
  */
 export default defineConfig({
   publicDir: false,

@@ -11,18 +11,18 @@ const MOST_BYTES = 134_217_728;
 const MOST_REDIRECTS = 5;
 const PATIENCE = 30_000;
 
-/** What isn't the open web: this machine, networks of houses and firms, and what leads to them by another name. */
+/** Networks outside the open web: this machine, private networks, and ranges that lead to those. */
 const CLOSED_NETWORKS = {
   ipv4: [
     ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12'],
     ...['192.0.0.0/24', '192.0.2.0/24', '192.88.99.0/24', '192.168.0.0/16', '198.18.0.0/15'],
     ...['198.51.100.0/24', '203.0.113.0/24', '224.0.0.0/3'],
   ],
-  // Only addresses that begin with 2 or 3 are the web's, and some of these hold older ones.
+  // Public IPv6 addresses begin with 2 or 3, except for ranges that embed IPv4 addresses.
   ipv6: ['::/3', '4000::/2', '8000::/1', '2001::/23', '2001:db8::/32', '2002::/16'],
 };
 
-/** Whether an address of the network belongs to the open web, and not to this machine or a network that it is part of. */
+/** Whether an IP address belongs to the open web, and not to this machine or its networks. */
 export function isOnOpenWeb(address: string): boolean {
   if (!isIP(address)) return false;
   const family = isIP(address) === 6 ? 'ipv6' : 'ipv4';
@@ -39,8 +39,8 @@ export function isOnOpenWeb(address: string): boolean {
 }
 
 /**
- * Fetches pictures for the page, which may not ask other servers itself. Tables that come from anywhere name them, so that
- * only the open web is asked, by https, whatever names and redirections lead elsewhere.
+ * Fetches pictures for the page, which can't request them from other servers itself. The addresses come from
+ * untrusted tables, so only the open web is contacted, by https, also after redirects.
  */
 export function addPicturesOfTheWeb(routes: Routes, options: RequestOptions = { lookup: openLookup }): void {
   routes.answer('POST /host/web-picture', async ({ query, response }) => {
@@ -84,13 +84,16 @@ async function fetchFrom(
   return fetchFrom(new URL(headers.location, url).href, options, redirects - 1);
 }
 
-/** Numbers are asked without being looked up. */
+/** Checks an IP address in a URL, since those aren't looked up. */
 function isClosedNumber({ hostname }: URL, { lookup }: RequestOptions): boolean {
   const number = hostname.replace(/^\[|\]$/g, '');
   return lookup === openLookup && isIP(number) > 0 && !isOnOpenWeb(number);
 }
 
-/** Finds the numbers of a name. They are looked at here, where the connection gets them, so that no later answer counts. */
+/**
+ * Resolves a host name to public addresses only. Checking here covers the address that is really connected
+ * to, so a later DNS answer can't change it.
+ */
 const openLookup: LookupFunction = (name, options, found) => {
   lookup(name, { ...options, all: true }, (error, all: LookupAddress[]) => {
     const open = error ? [] : all.filter(({ address }) => isOnOpenWeb(address));

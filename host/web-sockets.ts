@@ -5,31 +5,34 @@ import { asHostError, HostError } from './host-error';
 import type { Person } from './people';
 import type { Routes, Visit } from './routes';
 
-/** Bytes: pages only tell where they are. */
+/** In bytes. Pages only send their positions. */
 const MAX_MESSAGE = 256_000;
 
-/** Browsers don't tell when a computer sleeps or a cable is drawn, and proxies end lines that are silent for a minute. */
+/**
+ * Interval of pings in milliseconds. Browsers don't tell when a computer sleeps or loses its network, and
+ * proxies close connections that are silent for a minute.
+ */
 const SIGN_OF_LIFE = 25_000;
 
-/** What pages name as the protocol; the token stands behind it, since they can't send headers with a web socket. */
+/** The protocol that pages name. The token follows it, since web sockets can't send headers. */
 const PROTOCOL = 'tessary';
 
 type VisitOf = (request: IncomingMessage, token: string) => Visit<Person | null> & { path: string };
 
-/** Who opens a web socket, and what to do with it. */
+/** Who opens a web socket, and the callback that uses it. */
 interface Admitted {
   uuid?: string;
   use(socket: WebSocket): void;
 }
 
-/** Opens web sockets, and ends those of which nothing is heard any more. */
+/** Opens web sockets and closes those that no longer answer pings. */
 export class WebSockets {
   private readonly server = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE });
   private readonly people = new WeakMap<WebSocket, string | undefined>();
   private readonly silent = new WeakSet<WebSocket>();
   private readonly listening = setInterval(() => this.listen(), SIGN_OF_LIFE).unref();
 
-  /** Takes a line unless `admit` refuses it with a `HostError`. */
+  /** Opens a web socket unless `admit` throws a `HostError`. */
   take(
     request: Pick<IncomingMessage, 'method' | 'url' | 'headers'>,
     line: Duplex,
@@ -51,7 +54,7 @@ export class WebSockets {
     }
   }
 
-  /** Ends all of one person. */
+  /** Closes all web sockets of a person. */
   disconnect(uuid: string): void {
     for (const socket of this.server.clients) if (this.people.get(socket) === uuid) socket.terminate();
   }
@@ -74,7 +77,7 @@ function refuseLine(line: Duplex, error: unknown): void {
   line.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\n\r\n`);
 }
 
-/** Takes web sockets for the routes that features have added. Answers what ends all of one person. */
+/** Opens web sockets for the registered routes. Returns a function that closes all of a person. */
 export function openWebSockets(server: Server, routes: Routes, visitOf: VisitOf): (person: Person) => void {
   const sockets = new WebSockets();
   server.on('upgrade', (request: IncomingMessage, line: Duplex, head: Buffer) =>

@@ -12,8 +12,8 @@ const LONGEST_PROMPT = 100_000;
 const LARGEST_REQUEST = 2 ** 25;
 
 /**
- * Passes questions of the page's people on to the service that was set up, within limits of time and size. Answers what
- * pages learn of it: nothing but whether it runs on this machine.
+ * Adds the routes that pass requests on to the generative service, with limits on time and size. Returns what
+ * pages may know of the service: only whether it runs on this machine.
  */
 export function addGenerativeOperations(
   routes: Routes,
@@ -51,7 +51,10 @@ async function question({ request }: Call): Promise<Record<string, unknown> & { 
   return { ...body, prompt: body.prompt };
 }
 
-/** Ends when nobody waits for the answer any more. The service may take longer than others may be silent. */
+/**
+ * Returns a signal that aborts when the client disconnects. Turns off the request timeout, since the service
+ * may take longer than other requests.
+ */
 function whileAwaited({ request, response }: Call): AbortSignal {
   request.setTimeout(0);
   const left = new AbortController();

@@ -8,7 +8,7 @@ import type { ServiceSettings } from './service-settings';
 
 const SIZES = ['1024x1024', '1536x1024', '1024x1536'];
 
-/** The longest answers that are read, in bytes. */
+/** The largest answers that are read, in bytes. */
 const LONGEST_TEXT = 2 ** 21;
 const LARGEST_PICTURE = 2 ** 26;
 
@@ -16,29 +16,29 @@ const ODD_ANSWER = new HostError(502, 'odd_answer', 'The answer came back in an 
 
 const BROKEN_OFF = new HostError(502, 'broken_off', 'The answer broke off before its end.');
 
-/** So often a service is asked that wants to be left alone for a while each time. */
+/** How many times a request is sent when the service keeps asking to retry later. */
 const MOST_TRIES = 5;
 
-/** What pictures are made of: a picture and a mask that is white where the picture shall be painted, both PNG files. */
+/** A picture to extend and a mask that is white where new content goes, both as PNG files. */
 export interface PictureToExtend {
   picture: Uint8Array;
   mask: Uint8Array;
 }
 
 /**
- * Speaks with the service that was set up, and with no other address, whatever an answer says. Its key stays here; what
- * it answers is passed on as text or as a `data:` address, and nothing of it is run.
+ * Client of the configured generative service. It contacts no other address, whatever an answer says. The key
+ * never leaves the host; answers are passed on as text or `data:` addresses and never run.
  */
 export class GenerativeService {
   private readonly settings: ServiceSettings;
-  /** Some services only answer with data when they are told to, others refuse to be told. */
+  /** Whether to request pictures as base64 data. Some services need the parameter, others reject it. */
   private asksForData = true;
 
   constructor(settings: ServiceSettings) {
     this.settings = settings;
   }
 
-  /** The answer to a question, about a picture if one is given as a `data:` address. */
+  /** Returns the answer to a prompt, optionally about an image given as a `data:` address. */
   async chat(prompt: string, image: string | undefined, signal: AbortSignal): Promise<string> {
     const content = image
       ? [
@@ -57,15 +57,15 @@ export class GenerativeService {
     return messageText(message.content) ?? '';
   }
 
-  /** A picture of a description, as a `data:` address. Its sides are as long to each other as the service can do it. */
+  /** Generates a picture and returns it as a `data:` address, in the supported size nearest to `ratio`. */
   async picture(prompt: string, ratio: number, signal: AbortSignal): Promise<string> {
     const body = { model: this.imageModel(), prompt, n: 1, size: this.nearestSize(ratio) };
     return this.pictureFrom('images/generations', extra => JSON.stringify({ ...body, ...extra }), signal);
   }
 
   /**
-   * A picture painted further. It is brought to a size that the service knows, and so is the answer: whoever asked scales
-   * that back to the size of the picture.
+   * Extends a picture. Sends it in a size that the service supports, and returns the result in that size; the
+   * caller scales it back.
    */
   async extended(prompt: string, given: PictureToExtend, signal: AbortSignal): Promise<string> {
     const picture = readPng(given.picture);
@@ -114,7 +114,7 @@ export class GenerativeService {
   ): Promise<string> {
     const ask = (forData: boolean) =>
       this.ask(operation, body(forData ? { response_format: 'b64_json' } : {}), LARGEST_PICTURE, signal);
-    // Several are asked for at once: when the first is refused, the others are under way.
+    // Parallel requests may all be refused, so each compares with the value it started with.
     const forData = this.asksForData;
     const answer = await ask(forData).catch(error => {
       if (!forData || !/response_format/.test((error as Error).message)) throw error;
@@ -132,7 +132,10 @@ export class GenerativeService {
     return bytesToDataUrl(bytes, mime);
   }
 
-  /** What lies at an address that an answer names. The service's own are fetched, without the key. */
+  /**
+   * Returns the bytes of a picture that an answer links to. Only downloads from the service itself, without
+   * the key.
+   */
   private async pictureAt(url: string, signal: AbortSignal): Promise<Uint8Array> {
     if (/^data:/i.test(url)) return dataUrlToBytes(url)?.bytes ?? new Uint8Array();
     const { address } = this.settings;
@@ -145,7 +148,7 @@ export class GenerativeService {
     return this.timely(read(response, LARGEST_PICTURE), awaited);
   }
 
-  /** Asks once more where the service names a time after which it has some to spare. */
+  /** Sends a request, and repeats it when the service names a time to retry after. */
   private async ask(
     operation: string,
     body: string | FormData,
@@ -172,12 +175,15 @@ export class GenerativeService {
     }
   }
 
-  /** In milliseconds. */
+  /** The timeout in milliseconds. */
   private patience(): number {
     return 1000 * (this.settings.seconds ?? 300);
   }
 
-  /** Node forgets what `AbortSignal.any` joins as soon as it tidies up: a silent service would be waited for for ever. */
+  /**
+   * Aborts with `signal` or after the timeout. `AbortSignal.any` doesn't work here: Node may garbage-collect
+   * the joined signals, and a silent service would be awaited forever.
+   */
   private whileInTime(signal: AbortSignal): AbortSignal {
     const ending = new AbortController();
     const tooLate = () => ending.abort(new DOMException('Too late', 'TimeoutError'));
@@ -191,7 +197,7 @@ export class GenerativeService {
     return ending.signal;
   }
 
-  /** Asks an address and no other: a redirection counts as a failure. */
+  /** Fetches a URL; redirects count as failures. */
   private async fetch(url: URL, request: RequestInit, signal: AbortSignal): Promise<Response> {
     return this.timely(fetch(url, { ...request, redirect: 'error', signal }), signal);
   }
@@ -207,7 +213,7 @@ export class GenerativeService {
     }
   }
 
-  /** What a refused request means, in the words of the service where it has some. */
+  /** Turns a refused request into an error, with the service's own message if it has one. */
   private refusal(status: number, answer: Record<string, unknown> | null): HostError {
     const error = isRecord(answer?.error) ? answer.error : {};
     const code = `${error.code} ${error.type}`;
@@ -228,7 +234,7 @@ export class GenerativeService {
   }
 }
 
-/** In how many milliseconds a service wants to be asked again; null where it doesn't say. */
+/** Returns the milliseconds to wait before a retry, or null if the service doesn't say. */
 function retryAfter({ headers }: Response): number | null {
   const given = headers.get('Retry-After');
   if (!given) return null;
@@ -255,7 +261,7 @@ async function read(response: Response, limit: number): Promise<Uint8Array> {
 function parsed(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text);
-    // Some wrap what they say of a failure in a list.
+    // Some services wrap errors in an array.
     const record = Array.isArray(value) ? value[0] : value;
     return isRecord(record) ? record : null;
   } catch {

@@ -9,10 +9,10 @@ import { undoPngRows } from '../../src/engines/pdf/objects/predictors';
 /** Far more than the page ever sends. */
 const MOST_PIXELS = 2 ** 24;
 
-/** How many values a pixel has, by the number with which a file says so. */
+/** Values per pixel for each PNG color type. */
 const CHANNELS: Record<number, number> = { 0: 1, 2: 3, 4: 2, 6: 4 };
 
-/** Reads a PNG file as browsers write them: eight bits for each value, row after row. Null for all others. */
+/** Reads a PNG file as browsers write them: eight bits per value, not interlaced. Returns null for others. */
 export function readPng(file: Uint8Array): RasterImage | null {
   const size = sniffMime(file) === 'image/png' && imageSize(file);
   const channels = CHANNELS[file[25]];
@@ -31,8 +31,8 @@ export function readPng(file: Uint8Array): RasterImage | null {
 }
 
 /**
- * What a mask says to services: they paint where a picture is transparent, while the page's masks are white there and
- * black where everything stays.
+ * Converts a mask of the page, white where to paint and black elsewhere, to the form that services expect:
+ * transparent where to paint.
  */
 export function transparentWhereWhite({ width, height, data }: RasterImage): RasterImage {
   const mask = new Uint8ClampedArray(data.length);
@@ -40,7 +40,7 @@ export function transparentWhereWhite({ width, height, data }: RasterImage): Ras
   return { width, height, data: mask };
 }
 
-/** A PNG file of a picture that was brought to another size. */
+/** Scales a picture and returns it as a PNG file. */
 export function pngOfSize(
   picture: RasterImage,
   width: number,

@@ -1,19 +1,22 @@
-/** The service that answers with texts and pictures, as whoever starts the host has set it up. */
+/** Settings of the service that generates text and pictures. */
 export interface ServiceSettings {
-  /** Where its operations lie, such as `https://api.example.org/v1`. */
+  /** The base URL, such as `https://api.example.org/v1`. */
   address: string;
   key?: string;
-  /** What answers with texts. */
+  /** The model for text. */
   model: string;
-  /** What answers with pictures. */
+  /** The model for pictures. */
   imageModel?: string;
-  /** The sizes in which it makes pictures, such as `1024x1024`. */
+  /** The picture sizes that the service supports, such as `1024x1024`. */
   sizes?: readonly string[];
-  /** For so long it may think about an answer. */
+  /** The timeout for an answer. */
   seconds?: number;
 }
 
-/** Reads the settings `TESSARY_AI_…`; nothing without an address. Fails with what is wrong about them. */
+/**
+ * Reads the settings `TESSARY_AI_…`. Returns undefined without an address, and throws when a setting is
+ * invalid.
+ */
 export function serviceFromEnvironment(
   environment: Record<string, string | undefined>,
 ): ServiceSettings | undefined {

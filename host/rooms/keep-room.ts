@@ -7,18 +7,18 @@ import type { FromRoom, Guests, ToRoom } from './process-messages';
 import { Room } from './room';
 import { RoomStore } from './room-store';
 
-/** Bytes that are handed over at once. */
+/** Bytes per message to the host. */
 const PIECE = 1_000_000;
 
-/** So long after the last word from anybody the drawing counts as left, in milliseconds: pages that are reloaded come again. */
+/** How long a drawing stays open after the last message, in milliseconds, so that pages can reload. */
 const PATIENCE = 10_000;
 
-/** The script of a process that keeps one drawing, and ends with the host. */
+/** The script of a process that keeps one shared drawing. It exits with the host. */
 const [, , folder] = process.argv;
 const host = process.ppid;
 const people: Acquaintance[] = [];
 const sockets = new WebSockets();
-/** How a long request begins whose rest is still to come. */
+/** The pieces of a long request that have arrived so far. */
 let beginning: Buffer[] = [];
 let room: Room;
 let guests: Guests;
@@ -26,14 +26,14 @@ let heard = Number.POSITIVE_INFINITY;
 
 process.on('uncaughtException', error => console.error(error));
 process.on('disconnect', () => process.exit());
-// It may have ended while this one began.
+// The host may have exited while this process started.
 if (!process.connected) process.exit();
 process.on('message', (message: ToRoom, line?: Socket) => {
   heard = Date.now();
   if (message.people) people.splice(0, people.length, ...message.people);
   if ('open' in message) {
     attempt(() => {
-      // After a host that was killed the next one may have begun, while this is still at work.
+      // If the host was killed, a new one may have started while this process still works.
       const store = new RoomStore(join(folder, message.open), () => process.ppid === host);
       room = new Room(message.open, people, store);
       tellGuests();
@@ -59,7 +59,7 @@ setInterval(() => {
 function answer(run: () => string): void {
   attempt(() => {
     const bytes = Buffer.from(run());
-    // Whoever has just come is known before they ask for more.
+    // The host has to know a new guest before the guest's next request.
     tellGuests();
     for (let start = 0; start < bytes.length; start += PIECE) {
       const end = start + PIECE;
@@ -84,6 +84,6 @@ function tellGuests(): void {
 }
 
 function tell(message: FromRoom): void {
-  // The host may end at any time.
+  // The host may exit at any time, so errors are ignored.
   process.send!(message, undefined, {}, () => {});
 }

@@ -1,6 +1,6 @@
 /**
- * Which of the known assets records name, at whatever depth. They name them by their ids; a colour profile, whose asset is
- * called `icc-` and a number, is named `icc:` and that number.
+ * Returns the ids of the known assets that are mentioned anywhere in the records. Color profiles are an
+ * exception: the asset `icc-1` is mentioned as `icc:1`.
  */
 export function namedAssets(records: Iterable<unknown>, known: Iterable<string>): Set<string> {
   const missing = new Set(known);
@@ -13,7 +13,7 @@ export function namedAssets(records: Iterable<unknown>, known: Iterable<string>)
       if (hasProfiles) for (const [, number] of value.matchAll(/icc:([\w-]+)/g)) note(`icc-${number}`);
     } else if (typeof value === 'object' && value)
       for (const name in value) {
-        // Most of a drawing are coordinates.
+        // Skips coordinates, which are most of a drawing.
         const each = (value as Record<string, unknown>)[name];
         if (typeof each === 'number') continue;
         if (!Array.isArray(value)) look(name);

@@ -6,29 +6,35 @@ import type { RoomLine, RoomQuestion } from './process-messages';
 import { INTERRUPTED, RoomProcess, TOO_MUCH } from './room-process';
 import { Turns } from './turns';
 
-/** Milliseconds that a request may take; the largest drawings open in a fraction of them. */
+/** How long a request may take, in milliseconds. The largest drawings open in a fraction of this. */
 const LONGEST = 40_000;
-/** Guests get less, so that what they leave behind can still be opened. */
+/** Lower for guests, so that a drawing they edited can still be opened. */
 const LONGEST_OF_GUESTS = 10_000;
 
-/** After so many is heard again who asked for more than a process can do. */
+/** How long requests of a sender are refused after one that overloaded a process, in milliseconds. */
 const PAUSE = 60_000;
 
-/** Bytes that the processes may take together: half of what there is. */
+/** Bytes of memory for all processes together: half of what is available. */
 const MOST_MEMORY = Math.min(totalmem(), process.constrainedMemory() || Number.POSITIVE_INFINITY) / 2;
-/** How often somebody looks after that, in milliseconds. */
+/** Interval between memory checks, in milliseconds. */
 const WATCH = 500;
 
-/** Megabytes of objects in one of them. */
+/** Heap limit of one process, in megabytes. */
 const MOST_OBJECTS = Math.round(Math.min(2000, MOST_MEMORY / 2_000_000));
 
-/** Drawings that are open at once. The smallest takes 30 MB. */
+/** Maximum number of open drawings. The smallest takes 30 MB. */
 const MOST_OPEN = Math.min(200, MOST_MEMORY / 30_000_000);
 
-/** Drawings that one person has opened at the same time; all others wait. A machine that starts a hundred does nothing else. */
+/**
+ * How many drawings can be starting for one person; the rest wait. Starting a hundred at once would block the
+ * machine.
+ */
 const MOST_STARTS = Math.max(1, availableParallelism() / 2);
 
-/** A drawing that is being opened has the machine for itself so long. */
+/**
+ * Delay before the next spare process starts, in milliseconds, so that it doesn't slow down the drawing being
+ * opened.
+ */
 const REST = 1000;
 
 const RESTS = new HostError(
@@ -39,17 +45,17 @@ const RESTS = new HostError(
 const FULL = new HostError(503, 'busy', 'Too many shared documents are open right now. Please retry.');
 
 /**
- * The drawings that somebody has open, each in a process of its own: who holds one up, or fills its memory, leaves the
- * others alone.
+ * The open shared drawings, each in its own process. One that hangs or runs out of memory doesn't affect the
+ * others.
  */
 export class OpenRooms {
   private readonly folder: string;
   private readonly people: People;
   private readonly open = new Map<string, RoomProcess>();
-  /** Is ready for the next drawing, so that nobody waits for its start. */
+  /** A started process for the next drawing, so that nobody waits for one. */
   private spare: RoomProcess | null = null;
   private readonly resting = new Map<string, number>();
-  /** Whoever sends much at once leaves time for the others, and guests leave it for the people of the host. */
+  /** Queues requests, so that one sender can't take all the time, nor guests that of the host's people. */
   private readonly turns = new Turns();
   private openings = 0;
   private isClosed = false;
@@ -60,7 +66,7 @@ export class OpenRooms {
     this.people = people;
   }
 
-  /** The process of a drawing, which starts when somebody comes. */
+  /** Returns the process of a drawing, and starts it if necessary. */
   async keeperOf(room: string, uuid: string): Promise<RoomProcess> {
     const known = this.open.get(room);
     if (known) return known;
@@ -70,8 +76,9 @@ export class OpenRooms {
   }
 
   /**
-   * Has a request answered, only one at a time, so that it is known over which of them a process ends. `beginning` is what
-   * stands before the last piece of a long one, `change` what it would have kept.
+   * Has a drawing's process answer a request. A drawing gets one request at a time, so that it is clear which
+   * one made its process fail. `beginning` holds the pieces before the last one, `change` is the id of the
+   * change in the request.
    */
   answer(
     question: RoomQuestion,
@@ -91,7 +98,7 @@ export class OpenRooms {
         } catch (error) {
           if (error === TOO_MUCH || error === RESTS) this.resting.set(from, Date.now() + PAUSE);
           if (error !== TOO_MUCH || !change) throw error;
-          // What is refused is never there: it may have been kept before its process had to end.
+          // The process may have stored the change before it failed. Then the request has succeeded.
           const next = await this.keeperOf(room, uuid);
           const found = await next.ask({ find: change }, LONGEST);
           if (String(found) === 'null') throw error;
@@ -101,19 +108,19 @@ export class OpenRooms {
     return this.turns.take(own, person ? run : () => this.turns.take(guests, run));
   }
 
-  /** Hands a web socket over for good. */
+  /** Hands a web socket over to the drawing's process. */
   async connect(line: RoomLine, uuid: string, socket: Duplex): Promise<void> {
     const keeper = await this.keeperOf(line.room, uuid).catch(() => null);
     if (keeper) await keeper.connect(line, socket);
     else socket.destroy();
   }
 
-  /** Ends the web sockets of somebody who has no access any more. */
+  /** Closes the web sockets of a person whose access was withdrawn. */
   disconnect(uuid: string): void {
     for (const keeper of this.open.values()) void keeper.tell({ disconnect: uuid });
   }
 
-  /** Starts a process before anybody has to wait for that. */
+  /** Starts the spare process. */
   prepare(): void {
     if (this.spare || this.isClosed) return;
     const spare = new RoomProcess(this.folder, this.people, MOST_OBJECTS);
@@ -131,7 +138,7 @@ export class OpenRooms {
   }
 
   private async start(room: string, uuid: string): Promise<RoomProcess> {
-    // Nobody opens more than they leave for all others.
+    // One person can open only as many drawings as stay free for everybody else.
     const own = Array.from(this.open.values()).filter(({ opener }) => opener === uuid).length;
     if (own >= MOST_OPEN - this.open.size) throw FULL;
     this.prepare();
@@ -157,7 +164,10 @@ export class OpenRooms {
     return keeper;
   }
 
-  /** Whoever had a process ended waits, and all guests of a drawing together: more of them come by the same link. */
+  /**
+   * Throws while a sender is blocked because a request of theirs made a process fail. All guests of a drawing
+   * are blocked together, since more can come by the same link.
+   */
   private needRest(from: string): void {
     if ((this.resting.get(from) ?? 0) > Date.now()) throw RESTS;
     this.resting.delete(from);

@@ -4,10 +4,10 @@ import { type CollabRequest, MAX_BODY_BYTES, MAX_GUEST_BODY_BYTES } from '../../
 import { isBearableJson, MAX_CONTAINERS } from '../../src/files/format/json-limits';
 import { HostError } from '../host-error';
 
-/** Who asks: somebody whom the host knows, a guest by what they may do, or anybody at all. */
+/** Who sends a request: a person known to the host, a guest with a role, or anybody else. */
 export type Sender = 'person' | 'editor' | 'commenter' | 'stranger';
 
-/** How many bytes each may send at once. Strangers have no more to say than which link they bring. */
+/** Maximum size of a request in bytes. Strangers only need to send an invitation link. */
 const MOST_BYTES: Record<Sender, number> = {
   person: MAX_BODY_BYTES,
   editor: MAX_GUEST_BODY_BYTES,
@@ -15,35 +15,35 @@ const MOST_BYTES: Record<Sender, number> = {
   stranger: 10_000,
 };
 
-/** Lists and records in the request of a guest: as many as the largest one holds that a page makes. */
+/** Maximum number of arrays and objects in a guest's request. Pages never send more. */
 const MOST_CONTAINERS_OF_GUESTS = 1_000_000;
 
-/** Bytes that all guests together may have under way. */
+/** Total bytes of guests' requests that may be in memory. */
 const MOST_UNDER_WAY = 300_000_000;
 
-/** Shorter requests have room of their own: who sends large ones, or only begins them, parts nobody from the others. */
+/** Shorter requests are always accepted, so that large or unfinished ones can't shut out others. */
 const SHORT = 100_000;
 
-/** What a chunk takes in memory besides its bytes, of which it may bring a single one. */
+/** Memory that each received chunk takes besides its bytes. A chunk may hold a single byte. */
 const CHUNK = 200;
-/** Bytes that are handed on at once. */
+/** Bytes per piece that is passed on. */
 const PIECE = 1_000_000;
-/** Bytes by which it can be told what a request is about, and so who a guest is. */
+/** Bytes needed to tell what a request is about, and so who the guest is. */
 const BEGINNING = 500;
 
-/** Guests get a minute, and longer for what is large: as a phone needs it whose line was throttled to 64 kbit/s. */
+/** Guests have a minute, plus time by size: enough for a phone throttled to 64 kbit/s. */
 const LEAST_TIME = 60_000;
 const BYTES_PER_MS = 5;
 
 const TOO_LARGE = new HostError(413, 'too_large', 'This change is too large to share.');
-/** Whoever could edit before learns by this what has become of their access. */
+/** Tells a guest who could edit before that their access has changed. */
 const NO_EDITOR = new HostError(403, 'refused', 'You cannot edit this document.');
 const TOO_SLOW = new HostError(408, 'too_slow', 'The line was too slow for this change.');
 const BUSY = new HostError(503, 'busy', 'Too much is being sent right now. Please retry.');
 
 /**
- * Reads what is posted to rooms. A link is all that it takes to be a guest, so that these have limits for all of them
- * together, in memory as in time.
+ * Reads the requests to shared drawings. Anybody with a link can be a guest, so all guests together have
+ * limits on memory and time.
  */
 export class RequestBodies {
   private readonly mostUnderWay: number;
@@ -54,8 +54,8 @@ export class RequestBodies {
   }
 
   /**
-   * Reads a request and has it answered, in pieces of a fair size. Until that is over, what a guest has sent counts as under way.
-   * Where only its beginning can tell who has sent it, `sender` looks at that.
+   * Reads a request and passes it to `answer` in pieces. A guest's bytes count toward the limit until the
+   * answer is done. `sender` can be a function that identifies the sender by the start of the request.
    */
   async read<T>(
     request: Readable,
@@ -87,7 +87,7 @@ async function piecesOf(
   const pieces: Buffer[] = [];
   let chunks: Buffer[] = [];
   let [size, gathered] = [0, 0];
-  // Whoever is refused before the end is still heard out.
+  // The stream stays open after a refusal, since browsers only read an answer once all is sent.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     note(chunk.length + CHUNK);
     size += chunk.length;
@@ -106,7 +106,7 @@ async function piecesOf(
   return [...pieces, last];
 }
 
-/** What a page asks for, as far as it can be told without knowing the operation. */
+/** Parses a request and checks its size and form, but not the fields of its operation. */
 export function parsedRequest(bytes: Buffer, sender: Sender): CollabRequest {
   const invalid = (message: string) => new HostError(400, 'invalid_request', message);
   if (!bytes.length) throw invalid('A JSON request body is required.');
@@ -115,7 +115,7 @@ export function parsedRequest(bytes: Buffer, sender: Sender): CollabRequest {
   try {
     body = isBearableJson(bytes, most) ? JSON.parse(bytes.toString()) : undefined;
   } catch {
-    // Told below.
+    // Reported below.
   }
   if (body === undefined) throw invalid('Invalid JSON request.');
   if (!isRecord(body)) throw invalid('Invalid request.');

@@ -17,12 +17,12 @@ const INVITE_LIFETIME = 30 * 86_400_000;
 
 const MAX_TOKEN = 200;
 
-/** Guests whom one link makes; beyond that, those who are away are forgotten. */
+/** Maximum guests per link. Beyond that, absent guests are removed. */
 const MAX_GUESTS = 200;
 
 const WITHDRAWN = 'This invitation has expired or was withdrawn.';
 
-/** Who may come into a room, as what, and for how long: all that members and owners do about it. */
+/** Decides who may join a room, in which role, and for how long. */
 export class RoomAccess {
   private readonly room: RoomRecords;
   private readonly people: readonly Acquaintance[];
@@ -35,8 +35,9 @@ export class RoomAccess {
   }
 
   /**
-   * Makes somebody a member whom a name or a link lets in. Members stay what they are, whichever link they open. Whoever
-   * the host doesn't know comes as a guest, and gets a secret by which the room knows their browser again.
+   * Makes the caller a member if an invitation by name or a link allows it. Members keep their role,
+   * whichever link they open. Callers unknown to the host join as guests and get a secret that identifies
+   * their browser.
    */
   admit(
     caller: CollabUser | null,
@@ -47,7 +48,7 @@ export class RoomAccess {
     const member = caller && this.room.member(caller.uuid);
     if (member && isActive(member)) return { member: this.renamed(member, caller) };
 
-    // Guests type their names: no invitation is theirs by name.
+    // Guests choose their own names, so invitations by name don't apply to them.
     const named = caller && !caller.guest ? this.room.named(caller.username) : undefined;
     const isBarred = member && !named && !(member.guest && token);
     if (isBarred) throw new CollabError('Your access to this document was removed.', 403);
@@ -77,7 +78,7 @@ export class RoomAccess {
     return { member: this.kept(guest), secret };
   }
 
-  /** Whether guests get in: a link holds for as long as the owner of the drawing has access to the host. */
+  /** Whether guests can join. Links only work while the owner of the drawing has access to the host. */
   get isOpen(): boolean {
     const { owner } = this.room.meta!;
     return this.people.some(({ uuid, isWelcome }) => uuid === owner.uuid && isWelcome);
@@ -116,7 +117,7 @@ export class RoomAccess {
     return { token, id: hashOf(token), expires };
   }
 
-  /** Names mean the people whom the host knows by them, now or later, and never guests. */
+  /** Invites a person of the host by name, even one who is added later. Never applies to guests. */
   inviteUser({
     username: given,
     role = 'editor',
@@ -148,7 +149,7 @@ export class RoomAccess {
     if (role === 'removed' && !member.guest) this.room.removeNamed(member.username);
   }
 
-  /** Withdraws one link, or all, with the access of the guests whom it let in. */
+  /** Withdraws one link, or all without an id, and removes the guests who joined by it. */
   revokeInvites({ id }: CollabRequest<'revoke-invites'>): void {
     const withdrawn = new Set(id === undefined ? this.room.invites().map(invite => invite.id) : [String(id)]);
     for (const each of withdrawn) this.room.removeInvite(each);
@@ -175,7 +176,7 @@ export class RoomAccess {
 
 const rank = (role: InviteRole) => INVITE_ROLES.indexOf(role);
 
-/** What gives more; of two that give the same, the invitation by name. */
+/** Returns the invitation with the higher role, or the one by name if both are equal. */
 function higher<N extends { role: InviteRole }>(
   named: N | undefined,
   invite: InviteRecord | undefined,
@@ -196,7 +197,7 @@ function personName(given: unknown): string {
   return name;
 }
 
-/** A guest may have any name that fits on a line. */
+/** Cleans a guest's name, which may be any single line of up to 64 characters. */
 function soundName(given: unknown): string {
   const name = String(given ?? '')
     .replace(/[\p{C}\s]+/gu, ' ')

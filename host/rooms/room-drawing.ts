@@ -18,32 +18,35 @@ import type { RoomRecords } from './room-records';
 
 const CHECKPOINT_EVERY = 200;
 
-/** Bytes of changes on the disk, beyond which the oldest go until half of that is left. */
+/** Maximum bytes of stored changes. Beyond that, the oldest are removed until half is left. */
 const MOST_LOGGED = 200_000_000;
 
-/** Milliseconds for making changes again, beyond which their outcome is kept: whoever opens the drawing would wait for it. */
+/**
+ * Milliseconds for replaying changes, beyond which a checkpoint is stored. Opening the drawing takes this
+ * long.
+ */
 const MOST_EFFORT = 1000;
 
-/** Milliseconds after which nobody else is expected to come to the same drawing. */
+/** How long the JSON text for newcomers stays cached, in milliseconds. */
 const MOST_PATIENCE = 5000;
 
-/** Containers may stand in each other as deep as in files. */
+/** Maximum nesting of containers, as in files. */
 const MAX_DEPTH = 1000;
 
-/** Characters of pictures that a room keeps in memory beside those that its drawing shows. */
+/** Characters of assets that stay in memory although the drawing no longer shows them. */
 const MOST_UNSEEN = 32_000_000;
 
 interface KeptDrawing {
   seq: number;
-  /** Its pictures are those that the drawing shows, and some that it showed not long ago. */
+  /** Its assets are those that the drawing shows, and some that it showed recently. */
   state: LiveRoomState;
-  /** All others that were ever shared in the room: not everybody has them. */
+  /** Ids of all other assets ever shared in the room. Some clients may lack them. */
   hidden: Set<string>;
-  /** What it took to read and make the changes since the last checkpoint, in milliseconds. */
+  /** Milliseconds spent reading and applying changes since the last checkpoint. */
   effort: number;
 }
 
-/** The drawing of a room as it is after the newest change. */
+/** The current state of a shared drawing. */
 export class RoomDrawing {
   private readonly room: RoomRecords;
   private kept: KeptDrawing | null = null;
@@ -54,7 +57,7 @@ export class RoomDrawing {
     this.room = room;
   }
 
-  /** Brings it up to what is stored, whoever stored it. */
+  /** Returns the state after applying all changes stored since the last call. */
   load(): KeptDrawing {
     const { room, kept: old } = this;
     const { head } = room;
@@ -76,14 +79,14 @@ export class RoomDrawing {
     return kept;
   }
 
-  /** The drawing for somebody who comes, without pictures that were deleted. */
+  /** Returns the state for somebody who joins, without assets that are no longer shown. */
   loadForNewcomer(): KeptDrawing {
     const kept = this.load();
     hideUnseen(kept);
     return kept;
   }
 
-  /** The same as JSON. A class that comes at once has it made once. */
+  /** Returns the same as JSON. The text is cached, since a whole class may join at once. */
   textForNewcomer(): { seq: number; text: string } {
     const { seq, state } = this.loadForNewcomer();
     if (this.text?.seq !== seq) this.text = { seq, text: JSON.stringify(serializeRoomState(state)) };
@@ -95,12 +98,15 @@ export class RoomDrawing {
     return text;
   }
 
-  /** The pictures that a change brings back, as undoing a deletion does, and that not everybody has. */
+  /**
+   * Returns assets that a change uses again, such as after undoing a deletion, and that some clients may
+   * lack.
+   */
   broughtBack({ nodes = [] }: ChangeBatch): Record<string, Asset> {
     return this.room.assets(namedAssets(nodes, this.load().hidden));
   }
 
-  /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
+  /** Stores a checkpoint if one is due, and removes changes that nobody will request. */
   keepCheckpoint(): void {
     const { room } = this;
     const kept = this.load();
@@ -116,7 +122,7 @@ export class RoomDrawing {
         room.forgetBefore(seq - RESET_GAP, MOST_LOGGED / 2);
       });
     } catch (error) {
-      // The changes are all there, whatever comes of this; the next one only takes longer.
+      // The changes are all stored, so this can fail. The next load only takes longer.
       console.error(error);
     }
   }
@@ -128,7 +134,7 @@ function fromCheckpoint(room: RoomRecords): KeptDrawing {
   return { seq, state, hidden: new Set(room.assetIds()), effort: 0 };
 }
 
-/** A drawing that comes from the disk takes only those pictures along that it shows. */
+/** Loads only the assets that the drawing shows. */
 function takeShown(room: RoomRecords, { state: { nodes, assets }, hidden }: KeptDrawing): void {
   for (const [id, asset] of Object.entries(room.assets(namedAssets(nodes.values(), hidden)))) {
     assets.set(id, asset);
@@ -146,8 +152,8 @@ function hideUnseen({ state: { nodes, assets }, hidden }: KeptDrawing): void {
 }
 
 /**
- * Refuses a change after which a file of the drawing would have to be mended: everybody reads what it leaves behind, also
- * who joins later.
+ * Throws if a change would leave the drawing in a state that opening a file would repair. All clients, also
+ * later ones, rely on the result.
  */
 export function checkOutcome(state: LiveRoomState, { nodes: ops, assets = {} }: ChangeBatch): void {
   const { nodes } = state;
@@ -167,14 +173,17 @@ export function checkOutcome(state: LiveRoomState, { nodes: ops, assets = {} }: 
   const pictures = new Map([...added, ...state.assets]);
   if (assetsSize(pictures.values()) <= MAX_DECODED_BYTES) return;
   if (!added.size && !namedAssets(ops ?? [], pictures.keys()).size) return;
-  // Nobody could save the drawing, and nobody join.
+  // Beyond this size nobody could save or join the drawing.
   const all = Array.from(new Set([...nodes.keys(), ...next.own.keys()]), id => next.get(id));
   const shown = new Set([...added.keys(), ...namedAssets(all, pictures.keys())]);
   if (assetsSize(Array.from(shown, id => pictures.get(id)!)) > MAX_DECODED_BYTES)
     throw new CollabError('This change is too large to share.', 413);
 }
 
-/** Who climbs from an object to those around it comes to an end at the root. Art of symbols has a place of its own. */
+/**
+ * Whether a node breaks the tree: the root can't have a parent, and only the symbols node can have the type
+ * `symbols`.
+ */
 function isMisplaced(id: string, { type, parent }: Node): boolean {
   return id === 'root' ? parent != null : (id === SYMBOLS_NODE_ID) !== (type === 'symbols');
 }
@@ -185,7 +194,7 @@ export function assetsSize(assets: Iterable<Asset>): number {
   return size;
 }
 
-/** Whether containers that came to another place, or what they hold, stand too deep. Each of them is visited once. */
+/** Whether moved containers or their contents are nested too deeply. Visits each node once. */
 function areTooDeep(nodes: OverlayMap, moved: readonly string[]): boolean {
   const depths = new Map<string, number>();
   const depthOf = (id: string): number => {

@@ -16,21 +16,21 @@ const GONE = new HostError(404, 'refused', 'This shared document no longer exist
 const NOT_THEIRS = new HostError(403, 'refused', 'Only the server owner can share documents here.');
 
 /**
- * Lets pages reach the drawings that people of this host share. What a drawing holds is read, checked and changed in a
- * process of its own, which alone has its store open; this one only passes on who asks, and what.
+ * Adds the routes to shared drawings. Each drawing has its own process, which alone opens its store and
+ * reads, checks and changes its contents. The host only passes on requests and who sent them.
  */
 export async function addRoomOperations(
   routes: Routes,
   people: People,
   isCurrent: (build: string) => boolean = () => true,
 ): Promise<{ disconnect(person: Person): void; close(): void }> {
-  // They don't know all forms of changes, and would show something else than everybody else.
+  // Old pages don't know all kinds of changes and would show another drawing than everybody else.
   const needCurrent = (build: unknown) => {
     if (!isCurrent(String(build ?? ''))) throw new HostError(OLD_PAGE, 'old_page', UPDATED);
   };
   const folder = join(people.folder, 'rooms');
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  // Nobody has processes start for drawings that they make up.
+  // Prevents starting processes for made-up ids.
   const needRoom = (id: string, isNew = false) => {
     if (!ROOM_ID_PATTERN.test(id)) throw NO_ID;
     if (!isNew && !existsSync(join(folder, id))) throw GONE;
@@ -67,14 +67,17 @@ export async function addRoomOperations(
     needRoom(room);
     void open.connect(line, person?.uuid ?? hashOf(token), socket);
   });
-  // Their pages come back as soon as the host does.
+  // Pages with shared drawings reconnect as soon as the host is back.
   if (readdirSync(folder).length) open.prepare();
   return { disconnect: ({ uuid }) => open.disconnect(uuid), close: () => open.close() };
 }
 
 const nameOf = (person: Person | null) => person && { uuid: person.uuid, name: person.name };
 
-/** What a request says first, as pages write it. The process of the drawing looks whether it is true. */
+/**
+ * Reads the room, operation and change id from the start of a request, without parsing all of it. The
+ * drawing's process checks whether they are true.
+ */
 function subjectOf(beginning: Buffer): { room: string; isCreate: boolean; change?: string } {
   const text = beginning.toString('latin1', 0, 500);
   return {

@@ -6,37 +6,37 @@ import { HostError } from '../host-error';
 import type { People } from '../people';
 import type { FromRoom, Guests, RoomLine, ToRoom } from './process-messages';
 
-/** What nobody will ever get done. */
+/** A retry would fail as well. */
 export const TOO_MUCH = new HostError(
   413,
   'too_much',
   'This is more than the host can do for a shared document.',
 );
-/** It is worth another try. */
+/** A retry may succeed. */
 export const INTERRUPTED = new HostError(503, 'busy', 'The host was interrupted. Please retry.');
 
-/** Built beside the host's own script; tests name the place. */
+/** Built beside the host's own script; tests set another path. */
 const script = process.env.TESSARY_ROOMS ?? fileURLToPath(new URL('keep-room.js', import.meta.url));
 
 /**
- * A process that keeps one drawing. Unlike a thread it can run out of memory by itself, and be ended in the middle of a
- * change.
+ * A process that keeps one drawing. Unlike a thread, it can run out of memory alone and be killed in the
+ * middle of a change.
  */
 export class RoomProcess {
-  /** Is called when it is gone, or couldn't even start. */
+  /** Called when the process has exited or couldn't start. */
   onended = () => {};
-  /** Is called when nobody has its drawing open any more, and nothing is asked of it. */
+  /** Called when nobody has the drawing open and no request is pending. */
   onleft = () => {};
   guests: Guests = {};
-  /** Who came to its drawing first. */
+  /** The id of the person who opened the drawing first. */
   opener = '';
   private readonly child: ChildProcess;
   private readonly people: People;
   private told: unknown = null;
-  /** What isn't on its way yet. Node forgets it when the process ends. */
+  /** Resolves messages that aren't sent yet. Node never calls back for them if the process exits. */
   private readonly saying = new Set<() => void>();
   private answer: { hear(message: FromRoom): void; fail(reason: HostError): void } | null = null;
-  /** Why it is over, or is about to be. */
+  /** Why the process has ended or is about to. */
   private reason: HostError | null = null;
 
   constructor(folder: string, people: People, megabytes: number) {
@@ -56,7 +56,7 @@ export class RoomProcess {
       this.answer?.fail(this.reason);
       for (const isSaid of this.saying) isSaid();
     };
-    // That is how a process ends which has no memory left for what it does. Others were ended from outside.
+    // A process that runs out of memory exits like this. Other exits have an outside cause.
     this.child.on('exit', (code, signal) =>
       end(signal === 'SIGABRT' || code === 134 ? TOO_MUCH : INTERRUPTED),
     );
@@ -66,7 +66,7 @@ export class RoomProcess {
     });
   }
 
-  /** Bytes that it doesn't share with others, where the system tells. */
+  /** Bytes of memory that the process doesn't share, or 0 if the system doesn't tell. */
   get memory(): number {
     try {
       const status = readFileSync(`/proc/${this.child.pid}/status`, 'utf8');
@@ -76,7 +76,7 @@ export class RoomProcess {
     }
   }
 
-  /** Has one thing answered, in so many milliseconds at most. The answer comes as JSON, in pieces. */
+  /** Sends a request and returns the JSON answer in pieces. Kills the process after `longest` ms. */
   async ask(question: ToRoom, longest: number): Promise<Buffer[]> {
     const timer = setTimeout(() => this.kill(TOO_MUCH), longest);
     try {
@@ -99,7 +99,7 @@ export class RoomProcess {
     }
   }
 
-  /** Resolves when it is on its way, or nobody is there any more to hear it. */
+  /** Sends a message. Resolves once it is sent or the process is gone. */
   tell(message: ToRoom, line?: Duplex): Promise<void> {
     const people = this.people.acquaintances;
     const news = people === this.told ? message : { ...message, people };
@@ -115,19 +115,19 @@ export class RoomProcess {
     });
   }
 
-  /** Hands a line over for good. Here it is closed, so that it ends with the process. */
+  /** Hands a socket over to the process and closes it here, so that it ends with the process. */
   async connect(line: RoomLine, socket: Duplex): Promise<void> {
     await this.tell({ connect: line }, socket);
     socket.destroy();
   }
 
-  /** Ends it at once, whatever it does. Who has asked for that is told the reason. */
+  /** Kills the process. Its pending request fails with this reason. */
   kill(reason: HostError): void {
     this.reason = reason;
     this.child.kill('SIGKILL');
   }
 
-  /** Lets it end by itself. */
+  /** Lets the process exit by itself. */
   end(): void {
     if (this.child.connected) this.child.disconnect();
   }

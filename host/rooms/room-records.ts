@@ -14,26 +14,26 @@ export interface RoomMeta {
   owner: CollabUser;
   name: string;
   created: number;
-  /** When its owner stopped sharing. */
+  /** When the owner stopped sharing. */
   closed?: number;
 }
 
 export interface MemberRecord extends CollabUser {
-  /** Whoever was removed stays known as that. */
+  /** Removed members are kept, so that they stay locked out. */
   role: Role | 'removed';
   joined: number;
-  /** The newest change at that time. What was before it is nothing that they may fetch. */
+  /** The newest change when they joined. They may not fetch earlier ones. */
   since?: number;
-  /** A commenter who came by a review link. */
+  /** A commenter who joined by a review link. */
   review?: true;
-  /** Of guests: the link by which they came, and the most that they can be by it. */
+  /** For guests: the link by which they joined, and the highest role that it gives. */
   invite?: string;
   most?: InviteRole;
-  /** The hash of the secret that their browser shows. */
+  /** Hash of the secret of a guest's browser. */
   browser?: string;
 }
 
-/** One who is let in. */
+/** A member who wasn't removed. */
 export type ActiveMember = MemberRecord & { role: Role };
 
 export const isActive = (member: MemberRecord): member is ActiveMember => member.role !== 'removed';
@@ -45,22 +45,22 @@ export interface InviteRecord {
   expires: number;
 }
 
-/** The artwork at some change, so that only later ones have to be made again. Assets are kept once, by themselves. */
+/** The artwork after a certain change, so that only later ones are replayed. Assets are stored separately. */
 interface Checkpoint {
   seq: number;
   nodes: [id: string, node: Node][];
   comments: DocumentComments | null;
-  /** Of letters that people have typed since the drawing is shared. */
+  /** Ids of the letters typed since the drawing was shared. */
   names: [id: string, names: LetterNames][];
 }
 
 type StoredBatch = Omit<ChangeBatch, 'assets'> & { assets?: string[] };
 
 const DAY = 86_400_000;
-/** How long a change is known by its id, so that sending it again changes nothing. */
+/** How many days the id of a change is remembered, so that sending it again has no effect. */
 const REMEMBERED_DAYS = 7;
 
-/** All that is kept of one room, which has a store of its own. Changes are made in a transaction. */
+/** Everything stored about one room, which has a store of its own. Write inside a transaction. */
 export class RoomRecords {
   private readonly store: RoomStore;
 
@@ -68,7 +68,7 @@ export class RoomRecords {
     this.store = store;
   }
 
-  /** All of it happens, or nothing. */
+  /** Runs all of it or nothing. */
   transaction<T>(run: () => T): T {
     return this.store.transaction(run);
   }
@@ -93,13 +93,13 @@ export class RoomRecords {
     this.put(member, 'member', member.uuid);
   }
 
-  /** Forgets a guest, who may come again as another one. */
+  /** Removes a guest, who can join again as a new one. */
   removeGuest({ uuid, browser }: MemberRecord): void {
     this.store.remove(['member', uuid]);
     if (browser) this.store.remove(['guest', browser]);
   }
 
-  /** An invitation of somebody by their name, in whichever case. */
+  /** Finds an invitation by name, ignoring case. */
   named(name: string): NamedInvite | undefined {
     return this.get('named', nameKey(name));
   }
@@ -116,7 +116,7 @@ export class RoomRecords {
     this.store.remove(['named', nameKey(name)]);
   }
 
-  /** Invitations by the hashes of their tokens; one that has expired is none. */
+  /** Finds an invitation by the hash of its token, unless it has expired. */
   invite(hash: string): InviteRecord | undefined {
     const invite = this.get<InviteRecord>('invite', hash);
     return invite && invite.expires > Date.now() ? invite : undefined;
@@ -138,12 +138,12 @@ export class RoomRecords {
     this.store.remove(['invite', hash]);
   }
 
-  /** Has the browser of a guest known as theirs. */
+  /** Remembers the browser of a guest. */
   putGuest({ uuid, browser }: MemberRecord & { browser: string }): void {
     this.put(uuid, 'guest', browser);
   }
 
-  /** Whose browser shows the secret of this hash. */
+  /** Finds the guest by the hash of their browser's secret. */
   guest(browser: string): MemberRecord | undefined {
     const uuid = this.get<string>('guest', browser);
     return uuid === undefined ? undefined : this.member(uuid);
@@ -154,7 +154,7 @@ export class RoomRecords {
     return this.get<number>('seq') ?? 0;
   }
 
-  /** The changes from one number to another, one by one: their pictures may be large. */
+  /** Yields changes one by one, since their assets may be large. */
   *changes(first: number, last: number): Generator<RoomRecord> {
     for (let seq = first; seq <= last; seq++) {
       const value = this.get<RoomRecord>('log', seq);
@@ -164,7 +164,7 @@ export class RoomRecords {
     }
   }
 
-  /** The number of a change that is kept already. */
+  /** Returns the number of a change that is already stored. */
   numberOf(batch: string): number | undefined {
     const today = dayOf(Date.now());
     for (let day = today; day >= today - REMEMBERED_DAYS; day--) {
@@ -185,7 +185,7 @@ export class RoomRecords {
     this.put(record.seq, 'seq');
   }
 
-  /** What all changes that are still there take on the disk, without their pictures. */
+  /** Bytes of all stored changes, without assets. */
   get logWeight(): number {
     return this.get<number>('log weight') ?? 0;
   }
@@ -203,8 +203,8 @@ export class RoomRecords {
   }
 
   /**
-   * Drops changes before this number, for which nobody will ask, and the oldest of all others until these take no more than
-   * so many bytes: who lacks one joins again. What is remembered of those of last week goes, too.
+   * Removes changes before `seq`, then the oldest until the rest takes at most `mostBytes`. Clients that lack
+   * a removed change join again. Also forgets the ids of changes older than a week.
    */
   forgetBefore(seq: number, mostBytes: number): void {
     let weight = this.logWeight;
@@ -217,23 +217,23 @@ export class RoomRecords {
     this.store.removeRange(['done', 0], ['done', dayOf(Date.now()) - REMEMBERED_DAYS]);
   }
 
-  /** All that were ever shared in the room: whoever undoes a deletion brings back what it showed. */
+  /** Ids of all assets ever shared in the room. Undoing a deletion can bring any of them back. */
   assetIds(): string[] {
     return this.store.keys(['asset', ''], ['asset', LAST_TEXT]).map(key => String(key.at(-1)));
   }
 
-  /** What all of them take on the disk. */
+  /** Bytes of all assets on disk. */
   get assetsWeight(): number {
     return this.get<number>('weight') ?? 0;
   }
 
-  /** One that is there already is never replaced. */
+  /** Adds assets. Existing ones are never replaced. */
   addAssets(assets: Iterable<[string, Asset]>): void {
     let weight = this.assetsWeight;
     for (const [id, asset] of assets) {
       if (this.store.sizeOf(['asset', id])) continue;
       this.put(asset, 'asset', id);
-      // Many small ones take space, too.
+      // Each entry has some overhead, which counts with many small ones.
       weight += this.store.sizeOf(['asset', id]) + 200;
     }
     this.put(weight, 'weight');
@@ -251,14 +251,14 @@ export class RoomRecords {
     this.store.put(key, value);
   }
 
-  /** Everything of one kind, with the last part of its key. */
+  /** Returns all records of one kind with the last part of their keys. */
   private all<T>(kind: string) {
     const found = this.store.range<T>([kind, ''], [kind, LAST_TEXT]);
     return found.map(({ key, value }) => ({ key: key.at(-1)!, value }));
   }
 }
 
-/** Stands behind all names and ids. */
+/** Sorts after all names and ids. */
 const LAST_TEXT = '\u{10ffff}';
 
 const nameKey = (name: string) => name.normalize().toLowerCase();

@@ -11,38 +11,39 @@ import { soundPresence } from '../../src/engines/sharing/presence';
 import type { PresenceEntry } from '../../src/engines/sharing/records';
 import { type ActiveMember, isActive, type MemberRecord } from './room-records';
 
-/** Closes the web socket of somebody who has no access any more. */
+/** Close code of web sockets whose user has lost access. */
 const REMOVED = 4403;
 
-/** Characters of a message that a page may send. */
+/** Maximum characters of a message from a page. */
 const MAX_MESSAGE = 64_000;
 
-/** Bytes that may wait for a slow reader, who is spared cursors beyond that. */
+/** Bytes waiting for a slow client, beyond which it gets no more cursor positions. */
 const MAX_WAITING = 1_000_000;
-/** Beyond these, the reader is hung up on: whoever still lives calls again, and asks for what happened meanwhile. */
+/** Bytes beyond which a slow client is disconnected. Pages reconnect and request what they missed. */
 const MOST_WAITING = 16_000_000;
 
-/** Windows in which one person may have a drawing open, and one guest: each is told of all others. */
+/** Maximum windows per person and per guest, since each is told about all others. */
 const MAX_WINDOWS = 16;
 const MAX_GUEST_WINDOWS = 4;
 
 /**
- * Pages gather for 50 ms what they say. Of whoever says more only the last counts, and the line rests meanwhile. The others hear
- * of all who have moved in that time at once: a class of pointers would take all of the process's time.
+ * Milliseconds between presence updates. Pages send one every 50 ms at most; of a client that sends more,
+ * only the last one counts. Everybody's moves are sent together, since passing them on one by one would take
+ * all of the process's time.
  */
 const PAUSE = 20;
 
 interface LiveSession {
   entry: PresenceEntry;
-  /** Without a web socket, a session is over when nothing was heard of it for a while. */
+  /** Time of the last message. Sessions without a web socket expire some time after it. */
   heard: number;
   socket?: WebSocket;
 }
 
-/** Who is in a room right now, and what they tell each other. Nothing of it outlives the process. */
+/** Who is in a room right now, and their messages to each other. Nothing of this is stored. */
 export class RoomSessions {
   private readonly all = new Map<string, LiveSession>();
-  /** Sessions that have moved, and aren't shown to the others yet. */
+  /** Sessions that have moved since the last presence update. */
   private readonly moved = new Set<string>();
   private telling: ReturnType<typeof setTimeout> | undefined;
 
@@ -50,13 +51,13 @@ export class RoomSessions {
     return !this.live().size;
   }
 
-  /** Everybody, by session. */
+  /** All participants, sorted by session. */
   roster(): PresenceEntry[] {
     const entries = [...this.live().values()].map(({ entry }) => entry);
     return entries.sort((a, b) => (a.session < b.session ? -1 : 1));
   }
 
-  /** Counts a session as live, and shows the others what it says of itself. */
+  /** Marks a session as live and shares its state with the others. */
   show(session: string, member: ActiveMember, state: unknown): void {
     const sessions = this.live();
     const known = sessions.get(session);
@@ -69,7 +70,7 @@ export class RoomSessions {
     this.tellMoved(session);
   }
 
-  /** Answers what lets a session talk to the others for as long as its web socket is open. */
+  /** Adds a session. Returns a function that connects its web socket. */
   admit(session: string, member: ActiveMember): (socket: WebSocket) => void {
     this.show(session, member, this.live().get(session)?.entry.state);
     return socket => this.connect(session, member.uuid, socket);
@@ -86,7 +87,7 @@ export class RoomSessions {
     send(socket, { kind: 'presence', entries: this.roster() });
     const hear = (text: string) => {
       const message = messageOf(text);
-      // Its role may have changed since it came.
+      // The role may have changed since the session started.
       const own = this.live().get(session);
       if (message?.kind !== 'presence' || own?.socket !== socket) return;
       own.entry = { ...own.entry, state: soundPresence(message.state) };
@@ -107,14 +108,14 @@ export class RoomSessions {
     });
   }
 
-  /** Only one's own session. */
+  /** Ends a session if it belongs to this user. */
   leave(session: string, uuid: string): void {
     if (this.live().get(session)?.entry.uuid !== uuid) return;
     this.all.delete(session);
     this.tell({ kind: 'left', session });
   }
 
-  /** Shows the others where somebody is by now. */
+  /** Schedules a presence update about a session. */
   private tellMoved(session: string): void {
     this.moved.add(session);
     this.telling ??= setTimeout(() => {
@@ -125,7 +126,7 @@ export class RoomSessions {
     }, PAUSE).unref();
   }
 
-  /** To everybody. */
+  /** Sends a message to all sessions. */
   tell(message: RoomMessage): void {
     const text = JSON.stringify(message);
     for (const { socket } of this.live().values()) {
@@ -135,7 +136,7 @@ export class RoomSessions {
     }
   }
 
-  /** Has a member's sessions take up another role at once, or ends them. */
+  /** Applies a member's new role to their sessions, or ends these if the member was removed. */
   changeAccess(member: MemberRecord): void {
     for (const [session, live] of this.live()) {
       const { entry, socket } = live;
@@ -159,7 +160,10 @@ export class RoomSessions {
   }
 }
 
-/** One guest with many windows, or many guests, shut nobody out whom the host knows. */
+/**
+ * Whether there is no room for another session. Guests have limits, so that they can't shut out people of the
+ * host.
+ */
 function isCrowded(sessions: ReadonlyMap<string, LiveSession>, { uuid, guest }: ActiveMember): boolean {
   const present = Array.from(sessions.values(), ({ entry }) => entry.uuid);
   const windows = present.filter(each => each === uuid).length;

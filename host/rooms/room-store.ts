@@ -3,12 +3,18 @@ import { open, type RootDatabase } from 'lmdb';
 
 export type RoomKey = (string | number)[];
 
-/** Where rooms are kept. A transaction is on the disk, whole, when it returns, and not at all when it throws. */
+/**
+ * The database of a room. A transaction is completely on disk when it returns, and leaves no trace when it
+ * throws.
+ */
 export class RoomStore {
   private readonly data: RootDatabase<unknown, RoomKey>;
   private readonly isOwner: () => boolean;
 
-  /** Of several processes that write to a store, `isOwner` holds for one: together they would damage it. */
+  /**
+   * `isOwner` tells whether this process may still write. Two processes writing at once would damage the
+   * store.
+   */
   constructor(folder: string, isOwner = () => true) {
     this.isOwner = isOwner;
     mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -27,12 +33,12 @@ export class RoomStore {
     return this.data.get(key) as T | undefined;
   }
 
-  /** How many bytes a value takes, which is known without reading it. */
+  /** The size of a value in bytes, without reading it. */
   sizeOf(key: RoomKey): number {
     return this.data.getBinary(key)?.length ?? 0;
   }
 
-  /** From one key up to another, without that. */
+  /** Returns entries from `start` up to but not including `end`. */
   range<T>(start: RoomKey, end: RoomKey): { key: RoomKey; value: T }[] {
     return [...this.data.getRange({ start, end })] as { key: RoomKey; value: T }[];
   }

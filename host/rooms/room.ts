@@ -27,18 +27,18 @@ import type { RoomStore } from './room-store';
 const GONE = 'This shared document no longer exists.';
 const STOPPED = 'The owner stopped sharing this document.';
 
-/** Characters of a change that everybody gets at once instead of asking for it. */
+/** Maximum characters of a change that is sent to everybody. Larger ones are fetched by each client. */
 const MAX_TOLD = 60_000;
 
 /**
- * What the pictures of a room, deleted ones among them, may take on the disk before guests can add no more. Its drawing shows a
- * third of that at most.
+ * Bytes of assets in a room, also deleted ones, beyond which guests can't add more. The visible drawing takes
+ * a third of that at most.
  */
 const MOST_STORED_FOR_GUESTS = 3 * MAX_DECODED_BYTES;
 
 /**
- * A drawing that people of this host share: says who may do what in it, and numbers what they change. Every operation runs
- * in one go, so that none comes between another one's look at the room and its change.
+ * A shared drawing: checks permissions and numbers the changes. Every operation runs synchronously, so none
+ * can come between another's check and its change.
  */
 export class Room {
   private readonly id: string;
@@ -56,12 +56,12 @@ export class Room {
     this.access = new RoomAccess(this.records, people, this.sessions);
   }
 
-  /** Whether nobody has it open. */
+  /** Whether nobody has the drawing open. */
   get isLeft(): boolean {
     return this.sessions.isEmpty;
   }
 
-  /** The same record until somebody has come, or may do something else. */
+  /** Roles of guests by the hashes of their secrets. Returns the same object until something changes. */
   get guests(): Guests {
     this.known ??= Object.fromEntries(
       this.records.members().flatMap(({ browser, role }) => {
@@ -72,13 +72,13 @@ export class Room {
     return this.known;
   }
 
-  /** The number of a change, if that is kept. */
+  /** Returns the number of a stored change as JSON, or null. */
   find(change: string): string {
     const seq = this.records.numberOf(change);
     return JSON.stringify(seq === undefined ? null : { seq });
   }
 
-  /** Answers as JSON. */
+  /** Runs a request and returns the answer as JSON. */
   answer({ person, token, sender, body }: RoomQuestion): string {
     return refusing(() => {
       const request = parsedRequest(body, sender);
@@ -88,7 +88,7 @@ export class Room {
     });
   }
 
-  /** Lets a session talk to the others. */
+  /** Adds a session of a member. Returns a function that connects its web socket. */
   connect({ session, person, token }: RoomCall & { session: string }) {
     return refusing(() => this.sessions.admit(sessionId(session), this.memberOf(person, token)));
   }
@@ -135,7 +135,7 @@ export class Room {
     }
   }
 
-  /** Who asks: somebody whom the host knows, or a guest whom this room knows. */
+  /** Returns the caller: a person of the host, a guest of this room, or null. */
   private callerOf(person: RoomCall['person'], token: string): CollabUser | null {
     if (person) return { uuid: person.uuid, username: person.name };
     const member = this.records.guest(hashOf(token));
@@ -153,7 +153,7 @@ export class Room {
   }
 
   private create({ name, state }: CollabRequest<'create'>, person: RoomCall['person']) {
-    // The host tells guests, unless they write it in another way than pages.
+    // The host already refuses guests, unless their request is formatted unlike a page's.
     if (!person) throw new CollabError('Invalid request.', 400);
     const { records } = this;
     if (records.meta) throw new CollabError('This document is already shared.', 409);
@@ -197,7 +197,8 @@ export class Room {
     const since = Number.isInteger(given) && given >= 0 ? given : 0;
     const { head, meta } = this.records;
     const now = { head, role, serverTime: Date.now(), ...(meta!.closed && { stopped: true }) };
-    // Whoever is ahead has seen what a restored copy of the disk doesn't hold; what was before them is not for them.
+    // A client may be ahead if the store was restored from a backup. Changes before `first` came before the
+    // member did.
     if (since > head || since < first || head - since > RESET_GAP)
       return { ...now, records: [], reset: true };
     const records: RoomRecord[] = [];
@@ -208,7 +209,7 @@ export class Room {
       characters += assetsSize(Object.values(assets)) + JSON.stringify(edits).length;
       if (characters > MAX_SYNC_CHARACTERS) break;
     }
-    // Heavy changes are forgotten sooner.
+    // Large changes are removed early, so the next one may be missing.
     if (since < head && records[0]?.seq !== since + 1) return { ...now, records: [], reset: true };
     return { ...now, records, more: since + records.length < head };
   }
@@ -236,7 +237,7 @@ export class Room {
     return { seq };
   }
 
-  /** Gives a change its number and keeps it. */
+  /** Numbers and stores a change. */
   private keep({ batch, by, session }: Omit<RoomRecord, 'seq' | 'time'>, role: Role): RoomRecord {
     const { state } = this.drawing.load();
     const { id, nodes } = batch;
@@ -255,7 +256,7 @@ export class Room {
     return { roster: this.sessions.roster(), role: member.role, serverTime: Date.now() };
   }
 
-  /** Members can still fetch what others had done before. */
+  /** Stops sharing. Members can still fetch earlier changes. */
   private stop(): void {
     const { records } = this;
     records.meta = { ...records.meta!, closed: Date.now() };
@@ -265,7 +266,10 @@ export class Room {
   }
 }
 
-/** Whether the drawing takes so much that whoever opens it needs what is left. What is no longer used is cleared first. */
+/**
+ * Whether over half of the heap is used. The other half is needed when somebody opens the drawing. Collects
+ * garbage before it returns true.
+ */
 function isMemoryShort(): boolean {
   const isShort = () => {
     const { used_heap_size: used, heap_size_limit: most } = getHeapStatistics();
@@ -276,7 +280,7 @@ function isMemoryShort(): boolean {
   return isShort();
 }
 
-/** Mends a drawing that is being shared as it would be mended in a file. */
+/** Validates a drawing that is being shared, and repairs it like a file. */
 function checkedState(state: unknown) {
   try {
     return validateData(state).data;
@@ -290,7 +294,7 @@ function sessionId(given: unknown): string {
   throw new CollabError('Invalid document id.', 400);
 }
 
-/** What people may be told goes to the page as it is; what else went wrong is told where the host runs. */
+/** Passes errors that are meant for users on to the page, and logs all others. */
 function refusing<T>(run: () => T): T {
   try {
     return run();

@@ -1,10 +1,10 @@
 import { setImmediate } from 'node:timers/promises';
 
-/** Has what belongs together wait for each other, and for whatever others have asked for meanwhile. */
+/** Queues tasks by key. Between two tasks of a queue, other events get a turn. */
 export class Turns {
   private readonly last = new Map<unknown, Promise<unknown>>();
 
-  /** Runs it after all that was to run before in the same row. */
+  /** Runs a task after all earlier ones in the same queue. */
   take<T>(row: unknown, run: () => T | Promise<T>): Promise<T> {
     const turn = (this.last.get(row) ?? Promise.resolve()).then(run);
     const over = turn.then(

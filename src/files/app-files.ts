@@ -4,14 +4,14 @@ import type { FileService } from './file-service';
 import type { RecentFiles } from './recent-files';
 import type { StorageBackend } from './store/storage-backend';
 
-/** What the file feature offers to the rest of the program, as the `App`'s `files`. */
+/** The file features that the rest of the program can use, as `app.files`. */
 export interface AppFiles {
   service: FileService;
   recent: RecentFiles;
   autosaver: Autosaver;
-  /** Where thumbnails are kept. */
+  /** Storage for thumbnails. */
   cache: StorageBackend;
-  /** Whether documents can be kept in the user's cloud. */
+  /** Whether documents can be saved in the user's cloud. */
   readonly cloud: boolean;
   clearRecent(): void;
 }
@@ -21,12 +21,12 @@ declare module '../shell/app/app' {
     files?: AppFiles;
     /** Opens a dropped or chosen file. */
     openFileBlob?: FileService['openFileBlob'];
-    /** Says what an opened or placed file has lost. */
+    /** Reports what was lost when a file was opened or placed. */
     tellImportWarnings?: (warnings: readonly string[]) => void;
   }
 }
 
-/** Draws the start screen again if it is in view. */
+/** Refreshes the start screen if it is visible. */
 export function refreshHome(app: App): void {
   if (app.home && !app.home.hidden) app.renderHome?.(app.home);
 }

@@ -14,11 +14,11 @@ import { type RecoveryEntry, RecoveryStore, type StoredRecoveryEntry } from './r
 import { forgetSettled, isSettled, noteSettled } from './settled-copies';
 import { fileHandleStore } from './store/file-handles';
 
-/** What the last copy of a document holds. */
+/** What the last recovery copy of a document contains. */
 interface Written {
   nodes: number;
   comments: number;
-  /** When its state was taken, on the page's clock. */
+  /** When its state was taken, in milliseconds of `performance.now()`. */
   at: number;
 }
 
@@ -26,7 +26,7 @@ const MINUTE = 60_000;
 const REST = 3000;
 const OFFER_LOCK = 'tessary-recovery-offer';
 
-/** Keeps copies of unsaved documents, and offers those of pages that ended without saving. */
+/** Saves recovery copies of unsaved documents, and offers those that earlier pages left behind. */
 export class Autosaver {
   private readonly app: App;
   private readonly session: string;
@@ -34,12 +34,12 @@ export class Autosaver {
   private chosen: { key: string; store: RecoveryStore | null } | null = null;
   private readonly ids = new WeakMap<Document, string>();
   private readonly written = new WeakMap<Document, Written>();
-  /** Copies of states up to this time are worth nothing any more, also those that are still being made. */
+  /** Copies of states up to this time are no longer needed, even if they are still being written. */
   private readonly obsolete = new WeakMap<Document, number>();
   private readonly watched = new WeakSet<Document>();
   private timer: ReturnType<typeof setInterval> | undefined;
   private pause: ReturnType<typeof setTimeout> | undefined;
-  /** How long the last copies took, in milliseconds. */
+  /** How long the last copies took to write, in milliseconds. */
   private effort = 0;
   private flushing: Promise<number> | null = null;
 
@@ -49,7 +49,7 @@ export class Autosaver {
     this.session = session;
   }
 
-  /** Where copies go in the current situation: the cloud first, then the page's own file system. */
+  /** The current store for copies: the user's cloud first, then the page's private file system. */
   get store(): RecoveryStore | null {
     if (this.fixedStore) return this.fixedStore;
     const backends = lastingBackends(this.app);
@@ -97,8 +97,8 @@ export class Autosaver {
   }
 
   /**
-   * Work is put aside as soon as the hand rests: a page that is left has no time to. The larger the copies, the
-   * longer the rest, so that they take a small part of the time.
+   * Writes copies soon after each edit, since a page has no time to when it is closed. The delay grows with
+   * the size of the copies, so that writing them takes a small part of the time.
    */
   private watch(doc: Document): void {
     if (this.watched.has(doc)) return;
@@ -117,7 +117,7 @@ export class Autosaver {
     return id;
   }
 
-  /** Writes a copy of every document with unsaved work that its last copy lacks; answers how many. */
+  /** Writes a recovery copy of every document whose latest changes have none. Returns their number. */
   flush(): Promise<number> {
     this.flushing ??= this.writeCopies().finally(() => {
       this.flushing = null;
@@ -126,14 +126,14 @@ export class Autosaver {
   }
 
   /**
-   * Gives up the copy of a document that was closed, or saved as it was at `savedAt`. A copy of later work stays:
-   * no other place has it.
+   * Removes the copy of a document that was closed, or saved with its state of `savedAt`. Keeps copies of
+   * later changes.
    */
   async discard({ doc }: Editor, savedAt = Number.POSITIVE_INFINITY): Promise<void> {
     this.obsolete.set(doc, savedAt);
     const id = this.ids.get(doc);
     if (id) noteSettled(id, Math.min(performance.timeOrigin + savedAt, Date.now()));
-    // A copy of later work may be on its way.
+    // A copy of later changes may be in progress.
     await this.flushing;
     const written = this.written.get(doc);
     if (doc.dirty && written && written.at > savedAt) return;
@@ -146,16 +146,17 @@ export class Autosaver {
       await this.store?.remove(id);
       forgetSettled(id);
     } catch {
-      // It stays noted, and the next page tries again.
+      // The copy stays marked as settled, and the next page removes it.
     }
   }
 
-  /** Offers the copies that belong to no running page; answers the restored documents. */
+  /** Offers the copies that belong to no running page. Returns the restored documents. */
   async offerRecovery(): Promise<Editor[]> {
     const { store } = this;
     if (!store || !(await store.list().catch(() => [])).length) return [];
     const { locks } = navigator;
-    // After a crash several pages may start at once. The one in view asks; the next one offers what it leaves.
+    // After a crash, several pages may start at once. The visible one asks, and the next one offers what is
+    // left.
     await untilVisible();
     const offer = async () => {
       const entries = await this.abandonedCopies(store);
@@ -175,7 +176,7 @@ export class Autosaver {
     const now = new Map((await store.list()).map(({ id, saved }) => [id, saved]));
     for (const entry of entries) {
       if (!answer.has(entry.id)) {
-        // What was written since the question belongs to a page that lives after all.
+        // A copy that was updated since the question belongs to a page that is still running.
         if (now.get(entry.id) === entry.saved) await store.remove(entry.id);
         continue;
       }
@@ -190,13 +191,13 @@ export class Autosaver {
         title: 'Could Not Recover',
         message: `${failed.join(', ')} could not be restored now. The recovery data is kept and offered again at the next start.`,
       });
-    // The copies now belong to this page; a flush that runs already doesn't know the documents.
+    // The copies now belong to this page. A flush that already runs doesn't include the new documents.
     await this.flushing;
     await this.flush();
     return restored;
   }
 
-  /** Opens a copy as a document with unsaved changes, bound to its file again; null when it can't be read. */
+  /** Opens a copy as an unsaved document with its original file. Returns null if it can't be read. */
   async recover(entry: StoredRecoveryEntry): Promise<Editor | null> {
     try {
       const copy = await this.store?.read(entry);
@@ -225,8 +226,8 @@ export class Autosaver {
       seen.add(doc);
       try {
         if (!doc.dirty || sharedDocuments.has(doc)) {
-          // Undo has led back to what the file holds: nobody wants to recover what was undone. What others draw on, too,
-          // is sent to them at the next start.
+          // Undo may have led back to the saved state, which needs no copy. Neither do shared documents,
+          // whose changes are sent at the next start.
           if (this.written.delete(doc)) await this.remove(this.recoveryId(editor));
           continue;
         }
@@ -242,7 +243,7 @@ export class Autosaver {
 
   private async writeCopy(store: RecoveryStore, editor: Editor): Promise<boolean> {
     const { doc } = editor;
-    // The copy lacks what an open dialog shows, and has to be written again once that is kept.
+    // The copy lacks the changes of an open dialog, so it has to be written again after that.
     const nodes = doc.tx ? Number.NaN : doc.nodes.version;
     const written = { nodes, comments: doc.commentsRevision, at: performance.now() };
     const state = doc.beginSave();
@@ -262,7 +263,10 @@ export class Autosaver {
     return true;
   }
 
-  /** Undoing and then editing can bring a revision back with other content, so the nodes themselves decide. */
+  /**
+   * Whether the last copy is up to date. Compares nodes, since undo followed by an edit can repeat a revision
+   * number.
+   */
   private isWritten(doc: Document): boolean {
     const written = this.written.get(doc);
     return written?.nodes === doc.nodes.version && written.comments === doc.commentsRevision;
@@ -281,8 +285,8 @@ export class Autosaver {
 }
 
 /**
- * A gesture mustn't stutter, and is over soon. The preview of a dialog may stand for hours, and a page that is left may
- * never be seen again.
+ * Whether a gesture is in progress, which saving would make stutter. Open dialogs don't count, since they may
+ * stay open for hours, and neither do hidden pages, which may never be shown again.
  */
 function isInGesture(doc: Document): boolean {
   return !!doc.tx && document.visibilityState !== 'hidden' && !document.querySelector('dialog[open]');
@@ -297,7 +301,10 @@ function reducedBinding({ kind, path, name, handleId, modified }: FileBinding): 
   return { kind, path: path ?? null, name: name ?? null, handleId: handleId ?? null, modified };
 }
 
-/** The file that the copy's document was saved in, if it can still be reached. */
+/**
+ * Finds the file in which the copy's document was saved. If it can't be reached, the copy becomes a new
+ * document.
+ */
 async function bindingOf({ file, name }: RecoveryEntry): Promise<FileBinding> {
   const fileName = file?.name || name || 'Untitled';
   const modified = file?.modified;

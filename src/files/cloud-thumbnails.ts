@@ -7,13 +7,13 @@ import { readThumbnail, soundThumbnail } from './format/read-document';
 const MAX_SIZE = 4_194_304;
 const MAX_RUNNING = 3;
 
-/** Thumbnails by path and time; null for files that were read and have none. */
+/** Thumbnails by path and time. Null means that the file has none. */
 const known = new Map<string, string | null>();
 
 const waiting: (() => void)[] = [];
 let running = 0;
 
-/** Runs the job once fewer than `limit` others are running. */
+/** Runs a job as soon as fewer than `limit` others are running. */
 async function thumbnailQueue<T>(job: () => Promise<T>, limit = MAX_RUNNING): Promise<T> {
   while (running >= limit) await new Promise<void>(resolve => waiting.push(resolve));
   running++;
@@ -26,8 +26,8 @@ async function thumbnailQueue<T>(job: () => Promise<T>, limit = MAX_RUNNING): Pr
 }
 
 /**
- * The picture of a document in the cloud for a list, from wherever it is at hand; the file itself is only read when it
- * is a small document.
+ * Returns the thumbnail of a document in the cloud, from a cache if possible. Only small files are read for
+ * it.
  */
 export async function cloudThumbnail(app: App, files: AppFiles, file: ListedFile): Promise<string | null> {
   const { path, modified, name } = file;

@@ -6,7 +6,7 @@ import { picked } from './picker-result';
 
 export { safeFileName } from './format/file-names';
 
-/** A finished file on its way to the user; the name has its extension. */
+/** A finished file for the user. Its name includes the extension. */
 export interface DeliveryFile {
   name: string;
   blob: Blob;
@@ -14,27 +14,27 @@ export interface DeliveryFile {
 
 export interface DeliveryOptions {
   dest?: 'device' | 'cirrane';
-  /** Packs several files into one archive. */
+  /** Packs several files into one ZIP archive. */
   zip?: boolean;
   zipName?: string;
 }
 
-/** Between two downloads, so that the browser takes each. */
+/** Milliseconds between two downloads. Browsers may drop downloads that follow faster. */
 const DOWNLOAD_PAUSE = 250;
 
-/** Whether files can be saved through the cloud's own picker. */
+/** Whether files can be saved with the cloud's own picker. */
 export function canSaveToCirrane(app: App): boolean {
   return !!app.cirrane?.ui?.showSaveFilePicker && !!app.user;
 }
 
-/** The user's cloud, as users know it. */
+/** The name of the user's cloud in the interface. */
 export function cloudName({ cirrane }: App): string {
   return cirrane?.offline || cirrane?.placeOf ? 'Your files' : 'Cirrane';
 }
 
 /**
- * Hands finished work to the user, as downloads or into the cloud, and answers the sentence to show; null when
- * nothing was delivered, as after a cancelled picker.
+ * Downloads files or saves them in the cloud. Returns a message for the user, or null if nothing was saved,
+ * such as after a canceled picker.
  */
 export async function deliverFiles(
   app: App,
@@ -58,7 +58,7 @@ export async function deliverFiles(
   return all.length === 1 ? `Downloaded ${all[0].name}.` : `Downloaded ${all.length} files.`;
 }
 
-/** Hands one file to the user's device. A failure is also shown, since callers may not wait for the end. */
+/** Downloads a file. Reports a failure to the user as well, since callers may not await the result. */
 export async function downloadBlob(data: Blob, name: string): Promise<void> {
   try {
     await handToDevice(data, name);

@@ -5,7 +5,10 @@ import type { AppFiles } from './app-files';
 import { baseName } from './format/file-names';
 import { isFolder } from './store/cloud-backend';
 
-/** Follows the cloud desktop, when the program is a window of it: files to open, the title, closing. */
+/**
+ * Connects the program to the cloud desktop when it runs in a window there: files to open, title, and
+ * closing.
+ */
 export function installDesktopHooks(app: App, files: AppFiles): void {
   const ui = app.cirrane?.ui;
   if (!ui || app.env !== 'app') return;
@@ -29,10 +32,10 @@ export function installDesktopHooks(app: App, files: AppFiles): void {
   ui.onWindowClose?.(() => void closeWindow(app));
 }
 
-/** Asks about every unsaved document; the window stays when the user keeps one of them. */
+/** Asks about every unsaved document, then closes the window. It stays open if the user cancels. */
 async function closeWindow(app: App): Promise<void> {
   await closeOpenDialogs();
-  // Looked for anew each time: another document may have been edited while one was saved.
+  // Searched again each time, since other documents may have been edited during a save.
   for (;;) {
     const unsaved = app.editors.find(editor => editor.doc.dirty);
     if (!unsaved) break;

@@ -4,7 +4,7 @@ import { renderThumbnail } from './render-thumbnail';
 
 const PICTURE_SIDE = 192;
 
-/** A document as the bytes of a file, with its picture, for whatever keeps or hands on copies. */
+/** Serializes a document with a thumbnail, for versions, templates, and other copies. */
 export async function documentBytesWithThumbnail(
   doc: Document,
   { comments = true } = {},

@@ -14,7 +14,7 @@ const newDocument = loadOnce(() => import('./new-document/create-document'));
 
 const MENU_ENTRIES = 10;
 
-/** The editor that a caller names, else the active one. */
+/** The editor in the command's argument, or else the active one. */
 const editorOf = (app: App, argument: unknown): Editor | null =>
   (argument as { editor?: Editor } | undefined)?.editor ?? app.editor;
 
@@ -86,7 +86,7 @@ export function fileCommands({ service }: AppFiles): Command[] {
   ];
 }
 
-/** The entries of the menu "Open Recent Files"; files of one name are told apart by their folders. */
+/** The entries of the menu "Open Recent Files". Files with the same name show their folders. */
 export function recentMenuItems({ service, recent, clearRecent }: AppFiles): MenuItem[] {
   const entries = recent.list().slice(0, MENU_ENTRIES);
   if (!entries.length) return [];

@@ -13,8 +13,8 @@ interface DroppedFile {
 }
 
 /**
- * Opens files that are dropped on the window where nothing else takes them. No drop is left to the browser, which
- * would show the file, or the page of a link, in place of the program.
+ * Opens files that are dropped on the window. Also cancels all other drops, since the browser would leave the
+ * program to show the file or link.
  */
 export function installWindowDrop(app: App, files: AppFiles): void {
   const accept = (event: DragEvent): void => {
@@ -26,7 +26,7 @@ export function installWindowDrop(app: App, files: AppFiles): void {
     if (event.defaultPrevented || !leadsAway(event)) return;
     event.preventDefault();
     if (document.querySelector('dialog:modal')) return;
-    // Handles can only be asked for while the event lasts.
+    // File handles are only available during the event.
     const dropped = [...event.dataTransfer!.items]
       .filter(item => item.kind === 'file')
       .map(item => ({
@@ -34,21 +34,24 @@ export function installWindowDrop(app: App, files: AppFiles): void {
         handle: (item as DroppedItem).getAsFileSystemHandle?.().catch(() => null),
       }))
       .filter((each): each is DroppedFile => !!each.file);
-    // What can be opened is known once all features are there.
+    // Other features have to load first, since they register formats.
     app.whenComplete(() => takeAll(app, files, dropped));
   };
   window.addEventListener('dragover', accept, { signal: app.ended });
   window.addEventListener('drop', drop, { signal: app.ended });
 }
 
-/** Whether the browser would go elsewhere; texts and links may be dropped into fields. */
+/** Whether the browser would leave the page for this drop. Text and links may be dropped into fields. */
 function leadsAway({ dataTransfer, target }: DragEvent): boolean {
   const types = dataTransfer?.types ?? [];
   if (types.includes('Files')) return true;
   return types.includes('text/uri-list') && !(target as Element).closest?.('input, textarea');
 }
 
-/** Over an open document only documents open; other files are placed into it by whoever handles that. */
+/**
+ * Opens dropped files and reports those that can't be opened. While a document is open, this only opens the
+ * program's own format: other files are placed, which another drop handler does.
+ */
 async function takeAll(app: App, files: AppFiles, dropped: readonly DroppedFile[]): Promise<void> {
   const formats = await Promise.all(dropped.map(({ file }) => formatOfFile(file)));
   const isFree = !app.editor;

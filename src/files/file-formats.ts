@@ -4,23 +4,23 @@ import { isGzip } from './format/read-document';
 import type { ImportedDocument } from './imported-document';
 import type { PickerFileType } from './local-pickers';
 
-/** What the program knows of one format of files, and what it does with these. */
+/** A file format and what the program can do with it. */
 export interface FileFormat {
-  /** What people call it. */
+  /** The name shown to users. */
   name: string;
-  /** The line of the system's Open dialogs that has it. */
+  /** The group in the system's Open dialog. */
   group: string;
-  /** Its types, the usual one first, each with the extensions that go with it. */
+  /** MIME types with their extensions, the most common type first. */
   types: Readonly<Record<string, readonly string[]>>;
-  /** Whether a file of this format may start with these bytes. */
+  /** Whether a file that starts with these bytes may have this format. */
   begins?(start: Uint8Array): boolean;
-  /** Makes a document of a file; null when the user cancelled. */
+  /** Converts a file to a document. Returns null if the user cancels. */
   open?(app: App, bytes: Uint8Array, fileName: string): Promise<ImportedDocument | null>;
-  /** What people can do with a file that the program doesn't read. */
+  /** Advice to the user if the program can't open this format. */
   instead?: string;
 }
 
-/** The program's own documents, which `FileService` reads by itself. */
+/** The program's own format, which `FileService` reads itself. */
 export const DOCUMENT: FileFormat = {
   name: 'Tessary',
   group: 'Tessary and SVG files',
@@ -28,7 +28,7 @@ export const DOCUMENT: FileFormat = {
   begins: start => isGzip(start) || /^\s*\{/.test(new TextDecoder().decode(start)),
 };
 
-/** All formats; what can't tell a file by its name is asked in this order. */
+/** All formats. When several match a file, the first one is used. */
 export const fileFormats: FileFormat[] = [
   DOCUMENT,
   {
@@ -74,14 +74,14 @@ export const fileFormats: FileFormat[] = [
   },
 ];
 
-/** So many bytes tell what a file is. */
+/** Number of bytes at the start of a file that are enough to recognize its format. */
 const START = 2048;
 
 export const extensionsOf = ({ types }: FileFormat): string[] => Object.values(types).flat();
 
 /**
- * The format of a file: what its first bytes say comes before its name, and that before the type that it claims. Null
- * for one that nobody knows.
+ * Detects the format of a file by its first bytes, then by its extension, then by its MIME type. Returns null
+ * if it is unknown.
  */
 export function formatOf(
   { name, type = '' }: { name: string; type?: string },
@@ -96,9 +96,9 @@ export function formatOf(
   return fileFormats.find(begins) ?? named ?? fileFormats.find(isClaimed) ?? null;
 }
 
-/** The same for a file that nobody has read yet. */
+/** Detects the format of a file that hasn't been read yet. */
 export async function formatOfFile(file: File): Promise<FileFormat | null> {
-  // Whoever reads it all tells what is wrong with it.
+  // Read errors are reported later, when the whole file is read.
   const start = await file
     .slice(0, START)
     .arrayBuffer()
@@ -108,10 +108,10 @@ export async function formatOfFile(file: File): Promise<FileFormat | null> {
 
 export const canOpen = (format: FileFormat | null): boolean => format === DOCUMENT || !!format?.open;
 
-/** The extensions of all that opens, with their dot. */
+/** The extensions of all formats that can be opened, with the dot. */
 export const openExtensions = (): string[] => fileFormats.filter(canOpen).flatMap(extensionsOf);
 
-/** The same for the browser's own picker. */
+/** The same formats for the browser's file picker. */
 export function openTypes(): PickerFileType[] {
   const formats = fileFormats.filter(canOpen);
   return [...new Set(formats.map(({ group }) => group))].map(description => {

@@ -2,21 +2,21 @@ import type { App } from '../shell/app/app';
 import type { CloudSdk } from '../shell/app/cloud-sdk';
 import { joinPath } from './format/file-names';
 
-/** The documents' folder in the program's own storage. */
+/** The documents folder in the program's own cloud storage. */
 export const APPDATA_DIR = 'Documents';
-/** The program's folder among the user's documents. */
+/** The program's folder within the user's documents. */
 const DOCS_SUBDIR = 'Tessary';
-/** What the device store's open picker brought in, each file in a folder of its own. */
+/** Files opened with the device store's picker, each in a folder of its own. */
 export const IMPORTS_DIR = 'Imports';
 
 const DOCUMENTS = { name: 'Documents', access: 'write' };
 
-/** Whether documents can be kept in the user's cloud. */
+/** Whether documents can be saved in the user's cloud. */
 export function hasCloudStorage(app: App): boolean {
   return !!app.cirrane?.fs && (app.env === 'app' || !!app.user);
 }
 
-/** Where documents live. */
+/** Finds the folders for documents. */
 export class FileLocations {
   readonly app: App;
   private documents: string | null = null;
@@ -33,7 +33,10 @@ export class FileLocations {
     return hasCloudStorage(this.app);
   }
 
-  /** The folder among the user's documents, as far as the program may use it; `prompt` lets the user decide. */
+  /**
+   * Returns the program's folder within the user's documents, or null without permission. `prompt` asks the
+   * user for it.
+   */
   async documentsDir({ prompt = false } = {}): Promise<string | null> {
     if (this.documents) return this.documents;
     const perms = this.cirrane?.perms;
@@ -50,13 +53,13 @@ export class FileLocations {
     return this.documents;
   }
 
-  /** The folders whose documents are listed as the user's files. */
+  /** The folders listed under "Your files". */
   async folders(): Promise<string[]> {
     const documents = await this.documentsDir();
     return documents ? [documents, APPDATA_DIR] : [APPDATA_DIR];
   }
 
-  /** The folder into which a new document is saved. */
+  /** The folder for new documents. */
   async defaultDir({ prompt = true } = {}): Promise<string> {
     const wanted = this.app.prefs.get('filesUseDocuments');
     return (wanted && (await this.documentsDir({ prompt }))) || APPDATA_DIR;

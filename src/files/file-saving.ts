@@ -37,23 +37,23 @@ import { versionKey } from './versions/version-key';
 
 declare module '../shell/app/app' {
   interface AppEvents {
-    /** A document now has a file that holds it. */
+    /** A document was saved to a file. */
     'file-saved': Editor;
   }
 }
 
-/** A document as a file's bytes, and which state of it they hold. */
+/** A serialized document and the state that it contains. */
 export interface EncodedDocument {
   bytes: Uint8Array<ArrayBuffer>;
   thumb: string | null;
   state: SaveState;
-  /** When the state was taken, on the page's clock. */
+  /** When the state was taken, in milliseconds of `performance.now()`. */
   at: number;
-  /** Whether the state has work that the document's file lacks. */
+  /** Whether the state has changes that the document's file lacks. */
   edited: boolean;
 }
 
-/** How writing a file ended: `changed` when somebody else wrote it first, null when the user gave up. */
+/** The result of writing a file: `changed` if another program wrote it first, null if the user canceled. */
 type Outcome = { item: CloudItem | undefined } | 'changed' | 'saveAs' | 'downloaded' | null;
 
 export interface FileServiceOptions {
@@ -70,7 +70,7 @@ function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
   return new Blob([bytes], { type: DOCUMENT_MIME });
 }
 
-/** Gives finished bytes to the user's device under a file name. */
+/** Downloads a file. */
 function downloadBytes(
   bytes: Uint8Array<ArrayBuffer>,
   name: string,
@@ -79,16 +79,16 @@ function downloadBytes(
   return handToDevice(new Blob([bytes], { type }), name, RELEASE_AFTER);
 }
 
-/** Brings documents into files. Nothing counts as saved unless its file was written. */
+/** Saves documents to files. A document only counts as saved once its file is written. */
 export class FileSaving extends FileLocations {
   readonly recent: RecentFiles | null;
   readonly recovery: Autosaver | null;
   readonly handles: FileHandleStore;
-  /** By document, since several windows may show one. */
+  /** Saves in progress. Stored by document, since several windows may show one. */
   private readonly running = new WeakMap<Document, { saving: Promise<boolean>; version: string }>();
-  /** Files whose content, as the document knows it, is kept as a version. */
+  /** Files whose present content is already stored as a version. */
   private readonly kept = new WeakSet<FileBinding>();
-  /** The version of the last save, which may still be on its way when the next one comes. */
+  /** Resolves when the version of the last save is stored. The next save may come earlier. */
   private keeping: Promise<void> = Promise.resolve();
 
   constructor(app: App, { recent = null, recovery = null, handles = fileHandleStore }: FileServiceOptions) {
@@ -99,8 +99,8 @@ export class FileSaving extends FileLocations {
   }
 
   /**
-   * The file's bytes for the document as it is now, without what an open gesture has changed. Whoever doesn't
-   * mark the state as saved gives it back with `endSave`.
+   * Serializes the document without the changes of an open transaction. Callers must mark the state as saved
+   * or return it with `endSave`.
    */
   async encode(editor: Editor, { thumbnail = true } = {}): Promise<EncodedDocument> {
     const at = performance.now();
@@ -116,9 +116,9 @@ export class FileSaving extends FileLocations {
   }
 
   /**
-   * Saves to the document's own file, or asks for one; answers whether it was saved. A second call while a save
-   * runs joins it; when the document has changed since, it saves again after it, so that a true answer always
-   * covers what was there at the call.
+   * Saves to the document's file, or asks for one. Returns whether it was saved. A call during a save joins
+   * it, or saves again afterward if the document has changed, so the result always covers the state at the
+   * call.
    */
   save(editor: Editor | null = this.app.editor): Promise<boolean> {
     if (!editor) return Promise.resolve(false);
@@ -132,7 +132,7 @@ export class FileSaving extends FileLocations {
     return saving;
   }
 
-  /** Asks for a new file. A copy leaves the document with the file and the unsaved changes that it has. */
+  /** Asks for a new file and saves to it. With `copy`, the document keeps its file and unsaved changes. */
   async saveAs(editor: Editor | null = this.app.editor, { copy = false } = {}): Promise<boolean> {
     if (!editor) return false;
     const own = documentFileName(editor.file?.name ?? editor.doc.name);
@@ -143,7 +143,7 @@ export class FileSaving extends FileLocations {
     return this.saveAsDownload(editor, name, copy);
   }
 
-  /** Puts a file into the recent list; a local one gets an id under which its handle is found again. */
+  /** Adds a file to the recent list. Stores the handle of a local file, so that it can be opened again. */
   protected async remember(file: FileBinding, thumb: string | null): Promise<void> {
     const { kind, name } = file;
     if (!this.recent) return;
@@ -153,7 +153,7 @@ export class FileSaving extends FileLocations {
     if (file.handleId) await this.recent.add({ kind, name, handleId: file.handleId, thumb });
   }
 
-  /** The id of a local file's handle, which is stored if it isn't yet; null when it can't be. */
+  /** Returns the id of a stored file handle, and stores it if necessary. Returns null if that fails. */
   protected async storedHandleId(handle: FileSystemFileHandle): Promise<string | null> {
     const known = await this.handles.find(handle);
     if (known) return known;
@@ -161,7 +161,7 @@ export class FileSaving extends FileLocations {
     return (await this.handles.put(id, handle)) ? id : null;
   }
 
-  /** When the file was last written, by anybody; 0 when it can't be told. */
+  /** Returns when the file was last written by any program, or 0 if that is unknown. */
   protected async modifiedAt({ path, handle }: Pick<FileBinding, 'path' | 'handle'>): Promise<number> {
     try {
       if (handle) return (await handle.getFile()).lastModified;
@@ -180,8 +180,8 @@ export class FileSaving extends FileLocations {
   }
 
   /**
-   * Writes a file again, unless it holds what somebody else wrote and the user wants to keep. `write` gets the time
-   * from which on the file must not have changed, 0 when that doesn't matter.
+   * Overwrites a file. If another program has changed it, the user decides first. `write` must fail if the
+   * file was modified after `unchangedSince`; 0 skips that check.
    */
   private replaceFile(
     editor: Editor,
@@ -200,7 +200,7 @@ export class FileSaving extends FileLocations {
         await settleWithin([this.keeping], VERSION_WAIT);
         if (isForeign) await this.keepReplaced(file);
         else if (!this.kept.has(file) && (await this.keepReplaced(file))) this.kept.add(file);
-        // Where nobody tells the time now, the one that is known holds.
+        // If the current time is unknown, the last known one is used.
         const outcome = await write(encoded, now || (file.modified ?? 0));
         if (outcome === 'changed') continue;
         if (outcome === 'saveAs') return this.saveAs(editor);
@@ -234,7 +234,7 @@ export class FileSaving extends FileLocations {
     );
   }
 
-  /** The browser asks for permission only right after a click or a key, so that comes before the long work. */
+  /** Browsers only ask for permission right after a click or key press, so this comes before serializing. */
   private async saveLocally(editor: Editor, file: FileBinding): Promise<boolean> {
     if (!(await ensureFilePermission(file.handle!))) {
       this.app.notify(`Permission to save "${file.name}" was not granted.`, { error: true });
@@ -248,7 +248,7 @@ export class FileSaving extends FileLocations {
     );
   }
 
-  /** Writes, once more by itself when that may help, and then as often as the user wants. */
+  /** Writes a file. Retries once by itself if that may help, then as often as the user wants. */
   private async write(
     editor: Editor,
     { bytes }: EncodedDocument,
@@ -282,7 +282,7 @@ export class FileSaving extends FileLocations {
     });
   }
 
-  /** Somebody else may take the name between the dialog and the writing: then the user decides again. */
+  /** Writes a new file. Asks again if the name was taken after the dialog closed. */
   private async writeNewFile(
     editor: Editor,
     encoded: EncodedDocument,
@@ -330,8 +330,8 @@ export class FileSaving extends FileLocations {
   }
 
   /**
-   * What a file holds becomes a version before it is replaced, since no other place may have it. Saving doesn't depend on
-   * that, and waits for it only so long. Answers whether it is kept.
+   * Stores a file's content as a version before it is overwritten, since no other copy may exist. Saving goes
+   * on if this fails or takes too long. Returns whether a version was stored.
    */
   private async keepReplaced(file: FileBinding): Promise<boolean> {
     const { versions } = this.app;
@@ -351,7 +351,7 @@ export class FileSaving extends FileLocations {
     return isKept;
   }
 
-  /** The very bytes that were written become the newest version. */
+  /** Stores the bytes that were just written as the newest version. */
   private async keepSaved(file: FileBinding, encoded: EncodedDocument): Promise<void> {
     const { versions } = this.app;
     if (!versions) return;
@@ -363,7 +363,7 @@ export class FileSaving extends FileLocations {
     }
   }
 
-  /** Offers signing in where that would open the cloud; answers whether saving goes on. */
+  /** Offers to sign in if that would make the cloud available. Returns whether to continue saving. */
   private async mayStaySignedOut(copy: boolean): Promise<boolean> {
     const { app } = this;
     if (this.cloud || !app.onSignIn || !app.prefs.get('filesOfferSignIn')) return true;
@@ -386,7 +386,7 @@ export class FileSaving extends FileLocations {
       if (outcome === 'downloaded') return !copy;
       if (!outcome || outcome === 'changed') return false;
       const file = cloudBinding(outcome.item, 'path' in target ? target.path : name);
-      // A copy may take the place of the document's own file, which then holds all of it.
+      // A copy may overwrite the document's own file, which then counts as saved.
       if (copy && file.path !== editor.file?.path) {
         void this.remember(file, encoded.thumb);
         this.app.notify(`Saved a copy as "${file.name}"`);
@@ -417,7 +417,7 @@ export class FileSaving extends FileLocations {
     }
   }
 
-  /** Pickers let the user type any name. */
+  /** Adds the document extension if the user left it out in the picker. */
   private async withDocumentExtension(item: CloudItem): Promise<CloudItem> {
     const { fs } = this.cirrane!;
     const name = item.name || baseName(item.path ?? '');
@@ -458,14 +458,14 @@ function warnOfLostVersion(error: unknown): void {
   if (!isNotFoundError(error)) console.warn('Could not keep a version', error);
 }
 
-/** The binding to what was written; `path` and `name` stand in for what the cloud doesn't tell. */
+/** Describes the written file. `path` and `name` are used for what the cloud doesn't return. */
 function cloudBinding(item: CloudItem | undefined, path: string, name?: string): FileBinding {
   const written = item?.path ?? path;
   const modified = toMilliseconds(item?.modified);
   return { kind: 'cirrane', path: written, name: item?.name ?? name ?? baseName(written), modified };
 }
 
-/** Some disks and services only keep whole or even seconds; the others tell any two writes apart. */
+/** Compares two modification times. Some file systems and services only store whole or even seconds. */
 function isSameTime(now: number, before: number): boolean {
   return Math.abs(now - before) <= (now % 1000 === 0 ? 2000 : 1);
 }

@@ -25,7 +25,7 @@ import { ensureFilePermission, hasLocalFilePickers } from './store/file-handles'
 import { toMilliseconds } from './store/storage-backend';
 import { classifyStorageError, errorMessageOf, isNotFoundError } from './store/storage-errors';
 
-/** Of the user's cloud, the start screen lists these. */
+/** The extensions that the start screen lists. */
 const LISTED: readonly string[] = ['.tessary', '.svg', '.svgz'];
 
 /** A document in the user's cloud. */
@@ -46,12 +46,12 @@ declare module '../shell/app/app' {
   }
 }
 
-/** Opens and saves documents. Every failure of opening is told to the user here, and the answer is then null. */
+/** Opens and saves documents. Errors while opening are shown to the user, and the result is null. */
 export class FileService extends FileSaving {
   /** Files that are being opened, so that a double click doesn't open one twice. */
   private readonly opening = new Map<string, Promise<Editor | null>>();
 
-  /** The open document of a cloud path or of a local file's stored handle. */
+  /** Finds an open document by its cloud path or the id of its local file handle. */
   findOpen({ path, handleId }: { path?: string | null; handleId?: string | null }): Editor | null {
     const isSame = ({ file }: Editor) =>
       !!file &&
@@ -61,8 +61,9 @@ export class FileService extends FileSaving {
   }
 
   /**
-   * Lets the user choose files to open; answers the last one that opened. Browsers show their dialogs only for some seconds
-   * after a press, so that the rest of the program is awaited behind them; until it has come, all kinds of files are shown.
+   * Lets the user choose files and opens them. Returns the last one that opened. Browsers only show file
+   * pickers for a few seconds after a click, so the picker doesn't wait for the rest of the program to load.
+   * Until then it shows all kinds of files.
    */
   async open(): Promise<Editor | null> {
     const ui = this.cirrane?.ui;
@@ -80,7 +81,7 @@ export class FileService extends FileSaving {
     return openEach(items, item => this.openPath(item.path!, { name: item.name, item }));
   }
 
-  /** The same, always with the computer's own files. */
+  /** Same as `open`, but always with files on this computer. */
   async openLocal(): Promise<Editor | null> {
     const { isComplete } = this.app;
     if (!(await pressedJustNow())) return null;
@@ -91,7 +92,7 @@ export class FileService extends FileSaving {
         await this.app.later?.();
         return openEach(handles ?? [], async handle => this.openFileBlob(await handle.getFile(), { handle }));
       } catch {
-        // Another way is left.
+        // Continues with the file input below.
       }
     }
     const files = await pickWithInput(isComplete ? `${openExtensions().join(',')},image/svg+xml` : '');
@@ -121,7 +122,7 @@ export class FileService extends FileSaving {
     return this.openBytes(bytes, { name, file: { kind: 'cirrane', path, name, modified } });
   }
 
-  /** Opens a chosen or dropped file; with a handle it can be saved in place. */
+  /** Opens a chosen or dropped file. With a handle, it can be saved in place. */
   async openFileBlob(
     file: File,
     { handle }: { handle?: FileSystemFileHandle | null } = {},
@@ -145,7 +146,7 @@ export class FileService extends FileSaving {
     });
   }
 
-  /** Opens the content of a file, whatever kind it is; `file` is where it can be saved again. */
+  /** Opens file content of any supported format. `file` is where it can be saved. */
   async openBytes(
     bytes: Uint8Array,
     { name, file }: { name: string; file?: FileBinding },
@@ -213,7 +214,7 @@ export class FileService extends FileSaving {
     return !!hasFile && editor!.doc.dirty;
   }
 
-  /** Puts the saved version in the place of the document, after asking; answers the new editor or false. */
+  /** Reverts a document to its saved version after asking. Returns the new editor, or false. */
   async revert(editor: Editor | null = this.app.editor): Promise<Editor | false> {
     if (!editor || !this.canRevert(editor)) return false;
     const { name } = editor;
@@ -247,7 +248,7 @@ export class FileService extends FileSaving {
     }
   }
 
-  /** Shows another document in all windows of an editor's one, each at the same place and zoom. */
+  /** Replaces a document in all of its windows, which keep their position and zoom. */
   private async replaceDocument(editor: Editor, doc: Document, file: FileBinding): Promise<Editor> {
     const { editors } = this.app;
     const replacements = new Map<Editor, Editor>();
@@ -293,7 +294,7 @@ export class FileService extends FileSaving {
     return [...found.values()].sort((a, b) => b.modified - a.modified);
   }
 
-  /** The device store copies each opened file into a folder of its own, where only this list finds it again. */
+  /** The device store copies each opened file into a folder of its own. Only this list finds it there. */
   private async importFolders(): Promise<string[]> {
     if (!this.cirrane?.offline) return [];
     const folders = (await this.itemsOf(IMPORTS_DIR)).filter(isFolder);
@@ -309,7 +310,10 @@ export class FileService extends FileSaving {
     }
   }
 
-  /** A document made from a foreign file can't be saved back into it. */
+  /**
+   * Opens a file of another format. Saving asks for a new file, since the original format can't be written
+   * back.
+   */
   private async importAs(
     format: FileFormat,
     bytes: Uint8Array,
@@ -332,7 +336,10 @@ export class FileService extends FileSaving {
     return editor;
   }
 
-  /** The document is shown first: with thousands of objects its small picture takes a while, too. */
+  /**
+   * Adds an imported file to the recent list. Waits until the document is shown, since its thumbnail may take
+   * a while.
+   */
   private async rememberImported(source: FileBinding, doc: Document): Promise<void> {
     await untilIdle(1000);
     await this.remember(source, await renderThumbnail(doc));
@@ -351,7 +358,7 @@ export class FileService extends FileSaving {
       });
   }
 
-  /** Shows the document of a file that is open already, or waits for the one that is being opened. */
+  /** Activates the document if its file is already open, or joins an opening in progress. */
   private openOnce(
     file: { path?: string; handleId?: string },
     open: () => Promise<Editor | null>,
@@ -377,7 +384,7 @@ async function bytesOf(file: Blob): Promise<Uint8Array> {
   return new Uint8Array(await file.arrayBuffer());
 }
 
-/** Opens one after another; what fails doesn't stop the others. Answers the last one that opened. */
+/** Opens items one after another, even if some fail. Returns the last one that opened. */
 async function openEach<T>(items: readonly T[], open: (item: T) => Promise<Editor | null>) {
   let last: Editor | null = null;
   for (const item of items) {

@@ -9,7 +9,7 @@ import { relativeTime } from './relative-time';
 import { toMilliseconds } from './store/storage-backend';
 import { yourFilesSection } from './your-files';
 
-/** Lists the recent files and the user's own ones on the start screen. */
+/** Shows recent files and the user's documents on the start screen. */
 export function installFilesOnStartScreen(app: App, files: AppFiles): void {
   app.recentFiles = async () => {
     void revalidate(app, files);
@@ -25,7 +25,7 @@ export function installFilesOnStartScreen(app: App, files: AppFiles): void {
   });
 }
 
-/** Asks the cloud whether the files are still there; the screen is shown at once and again if some are not. */
+/** Checks whether recent files still exist. The screen is shown at once, and refreshed if some are gone. */
 async function revalidate(app: App, files: AppFiles): Promise<void> {
   const fs = app.cirrane?.fs;
   if (!files.cloud || !fs) return;
@@ -33,7 +33,7 @@ async function revalidate(app: App, files: AppFiles): Promise<void> {
   if (gone.length && !app.home.hidden) app.renderHome?.(app.home);
 }
 
-/** Another browser, or one whose storage was cleared, finds the picture in the file itself. */
+/** Returns the thumbnail of a recent file. Reads it from the file itself if this browser has none. */
 async function pictureOf(entry: RecentFileEntry, app: App, files: AppFiles): Promise<string | null> {
   const { kind, name, path } = entry;
   const known = await files.recent.thumb(entry);

@@ -1,9 +1,6 @@
 import { buildElement } from '../shell/ui/build-element';
 
-/**
- * Gives a finished file to the user's device: through the Android host, whose answer is awaited, else as a
- * download of the browser.
- */
+/** Saves a file on the user's device: in the Android app, or as a browser download. */
 export async function handToDevice(data: Blob, name: string, releaseAfter = 30_000): Promise<void> {
   if (globalThis.FabrioHost) {
     await TessaryNative?.exportBlob(data, name);
@@ -14,6 +11,6 @@ export async function handToDevice(data: Blob, name: string, releaseAfter = 30_0
   document.body.append(link);
   link.click();
   link.remove();
-  // The browser may still be reading when the click returns.
+  // The browser may still be reading the file when `click` returns.
   setTimeout(() => URL.revokeObjectURL(href), releaseAfter);
 }

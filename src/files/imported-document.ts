@@ -1,4 +1,4 @@
 import type { Document } from '../core/document/document';
 
-/** A document made from a foreign file, with what could not be taken over. */
+/** A document imported from another format, with warnings about what was lost. */
 export type ImportedDocument = Document & { importWarnings?: string[] };

@@ -16,7 +16,7 @@ import { makeMemoryBackend, type StorageBackend } from './store/storage-backend'
 const newDocument = loadOnce(() => import('./new-document/new-document-dialog'));
 const peopleDialog = loadOnce(() => import('./host/people-dialog'));
 
-/** Brings documents into files and back: commands, autosave, recovery, recent files and drops. */
+/** Installs opening and saving of documents: commands, autosave, recovery, recent files, and drops. */
 export function installFiles(app: App): void {
   addIcons({
     'bookmark-plus': [
@@ -69,7 +69,7 @@ export function installFiles(app: App): void {
   });
 }
 
-/** The device store keeps everything in one place; elsewhere thumbnails needn't leave the browser. */
+/** With the device store, thumbnails are stored there as well. Otherwise they stay in this browser. */
 function thumbnailCache(app: App): StorageBackend {
   if (app.cirrane?.offline) return makeCloudBackend(app.cirrane, 'cache');
   return hasOriginPrivateFS() ? makeOriginPrivateBackend('tessary-cache') : makeMemoryBackend();

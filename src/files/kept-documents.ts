@@ -4,9 +4,9 @@ const fileOf = (folder: string, id: string) => `${folder}/${id}.tessary`;
 const indexOf = (folder: string) => `${folder}/index.json`;
 
 /**
- * Whole documents that the program keeps beside the user's files, in folders that each have an index. A document goes to
- * the first back end that takes it; what others hold from earlier is found there. Windows share the back ends, so each
- * change of an index is made under a lock of the browser, one after the other.
+ * Stores documents that aren't the user's files, such as versions and templates, in folders with an index
+ * each. A document is saved to the first back end that accepts it, and listed from all of them. Several
+ * windows share the back ends, so each index is changed under a browser lock.
  */
 export class KeptDocuments<Entry extends { id: string }> {
   private readonly backends: () => readonly StorageBackend[];
@@ -16,13 +16,16 @@ export class KeptDocuments<Entry extends { id: string }> {
     this.backends = backends;
   }
 
-  /** The entries of a folder in the order in which they were added; what can't be reached now is left out. */
+  /**
+   * Returns the entries of a folder in the order in which they were added. Skips back ends that can't be
+   * reached.
+   */
   async list(folder: string): Promise<Entry[]> {
     const lists = this.backends().map(backend => this.entries(backend, folder).catch(() => []));
     return (await Promise.all(lists)).reverse().flat();
   }
 
-  /** Adds a document. Of the folder's entries, the new one last, those stay that `choose` answers. */
+  /** Adds a document. `choose` gets the folder's entries with the new one last, and returns those to keep. */
   async add(
     folder: string,
     entry: Entry,
@@ -55,7 +58,7 @@ export class KeptDocuments<Entry extends { id: string }> {
       await this.change(backend, folder, entries => entries.filter(entry => entry.id !== id));
   }
 
-  /** Puts another list in the place of an index; only then do the files go that it doesn't name any more. */
+  /** Changes an index, then deletes the files that it no longer lists. */
   private change(
     backend: StorageBackend,
     folder: string,
@@ -81,7 +84,7 @@ export class KeptDocuments<Entry extends { id: string }> {
 
   private async entries(backend: StorageBackend, folder: string): Promise<Entry[]> {
     const index = await backend.readJSON(indexOf(folder)).catch(error => {
-      // A damaged index is begun anew; one that can't be reached must not be taken for an empty one.
+      // A damaged index is replaced. One that can't be reached must not count as empty.
       if (error instanceof SyntaxError) return null;
       throw error;
     });

@@ -5,8 +5,9 @@ import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-ba
 import type { StorageBackend } from './store/storage-backend';
 
 /**
- * Where the program keeps documents beside the user's files: the user's cloud first, then the page's own file system,
- * which goes with the browser's data. Signing in or out changes the answer; without either it is empty.
+ * Returns where to store documents that aren't the user's files: in the user's cloud, then in the page's
+ * private file system, which is lost with the browser's data. Changes when the user signs in or out, and may
+ * be empty.
  */
 export function lastingBackends(app: App): StorageBackend[] {
   return [

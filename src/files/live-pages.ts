@@ -4,8 +4,8 @@ const CHANNEL = 'tessary-recovery';
 const LOCK = 'tessary-page:';
 
 /**
- * Lets other pages of the program know, for as long as this one lives, that `session` is running. Those in other
- * browsers learn it from the storage that they share, if that keeps count of its `pages`.
+ * Announces the session of this page to other pages until it closes. Pages in other browsers learn of it
+ * through the shared storage, if that supports `pages`.
  */
 export function announceSession(session: string, pages?: CloudPages): void {
   pages?.announce(session);
@@ -15,18 +15,21 @@ export function announceSession(session: string, pages?: CloudPages): void {
       if (data?.type === 'ping') channel.postMessage({ type: 'pong', session });
     };
   } catch {
-    // Without a channel the lock still tells.
+    // Without a channel, the lock below is enough.
   }
-  // The browser gives the lock up when the page is gone, however it went.
+  // The browser releases the lock when the page is gone, even after a crash.
   navigator.locks?.request(LOCK + session, () => new Promise(() => {})).catch(() => {});
 }
 
-/** Without https browsers have no locks, so that busy pages need time for an answer: their work is not to be recovered. */
+/**
+ * Milliseconds to wait for answers. Without https there are no locks, so busy pages need more time to answer.
+ * Otherwise their work would be offered for recovery.
+ */
 const patience = () => (navigator.locks ? 250 : 2000);
 
 /**
- * The sessions of all running pages. Each answers a call; a page that is too busy to answer in time is known by
- * the lock that it holds.
+ * Returns the sessions of all running pages. Pages answer a ping; those that are too busy are found by their
+ * lock.
  */
 export async function liveSessions(pages?: CloudPages, wait = patience()): Promise<Set<string>> {
   const live = new Set(await pages?.running().catch(() => []));
@@ -41,7 +44,7 @@ export async function liveSessions(pages?: CloudPages, wait = patience()): Promi
     await new Promise(resolve => setTimeout(resolve, wait));
     channel.close();
   } catch {
-    // Nobody can be called.
+    // Without a channel, only the locks count.
   }
   return live;
 }

@@ -1,6 +1,6 @@
 import { DOCUMENT_EXTENSION, DOCUMENT_MIME } from './format/file-names';
 
-/** Files that the browser's own pickers show together. */
+/** File types shown as one group in the browser's pickers. */
 export interface PickerFileType {
   description: string;
   accept: Record<string, string[]>;
@@ -23,7 +23,7 @@ export const SAVE_TYPES: PickerFileType[] = [
   { description: 'Tessary document', accept: { [DOCUMENT_MIME]: [DOCUMENT_EXTENSION] } },
 ];
 
-/** The picker's answer; null when the user cancelled it. Any other failure passes. */
+/** Returns the picker's result, or null if the user cancels. Other errors are thrown. */
 export function orCancelled<T>(answer: Promise<T>): Promise<T | null> {
   return answer.catch(error => {
     if ((error as Error)?.name === 'AbortError') return null;

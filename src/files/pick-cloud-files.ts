@@ -6,19 +6,25 @@ import { baseName } from './format/file-names';
 import { picked } from './picker-result';
 import { toMilliseconds } from './store/storage-backend';
 
-/** A file that was picked from the user's cloud, and where it lies there. */
+/** A file picked from the user's cloud, with its path there. */
 export type CloudFile = File & { cirranePath?: string };
 
-/** Whether the cloud has files of its own to pick. On a phone's own store its picker is the device's. */
+/**
+ * Whether the cloud has files of its own to pick. The device store doesn't, since its picker shows the
+ * device's files.
+ */
 export function hasCloudFiles(app: App): boolean {
   return canSaveToCirrane(app) && !!app.cirrane!.ui!.showOpenFilePicker && !app.cirrane!.offline;
 }
 
-/** The button beside "From This Device...". */
+/** Label of the button beside "From This Device...". */
 export const fromCloudLabel = ({ cirrane }: App): string =>
   `From ${cirrane?.placeOf ? 'Your Files' : 'Cirrane'}...`;
 
-/** Lets the user choose among the files in the cloud that have one of these extensions; none when it is cancelled. */
+/**
+ * Lets the user choose files with certain extensions from the cloud. Returns an empty list if the user
+ * cancels.
+ */
 export async function pickCloudFiles(
   app: App,
   accept: string[],

@@ -1,8 +1,8 @@
 import { confirmDialog } from '../shell/ui/dialogs';
 
 /**
- * Whether the browser still shows a file dialog: it does so only for some seconds after a press, which a program that is
- * still loading may outlast. The user is then asked for another one; false when they cancel.
+ * Makes sure that the browser will show a file dialog, which it does only for a few seconds after a click. If
+ * the program took longer to load, asks for another click. Returns false if the user cancels.
  */
 export async function pressedJustNow(): Promise<boolean> {
   const press = navigator.userActivation;
@@ -15,7 +15,7 @@ export async function pressedJustNow(): Promise<boolean> {
   return answer === true;
 }
 
-/** Lets the user choose files with the browser's own dialog; an empty list when it is cancelled. */
+/** Lets the user choose files with the browser's own dialog. Returns an empty list if it is canceled. */
 export async function pickWithInput(accept: string, { multiple = true } = {}): Promise<File[]> {
   if (!(await pressedJustNow())) return [];
   return new Promise(resolve => {

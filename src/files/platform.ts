@@ -5,10 +5,12 @@ import { enterHost, isServedByHost } from './host/host-access';
 import { createHostSdk } from './host/host-sdk';
 
 /**
- * Decides once, before the program starts, where it runs: on the cloud desktop when the page was given its
- * object or announces it with a `cirrane-sdk` meta element, else on the local host that serves the page, else on
- * this browser's own store. Whom the host doesn't know may still be a guest of a drawing. On Android the channel to the device's program comes first, since the store speaks
- * over it. Only the host has to be waited for; it fails when that doesn't let this browser in.
+ * Chooses the platform before the program starts:
+ * - the cloud desktop, if the page has its object or a `cirrane-sdk` meta element;
+ * - the local host, if it serves the page. Browsers unknown to it may enter as guests of a drawing;
+ * - this browser's own storage otherwise.
+ * On Android, the bridge to the app comes first, since the storage needs it. Rejects if the host denies
+ * access.
  */
 export async function providePlatform(): Promise<void> {
   if (navigator.userAgent.includes(ANDROID_MARKER)) globalThis.FabrioHost ??= createHostBridge();

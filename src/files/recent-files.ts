@@ -7,27 +7,27 @@ import type { StorageBackend } from './store/storage-backend';
 import { isNotFoundError } from './store/storage-errors';
 
 export interface RecentFilesOptions {
-  /** Where thumbnails are kept beyond this run. */
+  /** Persistent storage for thumbnails. */
   cache?: StorageBackend | null;
   max?: number;
   now?(): number;
-  /** How long a file counts as being there after it was seen, in milliseconds. */
+  /** Milliseconds after which the existence of a file is checked again. */
   staleAfter?: number;
 }
 
-/** A file to remember, with the picture of its first artboard. */
+/** A file to add, with its thumbnail. */
 export interface RecentFile extends Pick<RecentFileEntry, 'kind' | 'name'> {
   path?: string | null;
   handleId?: string | null;
   thumb?: string | null;
 }
 
-/** What makes an entry the same as another one. */
+/** Entries with the same key are the same file. */
 export function recentFileKey({ kind, path, name, handleId }: Omit<RecentFileEntry, 'when'>): string {
   return `${kind}:${kind === 'local' ? handleId || name : path}`;
 }
 
-/** The documents that were saved or opened, newest first; kept in the preferences. */
+/** The recently opened and saved documents, newest first. Stored in the preferences. */
 export class RecentFiles {
   private readonly prefs: Preferences;
   private readonly options: Required<RecentFilesOptions>;
@@ -90,13 +90,13 @@ export class RecentFiles {
       key?: unknown;
       thumb?: unknown;
     } | null;
-    // Two files may share a hash.
+    // Different files may have the same hash.
     const thumb = stored?.key === key ? soundThumbnail(stored.thumb) : null;
     if (thumb) this.thumbs.set(key, thumb);
     return thumb;
   }
 
-  /** Asks for the files that weren't seen for a while and removes those that are gone; answers them. */
+  /** Checks files that weren't confirmed recently. Removes and returns those that no longer exist. */
   async validate(
     stat: (path: string) => Promise<CloudItem>,
     { force = false } = {},
@@ -124,7 +124,7 @@ export class RecentFiles {
     }
   }
 
-  /** The stored entries without one; other windows may have added some. */
+  /** Returns all entries except one. Reads the preferences again, since other windows may have added some. */
   private others(key: string): RecentFileEntry[] {
     this.prefs.reread('recentFiles');
     return this.list().filter(entry => recentFileKey(entry) !== key);

@@ -4,10 +4,7 @@ import type { RecoveryEntry } from './recovery-store';
 import { relativeTime } from './relative-time';
 import './recovery-dialog.css';
 
-/**
- * Asks which copies to restore. Answers the ids of those, none of them for "Discard"; null when everything is to
- * stay as it is.
- */
+/** Asks which copies to restore. Returns their ids, an empty set for "Discard", or null to decide later. */
 export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promise<Set<string> | null> {
   const rows = new Map(entries.map(entry => [entry.id, rowOf(entry)]));
   const body = buildElement(
@@ -34,7 +31,7 @@ export async function askWhatToRecover(entries: readonly RecoveryEntry[]): Promi
   return (answer as Set<string> | undefined) ?? null;
 }
 
-/** A path as its owner knows it: "/ann/Documents/Plan.tessary" lies in "Documents/Plan.tessary". */
+/** Removes the user name from a path: "/ann/Documents/Plan.tessary" becomes "Documents/Plan.tessary". */
 export function withoutFirstPart(path: string): string {
   return path.replace(/^\/[^/]*\//, '');
 }

@@ -2,7 +2,7 @@ import type { FileBinding } from '../core/editor/editor-types';
 import { readMeta } from './format/read-document';
 import type { StorageBackend } from './store/storage-backend';
 
-/** Which document a recovery copy stands for. */
+/** Describes a recovery copy and its document. */
 export interface RecoveryEntry {
   id: string;
   name: string;
@@ -10,11 +10,11 @@ export interface RecoveryEntry {
   /** Milliseconds since 1970. */
   saved: number;
   revision: number;
-  /** The page that wrote the copy. */
+  /** The session that wrote the copy. */
   session: string | null;
 }
 
-/** An entry with the back end that holds its copy. */
+/** An entry with the back end that stores its copy. */
 export type StoredRecoveryEntry = RecoveryEntry & { backend: StorageBackend };
 
 const FOLDER = 'recovery';
@@ -24,9 +24,9 @@ const LOCK_WAIT = 2000;
 const copyPath = (id: string) => `${FOLDER}/${id}.tessary`;
 
 /**
- * Copies of unsaved documents, in the first back end that takes them. Several pages share the back ends, so the
- * index is only changed under a lock of the browser; without one it stays as it is, and the next listing finds
- * the copy by itself.
+ * Stores recovery copies in the first back end that accepts them. Several pages share the back ends, so the
+ * index is only changed under a browser lock. If that isn't available, the index stays unchanged, and `list`
+ * finds the copy by its file.
  */
 export class RecoveryStore {
   readonly backends: StorageBackend[];
@@ -36,7 +36,7 @@ export class RecoveryStore {
     this.backends = [backends].flat().filter(backend => !!backend);
   }
 
-  /** Settles once one back end holds the copy; fails when none takes it. */
+  /** Saves a copy. Rejects if no back end accepts it. */
   put(entry: RecoveryEntry, data: Uint8Array<ArrayBuffer> | Blob): Promise<void> {
     return this.enqueue(async () => {
       let failure: unknown = new Error('No storage available for recovery data');
@@ -62,7 +62,7 @@ export class RecoveryStore {
     });
   }
 
-  /** All copies, newest first; of two with one id the newer. */
+  /** Returns all copies, newest first. If two have the same id, only the newer one. */
   list(): Promise<StoredRecoveryEntry[]> {
     return this.enqueue(async () => {
       const newest = new Map<string, StoredRecoveryEntry>();
@@ -76,7 +76,7 @@ export class RecoveryStore {
     });
   }
 
-  /** The copy, from wherever it can be read; null when nothing can. */
+  /** Reads a copy from any back end that has it. Returns null if none can. */
   async read({ id, backend }: StoredRecoveryEntry): Promise<Blob | null> {
     for (const each of [backend, ...this.backends.filter(other => other !== backend)]) {
       const copy = await each.readBlob(copyPath(id)).catch(() => null);
@@ -85,7 +85,7 @@ export class RecoveryStore {
     return null;
   }
 
-  /** Whether a copy is still there: whoever was offered it may have dropped it. */
+  /** Whether a copy still exists. Another page may have offered and removed it. */
   async holds(id: string): Promise<boolean> {
     for (const backend of this.backends) {
       const copies = await backend.list(FOLDER).catch(() => []);
@@ -107,18 +107,19 @@ async function removeFrom(backend: StorageBackend, id: string): Promise<void> {
     if ((await readIndex(backend)).some(entry => entry.id === id))
       await changeIndex(backend, entries => without(entries, id));
   } catch {
-    // A copy that is left over is offered once more, which harms nobody.
+    // At worst, the copy is offered again.
   }
 }
 
 const without = (entries: RecoveryEntry[], id: string) => entries.filter(entry => entry.id !== id);
 
-/** The index as far as its copies are there, and the copies that it doesn't know. */
+/** Returns the entries of the index whose copies exist, and of copies that are missing in the index. */
 async function entriesOf(backend: StorageBackend): Promise<RecoveryEntry[]> {
   const indexed = await readIndex(backend);
   const stored = await backend.list(FOLDER).catch(() => null);
   if (!stored) return indexed;
-  // A page that was killed while it wrote its first copy leaves an empty file; memory knows no sizes.
+  // A page that crashed while writing its first copy leaves an empty file. The memory back end knows no
+  // sizes.
   const isCopy = ({ name, size }: { name: string; size: number }) =>
     name.endsWith('.tessary') && (size > 0 || backend.kind === 'memory');
   const copies = new Set(stored.filter(isCopy).map(({ name }) => name.slice(0, -'.tessary'.length)));
@@ -127,7 +128,7 @@ async function entriesOf(backend: StorageBackend): Promise<RecoveryEntry[]> {
   return entries;
 }
 
-/** A copy tells itself which document it stands for. */
+/** Reads an entry from the copy itself. */
 async function describeCopy(backend: StorageBackend, id: string): Promise<RecoveryEntry> {
   const copy = await backend.readBlob(copyPath(id)).catch(() => null);
   const { recovery, saved } = copy ? await readMeta(copy) : {};

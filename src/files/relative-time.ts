@@ -2,7 +2,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** How long ago something was, in the words of a file list; nothing for a missing time. */
+/** Formats how long ago something was, for file lists. Returns an empty text if the time is missing. */
 export function relativeTime(time: number, now = Date.now()): string {
   if (!time) return '';
   const ago = Math.max(0, now - time);

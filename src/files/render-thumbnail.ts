@@ -4,10 +4,10 @@ import { walkArtwork } from '../core/document/document-view';
 import { decodedImage, imagesMissedBy } from '../core/render/decoded-images';
 import { thumbnailInSlices } from '../raster/thumbnail';
 
-/** How long the pictures in a document may take to be decoded, in milliseconds. */
+/** Maximum time for decoding the images in a document, in milliseconds. */
 const IMAGE_WAIT = 800;
 
-/** A small picture of one artboard as a PNG data URL; null when it can't be drawn. */
+/** Renders a thumbnail of an artboard as a PNG data URL. Returns null if that fails. */
 export async function renderThumbnail(
   doc: Document,
   { size = 256, artboard = 0 }: { size?: number; artboard?: number } = {},
@@ -19,7 +19,7 @@ export async function renderThumbnail(
       walkArtwork(doc, node => void (node.type === 'image' && decodedImage(doc, node.asset))),
     );
     await settleWithin(loading, IMAGE_WAIT);
-    // The browser would put off any other way until it has nothing else to do.
+    // `toDataURL` works at once. Browsers delay the asynchronous methods until they are idle.
     return (await thumbnailInSlices(doc, board, size)).toDataURL();
   } catch {
     return null;

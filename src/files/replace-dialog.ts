@@ -4,8 +4,8 @@ import { baseName } from './format/file-names';
 import { isNotFoundError } from './store/storage-errors';
 
 /**
- * Whether a file may be written here: nothing is there yet (`free`), or the user lets it be replaced. Fails when the
- * cloud can't tell, since writing then could replace a file unasked.
+ * Checks whether a file may be written: `free` if none exists, `replace` if the user agrees to replace it.
+ * Throws if the cloud can't be reached, since a file might then be replaced without asking.
  */
 export async function mayReplace(fs: CloudFileSystem, path: string): Promise<'free' | 'replace' | false> {
   try {

@@ -10,7 +10,7 @@ import './save-dialogs.css';
 
 export type FailureAnswer = 'retry' | 'saveAs' | 'download' | undefined;
 
-/** Tells why a document could not be saved, and lets the user choose another way. */
+/** Explains why a document couldn't be saved, and offers alternatives. */
 export function couldNotSaveDialog(
   name: string,
   { kind, message }: StorageFailure,
@@ -33,7 +33,7 @@ export function couldNotSaveDialog(
   }) as Promise<FailureAnswer>;
 }
 
-/** Asks before a save takes the place of what somebody else wrote into the file meanwhile. */
+/** Asks before a save overwrites changes that were made elsewhere. */
 export function changedElsewhereDialog(name: string): Promise<'replace' | 'saveAs' | undefined> {
   return showDialog({
     title: 'File Changed',
@@ -51,7 +51,7 @@ export function changedElsewhereDialog(name: string): Promise<'replace' | 'saveA
   }) as Promise<'replace' | 'saveAs' | undefined>;
 }
 
-/** Lets a signed-out user sign in before saving. */
+/** Offers to sign in before saving. */
 export async function offerSignIn(app: App, copy: boolean): Promise<'signin' | 'local' | undefined> {
   const never = buildElement('input', { type: 'checkbox' });
   const answer = await showDialog({
@@ -76,13 +76,10 @@ export async function offerSignIn(app: App, copy: boolean): Promise<'signin' | '
   return answer as 'signin' | 'local' | undefined;
 }
 
-/**
- * Where a document is to be saved: a path, where nothing was yet or something may be replaced, or whatever the
- * platform's own picker says for the name.
- */
+/** Where to save a document: a path, or the suggested name for the platform's own picker. */
 export type SaveTarget = { path: string; isNew: boolean } | { pickerName: string };
 
-/** Asks for the name of a file in the user's cloud; nothing when the user cancels. */
+/** Asks for a file name in the user's cloud. Returns undefined if the user cancels. */
 export async function saveAsDialog(
   locations: FileLocations,
   name: string,
@@ -112,14 +109,14 @@ export async function saveAsDialog(
       field.focus();
       return false;
     }
-    // The user may allow the documents folder at this moment.
+    // Asks for access to the documents folder.
     if (folder === APPDATA_DIR) folder = await locations.defaultDir({ prompt: true });
     try {
       const answer = await mayReplace(cirrane!.fs, target());
       isNew = answer === 'free';
       return !!answer;
     } catch {
-      // Writing tells what is wrong, and offers to keep the document elsewhere. It replaces nothing.
+      // Writing will report the error and offer alternatives. `isNew` prevents replacing a file.
       isNew = true;
       return true;
     }

@@ -1,19 +1,19 @@
 const KEY = 'tessary:settled-copies';
 
 /**
- * Recovery copies whose documents have been saved or closed. They are noted here at once, since a page that is left
- * right after saving has no time to delete its copy, which the next one would then offer as lost work.
+ * Marks a recovery copy as no longer needed after its document was saved or closed. This is synchronous: a
+ * page that closes right after saving has no time to delete the copy, and it would be offered as lost work.
  */
 export function noteSettled(id: string, savedAt: number): void {
   change(notes => ({ ...notes, [id]: savedAt }));
 }
 
-/** The copy is gone, and its note with it. */
+/** Removes the mark after the copy was deleted. */
 export function forgetSettled(id: string): void {
   change(({ [id]: _, ...others }) => others);
 }
 
-/** Whether all that the copy holds was saved, or given up. */
+/** Whether everything in the copy was saved or discarded. */
 export function isSettled({ id, saved }: { id: string; saved: number }): boolean {
   return saved <= (read()[id] ?? Number.NEGATIVE_INFINITY);
 }
@@ -22,7 +22,7 @@ function change(edit: (notes: Record<string, number>) => Record<string, number>)
   try {
     localStorage.setItem(KEY, JSON.stringify(edit(read())));
   } catch {
-    // Without a store the copy is offered once too often, and nothing is lost.
+    // Without storage, the copy may be offered although it isn't needed.
   }
 }
 

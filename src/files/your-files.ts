@@ -12,7 +12,7 @@ import './your-files.css';
 
 const MAX_SHOWN = 48;
 
-/** The start screen's list of the documents in the user's cloud. */
+/** Shows the documents in the user's cloud on the start screen. */
 export function yourFilesSection(app: App, files: AppFiles): HTMLElement {
   const list = buildElement('div.your-files-list', { 'aria-label': 'Your files' });
   const refresh = iconButton('refresh-cw', 'Refresh Your files', () => render());

@@ -12,8 +12,8 @@ import { styledRanges } from '../engines/type/layout/styled-ranges';
 import type { App } from '../shell/app/app';
 
 /**
- * Loads a language's hyphenation patterns when text first needs them, and then sets and draws the text again. Output
- * waits for those of its document, or its lines would break otherwise than on screen a moment later.
+ * Loads hyphenation patterns when text first needs them, then lays out the text again. Export and print wait
+ * for the patterns, so that line breaks match the screen.
  */
 export function hyphenateOnDemand(app: App): void {
   setPatternLoader(async tag => {
@@ -26,18 +26,18 @@ export function hyphenateOnDemand(app: App): void {
   });
 }
 
-/** Loads the patterns of every language in which one of the texts is hyphenated. */
+/** Loads the patterns of all languages in which these texts are hyphenated. */
 export async function loadTextPatterns(texts: Iterable<TextNode>): Promise<void> {
   const missing = new Set([...texts].flatMap(missingPatterns));
   if (missing.size && (await Promise.all([...missing].map(load))).some(Boolean)) resetTextCaches();
 }
 
-/** The languages in which a text is hyphenated, but not by their patterns yet. */
+/** Returns the languages of hyphenated text whose patterns aren't loaded yet. */
 export function missingPatterns(node: TextNode): string[] {
   if (!node.para.hyphenate && !node.paras?.some(own => own?.hyphenate)) return [];
   const languages = new Set(styledRanges(node).map(({ style }) => style.language));
   return [...languages].filter(tag => hyphenationAvailable(tag) && !patternsLoaded(tag));
 }
 
-/** Text whose patterns can't be had stays as it is. */
+/** If patterns can't be loaded, the text stays as it is. */
 const load = (tag: string) => loadHyphenationPatterns(tag).catch(() => false);

@@ -11,12 +11,12 @@ import { generatedTexts } from './generated-texts';
 
 declare module '../shell/app/app' {
   interface AppExtras {
-    /** Resolves when all faces of the text are there that a document shows; output waits for it. */
+    /** Resolves when all fonts in a document are loaded. Export and print wait for it. */
     textFontsReady?: (doc?: DocumentView, needed?: NeededArtwork) => Promise<unknown>;
   }
 }
 
-/** Connects the fonts with the type engine and with what the window shows. */
+/** Connects loaded fonts with the text engine and the display. */
 export function installFontManager(app: App): void {
   if (app.cirrane?.offline) addOfflineFonts();
   const redraw = (): void => {

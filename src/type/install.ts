@@ -18,14 +18,14 @@ const textOutlines = loadOnce(() => import('../core/text/text-outlines'));
 
 declare module '../shell/app/app' {
   interface AppExtras {
-    /** The outlines of a text; fails with a message for the user when a font has none. */
+    /** Returns the outlines of a text. Throws an error with a message for the user if a font has none. */
     textOutlines?: (node: TextNode) => Promise<TextOutlineItem[]>;
-    /** The shapes that a text is made of; null when a font has none. */
+    /** Returns the shapes of a text, or null if a font has none. */
     textShapes?: (node: TextNode) => Promise<TextShapeItem[] | null>;
   }
 }
 
-/** Connects the type engine with the program: fonts, tools, painting of characters, commands. The order counts. */
+/** Installs fonts, type tools, character paints, and commands. The order matters. */
 export function installType(app: App): void {
   const withText = artworkModule(async () => {
     const module = await import('./with-text');

@@ -4,7 +4,7 @@ import { numberField } from '../shell/ui/number-field';
 import { FONT_SIZE_RANGE, getCharAttrs, setCharAttrs } from './attributes/type-attributes';
 import { stepFontSize } from './editing/key-actions';
 
-/** What people do most with a text. */
+/** The most common actions for texts in the task bar. */
 export function textObjects(app: App): ObjectKind {
   return {
     is: node => node.type === 'text',

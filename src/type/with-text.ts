@@ -22,7 +22,7 @@ import { textWrapsFor } from './wrap/text-wraps';
 
 export { paintTypeOverlay } from './overlay/type-overlay';
 
-/** Connects what works on texts only, and so isn't needed before there are any: threads, languages, glyphs, options. */
+/** Installs features that are only needed once there is text: threads, languages, glyphs, and options. */
 export function installWithText(app: App): void {
   hyphenateOnDemand(app);
   installTypeMetrics(app);

@@ -3,20 +3,20 @@ import type { Anchor, Point, Rect } from '../../core/geometry/types';
 import type { GeomShape } from './geometry-codec';
 import { BoxGrid } from './planar-map/box-grid';
 
-/** A side of a shape between two of its anchors, which may still move. */
+/** A side of a shape between two anchors. Both may still move. */
 interface Side {
   shape: GeomShape;
   ends: [Anchor, Anchor];
   box: Rect;
 }
 
-/** More rounds than it takes two sides to find to each other. */
+/** Maximum rounds of moving anchors. Fewer are usually enough. */
 const MOST_ROUNDS = 20;
 const SETTLED = 1e-9;
 
 /**
- * The shapes with every anchor on the outline of another one that it nearly lay on, and on an end where there is one:
- * what is no farther apart than `precision` has no gap between it and doesn't overlap.
+ * Closes small gaps and overlaps between shapes. Moves each anchor that is within `precision` of another
+ * shape onto that shape's outline, or onto an anchor there if one is near.
  */
 export function bringTogether(shapes: readonly GeomShape[], precision: number): GeomShape[] {
   const moved = shapes.map(shape => ({
@@ -29,7 +29,7 @@ export function bringTogether(shapes: readonly GeomShape[], precision: number): 
   const sides = moved.flatMap(sidesOf);
   const grid = new BoxGrid(sides.map(side => side.box));
   const near: [Anchor, Side][] = [];
-  // The lowest shape stays where it is, if it can.
+  // Starts at the top, so that lower shapes stay in place if possible.
   for (const shape of moved.toReversed())
     for (const { anchors } of shape.subpaths)
       for (const anchor of anchors) {
@@ -48,7 +48,7 @@ export function bringTogether(shapes: readonly GeomShape[], precision: number): 
   for (let round = 0; round < MOST_ROUNDS; round++) {
     let most = 0;
     for (const [anchor, side] of near) {
-      // Two curves would push each other away, round after round.
+      // Only straight sides need further rounds. Two curves would keep pushing each other away.
       if (round && !isStraightSegment(segmentAt(side.ends, 0))) continue;
       const place = placeOn(side, anchor, precision);
       const home = homes.get(anchor)!;
@@ -63,7 +63,7 @@ export function bringTogether(shapes: readonly GeomShape[], precision: number): 
 
 function sidesOf(shape: GeomShape): Side[] {
   return shape.subpaths.flatMap(({ anchors }) =>
-    // The side that closes an outline is there whether it is drawn or not.
+    // Includes the closing side of open paths, since fills have one.
     anchors.map(
       (anchor, i): Side => ({
         shape,
@@ -83,7 +83,7 @@ function isAround({ x, y, w, h }: Rect, point: Point, distance: number): boolean
   );
 }
 
-/** Where on a side a point belongs that is near enough to it, an end before any other place. */
+/** Returns the position within `distance` on a side, preferably one of its ends, or null. */
 function placeOn({ ends }: Side, { x, y }: Point, distance: number): Point | null {
   const end = ends.find(each => Math.hypot(each.x - x, each.y - y) <= distance);
   if (end) return end;

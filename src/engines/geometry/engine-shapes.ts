@@ -6,9 +6,9 @@ import { applyLiveCorners } from '../../core/geometry/corners';
 import type { Subpath } from '../../core/geometry/types';
 import type { GeomShape } from './geometry-codec';
 
-/** Which objects take part in a geometry operation, and what the engine gets to see of them. */
+/** Selects the objects that take part in a geometry operation and converts them for the engine. */
 
-/** A path, or a compound path that stands for all its child paths. */
+/** A path, or a compound path including all its child paths. */
 export type PathItem = PathNode | CompoundNode;
 
 export function isPathItem(node: Node | null | undefined): node is PathItem {
@@ -16,8 +16,8 @@ export function isPathItem(node: Node | null | undefined): node is PathItem {
 }
 
 /**
- * The outline of a path, or of each child path of a compound; nothing for other nodes. Live corners are in it as they
- * are drawn, since the anchors of a result don't have them any more.
+ * Returns the subpaths of a path or compound path, and none for other nodes. Live corners are applied, since
+ * the anchors of a result no longer have them.
  */
 export function nodeSubpaths(doc: DocumentView, node: Node): Subpath[] {
   const paths = node.type === 'compound' ? childRecords(doc, node) : [node];
@@ -38,20 +38,20 @@ export function geomShapeOf(
   return { subpaths: nodeSubpaths(doc, node), filled: !!node.fill, evenodd, string, key };
 }
 
-/** Whether the node is a mere line, which has no area to unite or divide. */
+/** Whether the node is an open path without a fill, which has no area to unite or divide. */
 export function isOpenUnfilledPath(node: Node): boolean {
   return node.type === 'path' && !node.closed && !node.fill;
 }
 
 export interface LeafOptions {
-  /** Leaves out nodes that are hidden, or locked, themselves; what stands above them doesn't count. */
+  /** Skips nodes that are hidden or locked themselves. The state of their parents doesn't count. */
   skipHidden?: boolean;
   skipLocked?: boolean;
-  /** Answers single members of a compound path that were asked for, and not all of it. */
+  /** Returns requested members of a compound path individually, not the whole compound path. */
   members?: boolean;
 }
 
-/** The paths and compound paths among and below these nodes, bottom to top, each once. */
+/** Returns the distinct paths and compound paths among and below these nodes, from bottom to top. */
 export function pathfinderLeaves(
   doc: Document,
   ids: Iterable<string>,
@@ -73,7 +73,7 @@ export function pathfinderLeaves(
   return leaves;
 }
 
-/** An editor, as far as it tells what is selected. */
+/** The part of an editor that describes the selection. */
 interface SelectedObjects {
   readonly doc: Document;
   summarize<Part, T>(
@@ -84,7 +84,10 @@ interface SelectedObjects {
   ): T;
 }
 
-/** The operands under the selection; commands and panels ask for them on every refresh. */
+/**
+ * Returns the paths in the selection. The result is cached, since commands and panels ask for it on every
+ * refresh.
+ */
 export function cachedSelectedPathItems(editor: SelectedObjects): readonly PathItem[] {
   return editor.summarize(
     'pathItems',
@@ -94,12 +97,13 @@ export function cachedSelectedPathItems(editor: SelectedObjects): readonly PathI
         editor.doc,
         nodes.map(({ id }) => id),
       ),
-    // Members of one compound path, which stands for them, may be selected in both of two stretches.
+    // Members of a compound path may be in two consecutive parts, and each part then returns the compound
+    // path.
     parts => parts.flatMap((part, i) => (i && part[0] === parts[i - 1].at(-1) ? part.slice(1) : part)),
   );
 }
 
-/** Every path and compound path that can be edited, bottom to top. */
+/** Returns all editable paths and compound paths, from bottom to top. */
 export function editablePathItems(doc: Document): PathItem[] {
   return doc.leaves().filter((node): node is PathItem => {
     return isPathItem(node) && !doc.isHidden(node.id) && !doc.isLocked(node.id);

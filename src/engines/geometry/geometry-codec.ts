@@ -1,6 +1,6 @@
 import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 
-/** The operations of the geometry engine by their codes. */
+/** Codes of the geometry engine's operations. */
 export const GeomOp = Object.freeze({
   UNITE: 0,
   INTERSECT: 1,
@@ -24,25 +24,26 @@ export const GeomOp = Object.freeze({
 
 export type GeomOpCode = (typeof GeomOp)[keyof typeof GeomOp];
 
-/** One shape for the engine; shapes come in paint order, the lowest first. */
+/** An input shape for the engine. Shapes are passed in paint order, the lowest first. */
 export interface GeomShape {
   subpaths: readonly Pick<Subpath, 'anchors' | 'closed'>[];
   filled?: boolean;
   evenodd?: boolean;
-  /** An open line that only cuts and has no area of its own. */
+  /** An open path that only cuts other shapes and has no area. */
   string?: boolean;
-  /** Shapes with the same key belong together where an operation asks for it. */
+  /** Some operations treat shapes with the same key as one group. */
   key?: number;
 }
 
 export interface GeomResult {
-  /** The index of the input shape that the result belongs to. */
+  /** Index of the input shape to which the result belongs. */
   owner: number;
-  /** The owner came through untouched. */
+  /** Whether the operation left the owner unchanged. */
   unchanged: boolean;
   /**
-   * The indexes of all input shapes that cover this face; empty where an operation has no faces. A shape that
-   * `DIVIDE_BELOW` leaves unchanged although the cutter lies over it, or over whole parts of it, names the cutter.
+   * Indexes of all input shapes that cover this face, or an empty list if the operation has no faces. If
+   * `DIVIDE_BELOW` leaves a shape unchanged that the cutter covers, wholly or in parts, the list contains the
+   * cutter.
    */
   cover: number[];
   subpaths: Subpath[];
@@ -50,7 +51,7 @@ export interface GeomResult {
 
 const FILLED = 1;
 const EVENODD = 2;
-/** Marks a shape that only cuts. */
+/** Flag for a shape that only cuts. */
 export const STRING = 4;
 const UNCHANGED = 1;
 const ANCHOR_SIZE = 6;
@@ -61,7 +62,7 @@ export function countShapeAnchors(shapes: readonly GeomShape[]): number {
   return count;
 }
 
-/** Packs parameters and shapes into the one array that the engine reads. */
+/** Packs parameters and shapes into the array that the engine reads. */
 export function encodeGeomInput(
   shapes: readonly GeomShape[],
   params: readonly number[] = [],
@@ -93,12 +94,10 @@ export function encodeGeomInput(
   return data;
 }
 
-/** Coordinates that differ by less than this have only been rounded otherwise. */
+/** Coordinates that differ by less than this count as equal. */
 const ROUNDING = 1e-8;
 
-/**
- * How far the shapes of one packed input are moved against those of another; null where they differ by anything else.
- */
+/** Returns the offset between two packed inputs, or null if they differ by more than a translation. */
 export function moveBetween(from: Float64Array, to: Float64Array): Point | null {
   if (from.length !== to.length) return null;
   let at = 0;
@@ -124,7 +123,7 @@ export function moveBetween(from: Float64Array, to: Float64Array): Point | null 
   return Number.isNaN(x) ? { x: 0, y: 0 } : { x, y };
 }
 
-/** The same results elsewhere. */
+/** Translates results. */
 export function moveResults(results: readonly GeomResult[], { x, y }: Point): GeomResult[] {
   const move = (anchor: Anchor): Anchor => ({
     x: anchor.x + x,
@@ -140,7 +139,7 @@ export function moveResults(results: readonly GeomResult[], { x, y }: Point): Ge
   }));
 }
 
-/** Unpacks what the engine answers. */
+/** Unpacks the engine's output. */
 export function decodeGeomOutput(data: Float64Array): GeomResult[] {
   let at = 0;
   const number = () => data[at++] ?? 0;

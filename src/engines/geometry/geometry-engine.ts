@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import { decodeGeomOutput, encodeGeomInput, type GeomResult, type GeomShape } from './geometry-codec';
 
-/** What the compiled module offers; offsets are in bytes, lengths in 64-bit floats. */
+/** Exports of the compiled module. Pointers are in bytes, lengths in 64-bit floats. */
 interface EngineExports {
   memory: WebAssembly.Memory;
   geom_alloc(n: number): number;
@@ -11,13 +11,16 @@ interface EngineExports {
   geom_free(ptr: number, n: number): void;
 }
 
-/** What a person is told who asked for too much; sketches and patterns cross themselves millions of times. */
+/**
+ * Error message for inputs that are too complex, such as patterns that intersect themselves millions of
+ * times.
+ */
 export const TOO_MUCH = 'The geometry engine could not process these shapes.';
 
-/** An instance that has grown beyond this many bytes is given up, since its memory never shrinks. */
+/** Instances that have grown beyond this many bytes are replaced, since WebAssembly memory never shrinks. */
 const MOST_MEMORY = 2 ** 28;
 
-/** One instance of the compiled module with its own memory. The page has one, the worker another. */
+/** An instance of the compiled module with its own memory. The page and the worker have one each. */
 export class GeometryEngine {
   private readonly module: WebAssembly.Module;
   private exports: EngineExports;
@@ -31,7 +34,10 @@ export class GeometryEngine {
     return decodeGeomOutput(this.runRaw(op, encodeGeomInput(shapes, params), tol));
   }
 
-  /** Runs an operation on packed shapes. After any failure the instance is replaced, whatever state it was in. */
+  /**
+   * Runs an operation on packed shapes. Replaces the instance after any error, since its state is unknown
+   * then.
+   */
   runRaw(op: number, input: Float64Array, tol = 0.01): Float64Array<ArrayBuffer> {
     try {
       const engine = this.exports;

@@ -4,7 +4,7 @@ import { GeometryEngine } from './geometry-engine';
 /** The script of the geometry worker. */
 
 export interface GeometryRequest {
-  /** The compiled engine, always the same one. */
+  /** The compiled engine. It is the same in every request. */
   module: WebAssembly.Module;
   op: number;
   input: Float64Array<ArrayBuffer>;

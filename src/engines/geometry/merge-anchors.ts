@@ -22,15 +22,15 @@ import { withoutIdleHandles } from '../../core/geometry/idle-handles';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
 const NONE: ReadonlySet<Anchor> = new Set();
-/** Places on each old segment that a new one has to pass. */
+/** Samples per old segment that a new segment has to match. */
 const STEPS = 8;
-/** The sine of the largest angle, about 3 degrees, by which the handles of a smooth anchor may turn. */
+/** Sine of the largest angle, about 3 degrees, between the handles of a smooth anchor. */
 const SMOOTH = 0.05;
 const ROUNDS = 8;
 
 /**
- * Takes out the anchors whose neighbours one segment can join without leaving the outline by more than `tolerance`.
- * Corners stay, and so do the anchors in `staying`. Answers the list itself when none can go.
+ * Removes anchors whose neighbors can be joined by one segment within `tolerance` of the outline. Keeps
+ * corners and the anchors in `staying`. Returns the same array if none can be removed.
  */
 export function mergeAnchorsAfterStroke(
   anchors: Anchor[],
@@ -43,7 +43,7 @@ export function mergeAnchorsAfterStroke(
     const isEnd = !closed && (i === 0 || i === anchors.length - 1);
     return isEnd || staying.has(anchor) || !canGo(anchors, i);
   });
-  // A closed outline is followed from an anchor that stays, once round to that same anchor.
+  // Closed outlines are treated as a line that starts and ends at the same kept anchor.
   const start = closed ? Math.max(0, stays.indexOf(true)) : 0;
   const turned = [...anchors.keys()].map(i => (i + start) % anchors.length);
   if (closed) turned.push(start);
@@ -51,7 +51,7 @@ export function mergeAnchorsAfterStroke(
   const cuts = [...turned.keys()].filter(k => k === 0 || k === line.length - 1 || stays[turned[k]]);
 
   let merged = mergeLine(line, cuts, tolerance, line.length);
-  // What is smaller than the tolerance must not shrink to a line.
+  // Prevents outlines smaller than the tolerance from collapsing to a line.
   if (closed && merged.length < 4) merged = mergeLine(line, cuts, tolerance, Math.floor(anchors.length / 3));
   if (merged.length === line.length) return anchors;
   if (closed) {
@@ -61,7 +61,7 @@ export function mergeAnchorsAfterStroke(
   return withoutIdleHandles(merged, closed, { staying });
 }
 
-/** Whether an anchor is one in the middle of a smooth curve or of a straight line. */
+/** Whether an anchor can be removed: it is within a smooth curve or a straight line. */
 function canGo(anchors: readonly Anchor[], i: number): boolean {
   const anchor = anchors[i];
   if (hasInHandle(anchor) || hasOutHandle(anchor)) return isSmoothAnchor(anchor, SMOOTH);
@@ -71,8 +71,8 @@ function canGo(anchors: readonly Anchor[], i: number): boolean {
 }
 
 /**
- * The anchors of an open line with as few as possible between the given ones: each new segment takes the place of as many
- * old ones as it can follow, and of `most` at most.
+ * Replaces the segments between the kept anchors in `cuts` with as few as possible. A new segment replaces at
+ * most `most` old ones.
  */
 function mergeLine(
   line: readonly Anchor[],
@@ -104,7 +104,7 @@ function mergeLine(
   return merged;
 }
 
-/** The farthest anchor up to `limit` to which one segment can lead; none is needed where it is the old one. */
+/** Finds the farthest anchor up to `limit` that one segment can reach. Null keeps the old segment. */
 function longestSegment(
   line: readonly Anchor[],
   samples: Samples,
@@ -114,7 +114,7 @@ function longestSegment(
 ): { to: number; segment: Segment | null } {
   let to = from + 1;
   let found: Segment | null = null;
-  // Doubled steps as long as they succeed, and halved ones from there on.
+  // Doubles the step until it fails, then halves it.
   for (let step = 1, isGrowing = true; step >= 1; ) {
     const next = Math.min(limit, to + step);
     const joined = next > to ? joinSegments(line, samples, from, next, tolerance) : null;
@@ -128,7 +128,7 @@ function longestSegment(
   return { to, segment };
 }
 
-/** One segment from an anchor to another, or null where it would leave the outline. */
+/** Returns one segment between two anchors, or null if it would leave the outline. */
 function joinSegments(
   line: readonly Anchor[],
   samples: Samples,
@@ -138,7 +138,7 @@ function joinSegments(
 ): Segment | null {
   const [a, b] = [line[from], line[to]];
   if (!hasInHandle(line[from + 1])) {
-    // Straight lines become no curve.
+    // Straight segments are only replaced by a straight one.
     const between = line.slice(from + 1, to);
     const isStraight = between.every(point => squaredDistanceToSpan(point, a, b) <= tolerance);
     return isStraight ? [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y] : null;
@@ -147,7 +147,7 @@ function joinSegments(
   return typeof found === 'number' ? null : found;
 }
 
-/** What lies between two anchors, and the ways in which the outline leaves them. */
+/** The samples between two anchors and the directions of the outline at both ends. */
 function stretchBetween(line: readonly Anchor[], samples: Samples, from: number, to: number): Stretch {
   const [a, b] = [line[from], line[to]];
   const [first, last] = [from * STEPS, to * STEPS];
@@ -156,7 +156,10 @@ function stretchBetween(line: readonly Anchor[], samples: Samples, from: number,
   return { first, last, start, end };
 }
 
-/** A cubic that follows a stretch, brought as near to it as it gets: what was cut without being bent is whole again. */
+/**
+ * Moves a fitted cubic as close to the outline as possible. This restores a curve exactly if its anchors only
+ * split it.
+ */
 function settled(samples: Samples, stretch: Stretch, found: Segment, tolerance: number): Segment {
   const { first, last } = stretch;
   if (isStraightSegment(found)) return found;
@@ -171,7 +174,7 @@ function settled(samples: Samples, stretch: Stretch, found: Segment, tolerance: 
   return largestError(samples, first, last, cubic, u).error < tolerance ? cubic : found;
 }
 
-/** The places along a line, so many for each segment. */
+/** Samples a line at equal parameter steps in each segment. */
 function sampleLine(line: readonly Anchor[]): Samples {
   const count = (line.length - 1) * STEPS + 1;
   const samples = { x: new Float64Array(count), y: new Float64Array(count) };

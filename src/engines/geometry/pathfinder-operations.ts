@@ -2,7 +2,7 @@ import type { Node, StyleFields } from '../../core/document/node';
 import { GeomOp, type GeomResult, type GeomShape } from './geometry-codec';
 import { solidFillKey } from './results';
 
-/** The engine's operations behind the Pathfinder commands and the live Pathfinder, by the names of their kinds. */
+/** The engine's operations for the Pathfinder commands and the live Pathfinder effect. */
 export const PATHFINDER_OPS = {
   unite: GeomOp.UNITE,
   minusFront: GeomOp.MINUS_FRONT,
@@ -18,14 +18,14 @@ export const PATHFINDER_OPS = {
 
 export type PathfinderKind = keyof typeof PATHFINDER_OPS;
 
-/** Whether the operation makes one shape of many; the others cut shapes into pieces. */
+/** Whether the operation combines all shapes into one. The others cut shapes into pieces. */
 export function isCombining(kind: PathfinderKind): boolean {
   return PATHFINDER_OPS[kind] <= GeomOp.MINUS_BACK;
 }
 
 /**
- * Which operand lends its look to the shape that was made of all: the one that the engine names or, where that has no
- * paint, as a path that clips a group, the uppermost one that has.
+ * Returns the operand whose appearance the combined shape gets: the one named by the engine, or the topmost
+ * painted one if that has no paint, as with clipping paths.
  */
 export function lookOwner<T>(operands: readonly T[], named: number, isPainted: (operand: T) => unknown): T {
   return [operands[named], ...operands.toReversed()].find(isPainted) ?? operands[named];
@@ -33,19 +33,21 @@ export function lookOwner<T>(operands: readonly T[], named: number, isPainted: (
 
 type PieceStyle = Partial<StyleFields> & Pick<Node, 'appearance'>;
 
-/** Whether a shape hides what lies beneath it. */
+/** Whether a shape has a fill and so hides what is below it. */
 export const hasFill = ({ fill, appearance }: PieceStyle): boolean =>
   !!fill || !!appearance?.some(({ type, base }) => type === 'fill' && !base);
 
-/** Which operand a piece looks like: the uppermost one with a fill there, since others let that be seen. */
+/** Returns the operand whose appearance a piece gets: the topmost one with a fill at this place. */
 export function seenOperand({ owner, cover }: GeomResult, isFilled: (operand: number) => unknown): number {
   return isFilled(owner) ? owner : (cover.findLast(isFilled) ?? owner);
 }
 
 /**
- * What the engine gets to see. Shapes are combined as one where they stand in the same `member`, as the letters of a word.
- * Where shapes are cut, mere lines only cut, and Merge joins what has one colour. Trim and Merge take away what is hidden
- * by others, and leave out shapes that have no fill to hide anything.
+ * Converts operands for the engine.
+ * - Combining operations treat shapes with the same `member`, such as the letters of a word, as one.
+ * - Cutting operations use unfilled lines only as cutters.
+ * - Merge joins shapes of the same color.
+ * - Trim and Merge remove hidden parts, and drop shapes without a fill, which can't hide anything.
  */
 export function pathfinderShapes(
   kind: PathfinderKind,

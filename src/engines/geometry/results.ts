@@ -12,9 +12,9 @@ import type {
 } from '../../core/document/node';
 import type { Subpath } from '../../core/geometry/types';
 
-/** How the results of geometry operations become nodes, and when they may enter the document. */
+/** Turns the results of geometry operations into nodes, and inserts these when the document is ready. */
 
-/** New records that are ready to be inserted. */
+/** New records to insert. */
 export interface BuiltItem {
   node: Node;
   descendants: Node[];
@@ -25,7 +25,7 @@ export interface Placement {
   index: number;
 }
 
-/** The records that an operation was computed from, those below the given nodes included. */
+/** The records from which an operation was computed, including their descendants. */
 export type RecordsSnapshot = ReadonlyMap<string, Node | undefined>;
 
 export function snapshotRecords(doc: Document, nodes: Iterable<Node>): RecordsSnapshot {
@@ -42,7 +42,7 @@ export function recordsUnchanged(doc: Document, snapshot: RecordsSnapshot): bool
   return true;
 }
 
-/** Resolves once the document has no open transaction. */
+/** Resolves when the document has no open transaction. */
 export async function transactionsEnded(doc: Document): Promise<void> {
   while (doc.tx) {
     await new Promise<void>(resolve => {
@@ -56,10 +56,9 @@ export async function transactionsEnded(doc: Document): Promise<void> {
 }
 
 /**
- * Applies what was computed from some records as one undo step of its own. It waits for an open transaction to
- * end first, since a change that joined it would go when it is cancelled. Answers null, and changes nothing,
- * when the artwork isn't what the results were computed from any more. With the key of the last step the change becomes
- * part of that one, however long the computation took.
+ * Applies a result that was computed from `snapshot` as one undo step. Waits for an open transaction to end
+ * first, since canceling that would discard the change. Returns null without a change if the records are
+ * different by now. With `coalesce`, the change joins the last step with this key.
  */
 export async function applyToUnchanged<T>(
   doc: Document,
@@ -74,15 +73,15 @@ export async function applyToUnchanged<T>(
   return doc.transact(label, apply, { coalesce });
 }
 
-/** Names a solid fill by what it paints; null for every other fill. */
+/** Returns a key for a solid fill, or null for any other fill. */
 export function solidFillKey(style: Partial<StyleFields>): string | null {
   const { fill } = style;
   return fill?.type === 'solid' ? `${fill.color.toLowerCase()}|${fill.opacity ?? 1}` : null;
 }
 
 /**
- * All that a path has apart from its outline and its place: its name, style, mask and whatever features keep on it. What
- * is made of a path takes this over.
+ * Returns everything about a path except its outline and position: name, style, mask, and the fields of
+ * features. Used for nodes that replace the path.
  */
 export function lookOf(node: Node): NodePatch {
   const { id, type, parent, children, anchors, closed, shape, fillRule, live, source, ...look } =
@@ -90,7 +89,7 @@ export function lookOf(node: Node): NodePatch {
   return { ...look, hidden: false, locked: false };
 }
 
-/** A path, or a compound path for several subpaths; null when none of them has two anchors. */
+/** Creates a path, or a compound path for several subpaths. Returns null if none has two anchors. */
 export function nodesFromSubpaths(
   subpaths: readonly Subpath[],
   style: Partial<StyleFields>,
@@ -109,7 +108,7 @@ export function nodesFromSubpaths(
   return { node: compound, descendants: parts };
 }
 
-/** A new group around the items, the first one lowest. */
+/** Groups items. The first one is at the bottom. */
 export function groupItems(items: readonly BuiltItem[], extra: Partial<GroupNode> = {}): BuiltItem {
   const group = createGroup(
     items.map(({ node }) => node.id),
@@ -122,7 +121,7 @@ export function groupItems(items: readonly BuiltItem[], extra: Partial<GroupNode
   return { node: group, descendants };
 }
 
-/** The place directly above the node that paints last. */
+/** Returns the position directly above the topmost node. */
 function placementAboveTopmost(doc: Document, nodes: readonly Node[]): Placement {
   const top = doc.sortByPaintOrder(nodes.map(node => node.id)).at(-1)!;
   const parent = doc.parentOf(top)!;
@@ -130,8 +129,8 @@ function placementAboveTopmost(doc: Document, nodes: readonly Node[]): Placement
 }
 
 /**
- * Puts the items where the old nodes were, the first one lowest, and returns their ids, which are those of the old nodes
- * as far as there are any. Groups that lose their last child go too. Runs inside an open transaction.
+ * Replaces nodes with items, the first one at the bottom, and returns the items' ids. Old ids are reused as
+ * far as possible. Removes groups that become empty. Must run inside a transaction.
  */
 export function replaceNodes(
   doc: Document,
@@ -152,7 +151,7 @@ export function replaceNodes(
     if (!parent) continue;
     if (below.has(id)) index--;
     emptied.add(parent.id);
-    // What several paths become together is no clipping path, even where one of them was.
+    // The combined result of several paths doesn't clip a group, even if one of them did.
     const isClipping = parent.type === 'group' && parent.clip && parent.children.at(-1) === id;
     if (isClipping && oldNodes.length > 1) unclipped.add(parent.id);
     leaving.push(id);

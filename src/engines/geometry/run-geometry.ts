@@ -10,10 +10,10 @@ import {
 import { GeometryEngine, TOO_MUCH } from './geometry-engine';
 import type { GeometryRequest } from './geometry-worker';
 
-/** The only road to the geometry engine. */
+/** All calls to the geometry engine go through this file. */
 
 const DEFAULT_TOLERANCE = 0.02;
-/** Larger jobs leave the interface thread. */
+/** Jobs with more anchors run in the worker, to keep the interface responsive. */
 const MOST_ANCHORS_IN_PAGE = 600;
 
 let compiling: Promise<WebAssembly.Module> | null = null;
@@ -30,7 +30,7 @@ function compileGeometryModule(): Promise<WebAssembly.Module> {
   return compileWasm(new URL('./geometry.wasm', import.meta.url), 'Could not load the geometry engine.');
 }
 
-/** The page's engine; the first call starts loading it, and a failed load is tried again by the next. */
+/** Returns the page's engine and loads it on the first call. After an error, the next call tries again. */
 export function loadGeometryEngine(): Promise<GeometryEngine> {
   loading ??= startEngine();
   return loading;
@@ -48,12 +48,12 @@ async function startEngine(): Promise<GeometryEngine> {
   }
 }
 
-/** The page's engine, or null before it has loaded. */
+/** Returns the page's engine, or null if it isn't loaded. */
 export function loadedGeometryEngine(): GeometryEngine | null {
   return pageEngine;
 }
 
-/** Hands over a compiled engine where there is nothing to download it from. */
+/** Sets a compiled engine, for environments that can't download it. */
 export function provideGeometryModule(module: WebAssembly.Module): void {
   compiling = Promise.resolve(module);
   pageEngine = new GeometryEngine(module);
@@ -63,11 +63,11 @@ export function provideGeometryModule(module: WebAssembly.Module): void {
 export interface GeometryOptions {
   /** In points. */
   tol?: number;
-  /** Whether the job goes to the worker; without it, that depends on its size. */
+  /** Whether to run in the worker. By default, this depends on the size of the job. */
   worker?: boolean;
 }
 
-/** Runs an operation of `GeomOp`, in the worker when the shapes are large. */
+/** Runs an operation of `GeomOp`, in the worker if the shapes are large. */
 export async function runGeometry(
   op: number,
   shapes: readonly GeomShape[],
@@ -83,7 +83,7 @@ export async function runGeometry(
   return engine.run(op, shapes, params, tol);
 }
 
-/** Runs an operation at once; only after the engine has loaded. */
+/** Runs an operation synchronously. Throws if the engine isn't loaded. */
 export function runGeometrySync(
   op: number,
   shapes: readonly GeomShape[],

@@ -1,11 +1,11 @@
 import type { Node, StyleFields } from '../../core/document/node';
 
-/** How the engine is told what a stroke or an offset looks like. */
+/** Converts stroke and offset settings to parameters of the engine. */
 const STROKE_JOIN_CODES = { miter: 0, round: 1, bevel: 2 } as const;
 const STROKE_CAP_CODES = { butt: 0, round: 1, square: 2 } as const;
 const STROKE_ALIGN_CODES = { center: 0, inside: 1, outside: 2 } as const;
 
-/** The parameters of `GeomOp.STROKE` for a node's stroke; `pattern` stands for its own dashes. */
+/** Returns the parameters of `GeomOp.STROKE` for a node's stroke. `pattern` replaces its dashes. */
 export function strokeEngineParams(
   node: Partial<StyleFields> | Node,
   pattern?: { dash: readonly number[]; offset: number } | null,
@@ -23,7 +23,7 @@ export function strokeEngineParams(
   ];
 }
 
-/** The parameters of `GeomOp.OFFSET`; a negative distance shrinks. */
+/** Returns the parameters of `GeomOp.OFFSET`. A negative distance shrinks the shape. */
 export function offsetEngineParams(
   distance: number,
   joins: StyleFields['strokeJoin'],

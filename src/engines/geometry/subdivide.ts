@@ -7,14 +7,14 @@ import {
 } from '../../core/geometry/curves';
 import type { Anchor, Point, Rect, Segment } from '../../core/geometry/types';
 
-/** Cuts segments into short ones, so that a tool which moves single anchors can bend the outline anywhere. */
+/** Splits segments into short ones, so that tools that move single anchors can bend the outline anywhere. */
 
 const MOST_PIECES_IN_BRUSH = 64;
 const MOST_PIECES_FOR_WARP = 32;
 
 /**
- * Cuts the segments near a brush, of which `box` is the bounds, into pieces of at most `maxLength`; the outline stays
- * where it is. At most `most` anchors are added. Answers the list itself when there is nothing to cut.
+ * Splits the segments near a brush into pieces of at most `maxLength` without changing the outline. `box`
+ * contains the brush. Adds at most `most` anchors. Returns the same array if there is nothing to split.
  */
 export function densifyInBrush(
   anchors: Anchor[],
@@ -35,7 +35,7 @@ export function densifyInBrush(
   });
 }
 
-/** Cuts every segment into pieces of about `maxLength` at most and gives straight ones handles. */
+/** Splits every segment into pieces of about `maxLength`, and gives straight ones handles. */
 export function subdivideForWarp(anchors: Anchor[], closed: boolean, maxLength: number): Anchor[] {
   if (!segmentCount(anchors, closed) || !(maxLength > 0)) return anchors;
   return cutSegments(anchors, closed, segment => {
@@ -52,15 +52,12 @@ interface Cut {
   pieces: number;
 }
 
-/**
- * Rebuilds an anchor list with each segment cut as `plan` says; null leaves it alone. Anchors away from the cuts stay the
- * same records.
- */
+/** Splits each segment as `plan` returns it; null keeps it. Unaffected anchors stay the same objects. */
 function cutSegments(anchors: Anchor[], closed: boolean, plan: (segment: Segment) => Cut | null): Anchor[] {
   const result: Anchor[] = [];
   const count = segmentCount(anchors, closed);
   let changed = false;
-  // A cut segment changes the in-handle of the anchor at its end, which comes later.
+  // Splitting a segment also changes the in-handle of the next anchor, which is processed later.
   let arriving: Point | null = null;
   for (const [i, original] of anchors.entries()) {
     const cut = i < count ? plan(segmentAt(anchors, i)) : null;
@@ -94,14 +91,14 @@ function chord([x0, y0, , , , , x3, y3]: Segment): number {
   return Math.hypot(x3 - x0, y3 - y0);
 }
 
-/** The same line with handles at its thirds, so that equal steps of the parameter are equal lengths. */
+/** Adds handles at the thirds of a straight segment, so that equal parameter steps have equal lengths. */
 function withHandles([x0, y0, , , , , x3, y3]: Segment): Segment {
   const dx = (x3 - x0) / 3;
   const dy = (y3 - y0) / 3;
   return [x0, y0, x0 + dx, y0 + dy, x3 - dx, y3 - dy, x3, y3];
 }
 
-/** Whether the box of the segment's control points meets another box, if only by touching it. */
+/** Whether the bounding box of the segment's control points intersects or touches another box. */
 export function meetsBox(segment: Segment, { x, y, w, h }: Rect): boolean {
   const [x0, y0, x1, y1, x2, y2, x3, y3] = segment;
   return (

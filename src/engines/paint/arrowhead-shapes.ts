@@ -3,19 +3,19 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 
 /**
- * An arrowhead in multiples of the stroke width: x runs out of the path along its end, y across it. The front is at
- * x = 0, but for the open arrow, whose tip reaches a little beyond.
+ * An arrowhead in multiples of the stroke width. The x axis points out of the path at its end. The front is
+ * at x = 0, except for the open arrow, whose tip extends slightly beyond.
  */
 export interface ArrowheadShape {
   label: string;
-  /** Where on the x axis the stroked line meets the shape. */
+  /** The x at which the stroked line meets the shape. */
   attach: number;
   contours: Anchor[][];
 }
 
 const s = Math.SQRT1_2;
 
-/** The shapes by id, in the order of the Stroke panel's list. */
+/** Arrowhead shapes by id, in the order of the Stroke panel's list. */
 export const ARROWHEAD_SHAPES: Readonly<Record<string, ArrowheadShape>> = Object.freeze({
   arrow: shape('Arrow', -3.2, polygon(0, 0, -5, -2.6, -3.6, 0, -5, 2.6)),
   triangle: shape('Triangle', -4, polygon(0, 0, -4.5, -2.3, -4.5, 2.3)),
@@ -38,14 +38,14 @@ function shape(label: string, attach: number, ...contours: Anchor[][]): Arrowhea
   return { label, attach, contours };
 }
 
-/** Corners without handles, as x and y in turn. */
+/** Creates anchors without handles from alternating x and y. */
 function polygon(...numbers: number[]): Anchor[] {
   const anchors: Anchor[] = [];
   for (let i = 0; i < numbers.length; i += 2) anchors.push(makeAnchor(numbers[i], numbers[i + 1]));
   return anchors;
 }
 
-/** A circle about a point of the x axis, starting at its front. */
+/** Creates a circle centered on the x axis, starting at its front. */
 function circle(cx: number, r: number): Anchor[] {
   const [left, top, right, bottom] = ellipseAnchors(cx - r, -r, 2 * r, 2 * r);
   return [right, bottom, left, top];

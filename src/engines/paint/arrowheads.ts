@@ -15,7 +15,7 @@ import { ARROWHEAD_SHAPES, type ArrowheadShape } from './arrowhead-shapes';
 
 export type PathEnd = 'start' | 'end';
 
-/** An end of an open path, with the unit vector that points out of the path there. */
+/** An end of an open path, with a unit vector that points out of the path. */
 export interface EndFrame {
   x: number;
   y: number;
@@ -23,7 +23,7 @@ export interface EndFrame {
   dy: number;
 }
 
-/** Where an arrowhead stands and points, or null for a path without direction there. */
+/** Returns the position and direction of an arrowhead, or null if the path has no direction there. */
 export function arrowEndFrame(anchors: readonly Anchor[], end: PathEnd): EndFrame | null {
   if (anchors.length < 2) return null;
   const segment = segmentAt(anchors, end === 'end' ? anchors.length - 2 : 0);
@@ -37,7 +37,7 @@ export function arrowEndFrame(anchors: readonly Anchor[], end: PathEnd): EndFram
     : { x: x0, y: y0, dx: -x / length, dy: -y / length };
 }
 
-/** The closed outlines of one arrowhead at its end of a path. */
+/** Returns the closed outlines of an arrowhead at one end of a path. */
 function placeArrowhead(
   anchors: readonly Anchor[],
   end: PathEnd,
@@ -54,12 +54,12 @@ function placeArrowhead(
   return shape.contours.map(contour => ({ anchors: transformAnchors(contour, place), closed: true }));
 }
 
-/** The outlines of both arrowheads of a node: filled with the stroke's paint, they complete the stroke. */
+/** Returns the outlines of a node's arrowheads. Fill them with the stroke's paint to complete the stroke. */
 export function nodeArrowheadPaths(node: Node): Subpath[] {
   return [...arrowheadPaths(node, 'start'), ...arrowheadPaths(node, 'end')];
 }
 
-/** Those of one of them, which may have a hole. */
+/** Returns the outlines of one arrowhead, which may have a hole. */
 export function arrowheadPaths(node: Node, end: PathEnd): Subpath[] {
   if (!isOpenPath(node) || !(node.strokeWidth > 0) || !node.stroke) return [];
   return placeArrowhead(
@@ -70,10 +70,10 @@ export function arrowheadPaths(node: Node, end: PathEnd): Subpath[] {
   );
 }
 
-/** For each end of a piece of a path the end of the path that it is, or null where it was cut. */
+/** For each end of a piece of a path: the path's end that it is, or null where the path was cut. */
 export type PieceEnds = Record<PathEnd, PathEnd | null>;
 
-/** The arrowheads that a piece of a path keeps, in its stack as well: there are none at a gap. */
+/** Returns the arrowheads that a piece of a path keeps, also those in its appearance. Cut ends have none. */
 export function keptArrowheads(path: Node, { start, end }: PieceEnds): NodePatch {
   const keep = ({ arrowStart = null, arrowEnd = null }: Pick<AppearanceItem, 'arrowStart' | 'arrowEnd'>) => {
     const heads = { start: arrowStart, end: arrowEnd };
@@ -88,7 +88,7 @@ export function keptArrowheads(path: Node, { start, end }: PieceEnds): NodePatch
   };
 }
 
-/** The same for one of several pieces that follow each other along a path, which may have lost its ends. */
+/** Returns the arrowheads for one of `count` consecutive pieces of a path. */
 export function arrowheadsInRow(path: PathNode, index: number, count: number): NodePatch {
   const isOpen = !path.closed;
   return keptArrowheads(path, {
@@ -97,13 +97,13 @@ export function arrowheadsInRow(path: PathNode, index: number, count: number): N
   });
 }
 
-/** An end of one of several paths. */
+/** An end of a certain path. */
 export interface EndOfPath {
   path: Node;
   end: PathEnd;
 }
 
-/** The arrowheads of a line that begins and ends where other paths did, in its stack as well. */
+/** Returns the arrowheads, including those in the appearance, for a line whose ends come from other paths. */
 export function arrowheadsFrom(line: Node, start: EndOfPath, end: EndOfPath): NodePatch {
   const headAt = ({ path, end }: EndOfPath, item?: number) => {
     const stroke = item === undefined ? path : path.appearance?.[item];
@@ -117,7 +117,7 @@ export function arrowheadsFrom(line: Node, start: EndOfPath, end: EndOfPath): No
   };
 }
 
-/** How much of the stroked line gives way at each end to an arrowhead whose tip sits on the path's end. */
+/** Returns how much the line is shortened at each end, for arrowheads whose tip is at the path's end. */
 export function arrowheadInsets(node: Node): { start: number; end: number } {
   if (!isOpenPath(node) || !(node.strokeWidth > 0) || !node.stroke) return { start: 0, end: 0 };
   const inset = (arrowhead: Arrowhead | null | undefined) => {
@@ -127,7 +127,7 @@ export function arrowheadInsets(node: Node): { start: number; end: number } {
   return { start: inset(node.arrowStart), end: inset(node.arrowEnd) };
 }
 
-/** Shortens an open path at its last anchor, in place. One that is too short keeps a single anchor. */
+/** Shortens an open path at its last anchor, in place. If it is too short, one anchor remains. */
 function trimPathEnd(anchors: Anchor[], length: number): void {
   let rest = length;
   while (anchors.length > 1) {
@@ -156,7 +156,7 @@ function trimPathEnd(anchors: Anchor[], length: number): void {
   }
 }
 
-/** A copy of an open path shortened by a length at each end. */
+/** Returns a copy of an open path, shortened at both ends. */
 export function trimPathEnds(anchors: readonly Anchor[], start: number, end: number): Anchor[] {
   const trimmed = [...anchors];
   if (end > 0) trimPathEnd(trimmed, end);
@@ -166,7 +166,7 @@ export function trimPathEnds(anchors: readonly Anchor[], start: number, end: num
   return reverseAnchors(reversed);
 }
 
-/** The anchors along which a node's stroke is drawn; undefined for a node without any. */
+/** Returns the anchors along which a node's stroke is drawn, or undefined if it has none. */
 export function strokeAnchorsOf(node: Node): Anchor[] | undefined {
   if (node.type !== 'path') return 'anchors' in node ? (node.anchors as Anchor[]) : undefined;
   const { start, end } = arrowheadInsets(node);

@@ -3,64 +3,67 @@ import type { Cmyk, ColorFields } from '../../core/document/paint-types';
 import { colorConverter, rgbToHex } from './color';
 
 /**
- * A colour as controls hand it on and paints, stops and swatches keep it: one that was mixed of inks has these with it,
- * since its screen colour alone would be printed with others.
+ * A color as controls, paints, stops, and swatches store it. Colors mixed from inks include these, since
+ * converting the screen color back would give other inks.
  */
 export type ChosenColor = Pick<ColorFields, 'color' | 'mode' | 'cmyk'>;
 
-/** A colour with the swatch that it follows, if any: an ink exists only by its swatch. */
+/** A color with its linked swatch, if any. Spot inks only exist as swatches. */
 export type LinkedColor = Omit<ColorFields, 'opacity'>;
 
-/** The colour of a paint or stop without all else that this says. */
+/** Returns the color of a paint or stop without its other fields. */
 export function chosenColor({ color, cmyk }: ChosenColor): ChosenColor {
   return cmyk ? { color, mode: 'cmyk', cmyk } : { color };
 }
 
-/** The same with the swatch that the colour follows, if any. */
+/** Returns the color with its linked swatch, if any. */
 export function linkedColor(color: ColorFields): LinkedColor {
   const { swatchId, tint } = color;
   const link = swatchId && { swatchId, ...(tint !== undefined && { tint }) };
   return { ...chosenColor(color), ...link };
 }
 
-/** A text that colours share when they look and print alike. */
+/** Returns a key that is equal for colors that look and print alike. */
 export function colorKey({ color, cmyk }: ChosenColor): string {
   const hex = color.toLowerCase();
   return cmyk ? [hex, cmyk.c, cmyk.m, cmyk.y, cmyk.k].join() : hex;
 }
 
-/** The colour that inks print as. They are kept in whole percent. */
+/** Creates a color from inks, rounded to whole percent. */
 export function colorOfInks(inks: Cmyk): ChosenColor {
   const cmyk = mapInks(inks, value => Math.round(clamp(value, 0, 100)));
   return { color: hexOfInks(cmyk), mode: 'cmyk', cmyk };
 }
 
-/** What inks look like on the screen. */
+/** Returns the screen color of inks. */
 export function hexOfInks(inks: Cmyk): string {
   return isFullBlack(inks) ? '#000000' : rgbToHex(colorConverter.toRgb(inks));
 }
 
 /**
- * Whether this is all of black ink alone. That is plain black on the screen and not the press's dark gray, wherever it comes
- * from: a laser, and whoever selects by colour, takes two blacks for two jobs.
+ * Whether a color is 100% black ink alone. It is always shown as #000000, not as the press's dark gray.
+ * Otherwise laser cutters and selecting by color would treat the two blacks as different.
  */
 export function isFullBlack(inks: Cmyk): boolean {
   return isBlackInk(inks) && inks.k === 100;
 }
 
-/** Black ink alone, 0 to 100; none of it is the paper. */
+/** Creates a color of black ink alone, from 0 to 100. 0 is white. */
 export function colorOfBlack(k: number): ChosenColor {
   return k < 0.5 ? { color: '#ffffff' } : colorOfInks({ c: 0, m: 0, y: 0, k });
 }
 
-/** The gray of a light from 0 to 255. For a press it is as much black ink as looks like it. */
+/**
+ * Creates a gray with a brightness from 0 to 255. In documents for print, it is black ink that looks the
+ * same.
+ */
 export function grayOf(light: number): ChosenColor {
   return colorConverter.isForPress?.()
     ? blackAsLight(light)
     : { color: rgbToHex({ r: light, g: light, b: light }) };
 }
 
-/** As much black ink as looks like that, whichever document is in front. */
+/** Creates black ink that looks like a brightness, whatever document is active. */
 export function blackAsLight(light: number): ChosenColor {
   let [least, most] = [0, 100];
   while (most - least > 0.25) {
@@ -71,7 +74,7 @@ export function blackAsLight(light: number): ChosenColor {
   return colorOfBlack(most);
 }
 
-/** Whether a colour is printed with black ink alone. */
+/** Whether a color is printed with black ink alone. */
 export function isBlackInk(cmyk: Cmyk | undefined): cmyk is Cmyk {
   return !!cmyk && !(cmyk.c || cmyk.m || cmyk.y);
 }

@@ -13,7 +13,7 @@ import {
 
 export type ColorModeId = 'gray' | 'rgb' | 'hsb' | 'cmyk' | 'web';
 
-/** One number of a colour in a model. */
+/** A component of a color model. */
 export interface ColorChannel {
   key: string;
   label: string;
@@ -21,11 +21,11 @@ export interface ColorChannel {
   max: number;
   step: number;
   unit: string;
-  /** Written in two hex digits. */
+  /** Shown as two hex digits. */
   hex?: boolean;
 }
 
-/** A way to say a colour in numbers. They stay unrounded, so that going back and forth changes nothing. */
+/** A color model. Values aren't rounded, so that converting back and forth changes nothing. */
 export interface ColorMode {
   id: ColorModeId;
   label: string;
@@ -59,7 +59,7 @@ const rgbValues = (hex: string): number[] => {
 };
 const rgbHex = ([r, g, b]: readonly number[]): string => rgbToHex({ r, g, b });
 
-/** In the order of menus. */
+/** The order in menus. */
 export const COLOR_MODE_ORDER: readonly ColorModeId[] = ['gray', 'rgb', 'hsb', 'cmyk', 'web'];
 
 export const COLOR_MODES: Readonly<Record<ColorModeId, ColorMode>> = {
@@ -110,13 +110,13 @@ export const COLOR_MODES: Readonly<Record<ColorModeId, ColorMode>> = {
   },
 };
 
-/** A colour in the numbers of a model; in ink those that it was mixed of. */
+/** Returns a color in the values of a model. For CMYK, these are its original inks, if known. */
 export function channelValues(mode: ColorModeId, { color, cmyk }: ChosenColor): number[] {
   if (mode === 'cmyk' && cmyk) return [cmyk.c, cmyk.m, cmyk.y, cmyk.k];
   return mode === 'gray' && isBlackInk(cmyk) ? [cmyk.k] : COLOR_MODES[mode].from(color);
 }
 
-/** The colour that the numbers of a model make. */
+/** Creates a color from the values of a model. */
 export function colorOfValues(mode: ColorModeId, values: readonly number[]): ChosenColor {
   if (mode === 'gray' && colorConverter.isForPress?.()) return colorOfBlack(values[0]);
   if (mode !== 'cmyk') return { color: COLOR_MODES[mode].to(values) };
@@ -128,13 +128,13 @@ export function isColorMode(id: unknown): id is ColorModeId {
   return COLOR_MODE_ORDER.includes(id as ColorModeId);
 }
 
-/** A channel's value as its field shows it. */
+/** Formats a channel's value for its field. */
 export function formatChannel({ hex }: ColorChannel, value: number): string {
   const whole = Math.round(value);
   return hex ? whole.toString(16).toUpperCase().padStart(2, '0') : String(whole);
 }
 
-/** The value of typed text within the channel's range and steps, or null for what is no number. */
+/** Parses a channel's value and limits it to its range and steps. Returns null if it isn't a number. */
 export function parseChannel({ hex, min, max, step }: ColorChannel, text: string): number | null {
   const typed = text.trim().replace(/[%°]$/, '').trim();
   const value = Number(hex && typed ? `0x${typed}` : typed);
@@ -147,13 +147,13 @@ export function isWebSafe(hex: string): boolean {
   return webSafeColor(hex) === hex.toLowerCase();
 }
 
-/** A colour and how far along a slider's track it lies, in whole percent. */
+/** A color at a position on a slider's track, in whole percent. */
 export interface RampColor {
   color: string;
   at: number;
 }
 
-/** What the colour would become along one channel, the others as they are. */
+/** Returns the colors along a channel's slider while the other channels stay the same. */
 export function sliderRamp(
   modeId: ColorModeId,
   values: readonly number[],
@@ -168,13 +168,19 @@ export function sliderRamp(
   });
 }
 
-/** Colours change in a straight line along red, green and blue, but not along the other channels. */
+/**
+ * Number of samples per slider. RGB colors are linear along their channels, but other models need more
+ * samples.
+ */
 function rampSamples(modeId: ColorModeId, index: number): number {
   if (modeId === 'hsb' && index === 0) return 13;
   return modeId === 'rgb' || modeId === 'web' ? 2 : 7;
 }
 
-/** The spectrum bar's colour at a place: hues from left to right, from white through pure colour to black downwards. */
+/**
+ * Returns a color of the spectrum bar: hue from left to right, and white, pure color, and black from top to
+ * bottom.
+ */
 export function spectrumColor(x: number, y: number): string {
   const hue = 360 * clamp(x, 0, 1);
   const down = clamp(y, 0, 1);

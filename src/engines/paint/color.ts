@@ -1,7 +1,7 @@
 import { clamp, wholeTurn } from '../../base/numbers';
 import type { Cmyk } from '../../core/document/paint-types';
 
-/** Red, green and blue from 0 to 255. Fractions are kept until the colour becomes hex text. */
+/** Red, green, and blue from 0 to 255. Only rounded when converted to hex text. */
 export interface Rgb {
   r: number;
   g: number;
@@ -15,7 +15,7 @@ export interface Hsv {
   v: number;
 }
 
-/** CIE L*a*b* under D65, in which distances follow the eye. */
+/** CIE L*a*b* under D65. Distances correspond to perceived differences. */
 export interface Lab {
   l: number;
   a: number;
@@ -23,23 +23,23 @@ export interface Lab {
 }
 
 /**
- * The one conversion between screen and ink. It starts without any profile; colour management replaces the
- * three operations, after which they convert for whatever document is active at the call: keep no results.
+ * Converts between screen colors and inks. Starts without a profile. Color management replaces these
+ * functions, and they then use the profiles of the active document, so don't cache their results.
  */
 export const colorConverter: {
   toCmyk(color: Rgb): Cmyk;
-  /** Not rounded. */
+  /** The result isn't rounded. */
   toRgb(ink: Cmyk): Rgb;
-  /** The colour that would be printed instead, or null for one that prints unchanged. */
+  /** Returns the color that would be printed instead, or null if the color is printable. */
   gamut(color: Rgb): Rgb | null;
   /**
-   * The first two for pictures, where the exact ones would take minutes; absent where these are quick enough. Another object
-   * tells that colours are converted otherwise than before.
+   * Faster versions of `toCmyk` and `toRgb` for images, which would take minutes otherwise. Missing if the
+   * exact ones are fast enough. Returns a new object when the conversion has changed.
    */
   forPixels?(): PixelConverter;
-  /** Whether colours are mixed for a press, where grays are black ink alone; absent means no. */
+  /** Whether the document is for print, so that grays are black ink alone. No if missing. */
   isForPress?(): boolean;
-  /** What inks look like, for workers. */
+  /** Returns the screen colors of inks as a table for workers. */
   inkTable?(): Promise<InkTable | null>;
 } = { toCmyk: rgbToCmyk, toRgb: cmykToRgb, gamut: () => null };
 
@@ -48,17 +48,17 @@ export interface PixelConverter {
   toRgb(ink: Cmyk): Rgb;
 }
 
-/** Red, green and blue from 0 to 1 at regular points of the four inks, black varying fastest. */
+/** Red, green, and blue from 0 to 1 on a regular grid of the four inks. Black varies fastest. */
 export interface InkTable {
-  /** Of each ink. */
+  /** Grid points per ink. */
   points: number;
   data: Float32Array;
 }
 
-/** Asked once for each picture. */
+/** Call this once per image. */
 export const pixelConverter = (): PixelConverter => colorConverter.forPixels?.() ?? colorConverter;
 
-/** The colour of hex text in three or six digits, with or without `#`; black for anything else. */
+/** Parses three or six hex digits, with or without `#`. Returns black for anything else. */
 export function hexToRgb(text: string | null | undefined): Rgb {
   let digits = (text ?? '').trim().replace(/^#/, '');
   if (digits.length === 3 || digits.length === 4) digits = doubleDigits(digits.slice(0, 3));
@@ -67,13 +67,13 @@ export function hexToRgb(text: string | null | undefined): Rgb {
   return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
 }
 
-/** `#rrggbb` in lower case; channels are rounded and limited here. */
+/** Returns `#rrggbb` in lower case. Rounds and limits the channels. */
 export function rgbToHex({ r, g, b }: Rgb): string {
   const value = 0x1000000 | (hexChannel(r) << 16) | (hexChannel(g) << 8) | hexChannel(b);
   return `#${value.toString(16).slice(1)}`;
 }
 
-/** Whether a person's text is a colour in three or six hex digits. */
+/** Whether a text is a color with three or six hex digits. */
 export function isHexColor(text: string): boolean {
   return /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.test(text.trim());
 }
@@ -114,12 +114,12 @@ export function hexToHsv(hex: string): Hsv {
   return rgbToHsv(hexToRgb(hex));
 }
 
-/** Any hue is taken round the circle; saturation and brightness are limited to 0 to 100. */
+/** Accepts any hue; saturation and brightness are limited to 0 to 100. */
 export function hsvToHex(h: number, s: number, v: number): string {
   return rgbToHex(hsvToRgb({ h, s: clamp(s, 0, 100), v: clamp(v, 0, 100) }));
 }
 
-/** Ink without a profile: black replaces all the gray that the other three would mix. */
+/** Converts to CMYK without a profile. Black replaces the gray component of the other inks. */
 export function rgbToCmyk({ r, g, b }: Rgb): Cmyk {
   const max = Math.max(r, g, b);
   if (max <= 0) return { c: 0, m: 0, y: 0, k: 100 };
@@ -131,13 +131,13 @@ export function rgbToCmyk({ r, g, b }: Rgb): Cmyk {
   };
 }
 
-/** The screen colour of ink without a profile. */
+/** Converts CMYK to a screen color without a profile. */
 export function cmykToRgb({ c, m, y, k }: Cmyk): Rgb {
   const light = 255 * (1 - k / 100);
   return { r: light * (1 - c / 100), g: light * (1 - m / 100), b: light * (1 - y / 100) };
 }
 
-/** The black ink in percent that looks as dark as a colour. */
+/** Returns the percentage of black ink that looks as dark as a color. */
 export function rgbToGray({ r, g, b }: Rgb): number {
   return 100 - ((0.299 * r + 0.587 * g + 0.114 * b) / 255) * 100;
 }
@@ -147,13 +147,12 @@ export function grayToRgb(ink: number): Rgb {
   return { r: light, g: light, b: light };
 }
 
-/** The nearest colour of the web palette, whose channels are multiples of 51. */
+/** Returns the nearest web-safe color, whose channels are multiples of 51. */
 export function webSafeColor(hex: string): string {
   const { r, g, b } = hexToRgb(hex);
   return rgbToHex({ r: Math.round(r / 51) * 51, g: Math.round(g / 51) * 51, b: Math.round(b / 51) * 51 });
 }
 
-/** The colour across the hue circle. */
 export function complementColor(hex: string): string {
   const { h, s, v } = hexToHsv(hex);
   return hsvToHex(h + 180, s, v);
@@ -164,7 +163,7 @@ export function invertColor(hex: string): string {
   return rgbToHex({ r: 255 - r, g: 255 - g, b: 255 - b });
 }
 
-/** The colour `t` of the way from one to another; beyond 0 to 1 it goes on until the channels end. */
+/** Interpolates between two colors. `t` outside 0 to 1 extrapolates up to the limits of the channels. */
 export function mixColors(hexA: string, hexB: string, t: number): string {
   const a = hexToRgb(hexA);
   const b = hexToRgb(hexB);
@@ -182,7 +181,7 @@ export function hexToLab(hex: string): Lab {
   return { l: 116 * y - 16, a: 500 * (x - y), b: 200 * (y - z) };
 }
 
-/** The screen colour that comes nearest to L*a*b* as `hexToLab` gives it. */
+/** Converts L*a*b* to the nearest screen color. */
 export function labToHex({ l, a, b }: Lab): string {
   const fy = (l + 16) / 116;
   const x = 0.95047 * labCurveBack(fy + a / 500);
@@ -195,12 +194,12 @@ export function labToHex({ l, a, b }: Lab): string {
   });
 }
 
-/** The CIE76 difference of two colours. */
+/** Returns the CIE76 difference of two colors. */
 export function labDistance(a: Lab, b: Lab): number {
   return Math.sqrt((a.l - b.l) ** 2 + (a.a - b.a) ** 2 + (a.b - b.b) ** 2);
 }
 
-/** Gives a function that answers the palette's colour that looks most like another, in lower case. */
+/** Returns a function that finds the most similar color of a palette, in lower case. */
 export function colorMatcher(palette: readonly string[]): (hex: string) => string {
   const entries = palette.map(entry => ({ hex: entry.toLowerCase(), lab: hexToLab(entry) }));
   return hex => {
@@ -218,14 +217,14 @@ export function colorMatcher(palette: readonly string[]): (hex: string) => strin
   };
 }
 
-/** The palette's colour that looks most like `hex`, in lower case; `hex` itself for an empty palette. */
+/** Returns the most similar color of a palette in lower case, or `hex` if the palette is empty. */
 export function nearestColor(hex: string, palette: readonly string[]): string {
   return colorMatcher(palette)(hex);
 }
 
 /**
- * The colour of a CSS text as hex and alpha, or null for none, transparent and anything unreadable. Alpha is
- * as written: 1 or more means opaque, 0 or less invisible.
+ * Parses a CSS color. Returns null for `none`, `transparent`, and invalid text. Alpha isn't limited: 1 or
+ * more is opaque, 0 or less invisible.
  */
 export function parseCssColor(text: string | null | undefined): { hex: string; alpha: number } | null {
   const css = (text ?? '').trim().toLowerCase();
@@ -243,7 +242,7 @@ export function parseCssColor(text: string | null | undefined): { hex: string; a
   return { hex: rgbToHex(color), alpha };
 }
 
-/** The CSS colour names that files and styles may use. */
+/** The supported CSS color names. */
 const NAMED_COLORS: Readonly<Record<string, string>> = {
   black: '#000000',
   white: '#ffffff',
@@ -308,7 +307,7 @@ function parseHashColor(digits: string): { hex: string; alpha: number } | null {
   return isHexColor(`#${digits}`) ? { hex: normalizeHex(digits), alpha: 1 } : null;
 }
 
-/** A number, or a percentage of `whole`; NaN for anything else. */
+/** Parses a number or a percentage of `whole`. Returns NaN for anything else. */
 function cssNumber(text: string | undefined, whole: number): number {
   if (!text) return Number.NaN;
   return text.endsWith('%') ? (Number(text.slice(0, -1)) / 100) * whole : Number(text);

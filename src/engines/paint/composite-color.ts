@@ -1,6 +1,6 @@
 import type { BlendMode } from '../../core/document/node';
 
-/** Red, green and blue from 0 to 1. */
+/** Red, green, and blue from 0 to 1. */
 export type Rgb = readonly [number, number, number];
 
 export interface Color {
@@ -8,7 +8,7 @@ export interface Color {
   alpha: number;
 }
 
-/** The colour of one laid over another, as the W3C's Compositing and Blending has it; an unknown mode is a normal one. */
+/** Composites one color over another, as in the W3C's Compositing and Blending. Unknown modes are normal. */
 export function compositeColor(backdrop: Color, source: Color, mode: BlendMode = 'normal'): Color {
   if (source.alpha <= 0) return backdrop;
   const alpha = source.alpha + backdrop.alpha * (1 - source.alpha);
@@ -30,7 +30,7 @@ const multiply = (b: number, s: number) => b * s;
 const screen = (b: number, s: number) => b + s - b * s;
 const hardLight = (b: number, s: number) => (s <= 0.5 ? multiply(b, 2 * s) : screen(b, 2 * s - 1));
 
-/** What becomes of a channel of the backdrop under one of the source. */
+/** Blend functions for single channels, from backdrop and source. */
 const CHANNEL_BLENDS: { [M in BlendMode]?: (b: number, s: number) => number } = {
   multiply,
   screen,
@@ -49,7 +49,7 @@ const CHANNEL_BLENDS: { [M in BlendMode]?: (b: number, s: number) => number } = 
   exclusion: (b, s) => b + s - 2 * b * s,
 };
 
-/** The modes that take some of the backdrop's hue, saturation and luminosity and the rest of the source's. */
+/** Blend modes that combine hue, saturation, and luminosity of backdrop and source. */
 const COLOR_BLENDS: { [M in BlendMode]?: (b: Rgb, s: Rgb) => Rgb } = {
   hue: (b, s) => withLuminosity(withSaturation(s, saturation(b)), luminosity(b)),
   saturation: (b, s) => withLuminosity(withSaturation(b, saturation(s)), luminosity(b)),
@@ -76,7 +76,7 @@ function withLuminosity(rgb: Rgb, wanted: number): Rgb {
   const moved = map(i => rgb[i] + difference);
   const light = luminosity(moved);
   const [least, most] = [Math.min(...moved), Math.max(...moved)];
-  // What no colour can be is drawn towards the gray of the same light.
+  // Moves colors outside the valid range toward the gray of the same luminosity.
   return map(i => {
     let value = moved[i];
     if (least < 0) value = light + ((value - light) * light) / (light - least);

@@ -12,21 +12,24 @@ import {
 import type { Anchor } from '../../core/geometry/types';
 import { strokeAnchorsOf } from './arrowheads';
 
-/** Lengths of dashes and gaps in turn, and how far into them the stroke begins. */
+/** Alternating lengths of dashes and gaps, and the offset in them at which the stroke starts. */
 export interface DashPattern {
   dash: number[];
   offset: number;
 }
 
-/** So exactly are paths measured, in points: around a small circle, dashes would else drift out of place. */
+/**
+ * Accuracy of length measurements in points. With a lower one, dashes around small circles would be visibly
+ * off.
+ */
 const EXACT = 0.0005;
 
-/** How long a path is, as dashes count it. */
+/** The length of a path for fitting dashes. */
 const dashedLength = (anchors: readonly Anchor[], closed: boolean) => subpathLength(anchors, closed, EXACT);
 
 /**
- * Stretches a dash pattern so that it fits a path of a given length: a closed path carries whole repeats with a dash
- * around its first anchor, an open one has a dash at both ends. Null when there is nothing to fit.
+ * Scales a dash pattern to fit a path's length. Closed paths get whole repeats with a dash centered on the
+ * first anchor, open paths a dash at both ends. Returns null if the pattern or the path has no length.
  */
 export function alignDashToCorners(
   dash: readonly number[],
@@ -40,29 +43,30 @@ export function alignDashToCorners(
   const span = closed ? length : length + first;
   const repeats = Math.max(1, Math.round(span / period));
   const factor = span / (repeats * period);
-  // From the first dot to the last one there are only gaps.
+  // Dotted lines begin and end with a dot, so there are only gaps between.
   if (!closed && !first && pattern.length === 2) return { dash: endingInDot(pattern, factor), offset: 0 };
   const stretched = scaled(pattern, factor);
   if (closed) return { dash: stretched, offset: stretched[0] / 2 };
-  // As much of a dash is cut off at the start as at the end.
+  // The first and the last dash are cut by the same length.
   const offset = (first + stretched[0] - period * factor) / 2;
   if (pattern.length === 2 && offset >= 0) return { dash: stretched, offset };
-  // Otherwise the path begins with the first dash and ends with the last.
+  // Otherwise the path starts with the first dash and ends with the last one.
   const painted = repeats * period - pattern[pattern.length - 1];
   return { dash: endingInDot(pattern, length / (painted > 1e-9 ? painted : period)), offset: 0 };
 }
 
 /**
- * A pattern for a path that ends where its last dash does. A dot there has no length: measured a little longer than the
- * path, it would be missing on some screens and in some print.
+ * Scales a pattern for a path that ends with its last dash. If that is a dot, which has no length, the
+ * pattern is made slightly shorter: rounding could place the dot beyond the end, where some screens and
+ * printers omit it.
  */
 function endingInDot(pattern: readonly number[], factor: number): number[] {
   return scaled(pattern, pattern.at(-2) ? factor : factor * 0.9998);
 }
 
 /**
- * The fitted pattern of a path that asks for one, with a dash around each corner; compound paths and text keep theirs as it
- * is.
+ * Returns the dash pattern aligned to corners, for paths with this option. Returns null for all others,
+ * including compound paths and text.
  */
 export function cornerAlignedDash(node: Node): DashPattern | null {
   if (node.type !== 'path' || node.dashAlign !== 'corners' || !node.dash?.length) return null;
@@ -73,10 +77,13 @@ export function cornerAlignedDash(node: Node): DashPattern | null {
   );
 }
 
-/** Where there are more dashes, nobody sees at which corner one begins. */
+/** With more dashes than this, their alignment isn't visible. */
 const MOST_ENTRIES = 2000;
 
-/** A pattern as long as the path that is fitted between each two corners; null for a path without any. */
+/**
+ * Returns a pattern for the whole path, fitted between each pair of corners. Returns null if there are no
+ * corners.
+ */
 function dashBetweenCorners(
   dash: readonly number[],
   anchors: readonly Anchor[],
@@ -95,7 +102,7 @@ function dashBetweenCorners(
   const ends = closed ? [...corners, first + total] : [0, ...corners, total];
   const fitted = [0];
   for (let i = 1; i < ends.length; i++) {
-    // Half a dash lies at each side of a corner, a whole one where the path ends.
+    // Each side of a corner has half a dash, the ends of an open path a whole one.
     const head = closed || i > 1 ? pattern[0] / 2 : pattern[0];
     const tail = closed || i < ends.length - 1 ? pattern[0] / 2 : pattern[0];
     const rest = head + tail - pattern[0];
@@ -107,13 +114,13 @@ function dashBetweenCorners(
     fitted.push(tail * factor);
   }
   if (!closed) return { dash: endingInDot([...fitted, pattern[1]], 1), offset: 0 };
-  // The dash around the first corner begins before it.
+  // The dash around the first corner starts before it.
   const before = fitted.pop()!;
   fitted[0] += before;
   return { dash: fitted, offset: (before + total - first) % total };
 }
 
-/** Whether a path turns sharply at an anchor; its ends are no corners. */
+/** Whether a path has a corner at an anchor. The ends of an open path aren't corners. */
 function isCorner(anchors: readonly Anchor[], i: number, closed: boolean): boolean {
   const last = anchors.length - 1;
   if (!closed && (i === 0 || i === last)) return false;
@@ -124,29 +131,29 @@ function isCorner(anchors: readonly Anchor[], i: number, closed: boolean): boole
   return !isSmoothAnchor(makeAnchor(anchor.x, anchor.y, from.x, from.y, to.x, to.y), 0.1);
 }
 
-/** The pattern that a node's stroke really has, or null for a solid line. */
+/** Returns the dash pattern with which a node's stroke is drawn, or null for a solid line. */
 export function dashPatternOf(node: Node): DashPattern | null {
   const fitted = cornerAlignedDash(node);
   if (fitted || !node.dash?.length) return fitted;
   return { dash: node.dash, offset: node.dashOffset || 0 };
 }
 
-/** How long dots are in files that other programs draw. */
+/** Length of dots in exported files. */
 const DOT = 0.001;
 
 /**
- * Dashes and gaps as files hold them. Many programs leave out dots without any length where these are square, or where they follow
- * other dashes, as in dash-dotted lines and around boxes.
+ * Converts dashes for export. Many programs omit dots with a length of 0 if they have square caps or follow
+ * other dashes, so those get a tiny length.
  */
 export function writtenDashes(dash: readonly number[], cap: Node['strokeCap']): number[] {
   const least = cap === 'square' || (cap === 'round' && dash.length > 2) ? DOT : 0;
-  // The gap behind a dot is shorter by that, so that the last one stays on the path.
+  // The gap after a dot is reduced by the same length, so that the last dot stays on the path.
   return dash.map((length, i) => Math.max(least, length) - (dash[i - 1] < least ? least : 0));
 }
 
-/** Dashes and gaps of a file, with dots as people enter them. */
+/** Converts imported dashes and restores dots to a length of 0. */
 export function readDashes(dash: readonly number[]): number[] {
-  // Pages are rarely scaled by exactly 1.
+  // Allows for pages with a scale other than 1.
   const isDot = (length: number | undefined) => !!length && length < 1.01 * DOT;
   return dash.map((length, i) => {
     if (isDot(length)) return 0;

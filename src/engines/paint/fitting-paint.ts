@@ -3,8 +3,8 @@ import type { FreeformPaint, GradientPaint, Paint } from '../../core/document/pa
 import { hasGradientVector, isGradientPaint } from './gradient';
 
 /**
- * A paint as other objects get it: a gradient that lies somewhere on its own object fits each of them, in the direction
- * that it had.
+ * Returns a paint for other objects. A gradient with a fixed position is changed to fit its object, and keeps
+ * its direction.
  */
 export function fittingPaint<P extends Paint | null | undefined>(paint: P): P {
   if (paint?.type === 'freeform' && paint.frame) return fittingFreeform(paint) as P;
@@ -14,7 +14,7 @@ export function fittingPaint<P extends Paint | null | undefined>(paint: P): P {
   return { ...rest, angle } as P;
 }
 
-/** Points on the side where they were, also when their object was mirrored. */
+/** Keeps points on the side where they are seen, also if the object was mirrored. */
 function fittingFreeform({ frame, ...paint }: FreeformPaint): FreeformPaint {
   const [a, , , d] = frame!;
   const points = paint.points.map(point => ({
@@ -31,7 +31,7 @@ interface Painted {
   appearance?: AppearanceItem[];
 }
 
-/** The same for all paints of a style; the very same style where each of them fits anyway. */
+/** Does the same for all paints of a style. Returns the same style if nothing changes. */
 export function fittingStyle<S extends Painted>(style: S): S {
   const { fill, stroke, appearance } = style;
   const items = appearance?.map(fittingStyle);

@@ -2,32 +2,35 @@ import { clamp } from '../../base/numbers';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { hexToRgb, type Rgb, rgbToHex } from './color';
 
-/** A colour with its opacity from 0 to 1. */
+/** A color with an opacity from 0 to 1. */
 export interface Rgba extends Rgb {
   a: number;
 }
 
-/** A colour point with its numbers at hand. */
+/** A color point with parsed color. */
 interface PreparedPoint extends Rgba {
   x: number;
   y: number;
   spread: number;
 }
 
-/** A freeform gradient made ready for being asked many times. */
+/** A freeform gradient prepared for many lookups. */
 export interface PreparedFreeform {
-  /** The points that no line runs through. */
+  /** Points that aren't on a line. */
   free: readonly PreparedPoint[];
   segments: readonly (readonly [PreparedPoint, PreparedPoint])[];
 }
 
-/** Left, top, right and bottom as fractions of the object's frame. */
+/** Left, top, right, and bottom as fractions of the object's frame. */
 export type FrameRect = readonly [left: number, top: number, right: number, bottom: number];
 
 const WHOLE_FRAME: FrameRect = [0, 0, 1, 1];
 const TRANSPARENT: Readonly<Rgba> = { r: 0, g: 0, b: 0, a: 0 };
 
-/** Only lines mode has segments; two places of a line that name one point, or a missing one, make none. */
+/**
+ * Prepares a freeform gradient. Only the lines mode has segments. Segments with missing or equal points are
+ * skipped.
+ */
 function freeformEvaluator(paint: FreeformPaint): PreparedFreeform {
   const points = paint.points.map(({ x, y, color, opacity = 1, spread = 0 }) => ({
     x,
@@ -48,11 +51,12 @@ function freeformEvaluator(paint: FreeformPaint): PreparedFreeform {
 }
 
 /**
- * The colour at a place of the frame, whose width is `aspect` times its height. Points and lines weigh by the square
- * of their nearness; within its spread a point or line has its colour to itself.
+ * Returns the color at a position in the frame, whose width is `aspect` times its height. Points and lines
+ * are weighted by the inverse square of their distance. Within its spread, a point or line has its pure
+ * color.
  */
 function freeformColorAt({ free, segments }: PreparedFreeform, u: number, v: number, aspect: number): Rgba {
-  // Distances are those of the document, as fractions of the frame's diagonal.
+  // Measures distances as in the document, as fractions of the frame's diagonal.
   const across = Math.sqrt(aspect);
   const down = 1 / across;
   const diagonal = Math.hypot(across, down);
@@ -98,7 +102,7 @@ export function freeformColorAtPaint(paint: FreeformPaint, u: number, v: number,
   return freeformColorAt(freeformEvaluator(paint), u, v, aspect);
 }
 
-/** A part of the frame as pixels, row by row from the top, four bytes each. */
+/** Renders a part of the frame as RGBA pixels. */
 export function rasterizeFreeform(
   paint: FreeformPaint,
   width: number,
@@ -124,7 +128,7 @@ export function rasterizeFreeform(
   return pixels;
 }
 
-/** One colour in the gradient's stead, for whatever can't show it. */
+/** Returns an average color, for uses that don't support freeform gradients. */
 export function freeformAverageColor({ points }: FreeformPaint): string {
   const sum = { r: 0, g: 0, b: 0 };
   for (const { color } of points) {

@@ -3,7 +3,7 @@ import type { FreeformPaint, FreeformPoint, Paint } from '../../core/document/pa
 import { mixColors } from './color';
 import { recolored } from './gradient-edits';
 
-/** A changed freeform gradient with the place of its new point. */
+/** A changed freeform gradient, and the index of its new point. */
 export interface PointEdit {
   paint: FreeformPaint;
   index: number;
@@ -13,7 +13,10 @@ export function isFreeformPaint(paint: Paint | string | null | undefined): paint
   return typeof paint === 'object' && paint?.type === 'freeform';
 }
 
-/** Adds a colour point. In lines mode it continues the line that ends at the point `after`, or begins one there. */
+/**
+ * Adds a color point. In lines mode, it extends the line that ends at the point `after`, or starts a new one
+ * there.
+ */
 export function addFreeformPoint(
   paint: FreeformPaint,
   u: number,
@@ -28,7 +31,7 @@ export function addFreeformPoint(
   return { paint: { ...paint, points, ...(lines && { lines }) }, index };
 }
 
-/** Adds a point on a line, between its positions `k` and `k + 1`, without changing the colours along it. */
+/** Inserts a point on a line between its positions `k` and `k + 1`. Colors along the line stay the same. */
 export function insertFreeformPoint(
   paint: FreeformPaint,
   line: number,
@@ -63,7 +66,7 @@ export function updateFreeformPoint(
   return { ...paint, points };
 }
 
-/** A freeform gradient always keeps a point. */
+/** Removes a point unless it is the last one. */
 export function removeFreeformPoint(paint: FreeformPaint, index: number): FreeformPaint {
   if (paint.points.length <= 1 || !paint.points[index]) return paint;
   const points = paint.points.toSpliced(index, 1);
@@ -74,7 +77,7 @@ export function removeFreeformPoint(paint: FreeformPaint, index: number): Freefo
   return { ...paint, points, lines };
 }
 
-/** Points mode keeps the lines for the way back. */
+/** Changes the mode. Points mode keeps the lines, so that they return with lines mode. */
 export function setFreeformMode(paint: FreeformPaint, mode: FreeformPaint['mode']): FreeformPaint {
   return { ...paint, mode: mode === 'lines' ? 'lines' : 'points' };
 }

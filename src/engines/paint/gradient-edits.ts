@@ -11,13 +11,13 @@ import { chosenColor } from './chosen-color';
 import { fittingPaint } from './fitting-paint';
 import { gradientColorAt, hasGradientVector, sortStops } from './gradient';
 
-/** A changed gradient with the place of the stop that the change was about, -1 for none. */
+/** A changed gradient, and the index of the changed stop or -1. */
 export interface StopEdit<P extends GradientPaint = GradientPaint> {
   paint: P;
   index: number;
 }
 
-/** What is offered while no gradient was used yet. */
+/** The default gradient until another one was used. */
 export const DEFAULT_GRADIENT: GradientPaint = Object.freeze({
   type: 'linear',
   angle: 0,
@@ -31,14 +31,14 @@ export function gradientWithStops<P extends GradientPaint>(paint: P, stops: Grad
   return { ...paint, stops };
 }
 
-/** The gradient with its stops in order, and where the stop at `index` went. */
+/** Sorts the stops, and returns the new index of the stop at `index`. */
 function withSortedStops<P extends GradientPaint>(paint: P, index: number): StopEdit<P> {
   const stop = paint.stops[index];
   const stops = sortStops(paint.stops);
   return { paint: gradientWithStops(paint, stops), index: stop ? stops.indexOf(stop) : -1 };
 }
 
-/** Adds a stop that leaves the colours as they are. */
+/** Adds a stop without changing the colors. */
 export function addStop<P extends GradientPaint>(paint: P, offset: number): StopEdit<P> {
   const place = clamp(offset, 0, 1);
   const { color, opacity } = gradientColorAt(paint.stops, place);
@@ -46,7 +46,7 @@ export function addStop<P extends GradientPaint>(paint: P, offset: number): Stop
   return withSortedStops(gradientWithStops(paint, [...paint.stops, stop]), paint.stops.length);
 }
 
-/** A gradient always keeps two stops. */
+/** Removes a stop unless only two are left. */
 export function removeStop<P extends GradientPaint>(paint: P, index: number): P {
   if (paint.stops.length <= 2 || !paint.stops[index]) return paint;
   return gradientWithStops(paint, paint.stops.toSpliced(index, 1));
@@ -72,8 +72,8 @@ export function setStopMidpoint<P extends GradientPaint>(paint: P, index: number
 }
 
 /**
- * A solid paint, stop or colour point with changed fields. A colour comes with its own ink values or takes the old ones
- * away, or the old ink would still be printed.
+ * Changes fields of a solid paint, stop, or color point. A new color replaces the inks or removes them;
+ * otherwise the old inks would still be printed.
  */
 export function recolored<T extends Partial<ColorFields>>(record: T, patch: Partial<T>): T {
   const changed = { ...record, ...patch };
@@ -83,7 +83,7 @@ export function recolored<T extends Partial<ColorFields>>(record: T, patch: Part
   return changed;
 }
 
-/** The gradient run the other way; angle and vector stay. */
+/** Reverses the stops. Angle and vector stay the same. */
 export function reverseGradient<P extends GradientPaint>(paint: P): P {
   const sorted = sortStops(paint.stops);
   const stops = sorted.toReversed().map((stop, k) => {
@@ -94,13 +94,13 @@ export function reverseGradient<P extends GradientPaint>(paint: P): P {
   return gradientWithStops(paint, stops);
 }
 
-/** The direction in degrees, counter-clockwise on screen; with a vector that of the vector. */
+/** Returns the direction in degrees, counterclockwise on screen. A vector takes precedence over the angle. */
 export function gradientAngle(paint: GradientPaint): number {
   if (!hasGradientVector(paint)) return paint.angle ?? 0;
   return (-Math.atan2(paint.y2 - paint.y1, paint.x2 - paint.x1) * 180) / Math.PI + 0;
 }
 
-/** The angle in (−180, 180], rounded to a thousandth. */
+/** Limits an angle to (−180, 180] and rounds it to a thousandth. */
 export function normalizeGradientAngle(degrees: number): number {
   const angle = wholeTurn(degrees + 180) - 180;
   return Math.abs(angle + 180) < 1e-9 ? 180 : roundTo(angle, 3);
@@ -117,7 +117,10 @@ export function setGradientVector<P extends GradientPaint>(
   return { ...moved, angle: normalizeGradientAngle(gradientAngle(moved)) };
 }
 
-/** Turns a gradient: a radial one with a vector about its centre, a linear one about the middle of its vector. */
+/**
+ * Rotates a gradient. If it has a vector, a radial one turns around its center, a linear one around the
+ * vector's midpoint.
+ */
 export function setGradientAngle<P extends GradientPaint>(paint: P, degrees: number): P {
   const angle = normalizeGradientAngle(degrees);
   if (!hasGradientVector(paint)) return { ...paint, angle };
@@ -129,19 +132,19 @@ export function setGradientAngle<P extends GradientPaint>(paint: P, degrees: num
   return { ...paint, angle, x1: mx - dx / 2, y1: my - dy / 2, x2: mx + dx / 2, y2: my + dy / 2 };
 }
 
-/** Has the gradient fit its object again. */
+/** Removes the vector, so that the gradient fits its object again. */
 export function dropGradientVector<P extends GradientPaint>(paint: P): P {
   const { x1, y1, x2, y2, ...rest } = paint;
   return rest as P;
 }
 
-/** The gradient as it is remembered for other objects: without its place and its swatch. */
+/** Returns a gradient for use on other objects, without its position and swatch. */
 export function stripGradientGeometry<P extends GradientPaint>(paint: P): P {
   const { swatchId, ...rest } = fittingPaint(paint);
   return rest as P;
 }
 
-/** How far along a vector a point lies, 0 at its start and 1 at its end. */
+/** Projects a point on a vector. Returns 0 at its start and 1 at its end. */
 export function projectOnVector(
   { x1, y1, x2, y2 }: { x1: number; y1: number; x2: number; y2: number },
   x: number,
@@ -151,7 +154,7 @@ export function projectOnVector(
   return square < 1e-12 ? 0 : ((x - x1) * (x2 - x1) + (y - y1) * (y2 - y1)) / square;
 }
 
-/** The paint as another kind of gradient, with the colours that it has. */
+/** Converts a paint to another type of gradient with the same colors. */
 export function convertGradientType(
   paint: GradientPaint | FreeformPaint,
   type: 'linear' | 'radial' | 'freeform',
@@ -169,7 +172,10 @@ export function convertGradientType(
   return { type, angle: 0, stops };
 }
 
-/** Colour points where the stops lie: along the direction of a linear gradient, outwards in a radial one. */
+/**
+ * Converts stops to color points: along the direction of a linear gradient, or outward from the center of a
+ * radial one.
+ */
 function freeformFromGradient(paint: GradientPaint): FreeformPaint {
   const angle = gradientAngle(paint);
   const [u, v] = [cosDegrees(angle), 0 - sinDegrees(angle)];
@@ -192,7 +198,7 @@ function freeformFromGradient(paint: GradientPaint): FreeformPaint {
   return { type: 'freeform', mode: 'points', points: stops.flatMap(stop => ring(stop, at)) };
 }
 
-/** The centre for the innermost colour, four points around it for the others. */
+/** Returns one point in the center for the innermost color, and four points around it for any other. */
 function ring(
   stop: GradientStop,
   at: (stop: GradientStop, x: number, y: number) => FreeformPoint,

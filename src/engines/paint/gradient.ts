@@ -16,7 +16,7 @@ import { inksBetween, inksOf } from './named-inks';
 
 export { mixColors as mixHex } from './color';
 
-/** Where a gradient runs: from its origin, or the centre of a radial one, to its end, `r` apart. */
+/** The start and end of a gradient, and their distance `r`. A radial gradient starts at its center. */
 export interface GradientGeometry {
   x1: number;
   y1: number;
@@ -25,7 +25,7 @@ export interface GradientGeometry {
   r: number;
 }
 
-/** The colour of one place in a gradient. */
+/** The color at a position in a gradient. */
 export interface GradientColor {
   color: string;
   opacity: number;
@@ -35,32 +35,32 @@ export function isGradientPaint(paint: Paint | string | null | undefined): paint
   return typeof paint === 'object' && (paint?.type === 'linear' || paint?.type === 'radial');
 }
 
-/** The colours that a paint names one by one; none for pictures and patterns. */
+/** Returns the colors in a paint. Images and patterns have none. */
 export function colorsOf(paint: Paint): readonly ColorFields[] {
   if (paint.type === 'solid') return [paint];
   if (paint.type === 'freeform') return paint.points;
   return isGradientPaint(paint) ? paint.stops : [];
 }
 
-/** A paint with others for the colours that it names. */
+/** Returns a paint with changed colors. */
 export function withColors(paint: Paint, map: <C extends ColorFields>(color: C) => C): Paint {
   if (paint.type === 'solid') return map(paint);
   if (paint.type === 'freeform') return { ...paint, points: paint.points.map(map) };
   return isGradientPaint(paint) ? { ...paint, stops: paint.stops.map(map) } : paint;
 }
 
-/** The stops by offset; those with one offset keep their order. */
+/** Sorts stops by offset. Stops with the same offset keep their order. */
 export function sortStops(stops: readonly GradientStop[]): GradientStop[] {
   return stops.toSorted((a, b) => a.offset - b.offset);
 }
 
-/** Bends a fraction of the way between two stops so that it is a half where the midpoint lies. */
+/** Adjusts a position between two stops, so that the midpoint maps to 0.5. */
 export function midpointCurve(t: number, midpoint = 0.5): number {
   const middle = clamp(midpoint, 0.01, 0.99);
   return Math.abs(middle - 0.5) < 1e-6 ? t : clamp(t, 0, 1) ** (Math.log(0.5) / Math.log(middle));
 }
 
-/** The colour at an offset; before the first and after the last stop their colours go on. */
+/** Returns the color at an offset. Before the first and after the last stop, their colors continue. */
 export function gradientColorAt(stops: readonly GradientStop[], offset: number): GradientColor {
   const around = stopsAround(stops, offset);
   if (!around) return { color: '#000000', opacity: 1 };
@@ -68,7 +68,10 @@ export function gradientColorAt(stops: readonly GradientStop[], offset: number):
   return a === b ? ownColor(a) : colorBetween(a, b, mix);
 }
 
-/** The stops at both sides of an offset, and how much of the second is mixed into the first there; null without stops. */
+/**
+ * Returns the stops on both sides of an offset, and the share of the second one. Returns null if there are no
+ * stops.
+ */
 export function stopsAround(
   stops: readonly GradientStop[],
   offset: number,
@@ -83,27 +86,27 @@ export function stopsAround(
   return [before, end, span < 1e-9 ? 1 : midpointCurve((offset - before.offset) / span, before.midpoint)];
 }
 
-/** A stop between which and the next the colours run evenly. */
+/** A stop with a linear transition to the next one. */
 export interface ExpandedStop extends GradientColor {
   offset: number;
-  /** Its inks, where the stops were given in inks. */
+  /** The inks, if the stops have some. */
   cmyk?: Cmyk;
 }
 
 /**
- * The sorted stops, with further ones where a midpoint bends the way between two: for whoever can only go straight
- * from one stop to the next.
+ * Sorts the stops and approximates midpoints with additional ones, for formats that only support linear
+ * transitions.
  */
 export function expandedGradientStops(stops: readonly GradientStop[]): ExpandedStop[] {
   return withStopsBetween(stops, isBent);
 }
 
-/** What was worked out for the stops of a paint, and by which profiles. */
+/** Cached results per list of stops, with the converter that they depend on. */
 const shown = new WeakMap<readonly GradientStop[], { by: PixelConverter; stops: readonly ExpandedStop[] }>();
 
 /**
- * The same for screens, which know no inks: where these mix, the colours don't lie straight between two stops, either.
- * Frames ask for them again and again, and converting inks takes longer than painting with them.
+ * Does the same for screens, where transitions between inks aren't linear either. Results are cached, since
+ * every frame needs them and converting inks is slower than painting.
  */
 export function shownGradientStops(stops: readonly GradientStop[]): readonly ExpandedStop[] {
   const by = pixelConverter();
@@ -137,7 +140,7 @@ function withStopsBetween(
   });
 }
 
-/** Where a gradient runs over an object with these bounds. Without a vector of its own it fits the object. */
+/** Returns the position of a gradient on an object with these bounds. Without a vector it fits the object. */
 export function gradientGeometry(paint: GradientPaint, bounds: Rect): GradientGeometry {
   if (hasGradientVector(paint)) {
     const { x1, y1, x2, y2 } = paint;
@@ -155,7 +158,7 @@ export function gradientGeometry(paint: GradientPaint, bounds: Rect): GradientGe
   return { x1: cx - u * half, y1: cy - v * half, x2: cx + u * half, y2: cy + v * half, r: 2 * half };
 }
 
-/** The gradient with the vector that it has over these bounds. */
+/** Returns the gradient with a vector for its present position on these bounds. */
 export function absoluteGradient<P extends GradientPaint>(paint: P, bounds: Rect): P {
   const { x1, y1, x2, y2, r } = gradientGeometry(paint, bounds);
   if (paint.type === 'linear' || hasGradientVector(paint)) return { ...paint, x1, y1, x2, y2 };
@@ -164,8 +167,9 @@ export function absoluteGradient<P extends GradientPaint>(paint: P, bounds: Rect
 }
 
 /**
- * The same place expressed in the space that `matrix` maps into the document. Where that is stretched or slanted, the end moves
- * aside, so that the colours of a linear gradient still run straight across it in the document.
+ * Converts a gradient's position to the space that `matrix` maps to the document. If that is stretched or
+ * slanted, the end is moved, so that lines of equal color stay perpendicular to a linear gradient in the
+ * document.
  */
 export function transformGradientGeometry(
   geometry: GradientGeometry,
@@ -182,7 +186,7 @@ export function transformGradientGeometry(
   return { x1, y1, x2: x1 + u * length, y2: y1 + v * length, r };
 }
 
-/** The focal point of a radial gradient relative to its centre, and the radius of the circle that it starts from. */
+/** Returns the focal point of a radial gradient relative to its center, and the inner circle's radius. */
 export function radialFocalOffset(
   paint: GradientPaint,
   geometry: GradientGeometry,
@@ -200,19 +204,19 @@ export function radialFocalOffset(
   return { ...point, r };
 }
 
-/** Whether the gradient lies at a fixed place instead of fitting its object. */
+/** Whether the gradient has a fixed position instead of fitting its object. */
 export function hasGradientVector<P extends GradientPaint>(
   paint: P,
 ): paint is P & Record<'x1' | 'y1' | 'x2' | 'y2', number> {
   return typeof paint.x1 === 'number';
 }
 
-/** The unit vector of a gradient's angle, which turns counter-clockwise on screen. */
+/** Returns the unit vector of a gradient's angle, which is counterclockwise on screen. */
 function gradientDirection({ angle = 0 }: GradientPaint): Point {
   return { x: cosDegrees(angle), y: 0 - sinDegrees(angle) };
 }
 
-/** A gradient that fits its object, in the direction that it has after a matrix. */
+/** Rotates a gradient that fits its object as `matrix` does. */
 export function turnGradient<P extends GradientPaint>(paint: P, matrix: Readonly<Matrix>): P {
   const { x: u, y: v } = gradientDirection(paint);
   const { x, y } = applyLinear(matrix, u, v);
@@ -234,18 +238,21 @@ function colorBetween(a: GradientStop, b: GradientStop, mix: number): GradientCo
 const isBent = ({ midpoint = 0.5 }: GradientStop): boolean => Math.abs(midpoint - 0.5) >= 1e-6;
 
 /**
- * Whether the colours between two stops are mixtures of inks. On paper, the way from black to blue leads through a pale grayish
- * blue, and not through a dark one.
+ * Whether the transition between two stops mixes inks. In print, for example, black turns into blue through a
+ * light grayish blue, on screen through a dark one.
  */
 const mixesInks = (a: GradientStop, b: GradientStop): boolean => !!(a.cmyk || b.cmyk) && a.color !== b.color;
 
-/** The colour of mixed inks. Stops that are shown otherwise than theirs, as full black is, stay in line with it. */
+/**
+ * Returns the screen color of mixed inks. Some stops, such as full black, are shown with another color than
+ * their inks. The difference is interpolated as well, so that there is no jump.
+ */
 function mixedInks(a: GradientStop, b: GradientStop, mix: number): string {
   const [from, to] = [a, b].map(stop => {
     const shown = hexToRgb(stop.color);
     const inks = inksOf(stop) ?? colorConverter.toCmyk(shown);
     let printed = colorConverter.toRgb(inks);
-    // The grays beside black keep the hue of the ink.
+    // Keeps the hue of the ink in the grays beside black.
     if (isFullBlack(inks)) printed = { r: printed.g, g: printed.g, b: printed.g };
     return { inks, r: shown.r - printed.r, g: shown.g - printed.g, b: shown.b - printed.b };
   });

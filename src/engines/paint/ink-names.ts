@@ -1,22 +1,25 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 
-/** These are plates already, or say on which plates something prints. */
+/** Names with a fixed meaning in print files: process inks, "all", and "none". */
 const RESERVED: ReadonlySet<string> = new Set(['all', 'none', 'cyan', 'magenta', 'yellow', 'black']);
 
-/** Whether a press takes the name for something else than an ink of one's own. */
+/** Whether a name has a fixed meaning and can't be used for a spot ink. */
 export function isReservedInkName(name: string): boolean {
   return RESERVED.has(name.trim().toLowerCase());
 }
 
-/** Whether two names that people typed mean one ink: “red ink” beside “Red Ink” would print on a second plate. */
+/**
+ * Compares the names of inks without case and outer spaces. “red ink” and “Red Ink” would otherwise be
+ * separate plates.
+ */
 export function isSameInkName(name: string, other: string): boolean {
   return name.trim().toLowerCase() === other.trim().toLowerCase();
 }
 
 /**
- * What is wrong with the name of a spot ink, as a sentence: a press knows inks by nothing else. A name that a file gave the
- * ink `exceptId` may go on differing from another one by its case alone.
+ * Returns an error message if a spot ink can't have this name, since presses identify inks only by name. The
+ * ink `exceptId` may keep its name from a file, even if that differs from another one only by case.
  */
 export function inkNameProblem({ root }: DocumentView, name: string, exceptId?: string): string | null {
   if (isReservedInkName(name)) return `“${name.trim()}” can’t name a spot ink, since presses use it already.`;
@@ -29,12 +32,12 @@ export function inkNameProblem({ root }: DocumentView, name: string, exceptId?: 
   return taken ? `Another spot ink is named “${taken.name.trim()}” already.` : null;
 }
 
-/** The name under which a press can print an ink that comes from elsewhere. */
+/** Returns a valid name for an imported ink. */
 export function printableInkName({ name }: Pick<Swatch, 'name'>): string {
   return isReservedInkName(name) ? `${name.trim()} Ink` : name.trim() || 'Spot';
 }
 
-/** The name, or the first free one like it. */
+/** Returns the name, with a number if it is taken. */
 export function freeInkName(doc: DocumentView, name: string, exceptId?: string): string {
   const stem = printableInkName({ name });
   let free = stem;

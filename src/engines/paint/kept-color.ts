@@ -3,14 +3,14 @@ import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
 import { inksOf } from './named-inks';
 
 /**
- * The paint of an object that keeps its colour as plain text, with the inks and the swatch kept beside it. These count as
- * long as they name the same colour.
+ * Returns the paint for a color stored as text. Inks and swatch are stored separately, and only used while
+ * their color is still the same.
  */
 export function keptPaint(color: string, fields: ColorFields | undefined): SolidPaint {
   return { type: 'solid', ...(fields?.color === color ? fields : { color }) };
 }
 
-/** What has to be kept beside the text of a colour; nothing for one that is only seen on screens. */
+/** Returns what has to be stored in addition to a color's text, or undefined if it has no inks or swatch. */
 export function besideColor({ color, mode, cmyk, swatchId, tint }: ColorFields): ColorFields | undefined {
   if (!cmyk && !swatchId) return undefined;
   return {
@@ -22,7 +22,7 @@ export function besideColor({ color, mode, cmyk, swatchId, tint }: ColorFields):
   };
 }
 
-/** In documents for a press, plain black and white say what they are printed with. */
+/** Adds inks to plain black and white in CMYK documents. */
 export function withPlainInks<C extends ColorFields>(doc: DocumentView, color: C): C {
   const cmyk = doc.root.colorMode === 'CMYK' ? inksOf(color) : undefined;
   return cmyk ? { ...color, mode: 'cmyk', cmyk } : color;

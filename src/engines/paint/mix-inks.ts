@@ -6,12 +6,12 @@ import { stopsAround } from './gradient';
 import { inksBetween, inksOf } from './named-inks';
 
 /**
- * The colour between two with what it is printed with: a tint between two of one swatch, inks between those of both. White
- * is no ink, so that an ink can fade to it. `color` is given where it doesn't lie straight between them.
+ * Mixes two colors and what they are printed with: tints of the same swatch, or else their inks. White counts
+ * as no ink, so any ink can fade to it. Pass `color` if the result isn't a linear mixture.
  */
 export function mixInks(a: ColorFields, b: ColorFields, t: number, color?: string): ColorFields {
   const [fromInks, toInks] = [a, b].map(inksOf);
-  // Plain black is black ink alone on a press. Along the hue wheel lie colours that neither side's inks can give.
+  // In print, plain black is black ink alone. A given `color` may lie outside what the inks can mix.
   const hasInks = a.cmyk || b.cmyk || colorConverter.isForPress?.();
   const areMixed = !color && hasInks && fromInks && toInks;
   const mixed = color ?? mixColors(a.color, b.color, t);
@@ -23,7 +23,7 @@ export function mixInks(a: ColorFields, b: ColorFields, t: number, color?: strin
   return { ...printed, color: mixed, swatchId, ...(tint < 1 && { tint }) };
 }
 
-/** A place in a gradient as a paint of its own, with its inks. */
+/** Returns the color at a position in a gradient as a solid paint with its inks. */
 export function gradientPaintAt(stops: readonly GradientStop[], offset: number): SolidPaint {
   const around = stopsAround(stops, offset);
   if (!around) return { type: 'solid', color: '#000000' };
@@ -32,7 +32,7 @@ export function gradientPaintAt(stops: readonly GradientStop[], offset: number):
   return { type: 'solid', ...mixInks(a, b, t), ...(opacity < 1 && { opacity }) };
 }
 
-/** How much of a swatch's colour this is; null for another colour. */
+/** Returns the tint of a swatch that a color has, or null for another color. */
 function tintOf({ swatchId, tint = 1, color }: ColorFields, of: string | undefined): number | null {
   if (swatchId === of) return tint;
   return !swatchId && color === '#ffffff' ? 0 : null;

@@ -9,7 +9,7 @@ const PLAIN_INKS: Readonly<Record<string, Cmyk>> = {
   '#000000': BLACK_INK,
 };
 
-/** The inks of a colour that names them; plain black and white need no conversion, either. */
+/** Returns the inks of a color if they are known without a conversion. Plain black and white always are. */
 export const inksOf = ({ color, cmyk }: ColorFields): Cmyk | undefined => cmyk ?? PLAIN_INKS[color];
 
 export const inksBetween = (a: Cmyk, b: Cmyk, t: number): Cmyk => ({
@@ -20,14 +20,14 @@ export const inksBetween = (a: Cmyk, b: Cmyk, t: number): Cmyk => ({
 });
 
 /**
- * Whether plain black is black ink alone. It is in documents that are made for a press: small text in four inks would
- * show every shift of the paper. Who wants a deeper black names its inks.
+ * Whether plain black is printed with black ink alone. This applies to CMYK documents, since small text in
+ * four inks would show the slightest misregistration. For a richer black, users specify its inks.
  */
 export function printsPlainBlack({ root }: Pick<DocumentView, 'root'>): boolean {
   return root.colorMode === 'CMYK';
 }
 
-/** The inks that a colour is printed with just as they are; undefined for one that has to be converted. */
+/** Returns the inks with which a color is printed unchanged, or undefined if it has to be converted. */
 export function namedInks(
   { color, cmyk }: Pick<ColorFields, 'color' | 'cmyk'>,
   plainBlack: boolean | undefined,

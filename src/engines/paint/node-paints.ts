@@ -5,26 +5,26 @@ import type { TextRun } from '../../core/document/text-types';
 
 export type PaintKey = 'fill' | 'stroke';
 
-/** Answers another paint for one that a node carries, or the same record. */
+/** Returns a replacement for a node's paint, or the same record. */
 export type PaintChange = (paint: Paint, key: PaintKey) => Paint;
 
-/** A feature that keeps paints in fields of its own. */
+/** A feature that stores paints in its own fields. */
 export interface KeptPaints {
   paints(node: Node): readonly (Paint | null)[];
-  /** The fields in which a paint changes, or null. */
+  /** Returns a patch with the changed paints, or null. */
   change(node: Node, change: PaintChange): NodePatch | null;
 }
 
 export const keptPaints = new Set<KeptPaints>();
 
-/** The paints that features keep in a node. */
+/** Returns the paints that features store in a node. */
 export function paintsKeptIn(node: Node): Paint[] {
   return [...keptPaints].flatMap(each => each.paints(node)).filter(paint => !!paint);
 }
 
 /**
- * Every paint that a node carries: its own two, those of its text ranges, those of its appearance stack and those that
- * features keep.
+ * Returns all paints of a node: fill and stroke, those of text ranges and the appearance, and those that
+ * features store.
  */
 export function nodePaints(node: Node): Paint[] {
   const runs = node.type === 'text' ? (node.runs ?? []).flatMap(run => [run.fill, run.stroke]) : [];
@@ -33,7 +33,7 @@ export function nodePaints(node: Node): Paint[] {
   );
 }
 
-/** The patches that change the paints of nodes; nodes on which nothing changes are left out. */
+/** Changes the paints of nodes and returns patches. Unchanged nodes have none. */
 export function changeNodePaints(nodes: Iterable<Node>, change: PaintChange): Map<string, NodePatch> {
   const patches = new Map<string, NodePatch>();
   for (const node of nodes) {
@@ -58,7 +58,7 @@ function paintPatch(node: Node, change: PaintChange): NodePatch | null {
   return runs ? { ...patch, runs } : patch;
 }
 
-/** The paints of a record that change, or null. */
+/** Returns the changed paints of a record, or null. */
 function changePaints(
   { fill, stroke }: { fill?: Paint | null; stroke?: Paint | null },
   change: PaintChange,

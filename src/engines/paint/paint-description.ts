@@ -5,7 +5,7 @@ import { namedInks } from './named-inks';
 import { MIXED, matchingSwatchId } from './paint';
 import { swatchById } from './swatches';
 
-/** A paint in words and numbers, in the colours that the document is made for. */
+/** Describes a paint in words and numbers, in the document's color mode. */
 export function paintDescription(
   paint: Paint | Mixed | null | undefined,
   mode: 'RGB' | 'CMYK',
@@ -34,7 +34,7 @@ export function paintDescription(
   return `R ${rgb.r}  G ${rgb.g}  B ${rgb.b}  ${rgbToHex(rgb).toUpperCase()}`;
 }
 
-/** What people call a paint: by its swatch, if the document has one for it. */
+/** Returns the name of a paint's swatch, or a description if it has none. */
 export function paintName(doc: DocumentView, paint: Paint | Mixed | null): string {
   const swatch = paint === MIXED ? undefined : swatchById(doc, matchingSwatchId(doc, paint));
   return swatch?.name || paintDescription(paint, doc.root.colorMode, doc);

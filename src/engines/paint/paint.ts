@@ -1,14 +1,14 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 
-/** Stands for a value that differs across a selection or a range of text: test for it before `type`. */
+/** Represents different values in a selection or text range. Check for it before reading `type`. */
 export const MIXED: Mixed = 'mixed';
 
 const matchKeys = new WeakMap<Paint, string>();
 
 /**
- * A text that two paints share when they look alike in a swatch: links to swatches and the place of a
- * gradient on its object don't count. It is computed once a record.
+ * Returns a key that is equal for paints that look the same as a swatch. Ignores swatch links and gradient
+ * positions. Cached per record.
  */
 export function swatchMatchKey(paint: Paint): string {
   let key = matchKeys.get(paint);
@@ -16,7 +16,7 @@ export function swatchMatchKey(paint: Paint): string {
   return key;
 }
 
-/** The swatch that a paint shows: the one it is linked to, else the first that looks the same. */
+/** Returns the swatch of a paint: the linked one, or else the first that looks the same. */
 export function matchingSwatchId(doc: DocumentView, paint: Paint | null | undefined): string | null {
   if (!paint) return null;
   const swatches = doc.root.swatches;
@@ -40,7 +40,7 @@ function bareLook(paint: Paint): object {
   return look;
 }
 
-/** JSON with the fields of every record in one order, so that equal values give equal texts. */
+/** Serializes a value with sorted keys, so that equal values have equal texts. */
 function canonicalText(value: object): string {
   return JSON.stringify(value, (_key, part) =>
     part && typeof part === 'object' && !Array.isArray(part)

@@ -8,20 +8,20 @@ import type { Paint, PatternPaint } from '../../core/document/paint-types';
 import type { Matrix } from '../../core/geometry/types';
 import type { TileLayout } from './tiling';
 
-/** What pattern paints refer to by id: a tile of artwork that is repeated. A change makes a new record. */
+/** A pattern definition, to which pattern paints refer by id. Changes create a new record. */
 export interface PatternSwatch extends TileLayout {
   id: string;
   name: string;
-  /** What is added to the size of the artwork while the tile follows it. */
+  /** Spacing that is added to the artwork's size while `sizeToArt` is on. */
   hSpacing: number;
   vSpacing: number;
-  /** While it is edited, the tile is as large as its artwork. */
+  /** While the pattern is edited, the tile takes the size of its artwork. */
   sizeToArt: boolean;
-  /** While it is edited, the tile goes where its artwork goes. */
+  /** While the pattern is edited, the tile moves with its artwork. */
   moveWithArt: boolean;
-  /** In tile coordinates; `roots` from bottom to top. The ids mean something only in here. */
+  /** Artwork in tile coordinates, with `roots` from bottom to top. Its ids are only valid in here. */
   art: { roots: string[]; nodes: Node[] };
-  /** How the pattern was shown while it was last edited. */
+  /** View options from the last time the pattern was edited. */
   preview?: Readonly<Record<string, unknown>>;
 }
 
@@ -37,7 +37,7 @@ declare module '../../core/document/definitions' {
   }
 }
 
-/** What can be set of a pattern, beside its artwork. */
+/** The options of a pattern without its artwork. */
 export type PatternOptions = Omit<PatternSwatch, 'id' | 'art' | 'preview'>;
 
 export const PATTERN_DEFAULTS: Readonly<PatternOptions> = Object.freeze({
@@ -64,7 +64,7 @@ export function findPattern(doc: DocumentView, id: string): PatternSwatch | unde
   return patternsOf(doc).find(pattern => pattern.id === id);
 }
 
-/** The definition that a paint names; nothing for other paints and for names that the document doesn't know. */
+/** Returns the definition of a pattern paint, or undefined if there is none. */
 export function patternOfPaint(
   doc: DocumentView,
   paint: Paint | null | undefined,
@@ -72,16 +72,16 @@ export function patternOfPaint(
   return paint?.type === 'pattern' ? findPattern(doc, paint.id) : undefined;
 }
 
-/** A paint whose tile lies at the origin of the document, or where `transform` puts it. */
+/** Creates a pattern paint. The tile is at the document's origin unless `transform` moves it. */
 export function patternPaint(id: string, transform?: Matrix): PatternPaint {
   return transform ? { type: 'pattern', id, transform } : { type: 'pattern', id };
 }
 
 export const newPatternId = (): string => newId('pat');
 
-// What follows changes a document, inside a transaction of the caller.
+// The functions below change a document and must run inside a transaction.
 
-/** Stores a definition at the end of the list, in place of one with the same id. */
+/** Adds a definition, or replaces the one with the same id. */
 export function putPattern(
   doc: Document,
   pattern: Partial<PatternSwatch> & Pick<PatternSwatch, 'art'>,
@@ -91,7 +91,7 @@ export function putPattern(
   return stored;
 }
 
-/** Changes a definition in its place; none with that id, no change. */
+/** Changes a definition. Has no effect for an unknown id. */
 export function updatePattern(doc: Document, id: string, patch: Partial<PatternSwatch>): void {
   if (!findPattern(doc, id)) return;
   doc.updateRoot({
@@ -104,7 +104,7 @@ export function removePattern(doc: Document, id: string): void {
     doc.updateRoot({ patterns: patternsOf(doc).filter(pattern => pattern.id !== id) });
 }
 
-/** Patterns go along with the artwork that is painted with them, and are listed among the swatches there. */
+/** Copies patterns to another document with the artwork that uses them, and lists them in its swatches. */
 export const PATTERN_KIND = defineKind<PatternSwatch>({
   key: 'patterns',
   list: patternsOf,
@@ -112,7 +112,7 @@ export const PATTERN_KIND = defineKind<PatternSwatch>({
   add: addListedPattern,
 });
 
-/** Adds a pattern under a free name, and lists it among the swatches. Answers its id. */
+/** Adds a pattern under a free name and lists it in the swatches. Returns its id. */
 export function addListedPattern(doc: Document, given: PatternSwatch): string {
   const name = freeName(given.name, patternsOf(doc));
   putPattern(doc, { ...given, name });
@@ -123,7 +123,7 @@ export function addListedPattern(doc: Document, given: PatternSwatch): string {
 
 const lookOf = ({ id: _, name: __, preview: ___, ...look }: PatternSwatch) => look;
 
-/** Changes the tiles of all patterns. */
+/** Changes the artwork of all patterns. */
 export function editTiles(doc: Document, change: (tile: Document) => void): void {
   const patterns = patternsOf(doc).map(pattern => {
     const art = editedArt(doc, pattern.art, change);
@@ -132,7 +132,7 @@ export function editTiles(doc: Document, change: (tile: Document) => void): void
   if (patterns.some((pattern, i) => pattern !== patternsOf(doc)[i])) doc.updateRoot({ patterns });
 }
 
-/** What a change makes of artwork that a document keeps beside its drawing; the same one where it changes nothing. */
+/** Changes artwork that is stored outside the layers. Returns the same object if nothing changes. */
 export function editedArt(
   { root }: Document,
   art: PatternSwatch['art'],

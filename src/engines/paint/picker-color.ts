@@ -13,20 +13,20 @@ import {
 } from './color';
 import { channelPosition, fieldColor, type PickerChannel, type PickerPosition } from './picker-field';
 
-/** A colour that may have been picked as a swatch, which it then follows. */
+/** A color that may be linked to a swatch. */
 export type PickedColor = ChosenColor & Pick<ColorFields, 'swatchId'>;
 
 /**
- * The colour that a picker works on, in both models at once: greys and black keep the hue and saturation that they were
- * chosen with, so that the way back to a colour stays open.
+ * The state of a color picker, in RGB and HSB at once. Grays and black keep their hue and saturation, so that
+ * these return when the color becomes more vivid.
  */
 export class PickerColor {
   rgb: Rgb = { r: 0, g: 0, b: 0 };
   /** Not rounded. */
   hsv: Hsv = { h: 0, s: 0, v: 0 };
-  /** What the colour was mixed of, as long as no other model has changed it. */
+  /** The inks of the color, until it is changed in another model. */
   private inks: Cmyk | undefined;
-  /** The swatch that it was taken from, likewise. */
+  /** The swatch from which the color was picked, until it is changed. */
   private swatchId: string | undefined;
   private onlyWeb = false;
 
@@ -47,7 +47,7 @@ export class PickerColor {
     return this.inks ?? colorConverter.toCmyk(this.rgb);
   }
 
-  /** Whether every colour is taken to the nearest one of the web palette. */
+  /** Whether colors are limited to the web palette. */
   get webOnly(): boolean {
     return this.onlyWeb;
   }
@@ -57,7 +57,7 @@ export class PickerColor {
     if (only) this.setRgb(this.rgb);
   }
 
-  /** Takes a colour with its inks and its swatch, if it has any. */
+  /** Sets a color with its inks and swatch, if any. */
   take({ color, cmyk, swatchId }: PickedColor): void {
     this.setRgb(hexToRgb(color));
     if (this.onlyWeb) return;
@@ -95,7 +95,7 @@ export class PickerColor {
     return channelPosition(channel, this.rgb, this.hsv);
   }
 
-  /** Takes the colour at a place of the field. */
+  /** Sets the color from a position in the field. */
   pick(channel: PickerChannel, x: number, y: number): void {
     const [across, up] = [clamp(x, 0, 1), 1 - clamp(y, 0, 1)];
     if (channel === 'h') this.setHsv({ s: 100 * across, v: 100 * up });
@@ -104,7 +104,7 @@ export class PickerColor {
     else this.setRgb(fieldColor(channel, x, y, this.position(channel).t));
   }
 
-  /** Takes the strip's own component from a place on it. */
+  /** Sets the strip's component from a position on it. */
   slide(channel: PickerChannel, t: number): void {
     const share = 1 - clamp(t, 0, 1);
     if (channel === 'h') this.setHsv({ h: 360 * share });

@@ -1,17 +1,17 @@
 import { clamp } from '../../base/numbers';
 import { type Hsv, hsvToRgb, type Rgb } from './color';
 
-/** The component that the colour picker's strip shows; its field shows the other two. */
+/** The component that the color picker's strip shows. The field shows the other two. */
 export type PickerChannel = 'h' | 's' | 'v' | 'r' | 'g' | 'b';
 
-/** Where a colour lies: in the field from its upper left corner, on the strip from its top, all from 0 to 1. */
+/** Positions in the field from its top left corner, and on the strip from its top, all from 0 to 1. */
 export interface PickerPosition {
   x: number;
   y: number;
   t: number;
 }
 
-/** The colour of a place, not rounded. */
+/** Returns the color at a position, not rounded. */
 export function fieldColor(channel: PickerChannel, x: number, y: number, t: number): Rgb {
   const across = clamp(x, 0, 1);
   const up = 1 - clamp(y, 0, 1);
@@ -32,7 +32,7 @@ export function fieldColor(channel: PickerChannel, x: number, y: number, t: numb
   }
 }
 
-/** The place of a colour, which is given both ways since greys have no hue of their own. */
+/** Returns the position of a color. Needs both models, since grays have no hue in RGB. */
 export function channelPosition(channel: PickerChannel, { r, g, b }: Rgb, { h, s, v }: Hsv): PickerPosition {
   const at = (across: number, up: number, strip: number) => ({ x: across, y: 1 - up, t: 1 - strip });
   switch (channel) {

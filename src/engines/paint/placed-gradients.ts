@@ -6,12 +6,12 @@ interface Circle extends Point {
   r: number;
 }
 
-/** A radial gradient as files give it: from the circle of its focus to the one around it. */
+/** A radial gradient as in files, with a focus circle and an outer circle. */
 export interface GradientCircles extends Circle {
   focus: Circle;
 }
 
-/** The gradient between two points that a matrix places, as the program keeps it; null where it has no direction. */
+/** Converts a transformed linear gradient from a file. Returns null if it has no direction. */
 export function linearGradient(
   matrix: Matrix,
   from: Point,
@@ -21,7 +21,7 @@ export function linearGradient(
   const [a, b, c, d] = matrix;
   const determinant = a * d - b * c;
   const [dx, dy] = [to.x - from.x, to.y - from.y];
-  // The lines of one colour stay where the matrix puts them; the gradient runs at right angles to these.
+  // The matrix maps the lines of equal color. The gradient's vector is perpendicular to them.
   const [nx, ny] = [(d * dx - b * dy) / determinant, (a * dy - c * dx) / determinant];
   const stretch = (dx * dx + dy * dy) / (nx * nx + ny * ny);
   if (!Number.isFinite(stretch)) return null;
@@ -30,10 +30,16 @@ export function linearGradient(
   return { type: 'linear', stops, angle: angleOf(x2 - x1, y2 - y1), x1, y1, x2, y2 };
 }
 
-/** The focus of most gradients stays inside the outer circle, whatever a file says, so that all around is painted. */
+/**
+ * Maximum distance of the focus as a fraction of the radius. This keeps it inside the outer circle, so that
+ * the whole area is painted.
+ */
 const INSIDE = 0.99;
 
-/** The same for a radial one; null where the outer circle has no size. A cone has its focus where the file says. */
+/**
+ * Converts a transformed radial gradient. Returns null if the outer circle has no size. In a cone, the focus
+ * may be outside.
+ */
 export function radialGradient(
   matrix: Matrix,
   { x: cx, y: cy, r, focus }: GradientCircles,
@@ -63,13 +69,16 @@ export function radialGradient(
   return paint;
 }
 
-/** The half axes of the ellipse that a matrix makes of a circle of radius 1, and the direction of the longer one. */
+/**
+ * Returns the half axes of the ellipse that a matrix makes of the unit circle, and the direction of the
+ * longer one.
+ */
 export function ellipseAxes([a, b, c, d]: Matrix): { longest: number; shortest: number; axis: Point } {
   const [xx, xy, yy] = [a * a + c * c, a * b + c * d, b * b + d * d];
   const middle = (xx + yy) / 2;
   const spread = Math.hypot((xx - yy) / 2, xy);
   const major = middle + spread;
-  // Of two vectors that point along the axis the longer one, which rounding hardly turns; a circle has no axis.
+  // Both vectors point along the axis; the longer one is less affected by rounding. A circle has no axis.
   const isCircle = spread <= 1e-9 * major;
   const [x, y] = isCircle ? [1, 0] : xx < yy ? [xy, major - xx] : [major - yy, xy];
   const size = Math.hypot(x, y);

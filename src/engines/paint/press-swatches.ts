@@ -4,8 +4,8 @@ import { colorOfBlack, isBlackInk } from './chosen-color';
 import { hexToRgb, rgbToGray } from './color';
 
 /**
- * The swatches that a document made for a press begins with: grays are black ink alone, since four inks would give small
- * letters coloured edges. Their colours go by the press of the active document.
+ * Returns the default swatches for a CMYK document. Grays become black ink alone, since four inks would give
+ * small text colored edges. Uses the color profile of the active document.
  */
 export function pressSwatches(swatches: readonly Swatch[]): Swatch[] {
   return swatches.map(swatch => {
@@ -15,7 +15,7 @@ export function pressSwatches(swatches: readonly Swatch[]): Swatch[] {
   });
 }
 
-/** How much black ink a gray is; null for other colours. */
+/** Returns the black ink of a gray, or null for other colors. */
 function blackIn({ color, cmyk }: SolidPaint): number | null {
   if (cmyk) return isBlackInk(cmyk) ? cmyk.k : null;
   const rgb = hexToRgb(color);

@@ -4,15 +4,15 @@ import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { nodePaints } from './node-paints';
 
-/** What is seen of a part of a document, wherever the document keeps it. */
+/** All visible artwork of a part of a document. */
 export interface ShownArtwork {
-  /** The nodes, those in their masks, and those of the symbols and patterns that any of them shows, each once. */
+  /** The distinct nodes, including those in masks and in the symbols and patterns that are used. */
   nodes: Node[];
-  /** What each of these is painted with, and what the brushes that draw their strokes bring along. */
+  /** The paints of each node, and those of the brushes that are used. */
   paints: Paint[][];
 }
 
-/** Whoever counts inks, fonts or pictures means all that gets onto the page, and nothing that lies ready unused. */
+/** Collects the visible artwork, for counting inks, fonts, and images. Skips definitions that aren't used. */
 export function shownArtwork(doc: Document, nodes: readonly Node[]): ShownArtwork {
   const { symbols = [], patterns = [], brushes } = needsOf(doc, nodes);
   const shown = [nodes, ...symbols.map(symbol => symbol.nodes), ...patterns.map(({ art }) => art.nodes)]
@@ -22,7 +22,7 @@ export function shownArtwork(doc: Document, nodes: readonly Node[]): ShownArtwor
   return { nodes: shown, paints: [...shown.map(nodePaints), ...held] };
 }
 
-/** A document lists more than it shows. */
+/** Removes styles from the root record, since they may not be used. */
 const NO_STYLES = { graphicStyles: undefined, paraStyles: [], charStyles: [] };
 
 function withMask(node: Node): Node[] {

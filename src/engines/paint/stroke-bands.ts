@@ -6,37 +6,40 @@ import type { Point, Subpath } from '../../core/geometry/types';
 import { gradientColorAt, sortStops } from './gradient';
 import { strokeGradientMode } from './stroke-gradient';
 
-/** A piece of a stroke in one colour. */
+/** A polygon of a stroke with a single color. */
 export interface StrokeBand {
   points: Point[];
   color: string;
   opacity: number;
 }
 
-/** What the bands of a stroke depend on beside its line. */
+/** The stroke options that affect the bands. */
 export type BandStyle = Pick<StyleFields, 'strokeWidth'> &
   Partial<Pick<StyleFields, 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'strokeAlign'>> & {
-    /** How many times as wide a stroke is left and right of its line, at a share of its length. */
+    /** Returns the width factors left and right of the line at a fraction of its length. */
     widthsAt?: (share: number) => { l: number; r: number };
   };
 
 export interface BandLayout {
-  /** How far the bands reach beyond the stroke, for whoever cuts them to its shape. Finer ones than that aren't made. */
+  /**
+   * How far the bands extend beyond the stroke, for callers that clip them. It is also the minimum width of a
+   * band.
+   */
   bleed?: number;
-  /** Each band lies under the next one as well. Absent means where none of them is translucent. */
+  /** Whether each band extends below the next one. By default, this is on if no band is translucent. */
   overlap?: boolean;
 }
 
-/** A line made ready for being followed at a distance; a closed one comes with the round before its start. */
+/** A line prepared for drawing parallel lines. A closed line also includes the part before its start. */
 export interface StrokeSpine {
   pts: readonly Point[];
-  /** Across the line at each point, longer where it bends, so that lines beside it meet in corners. */
+  /** The normal at each point. It is longer at bends, so that parallel lines meet in corners. */
   normals: readonly Point[];
-  /** How far along the line each point lies. */
+  /** The distance of each point along the line. */
   dist: readonly number[];
   length: number;
   closed: boolean;
-  /** How far from the line something really is that would lie at an offset, were the stroke as wide everywhere. */
+  /** Converts an offset for a constant width to the one at this position of a stroke with variable width. */
   offsetAt?: (offset: number, along: number) => number;
 }
 
@@ -45,12 +48,12 @@ interface Polyline {
   closed: boolean;
 }
 
-/** The lines beside the spine between which a stroke lies. */
+/** The offsets of a stroke's edges from the spine. */
 type Sides = readonly [from: number, to: number];
 
 const NEAR = 1e-6;
 
-/** The polygons that together cover a stroke with a gradient that runs from end to end, or from edge to edge. */
+/** Returns polygons that cover a stroke with a gradient along or across it. */
 export function strokeGradientBands(
   subpaths: readonly Subpath[],
   gradient: GradientPaint,
@@ -81,7 +84,7 @@ export function strokeGradientBands(
   });
 }
 
-/** What lies beside the stroke, because pieces bleed, stays as far from its edge as it was. */
+/** Returns `offsetAt` for a stroke with variable width. The bleed beyond its edges stays constant. */
 function varyingOffset(
   length: number,
   [side0, side1]: Sides,
@@ -97,7 +100,7 @@ function varyingOffset(
 
 const PIECES = 96;
 
-/** The line with points so close together that a stroke can change its width at each. */
+/** Adds points to a line, so that the width can change at each of them. */
 function inShortPieces({ points, closed }: Polyline): Polyline {
   const ends = points.map((point, i) => [point, points[(i + 1) % points.length]] as const);
   if (!closed) ends.pop();
@@ -126,7 +129,7 @@ function bandsAlong(
   const step = length / count;
   return Array.from({ length: count }, (_, k) => {
     const last = k === count - 1;
-    // Without lying under their neighbours, bands would have hairlines between them.
+    // Bands overlap, since there would be hairlines between them otherwise.
     const from = closed && overlap && k === 0 ? -step : k * step;
     const to = last ? length : (k + (overlap ? 2 : 1)) * step;
     const ends = [k === 0 ? cap : 0, last ? cap : 0] as const;
@@ -147,14 +150,14 @@ function bandsAcross(
   const step = (side1 - side0) / count;
   return Array.from({ length: count }, (_, k) => {
     const from = side0 + k * step - (k === 0 ? bleed : 0);
-    // Where a stroke is thin, so are its pieces: only together do they cover all of a pixel.
+    // Thin strokes have thin bands. Each extends to the edge, so that together they cover whole pixels.
     const toEdge = k === count - 1 || (overlap && spine.offsetAt);
     const to = toEdge ? side1 + bleed : side0 + (k + (overlap ? 2 : 1)) * step;
     return colored(spineBandPolygon(spine, 0, spine.length, [from, to], [cap, cap]), (k + 0.5) / count);
   });
 }
 
-/** Outlines as straight pieces, without points that lie on each other. */
+/** Converts outlines to polylines without duplicate points. */
 function strokeGradientPolylines(subpaths: readonly Subpath[], tolerance: number): Polyline[] {
   return subpaths.flatMap(({ anchors, closed }) => {
     const points: Point[] = [];
@@ -194,8 +197,8 @@ function buildStrokeSpine({ points, closed }: Polyline, style: Partial<BandStyle
 }
 
 /**
- * Where lines beside two segments meet, for a distance of 1. Sharp corners that aren't drawn to their point get two
- * places, far enough out to hold a rounded corner.
+ * Returns the normal at a corner, where parallel lines at a distance of 1 meet. Sharp corners without a miter
+ * have two normals, which are long enough to contain a round join.
  */
 function cornerNormals(before: Point, after: Point, style: Partial<BandStyle>): Point[] {
   const { strokeJoin = 'miter', miterLimit = 10 } = style;
@@ -210,11 +213,11 @@ function cornerNormals(before: Point, after: Point, style: Partial<BandStyle>): 
 interface Sample {
   point: Point;
   normal: Point;
-  /** How far along the line it lies. */
+  /** Distance along the line. */
   along: number;
 }
 
-/** The line and its normal at a distance from the start, which lies between a point and the next one. */
+/** Returns the point and normal at a distance along the line, between the point `index` and the next one. */
 function spinePointAt({ pts, normals, dist }: StrokeSpine, index: number, along: number): Sample {
   const i = clamp(index, 0, pts.length - 2);
   const t = clamp((along - dist[i]) / (dist[i + 1] - dist[i] || 1), 0, 1);
@@ -225,10 +228,10 @@ function spinePointAt({ pts, normals, dist }: StrokeSpine, index: number, along:
   return { point: mix(pts[i], pts[i + 1]), normal: mix(normals[i], normals[i + 1]), along };
 }
 
-/** The line from one distance to another with all its corners. */
+/** Returns a section of the line with all its corners. */
 function spineSamples(spine: StrokeSpine, from: number, to: number): Sample[] {
   const { pts, normals, dist } = spine;
-  // Of a corner with two places, the line starts with the second and ends with the first.
+  // A corner with two normals starts a section with the second one and ends it with the first one.
   const first = countUpTo(dist, from + NEAR);
   const samples = [spinePointAt(spine, first - 1, from)];
   let i = first;
@@ -238,7 +241,7 @@ function spineSamples(spine: StrokeSpine, from: number, to: number): Sample[] {
   return samples;
 }
 
-/** The area between two lines beside a stretch of the spine, made longer at its ends. */
+/** Returns the polygon between two parallels of a section, extended at its ends. */
 function spineBandPolygon(
   spine: StrokeSpine,
   from: number,
@@ -258,7 +261,7 @@ function spineBandPolygon(
   return [...one, ...other.reverse()];
 }
 
-/** Whether the side of a closed line to which its normals point lies in the area of all lines. */
+/** Whether the normals of a closed line point into the area of all lines. */
 function isInside(polylines: readonly Polyline[], { points }: Polyline): boolean {
   let longest = 0;
   const segment = (i: number) => [points[i], points[(i + 1) % points.length]] as const;
@@ -281,7 +284,7 @@ function beside({ x, y }: Point, normal: Point, offset: number): Point {
   return { x: x + normal.x * offset, y: y + normal.y * offset };
 }
 
-/** Moves a point forward along the line that the normal belongs to. */
+/** Moves a point forward along the line to which the normal belongs. */
 function ahead({ x, y }: Point, normal: Point, length: number): Point {
   return { x: x + normal.y * length, y: y - normal.x * length };
 }

@@ -1,14 +1,14 @@
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import { isGradientPaint } from './gradient';
 
-/** How a gradient is laid on a stroke: over the stroked shape, from end to end, or from edge to edge. */
+/** How a gradient is applied to a stroke: over the whole shape, along the path, or across the stroke. */
 export type StrokeGradientMode = 'within' | 'along' | 'across';
 
 export function strokeGradientMode(paint: Paint | Mixed | null | undefined): StrokeGradientMode {
   return (isGradientPaint(paint) && paint.strokeApply) || 'within';
 }
 
-/** A gradient that takes another one's place, laid on the stroke as that one was unless it says so itself. */
+/** Applies the stroke mode of a replaced gradient to the new one, unless that has its own. */
 export function laidLike<P extends Paint | null>(paint: P, replaced: Paint | Mixed | null): P {
   if (!isGradientPaint(paint) || paint.strokeApply) return paint;
   return setStrokeGradientMode(paint, strokeGradientMode(replaced));

@@ -10,14 +10,14 @@ import { swatchesOf } from './swatches';
 
 declare module '../../core/document/definitions' {
   interface Needs {
-    /** The spot inks and other global colours. */
+    /** Spot inks and other global colors. */
     swatches?: readonly Swatch[];
   }
 }
 
 /**
- * Global colours go along with what is painted with them. A spot ink is its name: what comes prints with the document's own
- * of that name.
+ * Copies global colors to another document with the artwork that uses them. Spot inks are identified by name,
+ * so an existing one with the same name is used.
  */
 export const SWATCH_KIND = defineKind<Swatch>({
   key: 'swatches',
@@ -36,8 +36,8 @@ export const SWATCH_KIND = defineKind<Swatch>({
 });
 
 /**
- * The same artwork with every colour that follows a swatch as that is in the document. Where it is as it was, so are its
- * tints, which may look otherwise than the program mixes them: other programs do it in their own ways.
+ * Updates linked colors to the swatches of a document. Tints stay unchanged if their swatch is the same in
+ * both documents, since other programs may have mixed them differently.
  */
 function followSwatches<T>(doc: Document, artwork: T, given: readonly Swatch[]): T {
   const swatches = new Map(swatchesOf(doc).map(swatch => [swatch.id, swatch]));

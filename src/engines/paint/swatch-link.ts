@@ -8,7 +8,7 @@ import { recolored, updateStop } from './gradient-edits';
 
 type Linkable = Pick<ColorFields, 'swatchId' | 'tint'>;
 
-/** A swatch's colour mixed with white: 1 or no tint is all of the colour, 0 is white. */
+/** Mixes a swatch's color with white: 1 or undefined is the full color, 0 is white. */
 export function applyTint(hex: string, tint?: number): string {
   if (tint === undefined || tint >= 1) return hex;
   const t = clamp(tint, 0, 1);
@@ -16,7 +16,7 @@ export function applyTint(hex: string, tint?: number): string {
   return rgbToHex({ r: 255 - (255 - r) * t, g: 255 - (255 - g) * t, b: 255 - (255 - b) * t });
 }
 
-/** A share of a swatch's colour; where that names its inks, of these, too. */
+/** Returns a tint of a color, including its inks. */
 export function tintedColor(source: ChosenColor, tint = 1): ChosenColor {
   const { cmyk } = source;
   return chosenColor({
@@ -25,23 +25,23 @@ export function tintedColor(source: ChosenColor, tint = 1): ChosenColor {
   });
 }
 
-/** The paint or stop off its swatch. Its colour stays, but a tint is a share of the swatch's colour and goes, too. */
+/** Removes the link to a swatch. The color stays, but the tint is removed, since it refers to the swatch. */
 export function withoutSwatch<T extends Linkable>(record: T): T {
   const { swatchId: _, tint: __, ...rest } = record;
   return rest as T;
 }
 
-/** Links a paint or stop to the swatch `id`; null takes the link away and `undefined` leaves it as it is. */
+/** Links a paint or stop to a swatch. Null removes the link, `undefined` keeps it. */
 export function setSwatchLink<T extends Linkable>(record: T, id: string | null | undefined): T {
   if (id === undefined) return record;
   if (id === null) return withoutSwatch(record);
-  // Only a paint that follows a swatch already has a tint that means something.
+  // Without a previous link, the tint has no meaning.
   return record.swatchId ? { ...record, swatchId: id } : { ...withoutSwatch(record), swatchId: id };
 }
 
 /**
- * A gradient with another colour in one stop, which follows the global swatch `swatchId`, or none any more. A stop that
- * follows that swatch already stays as it is, with its tint.
+ * Changes the color of a gradient stop and links it to the global swatch `swatchId`, or to none. If it is
+ * already linked to that swatch, it stays as it is, with its tint.
  */
 export function withStopColor(
   paint: GradientPaint,
@@ -56,8 +56,8 @@ export function withStopColor(
 }
 
 /**
- * A linked colour as its swatch has it now, in its own tint, or without its link when there is no such swatch. The same
- * record when nothing changes.
+ * Updates a linked color from its swatch and keeps its tint. Removes the link if the swatch doesn't exist.
+ * Returns the same record if nothing changes.
  */
 export function followColor<T extends ColorFields>(record: T, source: Paint | null | undefined): T {
   if (!source) return withoutSwatch(record);
@@ -68,9 +68,8 @@ export function followColor<T extends ColorFields>(record: T, source: Paint | nu
 }
 
 /**
- * The paint with everything in it that is linked to a swatch passing `test` taking over that swatch's new paint, or
- * losing the link when `paintFor` answers none. Links then lead to `newId`, when it is given. What doesn't change keeps
- * its identity.
+ * Updates all links in a paint whose swatch passes `test`. They get the color that `paintFor` returns, or
+ * lose the link if it returns none. `newId` replaces the linked id. Unchanged parts keep their identity.
  */
 export function repointPaint(
   paint: Paint,

@@ -6,12 +6,12 @@ import { isGradientPaint } from './gradient';
 import { changeNodePaints, nodePaints, type PaintChange } from './node-paints';
 import { repointPaint } from './swatch-link';
 
-/** All paints of a document, those in the tiles of its patterns included. */
+/** Returns all paints of a document, including those in patterns. */
 export function documentPaints(doc: Document): Paint[] {
   return [...paintedNodes(doc)].flatMap(nodePaints);
 }
 
-/** All but the members of compound paths, whose own paints are never seen. */
+/** Yields all nodes except members of compound paths, whose own paints are never visible. */
 function* paintedNodes(doc: Document): Iterable<Node> {
   for (const node of doc.nodes.values())
     if (!node.parent || doc.nodes.get(node.parent)?.type !== 'compound') yield node;
@@ -25,13 +25,13 @@ function* paintedNodes(doc: Document): Iterable<Node> {
   }
 }
 
-/** The ids of the swatches that a paint follows, in itself or in its stops. */
+/** Returns the ids of swatches to which a paint or its stops are linked. */
 export function linkedSwatchIds(paint: Paint): string[] {
   const own = 'swatchId' in paint && paint.swatchId ? [paint.swatchId] : [];
   return isGradientPaint(paint) ? [...own, ...paint.stops.flatMap(({ swatchId }) => swatchId ?? [])] : own;
 }
 
-/** How many objects follow a swatch. */
+/** Returns the number of objects linked to a swatch. */
 export function swatchUsageCount(doc: Document, id: string): number {
   let count = 0;
   for (const node of paintedNodes(doc))
@@ -40,8 +40,8 @@ export function swatchUsageCount(doc: Document, id: string): number {
 }
 
 /**
- * Repaints everything in the document that is linked to a swatch passing `test`, as `repointPaint` does with one paint.
- * Nodes on which nothing changes keep their records, and so do those in `except`.
+ * Calls `repointPaint` for everything in the document. Unchanged nodes and those in `except` keep their
+ * records.
  */
 export function repointSwatchRefs(
   doc: Document,
@@ -54,7 +54,7 @@ export function repointSwatchRefs(
     const nodes = [...piece.nodes.values()];
     piece.updateAll(withMasks(except?.size ? nodes.filter(({ id }) => !except.has(id)) : nodes, follow));
   });
-  // Gradients in the list have stops that follow other swatches.
+  // Gradients in the swatch list may have stops that are linked to other swatches.
   const swatches = doc.root.swatches.map(swatch => {
     const paint = swatch.paint && follow(swatch.paint);
     return paint === swatch.paint ? swatch : { ...swatch, paint };
@@ -62,7 +62,7 @@ export function repointSwatchRefs(
   if (swatches.some((swatch, i) => swatch !== doc.root.swatches[i])) doc.updateRoot({ swatches });
 }
 
-/** The patches that change the paints of nodes, and of the artwork in their masks, which may come back one day. */
+/** Changes the paints of nodes and of their masks, which may be released later. Returns patches. */
 function withMasks(nodes: readonly Node[], change: PaintChange): Map<string, NodePatch> {
   const patches = changeNodePaints(nodes, change);
   for (const { id, opacityMask } of nodes) {

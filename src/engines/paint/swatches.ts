@@ -16,27 +16,30 @@ import { withoutSwatch } from './swatch-link';
 import { repointSwatchRefs } from './swatch-uses';
 
 /**
- * The swatches of a document are part of its root record. All operations that change them belong in a transaction
- * of the caller.
+ * Swatches are stored in the document's root record. Functions that change them must run inside a
+ * transaction.
  */
 declare module '../../core/document/node' {
   interface Swatch {
-    /** Paints that were taken from the swatch follow it; always so for a spot ink. */
+    /** Linked paints follow changes of the swatch. Always set for spot inks. */
     global?: true;
-    /** A printing ink of its own. */
+    /** A spot ink with its own printing plate. */
     spot?: true;
-    /** The model in which the colour is edited. */
+    /** The color model for editing. */
     mode?: ColorModeId;
-    /** The colour group that the swatch belongs to. */
+    /** The id of its color group. */
     group?: string;
-    /** What a spot ink looks like in process inks. */
+    /** The process inks that look like the spot ink. */
     spotCmyk?: Cmyk;
-    /** The spot ink is printed with the process inks. */
+    /** The spot ink is printed with process inks. */
     printAsProcess?: true;
   }
   interface RootRecord {
     swatchGroups?: ColorGroup[];
-    /** How spot inks become process inks: by each ink's own values, or by what the press makes of their colour. */
+    /**
+     * How spot inks are converted to process inks: with each ink's own values, or from its color with the
+     * press profile.
+     */
     spotColors?: { definition?: 'cmyk' | 'lab' };
   }
 }
@@ -46,7 +49,7 @@ export interface ColorGroup {
   name: string;
 }
 
-/** What a new swatch is made from; flags may also be false. */
+/** Options for a new swatch. Flags may be false. */
 export type SwatchSpec = Pick<Swatch, 'paint'> &
   Partial<Pick<Swatch, 'id' | 'name' | 'mode' | 'group' | 'spotCmyk'>> & {
     global?: boolean;
@@ -70,7 +73,10 @@ export function newSwatchId(): string {
   return newId('sw');
 }
 
-/** The paint that an object gets from a swatch: linked to a global colour, and fitted to the object if a gradient. */
+/**
+ * Returns the paint that an object gets from a swatch. Global colors are linked, and gradients fit the
+ * object.
+ */
 export function paintFromSwatch({ id, paint, global }: Swatch): Paint | null {
   if (!paint) return null;
   const copy = structuredClone(paint);
@@ -79,18 +85,18 @@ export function paintFromSwatch({ id, paint, global }: Swatch): Paint | null {
   return copy.type === 'freeform' ? withoutSwatch(fittingPaint(copy)) : copy;
 }
 
-/** The name of a swatch that was made from a bare colour. */
+/** Returns the default name of a swatch with an RGB color. */
 export function rgbSwatchName(hex: string): string {
   const { r, g, b } = hexToRgb(hex);
   return `R=${r} G=${g} B=${b}`;
 }
 
-/** The name of a swatch that was made from a colour: its inks, if it was mixed of any. */
+/** Returns the default name of a swatch: by its inks, if it has some. */
 export function colorSwatchName({ color, cmyk }: ChosenColor): string {
   return cmyk ? `C=${cmyk.c} M=${cmyk.m} Y=${cmyk.y} K=${cmyk.k}` : rgbSwatchName(color);
 }
 
-/** Adds a swatch and answers its id. */
+/** Adds a swatch and returns its id. */
 export function addSwatch(doc: Document, spec: SwatchSpec, index = Number.POSITIVE_INFINITY): string {
   const { id = newSwatchId(), name, paint, mode, group, spot, spotCmyk, printAsProcess } = spec;
   const swatch: Swatch = {
@@ -110,8 +116,8 @@ export function addSwatch(doc: Document, spec: SwatchSpec, index = Number.POSITI
 }
 
 /**
- * Changes a swatch; fields given as `undefined` go. What is linked to it takes its new colour, or comes off it once it
- * isn't global any more. The nodes in `except` stay as they are: something else shows the new colour on them.
+ * Changes a swatch; `undefined` removes a field. Linked paints get its new color, or lose the link if it is
+ * no longer global. Skips the nodes in `except`, which show the new color in another way.
  */
 export function updateSwatch(
   doc: Document,
@@ -124,7 +130,7 @@ export function updateSwatch(
   if (at < 0) return;
   const old = swatches[at];
   const swatch = { ...old, ...patch };
-  // Inks that were typed for another colour would be printed in its place.
+  // The inks were entered for the old color.
   if (patch.paint && !patch.spotCmyk && colorOf(patch.paint) !== colorOf(old.paint)) delete swatch.spotCmyk;
   if (swatch.spot) swatch.global = true;
   else delete swatch.spot;
@@ -139,7 +145,7 @@ export function updateSwatch(
 
 const colorOf = (paint: Paint) => (paint.type === 'solid' ? paint.color.toLowerCase() : null);
 
-/** Deletes swatches and colour groups, these with all that belongs to them. */
+/** Deletes swatches, and color groups with their swatches. */
 export function deleteSwatches(doc: Document, ids: Iterable<string>): void {
   const listed = new Set(ids);
   const [groups, swatches] = [swatchGroupsOf(doc), swatchesOf(doc)];
@@ -161,7 +167,7 @@ export function deleteSwatches(doc: Document, ids: Iterable<string>): void {
   );
 }
 
-/** Moves swatches in front of another one, or to the end, and into a group, or out of all groups. */
+/** Moves swatches before another one or to the end, and into a group or out of all groups. */
 export function moveSwatches(
   doc: Document,
   ids: Iterable<string>,
@@ -177,7 +183,7 @@ export function moveSwatches(
   doc.updateRoot({ swatches: rest.toSpliced(at < 0 ? rest.length : at, 0, ...moving) });
 }
 
-/** Makes a colour group of existing swatches and of new ones, and answers its id. */
+/** Creates a color group from existing and new swatches. Returns its id. */
 export function addColorGroup(
   doc: Document,
   name: string,
@@ -198,7 +204,7 @@ export function renameColorGroup(doc: Document, id: string, name: string): void 
   doc.updateRoot({ swatchGroups: groups });
 }
 
-/** Removes colour groups; their swatches stay where they are. */
+/** Removes color groups but keeps their swatches. */
 export function ungroupColorGroups(doc: Document, ids: Iterable<string>): void {
   const listed = new Set(ids);
   const groups = swatchGroupsOf(doc);
@@ -212,7 +218,7 @@ export function ungroupColorGroups(doc: Document, ids: Iterable<string>): void {
   doc.updateRoot({ swatches, swatchGroups: kept });
 }
 
-/** Puts a copy after each listed swatch, and answers the copies' ids. */
+/** Inserts a copy after each of these swatches. Returns the ids of the copies. */
 export function duplicateSwatches(doc: Document, ids: Iterable<string>): string[] {
   const listed = new Set(ids);
   const copies: string[] = [];
@@ -227,7 +233,7 @@ export function duplicateSwatches(doc: Document, ids: Iterable<string>): string[
   return copies;
 }
 
-/** Keeps the first of several swatches for all that used one of them, and answers its id. */
+/** Merges swatches into the first one, to which all links are changed. Returns its id. */
 export function mergeSwatches(doc: Document, ids: Iterable<string>): string | null {
   const listed = new Set(ids);
   const [kept, ...others] = swatchesOf(doc).filter(({ id }) => listed.has(id));

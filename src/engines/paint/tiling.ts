@@ -1,19 +1,19 @@
 import type { Point, Rect } from '../../core/geometry/types';
 
-/** How copies of a tile lie beside each other, and which lie in front. */
+/** How the copies of a tile are arranged, and which of them are in front. */
 export interface TileLayout {
   tileType: 'grid' | 'brickRow' | 'brickColumn' | 'hexColumn' | 'hexRow';
-  /** The share of a tile by which rows or columns of bricks are shifted, as a fraction such as `2/3`. */
+  /** The shift of brick rows or columns as a fraction of a tile, such as `2/3`. */
   brickOffset: string;
-  /** The tile in points; its artwork may reach beyond it. */
+  /** Tile size in points. The artwork may extend beyond it. */
   width: number;
   height: number;
-  /** Which of two neighbours lies in front. */
+  /** Which of two adjacent tiles is in front. */
   overlapH: 'left' | 'right';
   overlapV: 'top' | 'bottom';
 }
 
-/** By how much a copy of the tile is moved: `i` and `j` steps along the vectors of the lattice. */
+/** The offset of a tile copy: `i` and `j` steps along the lattice vectors. */
 export interface TileOffset {
   dx: number;
   dy: number;
@@ -21,17 +21,17 @@ export interface TileOffset {
   j: number;
 }
 
-/** The vectors from a tile to the next ones, and a rectangle at the origin that repeats the whole picture. */
+/** The vectors to adjacent tiles, and the smallest rectangle that repeats the whole pattern. */
 export interface TileLattice {
   a: Point;
   b: Point;
   cell: Rect;
 }
 
-/** How many copies of a tile are listed at most, unless the caller says otherwise. */
+/** Default limit for the number of listed copies. */
 const MOST_COPIES = 20000;
 
-/** A proper fraction as its terms and its value; one half for any other text. */
+/** Parses a fraction below 1 into numerator, denominator, and value. Returns one half for anything else. */
 export function parseBrickOffset(text: string | undefined): { p: number; q: number; v: number } {
   const [, p, q] = (/^\s*(\d+)\s*\/\s*(\d+)\s*$/.exec(text ?? '') ?? []).map(Number);
   return p > 0 && p < q ? { p, q, v: p / q } : { p: 1, q: 2, v: 0.5 };
@@ -60,7 +60,7 @@ export function tileLattice(layout: TileLayout): TileLattice {
   }
 }
 
-/** The edge of a tile: a rectangle, or the hexagon that touches its sides. */
+/** Returns the outline of a tile: a rectangle or a hexagon within it. */
 export function tileOutline({ tileType, width, height }: TileLayout): Point[] {
   const [w, h] = [width || 1, height || 1];
   const corners = {
@@ -73,7 +73,7 @@ export function tileOutline({ tileType, width, height }: TileLayout): Point[] {
   return points;
 }
 
-/** Compares offsets so that what is painted first, and lies lowest, comes first. Rows decide before columns. */
+/** Returns a function that sorts offsets in paint order, the lowest first. Rows count before columns. */
 export function tileOverlapOrder({
   overlapH,
   overlapV,
@@ -87,9 +87,9 @@ export function tileOverlapOrder({
 }
 
 /**
- * The copies whose artwork shows in a rectangle, in the order in which they are painted; `art` are the bounds of the
- * artwork in the tile. One more than `cap` means that there are too many, and so does none where there could be more
- * than four times as many.
+ * Returns the copies whose artwork is visible in a rectangle, in paint order. `art` is the bounding box of
+ * the tile's artwork. There are too many copies if the result has `cap + 1` entries, or none because the
+ * estimate exceeds four times `cap`.
  */
 export function tileOffsetsCovering(
   layout: TileLayout,
@@ -116,12 +116,12 @@ export function tileOffsetsCovering(
   return offsets.sort(tileOverlapOrder(layout));
 }
 
-/** Whether so many copies could show in a rectangle that `tileOffsetsCovering` lists none. */
+/** Whether `tileOffsetsCovering` returns no copies because there would be too many. */
 export function isTilingRefused(layout: TileLayout, rect: Rect, art: Rect, cap = MOST_COPIES): boolean {
   return (coveringRange(layout, rect, art)?.count ?? 0) > 4 * cap;
 }
 
-/** The steps along the lattice among which all copies are that can meet a rectangle. */
+/** Returns the range of lattice steps that contains all copies that may intersect a rectangle. */
 function coveringRange(layout: TileLayout, rect: Rect, art: Rect) {
   const { a, b } = tileLattice(layout);
   const det = a.x * b.y - a.y * b.x;
@@ -142,8 +142,8 @@ function coveringRange(layout: TileLayout, rect: Rect, art: Rect) {
 }
 
 /**
- * The block of copies that is shown while a pattern is edited, as columns x rows, in the order in which they are
- * painted. Shifted rows and columns go back by whole tiles, so that the block stays upright.
+ * Returns the block of copies shown while a pattern is edited, as columns x rows in paint order. Shifted rows
+ * and columns wrap by whole tiles, so that the block stays rectangular.
  */
 export function tilePreviewOffsets(
   layout: TileLayout,

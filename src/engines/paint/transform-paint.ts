@@ -4,12 +4,12 @@ import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { absoluteGradient, hasGradientVector, isGradientPaint } from './gradient';
 import { linearGradient } from './placed-gradients';
 
-/** Bounds, or a function that is called only when they are needed. */
+/** A bounding box, or a function that is only called if it is needed. */
 export type BoundsSource = Rect | null | undefined | (() => Rect | null | undefined);
 
 /**
- * A paint that follows its object through a matrix. A gradient that fits its object goes on doing so while the
- * object only moves; anything else gives it ends of its own, which turn and stretch with the artwork.
+ * Transforms a paint with its object. A gradient that fits its object keeps doing so if the object only
+ * moves. Otherwise it gets a vector, which rotates and scales with the artwork.
  */
 export function transformPaint<P extends Paint | null | undefined>(
   paint: P,
@@ -53,7 +53,7 @@ function onBounds<P extends Paint>(paint: P, bounds: BoundsSource): P {
   return rect ? placedOn(paint, rect) : paint;
 }
 
-/** A paint that stays where it lies on an object with these bounds, whatever becomes of the object. */
+/** Fixes a paint at its present position on an object with these bounds. */
 export function placedOn<P extends Paint>(paint: P, bounds: Rect): P {
   if (isGradientPaint(paint)) return absoluteGradient(paint, bounds) as P;
   const { x, y, w, h } = bounds;
@@ -61,8 +61,8 @@ export function placedOn<P extends Paint>(paint: P, bounds: Rect): P {
 }
 
 /**
- * The end, proportions and focal point of a radial gradient whose outer edge went through a matrix: an ellipse stays
- * one, but its axes are others. Of both new axes, the one that lies closer to the old end becomes the main one.
+ * Returns the end, aspect ratio, and focal point of a transformed radial gradient. Its edge remains an
+ * ellipse, but with other axes. The new axis closer to the old end becomes the main one.
  */
 function ellipseAfter(paint: RadialPaint, matrix: Readonly<Matrix>, center: Point): Partial<RadialPaint> {
   const { aspect: ratio = 1, focal } = paint;
@@ -86,7 +86,7 @@ function ellipseAfter(paint: RadialPaint, matrix: Readonly<Matrix>, center: Poin
   };
 }
 
-/** Whether a matrix does nothing but move, but for rounding errors. */
+/** Whether a matrix only translates, apart from rounding errors. */
 export function onlyMoves([a, b, c, d]: Readonly<Matrix>, tolerance = 1e-9): boolean {
   return (
     Math.abs(a - 1) < tolerance &&

@@ -5,7 +5,7 @@ import { openDatabase, requested, runTransaction } from '../store/indexed-store'
 import { isEntryName, numberedPath, resolveStoragePath } from '../store/storage-paths';
 
 const ROOT = '/local-device/Tessary';
-/** Copies and pictures that the program makes by itself; nobody has asked to keep them. */
+/** Files that the program creates by itself. They alone are no reason to ask for persistent storage. */
 const KEPT_BY_PROGRAM = /^\/local-device\/Tessary\/(recovery|cache)\//;
 const MAX_FILE = 268_435_456;
 const MAX_ENTRIES = 50_000;
@@ -20,13 +20,13 @@ interface Entry {
   /** Stays the same when the file is overwritten. */
   uid: string;
   created: number;
-  /** Rises with every write, also within one millisecond. */
+  /** Increases with every write, even within one millisecond. */
   modified: number;
 }
 
 /**
- * What a file holds. Safari stores no `Blob`s in private windows, and loses those of others; they come from earlier
- * versions of the program.
+ * The content of a file. Stored as bytes, since Safari stores no `Blob`s in private windows and sometimes
+ * loses them in others. Earlier versions of the program stored `Blob`s.
  */
 interface Content {
   bytes: ArrayBuffer;
@@ -40,7 +40,7 @@ export interface DeviceFiles {
   kv: CloudKeyValueStore;
 }
 
-/** Files, folders and values in the browser's indexed object store. Every operation happens whole or not at all. */
+/** Stores files, folders, and values in IndexedDB. Every operation is one transaction. */
 export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
   let connection: Promise<IDBDatabase> | null = null;
   const connect = () => {
@@ -65,13 +65,14 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
       return await runTransaction(db, stores, mode, work);
     } catch (error) {
       if ((error as Error).name !== 'InvalidStateError') throw error;
-      // Browsers close the store when its disk is full or fails; a new connection works as soon as the disk does.
+      // Browsers close the database when the disk is full or fails. A new connection works once the disk
+      // does.
       connection = null;
       return runTransaction(await connect(), stores, mode, work);
     }
   };
   let asked = false;
-  /** Browsers clear away what pages stored when the disk gets full, unless they agreed to keep it. */
+  /** Asks the browser to keep this storage. Otherwise it may be cleared when the disk is full. */
   const askToKeep = () => {
     if (!asked) navigator.storage?.persist?.().catch(() => {});
     asked = true;
@@ -94,7 +95,7 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
       });
       if (entry) return entry;
     } catch {
-      // A path that can't exist names nothing either.
+      // An invalid path is handled like a missing file.
     }
     throw notFound();
   };
@@ -210,9 +211,9 @@ const notFound = () => Object.assign(new Error('File not found'), { code: 'not_f
 const entryAt = (tx: IDBTransaction, path: string) =>
   requested<Entry | undefined>(tx.objectStore('files').get(path));
 
-/** Everything inside a folder, at any depth, in the order of the paths. */
+/** Returns all entries in a folder and its subfolders, sorted by path. */
 const entriesBelow = (tx: IDBTransaction, dir: string) =>
-  // "0" is the character after "/".
+  // "0" is the character after "/", so this range covers all paths in the folder.
   requested<Entry[]>(tx.objectStore('files').getAll(IDBKeyRange.bound(`${dir}/`, `${dir}0`, true, true)));
 
 function newEntry(path: string, isDir: boolean, old?: Entry): Entry {
@@ -237,7 +238,7 @@ async function makeParents(tx: IDBTransaction, path: string): Promise<void> {
   }
 }
 
-/** Gives an entry, and all below it, their new paths. Names that differ only in case count as the same. */
+/** Moves an entry and everything below it. Throws if the new name is taken, ignoring case. */
 async function moveAll(tx: IDBTransaction, from: string, to: string): Promise<void> {
   const [files, blobs] = [tx.objectStore('files'), tx.objectStore('blobs')];
   const moved = await entryAt(tx, from);

@@ -8,8 +8,8 @@ const MAX_PICKED = 16;
 const USER = Object.freeze({ username: 'Локальное хранилище', uuid: 'local-device' });
 
 /**
- * The cloud desktop's interface over this browser's own store, so that the whole program runs without an account
- * and without a server. `offline` tells the program to switch off what needs one.
+ * Provides the cloud desktop's interface on top of this browser's storage, so that the program runs without
+ * an account or server. `offline` turns off the features that need one.
  */
 export function createDeviceStore(): CloudSdk {
   const { fs, kv } = createDeviceFiles();
@@ -31,7 +31,7 @@ export function createDeviceStore(): CloudSdk {
 
 function pickers(fs: DeviceFiles['fs']): CloudInterface {
   return {
-    /** Chosen files are copied, each into a folder of its own, where they can be saved again. */
+    /** Copies each chosen file into a folder of its own, so that it can be saved there. */
     showOpenFilePicker: (async ({ multiple = false, accept = [] } = {}) => {
       const chosen = await pickWithInput(accept.toString(), { multiple });
       if (!chosen.length) return undefined;
@@ -42,7 +42,7 @@ function pickers(fs: DeviceFiles['fs']): CloudInterface {
       return multiple ? items : items[0];
     }) as CloudInterface['showOpenFilePicker'],
 
-    /** Hands the file to the user's device and keeps a copy in the store. */
+    /** Downloads the file and keeps a copy in the store. */
     showSaveFilePicker: (async (data: Blob, suggestedName: string) => {
       const name = safeName(suggestedName);
       await handToDevice(data, name);

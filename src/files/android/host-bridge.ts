@@ -1,24 +1,24 @@
-/** The channel to the device's own program around the page. */
+/** The channel between the page and the Android app that shows it. */
 export interface HostBridge {
-  /** Sends one text, or keeps it until the host has handed over its port. */
+  /** Sends a message, or queues it until the app has provided its port. */
   postMessage(text: string): void;
-  /** Gets what the host sends. */
+  /** Receives messages from the app. */
   onmessage: ((message: { data: unknown }) => void) | null;
 }
 
 declare global {
-  /** Only defined when the page runs in the Android host. */
+  /** Only defined in the Android app. */
   var FabrioHost: HostBridge | undefined;
 }
 
-/** What the user agent of the Android host's page holds. */
+/** Part of the user agent in the Android app. */
 export const ANDROID_MARKER = 'CirraneTessaryAndroid';
 
 const HANDOVER = 'CIRRANE_TESSARY_LOCAL_PORT';
 const MAX_TEXT = 100_000;
 const MAX_WAITING = 32;
 
-/** Waits for the one port that the host posts to the page, and speaks over it. */
+/** Waits for the port that the app posts to the page, then connects to it. */
 export function createHostBridge(page: Window = window): HostBridge {
   let port: MessagePort | null = null;
   const waiting: string[] = [];

@@ -2,9 +2,9 @@ import { toBase64 } from '../../base/bytes';
 import { newUuid } from '../../base/new-uuid';
 import type { HostBridge } from './host-bridge';
 
-/** What the device's own program does for the page. Without it every operation fails. */
+/** Operations that the Android app performs for the page. They all fail outside of it. */
 export interface NativeOperations {
-  /** Hands a finished file to the device. */
+  /** Saves a finished file on the device. */
   exportBlob(data: Blob, name: string): Promise<unknown>;
   print(): Promise<unknown>;
   closeApp(): Promise<unknown>;
@@ -20,12 +20,12 @@ interface Pending {
   timer: ReturnType<typeof setTimeout>;
 }
 
-/** One chunk's base64 text stays below what the bridge lets through. */
+/** Bytes per chunk. Its base64 text has to fit into one message of the bridge. */
 const CHUNK = 65_536;
 const MAX_EXPORT = 268_435_456;
 const TIMEOUT = 300_000;
 
-/** Speaks with the host in requests and answers, and passes its commands on as events of the window. */
+/** Sends requests to the app and matches its answers. Commands of the app become window events. */
 export function createNativeOperations(bridge: HostBridge | undefined): NativeOperations {
   const pending = new Map<string, Pending>();
   let count = 0;
@@ -76,7 +76,7 @@ export function createNativeOperations(bridge: HostBridge | undefined): NativeOp
   });
 }
 
-/** A text of the host: a command, or the answer to a request. Whatever else comes is ignored. */
+/** Handles a message of the app: a command or the answer to a request. Ignores all others. */
 function receive(text: unknown, pending: Map<string, Pending>): void {
   let message: Record<string, unknown> | null;
   try {

@@ -11,7 +11,7 @@ import { normalizeBleed } from '../format/bleed';
 import { serializeDocument } from '../format/write-document';
 import { documentStats } from './document-stats';
 
-/** Tells what a document consists of; resolves when the dialog closes. */
+/** Shows statistics about a document. Resolves when the dialog closes. */
 export async function documentInfoDialog(app: App, editor: Editor | null = app.editor): Promise<void> {
   if (!editor) return;
   const { doc, name, file } = editor;

@@ -13,7 +13,7 @@ import {
 } from './document-setup-sections';
 import './document-setup-dialog.css';
 
-/** Edits the settings of a whole document in one undo step; answers whether the user confirmed them. */
+/** Edits the settings of a document in one undo step. Returns whether the user confirmed. */
 export async function documentSetupDialog(app: App, editor: Editor | null = app.editor): Promise<boolean> {
   if (!editor) return false;
   const { doc } = editor;

@@ -6,7 +6,7 @@ import { normalizeBleed } from '../format/bleed';
 
 declare module '../../core/render/document-grid' {
   interface TransparencyGridSettings {
-    /** The pair of colours that was chosen last. */
+    /** The last chosen pair of colors. */
     preset?: string;
   }
 }
@@ -38,11 +38,11 @@ export function transparencyGridOf(
   return { ...DEFAULT_TRANSPARENCY_GRID, ...root.transparencyGrid };
 }
 
-/** What Document Setup asks for; lengths in points. What is absent stays. */
+/** The settings in the Document Setup dialog, with lengths in points. Missing ones stay unchanged. */
 export interface DocumentSetup {
   units?: string;
   bleed?: Sides;
-  /** The artboard that has the width and height. */
+  /** The index of the artboard to resize. */
   artboard?: number;
   width?: number;
   height?: number;
@@ -51,10 +51,10 @@ export interface DocumentSetup {
   typeOptions?: Partial<TypeOptions>;
 }
 
-/** Two lengths that differ by less, in points, are the same. */
+/** Lengths that differ by less than this, in points, count as equal. */
 const SAME_LENGTH = 1e-6;
 
-/** The changed settings of a document, and nothing else. */
+/** Returns only the settings that change. */
 export function documentSetupPatch(root: RootRecord, setup: DocumentSetup): NodePatch {
   const patch: NodePatch = {};
   if (setup.units && setup.units !== root.units) patch.units = setup.units;

@@ -18,15 +18,15 @@ import { convertLengths, lengthInput, textInput } from '../new-document/length-i
 import { DOCUMENT_LIMITS, SIDES, UNIT_OPTIONS } from '../new-document/new-document-settings';
 import { type DocumentSetup, GRID_COLORS, GRID_SIZES, transparencyGridOf } from './document-setup-patch';
 
-/** A part of the Document Setup dialog. */
+/** A section of the Document Setup dialog. */
 export interface SetupSection {
   el: HTMLElement;
-  /** The first value that can't be taken. */
+  /** Returns the first invalid value. */
   mistake(): { message: string; input: HTMLInputElement } | null;
   read(): DocumentSetup;
 }
 
-/** A number as text, with its bounds. What nobody has changed is taken as it is. */
+/** A numeric text field with limits. A value that wasn't edited is always valid. */
 interface BoundedText {
   input: HTMLInputElement;
   text: NumericText;
@@ -102,7 +102,7 @@ export function measureSection(
       bleed: Object.fromEntries(
         SIDES.map(each => [each, bleed.sides[each].text.read()]),
       ) as unknown as DocumentSetup['bleed'],
-      // Others may have changed the list meanwhile.
+      // Collaborators may have changed the artboards meanwhile.
       artboard: doc.artboards.findIndex(({ id }) => id === artboards[chosen].id),
       width: width.text.read(),
       height: height.text.read(),
@@ -111,7 +111,7 @@ export function measureSection(
   };
 }
 
-/** How transparency shows, and the colour of the paper. */
+/** How transparency is shown, and the paper color. */
 export function transparencySection(root: RootRecord): SetupSection {
   const grid = transparencyGridOf(root);
   const size = selectField('Grid Size', GRID_SIZES, grid.size);
@@ -145,7 +145,7 @@ export function transparencySection(root: RootRecord): SetupSection {
 
 type PercentKey = keyof typeof TYPE_OPTIONS_RANGES;
 
-/** Quotes, and the size and place of superiors, inferiors and small capitals. */
+/** Quotation marks, and the size and position of superscript, subscript, and small caps. */
 export function typeSection(root: RootRecord): SetupSection {
   const options = typeOptionsOf(root);
   const double = quoteField('Double Quotes', 'double', options.double, DOUBLE_QUOTE_PAIRS);
@@ -197,7 +197,7 @@ export function typeSection(root: RootRecord): SetupSection {
   };
 }
 
-/** Offers pairs of quotes: the usual ones, those of every language, and the one that the document has. */
+/** Offers pairs of quotation marks: the common ones, those of every language, and the document's own. */
 function quoteField(
   label: string,
   kind: 'double' | 'single',

@@ -10,26 +10,26 @@ const NOTHING = {
   ...{ pointText: 0, areaText: 0, pathText: 0, live: 0, effects: 0 },
 };
 
-/** What a document, or a part of it, consists of. */
+/** Statistics about a document or a part of it. */
 export interface DocumentStats {
-  /** Objects by kind and state; `clip` counts the groups that clip, which aren't among the groups. */
+  /** Objects by kind and state. `clip` counts clipping groups, which `group` leaves out. */
   counts: typeof NOTHING;
   anchors: number;
-  /** "Inter 700 Italic", sorted. */
+  /** Font names such as "Inter 700 Italic", sorted. */
   fonts: string[];
-  /** Embedded pictures, and about how many bytes they have. */
+  /** The number of embedded images and their approximate size in bytes. */
   images: number;
   imageBytes: number;
   swatches: number;
-  /** All that gets onto the page. */
+  /** The artwork that is visible. */
   shown: ShownArtwork;
-  /** Every colour that is shown, in lower case, also in symbols, patterns and masks. */
+  /** All visible colors in lower case, including those in symbols, patterns, and masks. */
   colors: Set<string>;
-  /** The swatches that these follow. */
+  /** The swatches that these colors are linked to. */
   swatchRefs: Set<string>;
 }
 
-/** Counts what is in a document, or what the given nodes hold, themselves included. */
+/** Collects statistics about a document, or about the given nodes and their contents. */
 export function documentStats(doc: Document, ids?: Iterable<string>): DocumentStats {
   const counts = { ...NOTHING };
   const fonts = new Set<string>();
@@ -58,14 +58,14 @@ export function documentStats(doc: Document, ids?: Iterable<string>): DocumentSt
   const shown = shownArtwork(doc, nodes);
   const paints = shown.paints.flat();
 
-  // A picture may be kept that nothing shows any more.
+  // Assets may include images that are no longer used.
   const pictures = [...doc.assets].filter(([id, asset]) => isEmbedded(asset) && (!ids || assets.has(id)));
   return {
     ...{ counts, anchors, shown, fonts: [...fonts].sort() },
     colors: new Set(paints.flatMap(paintColors).map(color => color.toLowerCase())),
     swatchRefs: new Set(paints.flatMap(linkedSwatchIds)),
     images: pictures.length,
-    // Four letters of the text stand for three bytes.
+    // Base64 takes four characters for three bytes.
     imageBytes: pictures.reduce((sum, [, { data }]) => sum + Math.round(data.length * 0.75), 0),
     swatches: doc.root.swatches.length,
   };

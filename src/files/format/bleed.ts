@@ -2,7 +2,7 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { Sides } from '../../core/document/node';
 import { isRecord } from './check-values';
 
-/** A number for all sides, or a record whose bad or missing sides count as 0. */
+/** Accepts one number for all sides or an object. Invalid or missing sides become 0. */
 export function normalizeBleed(value: unknown): Sides {
   const side = (each: unknown) => (isFiniteNumber(each) && each >= 0 ? each : 0);
   if (isFiniteNumber(value)) return { top: value, bottom: value, left: value, right: value };

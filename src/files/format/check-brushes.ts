@@ -6,7 +6,7 @@ import { type Field, isFlag, isNumberList, isRecord, isText, mended, type Raw } 
 
 type Check = (value: unknown) => boolean;
 
-/** A number, or what it varies by and between which numbers. */
+/** A number, or a variation with its range. */
 const isSetting: Check = value =>
   isFiniteNumber(value) ||
   (isRecord(value) &&
@@ -15,14 +15,14 @@ const isSetting: Check = value =>
 const isColorize: Check = value => isRecord(value) && isText(value.method) && isColor(value.key);
 const isGuides: Check = value => isRecord(value) && isNumberList([value.start, value.end]);
 
-/** Places along a stroke with what was measured there. */
+/** Positions along a stroke with a measured value each. */
 export const isSamples: Check = value =>
   Array.isArray(value) && value.every(sample => isNumberList(sample) && sample.length === 2);
 
 export const isWidthProfile: Check = value =>
   Array.isArray(value) && value.every(point => isRecord(point) && isNumberList([point.t, point.l, point.r]));
 
-/** What strokes may set for themselves; all else that a brush has is its own. */
+/** Brush options that a stroke can override. */
 const SETTINGS: Readonly<Record<string, Check>> = {
   ...Object.fromEntries(
     ['angle', 'roundness', 'size', 'spacing', 'scatter', 'rotation', 'width', 'scale'].map(key => [
@@ -43,13 +43,13 @@ const SETTINGS: Readonly<Record<string, Check>> = {
   velocity: isSamples,
 };
 
-/** Whether a stroke may name a brush in this way. */
+/** Whether this is a valid reference from a stroke to a brush. */
 export const isBrushRef: Check = value =>
   isRecord(value) &&
   isText(value.id) &&
   Object.entries(value).every(([key, each]) => each === undefined || !SETTINGS[key] || SETTINGS[key](each));
 
-/** What strokes have beside their plain attributes. */
+/** Checks for the brush attributes of strokes. */
 export const BRUSHED_STROKE_FIELDS: readonly Field[] = [
   ['brush', isBrushRef, undefined],
   ['brushPressure', isSamples, undefined],
@@ -76,7 +76,7 @@ const isArt: Check = value =>
 
 const isTile: Check = value => value === null || value === 'auto' || isArt(value);
 
-/** A brush as the program may use it, with all its fields; null for what is none. */
+/** Returns a valid brush with all fields, or null. */
 function soundBrush(value: unknown): Raw | null {
   const type = BRUSH_TYPES.find(({ id }) => isRecord(value) && id === value.type)?.id;
   if (!type || !isRecord(value) || !isText(value.id)) return null;
@@ -96,7 +96,7 @@ function soundBrush(value: unknown): Raw | null {
   return { ...brush, tiles: Object.fromEntries(tiles) };
 }
 
-/** Brushes of a list from outside. */
+/** Returns the valid brushes of an untrusted list. */
 export function soundBrushes(value: unknown): Raw[] {
   return Array.isArray(value) ? value.map(soundBrush).filter(isRecord) : [];
 }

@@ -27,7 +27,7 @@ const checks = new Map<string, NodeCheck>([
   ['image', checkImage],
 ]);
 
-/** The record as the program may read it, a mended copy, or null for what is no node. */
+/** Checks a node. Returns the same record if it is valid, else a repaired copy, or null if it is no node. */
 export function checkNode(value: unknown): Node | null {
   if (!isRecord(value) || !isText(value.type)) return null;
   const common = mended(value, COMMON_FIELDS);
@@ -98,8 +98,8 @@ function isOpacityMask(value: unknown): boolean {
 }
 
 /**
- * Whether artwork that a record carries inside itself can be used as it stands. One that can't isn't mended:
- * the field that holds it goes.
+ * Whether artwork embedded in a record is valid. It is never repaired: if this fails, the field that holds it
+ * is removed.
  */
 export function isSoundSubtree(value: unknown): value is Subtree {
   if (!isRecord(value) || !isText(value.root) || !Array.isArray(value.nodes)) return false;

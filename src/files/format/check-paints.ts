@@ -2,13 +2,13 @@ import { isFiniteNumber } from '../../base/numbers';
 import { hasNumbers, isMatrix, isNumberList, isRecord, isText, type Raw } from './check-values';
 
 /**
- * Whether a value is a colour as the program writes it. Colours also become styles of the page, where other text
- * could ask a foreign server for something; the same goes for the numbers beside them.
+ * Whether a value is a color as the program writes it. Colors are inserted into CSS, where arbitrary text
+ * could load resources from other servers. The same applies to the numbers beside them.
  */
 export const isColor = (value: unknown): value is string =>
   isText(value) && /^#?(?:[0-9a-f]{3,4}|[0-9a-f]{6}|[0-9a-f]{8})$/i.test(value);
 
-/** Whether a fill, a stroke or a swatch may say this; null is no paint. */
+/** Whether a value is a valid fill, stroke, or swatch paint. Null means no paint. */
 export function isPaint(value: unknown): boolean {
   if (value === null) return true;
   if (!isRecord(value)) return false;

@@ -12,7 +12,7 @@ export function checkPath(node: Raw): Raw | null {
   ]);
 }
 
-/** A live shape draws itself anew from its numbers; with one of them bad, the anchors still hold the outline. */
+/** Whether a live shape is valid. If it isn't, the path keeps its anchors and becomes an ordinary one. */
 function isLiveShape(value: unknown): boolean {
   if (!isRecord(value)) return false;
   const numbers = SHAPE_NUMBERS[value.kind as keyof typeof SHAPE_NUMBERS];
@@ -20,7 +20,7 @@ function isLiveShape(value: unknown): boolean {
   return Number(value.sides ?? value.points ?? 0) <= MAX_CORNERS;
 }
 
-/** Tools make a fraction of them. */
+/** Far more than the tools create. */
 const MAX_CORNERS = 1000;
 
 const SHAPE_NUMBERS = {
@@ -31,7 +31,7 @@ const SHAPE_NUMBERS = {
   line: ['x1', 'y1', 'x2', 'y2'],
 };
 
-/** Anchors without a place go; a bad handle is taken back to its point. */
+/** Removes anchors without a valid position. Invalid handles move to their anchor. */
 export function soundAnchors(value: unknown): Anchor[] | null {
   if (!Array.isArray(value)) return null;
   if (value.every(isSoundAnchor)) return value;
@@ -46,7 +46,7 @@ export function soundAnchors(value: unknown): Anchor[] | null {
 }
 
 function isSoundAnchor(anchor: unknown): anchor is Anchor {
-  // NaN and infinities can't stand in JSON, but 1e999 reads as one; the sum is finite only when all are.
+  // JSON has no NaN or infinity, but 1e999 is parsed as infinity. The sum is finite only if all numbers are.
   if (typeof anchor !== 'object' || anchor === null) return false;
   const { x, y, ix, iy, ox, oy, corner } = anchor as Anchor;
   return (

@@ -5,9 +5,9 @@ import { checkRoot } from './check-root';
 import { isRecord } from './check-values';
 
 /**
- * The door for records, whoever brings them: a file, a colleague, a library, an action or a script. Answers the record as
- * the program may read it: the same one when it is sound, else a mended copy, or null for what is no node. Whoever may
- * not mend refuses what isn't the same.
+ * Checks an untrusted record from a file, collaborator, library, action, or script. Returns the same record
+ * if it is valid, else a repaired copy, or null if it isn't a node. Callers that must not repair reject
+ * anything but the same record.
  */
 export function checkRecord(id: string, record: unknown): Node | null {
   const named = withId(id, record);
@@ -20,8 +20,9 @@ const withId = (id: string, record: unknown) =>
   isRecord(record) && record.id !== id ? { ...record, id } : record;
 
 /**
- * The same for records that make a tree, which is mended too; `repaired` counts what had to go. Ids come from outside,
- * so they are keys of maps and never of plain objects. Throws when the tree is too deep for anybody to walk it.
+ * Checks the records of a whole tree and repairs its structure. `repaired` counts what was removed or
+ * repaired. Ids are untrusted, so they are only used as keys of maps, never of plain objects. Throws if the
+ * tree is nested too deeply.
  */
 export function checkRecords(records: Iterable<readonly [id: string, record: unknown]>): {
   nodes: Map<string, Node>;
@@ -32,7 +33,7 @@ export function checkRecords(records: Iterable<readonly [id: string, record: unk
   for (const [id, given] of records) {
     const record = withId(id, given);
     const node = checkRecord(id, record);
-    // A root without some setting is only an old one.
+    // A root with missing settings only comes from an older version.
     if (node !== record && id !== 'root') repaired++;
     if (node) nodes.set(id, node);
   }

@@ -15,14 +15,14 @@ import { type RootCheck, rootChecks } from './node-checks';
 import { readPattern } from './read-pattern';
 
 /**
- * In points. Rulers, grids and printed pages are counted along artboards, and far beyond what anybody draws that
- * never ends.
+ * In points. Rulers, grids, and print pages loop over the size of artboards, which would never end with
+ * larger values.
  */
 const MAX_DISTANCE = 1e9;
-/** Of artboards: those of files that are larger are replaced. */
+/** Maximum side of an artboard. Larger ones in files are replaced. */
 export const MAX_SIDE = 1e6;
 
-/** What every root has; a missing or bad value gets a usual one. */
+/** Settings that every document has. Missing or invalid ones get a default. */
 const SETTINGS: Readonly<Record<string, RootCheck>> = {
   id: () => 'root',
   type: () => 'root',
@@ -39,7 +39,7 @@ const SETTINGS: Readonly<Record<string, RootCheck>> = {
   rasterResolution: value => (isFiniteNumber(value) && value > 0 ? value : 72),
 };
 
-/** What a root may have beside what features check by themselves. */
+/** Optional fields of the root that no feature checks. */
 const LISTS: Readonly<Record<string, RootCheck>> = {
   charStyles: soundTextStyles,
   swatchGroups: value => withNames(soundList(value, isNamed) ?? []),
@@ -53,7 +53,10 @@ const LISTS: Readonly<Record<string, RootCheck>> = {
   typeOptions: value => soundLike(value, TYPE_OPTIONS_DEFAULTS),
 };
 
-/** The root with everything that the program reads from it unasked; the same record when it was sound. */
+/**
+ * Checks the root. Returns the same record if it is valid, else a copy with missing settings added and
+ * invalid fields removed.
+ */
 export function checkRoot(root: Raw): RootRecord {
   const sound = { ...root };
   for (const [key, check] of Object.entries(SETTINGS)) sound[key] = check(root[key]);
@@ -75,7 +78,7 @@ const DEFINITION_LISTS = [
   'paraStyles',
 ] as const;
 
-/** The definitions among the fields of a root, as those of a file. */
+/** Returns the checked definition lists of an untrusted record. */
 export function soundDefinitions(raw: Raw): Pick<RootRecord, (typeof DEFINITION_LISTS)[number]> {
   const given = DEFINITION_LISTS.filter(key => raw[key] !== undefined);
   const sound = given.map(key => [key, (SETTINGS[key] ?? LISTS[key])(raw[key])]);
@@ -103,11 +106,11 @@ function soundGraphicStyles(value: unknown): Raw[] {
   return named.map(each => ({ ...each, style: soundLook(each.style) }));
 }
 
-/** An exported asset or a saved selection. */
+/** Whether this is an exported asset or a saved selection. */
 const isNodeList = (value: unknown): value is Raw =>
   isNamed(value) && Array.isArray(value.ids) && value.ids.every(isText);
 
-/** Without any scale left, those that the program starts with. */
+/** Returns the valid export scales, or undefined for the default ones. */
 function soundExportScales(value: unknown): Raw[] | undefined {
   const isScale = (entry: unknown): entry is Raw =>
     isRecord(entry) &&
@@ -121,7 +124,7 @@ function soundExportScales(value: unknown): Raw[] | undefined {
 
 const isSwatch = (value: unknown): value is Raw => isNamed(value) && !!value.paint && isPaint(value.paint);
 
-/** Entries whose name is no text get an empty one. */
+/** Replaces invalid names with an empty text. */
 const withNames = <T extends object>(entries: readonly T[]): T[] =>
   entries.map(entry => (isText((entry as Raw).name) ? entry : { ...entry, name: '' }));
 
@@ -140,8 +143,8 @@ function soundTextStyles(value: unknown): Raw[] {
 }
 
 /**
- * What features keep in the root's lists may carry artwork of its own. An entry whose artwork runs in circles would hang
- * whoever draws it, so it goes.
+ * Removes entries with invalid artwork from a feature's list. Circular artwork, for example, would hang the
+ * renderer.
  */
 function withoutBadArtwork(value: unknown): unknown {
   return Array.isArray(value) ? value.filter(entry => hasSoundArtwork(entry, 0)) : value;

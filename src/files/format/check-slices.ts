@@ -15,7 +15,7 @@ const FIELDS: readonly Field[] = [
   ['export', isRecord, undefined],
 ];
 
-/** The slices of a file. What they say about images and pages is checked again where it is used. */
+/** Returns the valid slices. Their image and page options are checked when they are used. */
 export function soundSlices(value: unknown): Raw[] {
   return (soundList(value, isSlice) ?? []).map(slice =>
     mended({ name: '', type: 'image', ...slice }, FIELDS),

@@ -12,8 +12,8 @@ const LOOK_KEYS = LOOK_FIELDS.map(([key]) => key);
 const ITEM_KEYS = [...STYLE_FIELDS.map(([key]) => key), ...APPEARANCE_STROKE_KEYS, 'type', 'base', 'hidden'];
 
 /**
- * A look that comes without an object. It is given to objects as a whole, so that nothing may be in it but what says how
- * something looks.
+ * Returns the valid appearance attributes of a style and drops everything else, since a style is copied onto
+ * objects as a whole.
  */
 export function soundLook(value: Raw): Raw {
   const look = mended(pick(value, LOOK_KEYS), LOOK_FIELDS);
@@ -22,7 +22,7 @@ export function soundLook(value: Raw): Raw {
   return look;
 }
 
-/** A named look of a list in a file. */
+/** Whether an entry has a style. */
 export function isNamedLook(value: unknown): value is Raw & { style: Raw } {
   return isRecord(value) && isRecord(value.style);
 }

@@ -27,12 +27,12 @@ export function checkText(node: Raw): Raw | null {
   return { ...sound, char, para, runs, paras };
 }
 
-/** The paragraph attributes of a text, a paragraph or a style, as far as they are there. */
+/** Checks the paragraph attributes of a text, a paragraph, or a style. */
 function soundParagraph(value: Raw): Raw {
   return mended(soundLike(value, TEXT_PARA_DEFAULTS) as unknown as Raw, PARAGRAPH_FIELDS);
 }
 
-/** A character or paragraph style, either of which may set both kinds of attributes. */
+/** Checks a character or paragraph style. Both kinds can set both kinds of attributes. */
 export function soundTextStyle(style: Raw): Raw {
   const attrs = isRecord(style.attrs) ? soundParagraph(style.attrs) : {};
   return {
@@ -69,7 +69,7 @@ function isDecoration(value: unknown): boolean {
 
 const oneOf = (choices: string) => (value: unknown) => isText(value) && choices.split(' ').includes(value);
 
-/** The character attributes that the type of their defaults doesn't say enough about. */
+/** Character attributes that need more than a check of their type. */
 const CHAR_FIELDS: readonly Field[] = [
   ['caps', oneOf('normal all small'), 'normal'],
   ['position', oneOf('normal super sub'), 'normal'],
@@ -87,7 +87,7 @@ const CHAR_FIELDS: readonly Field[] = [
   ['charStyle', orNull(isText), null],
 ];
 
-/** What a run says differently from its text; paints are its own. */
+/** Attributes of a run that differ from its text, including paint. */
 const RUN_FIELDS: readonly Field[] = [
   ...CHAR_FIELDS,
   ['fill', isPaint, null],
@@ -127,7 +127,10 @@ const PARAGRAPH_FIELDS: readonly Field[] = [
   ['paraStyle', orNull(isText), null],
 ];
 
-/** One entry a paragraph; a bad one says nothing, since dropping it would move the others. */
+/**
+ * Checks the list of attributes per paragraph. Invalid entries become null, since removing them would shift
+ * the others.
+ */
 function soundParagraphs(value: unknown): (Raw | null)[] | undefined {
   if (!Array.isArray(value)) return undefined;
   const sound = value.map(entry => (isRecord(entry) ? soundParagraph(entry) : null));

@@ -3,7 +3,7 @@ import { isFiniteNumber } from '../../base/numbers';
 
 export { isRecord };
 
-/** A value of a file, before anything is known about it. */
+/** An untrusted object from a file. */
 export type Raw = Record<string, unknown>;
 
 export const isText = (value: unknown): value is string => typeof value === 'string';
@@ -15,20 +15,23 @@ export const isNumberList = (value: unknown): value is number[] =>
 
 export const isMatrix = (value: unknown): boolean => isNumberList(value) && value.length === 6;
 
-/** Whether these members of a record are numbers, as far as they are there. */
+/** Whether these fields of a record are numbers or missing. */
 export function hasNumbers(value: unknown, keys: readonly string[]): value is Raw {
   return isRecord(value) && keys.every(key => value[key] == null || isFiniteNumber(value[key]));
 }
 
-/** The list without the entries that fail the check; the same list when all pass, nothing when it is none. */
+/**
+ * Removes entries that fail the check. Returns the same list if all pass, and undefined if the value isn't a
+ * list.
+ */
 export function soundList<T>(value: unknown, check: (entry: unknown) => entry is T): T[] | undefined {
   if (!Array.isArray(value)) return undefined;
   return value.every(check) ? value : value.filter(check);
 }
 
 /**
- * The record with every field that has another type than the same field of `model` taken from the model; the
- * same record when all agree. Fields that are null in the model say nothing about their type.
+ * Replaces every field whose type differs from `model` with the model's value. Returns the same record if all
+ * match. Fields that are null in the model aren't checked.
  */
 export function soundLike<T extends object>(value: unknown, model: T): T {
   if (!isRecord(value)) return model;
@@ -43,13 +46,13 @@ export function soundLike<T extends object>(value: unknown, model: T): T {
   return sound as T;
 }
 
-/** A field's check and what stands in for a bad value; `undefined` takes the field away. */
+/** A field with its check and the replacement for an invalid value. `undefined` removes the field. */
 export type Field = readonly [key: string, isSound: (value: unknown) => boolean, instead: unknown];
 
-/** The record with its bad fields replaced, in a copy when there are any. */
+/** Replaces invalid fields. Returns the same record if there are none. */
 export function mended(node: Raw, fields: readonly Field[]): Raw {
   let sound = node;
-  // By index, since this runs for every field of every node in a file.
+  // A plain loop for speed, since this runs for every field of every node in a file.
   for (let i = 0; i < fields.length; i++) {
     const key = fields[i][0];
     const value = node[key];

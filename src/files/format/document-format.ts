@@ -1,4 +1,4 @@
-/** Everything about the `.tessary` file under one name, for features that load it on first use. */
+/** Exports everything about the `.tessary` format, for features that load it on demand. */
 export { canCompress } from '../../base/compression';
 export { normalizeBleed } from './bleed';
 export * from './file-format-error';

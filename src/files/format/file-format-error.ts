@@ -1,7 +1,7 @@
 export type FileFormatCode =
   'invalid' | 'empty' | 'too-large' | 'damaged' | 'svg' | 'format' | 'version' | 'newer' | 'unsupported';
 
-/** Why bytes are no document that can be opened; the message is a full sentence, shown as it stands. */
+/** Why a file can't be opened. The message is a full sentence for the user. */
 export class FileFormatError extends Error {
   override name = 'FileFormatError';
   readonly expected = true;

@@ -4,11 +4,11 @@ export const DOCUMENT_EXTENSION = '.tessary';
 export const DOCUMENT_MIME = 'application/x-tessary';
 
 const KNOWN_EXTENSION = /\.(?:tessary|svgz?|ai|eps[fi]?|ps|pdf|dxf|json|png|jpe?g|webp|gif|tiff?|bmp|psd)$/i;
-/** Leaves room for an extension, a number and " copy". */
+/** Leaves room for an extension, a number, and " copy". */
 const MAX_NAME_BYTES = 220;
 const UNTITLED = /^Untitled-(\d+)(?:\.tessary)?$/i;
 
-/** The next free "Untitled-N", after the counter and after every given name of that form. */
+/** Returns the next "Untitled-N" after the counter and all given names of that form. */
 export function nextUntitledName(
   counter = 0,
   names: Iterable<string> = [],
@@ -31,12 +31,12 @@ export function joinPath(dir: string, name: string): string {
   return dir ? `${dir.replace(/\/+$/, '')}/${name.replace(/^\/+/, '')}` : name;
 }
 
-/** The last dot and what follows it in lower case, or nothing. */
+/** Returns the extension in lower case with its dot, or an empty text. */
 export function fileExtension(name: string): string {
   return /\.[^./\\]+$/.exec(name)?.[0].toLowerCase() ?? '';
 }
 
-/** The name of a file without its folders and its last extension. */
+/** Returns the file name without folders and extension. */
 export function stemOf(path: string): string {
   const name = baseName(path);
   return name.slice(0, name.length - fileExtension(name).length) || name;
@@ -46,14 +46,15 @@ export function stripKnownExtension(name: string): string {
   return name.replace(KNOWN_EXTENSION, '');
 }
 
-/** A name that every file system takes, at most 120 characters long. */
+/** Returns a name that is valid on every file system, with at most 120 characters. */
 export function sanitizeFileName(name: string): string {
   return safeFileName(name, 'Untitled', 120);
 }
 
 /**
- * A name without characters that file systems or servers read in their own way. At the beginning nothing stands for them:
- * dots would hide the file, and a hyphen has command line tools take it for an option. With nothing left, the fallback.
+ * Replaces characters that are special to file systems or servers. At the start of the name they are removed,
+ * since a dot would hide the file and command-line tools take a hyphen for an option. Returns the fallback if
+ * nothing is left.
  */
 export function safeFileName(name: string | null | undefined, fallback = 'Untitled', length = 180): string {
   const safe = String(name ?? '')
@@ -65,7 +66,7 @@ export function safeFileName(name: string | null | undefined, fallback = 'Untitl
   return cutName(safe, length).trim() || fallback;
 }
 
-/** The longest start with at most `length` characters that disks take, too: they count bytes, up to 255. */
+/** Cuts a name to `length` characters and to the limit of file systems, which is 255 bytes. */
 function cutName(name: string, length: number): string {
   const encoder = new TextEncoder();
   let bytes = 0;
@@ -78,7 +79,7 @@ function cutName(name: string, length: number): string {
   return cut;
 }
 
-/** The safe name with exactly this extension in place of any known one. */
+/** Makes a name safe and replaces a known extension with this one. */
 export function withExtension(name: string, extension = DOCUMENT_EXTENSION): string {
   const trimmed = name.trim();
   const stem = trimmed.toLowerCase().endsWith(extension.toLowerCase())

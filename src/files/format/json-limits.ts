@@ -1,14 +1,14 @@
-/** Nothing that a document holds lies deeper, and whoever writes it again walks down by calls. */
+/** Maximum nesting. Valid documents stay below it, and writing them is recursive. */
 const MAX_DEPTH = 1000;
 
-/** Lists and records in a file; the largest document has a fraction of them. */
+/** Maximum number of arrays and objects in a file. Even the largest documents have far fewer. */
 export const MAX_CONTAINERS = 8_000_000;
 
 const [QUOTE, BACKSLASH] = [0x22, 0x5c];
 
 /**
- * Whether JSON text can be parsed without exhausting the browser's memory, which ends the page at once. A small
- * packed file can unpack to a hundred million opening brackets.
+ * Whether JSON can be parsed without running out of memory, which would crash the page. A small compressed
+ * file can unpack to a hundred million opening brackets.
  */
 export function isBearableJson(bytes: Uint8Array, most = MAX_CONTAINERS): boolean {
   let depth = 0;
@@ -19,7 +19,7 @@ export function isBearableJson(bytes: Uint8Array, most = MAX_CONTAINERS): boolea
       i = endOfString(bytes, i);
       continue;
     }
-    // Square and curly brackets differ in this one bit.
+    // Square and curly brackets differ only in this bit.
     const bracket = byte | 0x20;
     if (bracket === 0x7d) depth--;
     else if (bracket === 0x7b && (++depth > MAX_DEPTH || ++containers > most)) return false;

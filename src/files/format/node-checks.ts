@@ -1,27 +1,27 @@
 import type { Raw } from './check-values';
 
 /**
- * Mends one type's own fields: answers the record, a mended copy, or null when it can't be that type. The rest
- * of the program trusts its records, so whatever code reads without looking must be made sure of here.
+ * Checks the fields of a node type. Returns the record, a repaired copy, or null if it can't be used. The
+ * rest of the program trusts its records, so every field that is read without a check needs one here.
  */
 export type NodeCheck = (node: Raw) => Raw | null;
 
-/** What features check on nodes from files, by node type. */
+/** Checks that features have registered, by node type. */
 export const nodeChecks = new Map<string, Set<NodeCheck>>();
 
-/** Fields of nodes in which features keep paints and line settings, as in the fields of the node itself. */
+/** Fields in which features store paint and stroke settings with the same names as on the node itself. */
 export const keptStyleFields = new Set<string>();
 
-/** Adds a feature's check of its own node type, or of its fields on another one. */
+/** Registers a check for a feature's node type, or for its fields on another type. */
 export function registerNodeCheck(type: string, check: NodeCheck): void {
   const checks = nodeChecks.get(type) ?? new Set();
   nodeChecks.set(type, checks.add(check));
 }
 
-/** Answers one field of the root, a mended value, or nothing when it can't be used. */
+/** Checks a field of the root. Returns the value, a repaired one, or undefined if it can't be used. */
 export type RootCheck = (value: unknown) => unknown;
 
-/** What features check of their own fields of the root, by the names of these. */
+/** Checks that features have registered for fields of the root. */
 export const rootChecks = new Map<string, RootCheck>();
 
 export function registerRootCheck(field: string, check: RootCheck): void {

@@ -11,7 +11,7 @@ import { isBearableJson } from './json-limits';
 import type { CheckedData } from './validate-data';
 import { FORMAT_VERSION, MAX_DECODED_BYTES, tooLarge } from './write-document';
 
-/** What a caller may hand in as a file. */
+/** Accepted types of file content. */
 export type FileInput =
   | string
   | ArrayBuffer
@@ -21,25 +21,25 @@ export type FileInput =
 
 export interface ParsedDocument {
   doc: Document;
-  /** Who wrote the file, when, and its thumbnail; never used to build the document. */
+  /** Author, date, and thumbnail. Never used to build the document. */
   meta: Record<string, unknown>;
-  /** The version in the file, 0 when it has none. */
+  /** The format version of the file, or 0 without one. */
   version: number;
   migrated: boolean;
-  /** How many damaged things had to go. */
+  /** How many damaged items were removed or repaired. */
   repaired: number;
   compressed: boolean;
 }
 
-/** All that is checked in a file isn't needed before there is one. */
+/** Loaded on demand, since it isn't needed until a file is opened. */
 const validation = loadOnce(() => import('./validate-data'));
 
 const MAX_THUMBNAIL = 1_048_576;
 
-/** What a file may unpack to for the sake of its thumbnail. */
+/** Maximum unpacked size of a file that is only read for its thumbnail. */
 const MAX_LISTED_BYTES = 33_554_432;
 
-/** Steps from an older version to a later one, by the version that they take. */
+/** Migrations to newer format versions, by the version that they start from. */
 const MIGRATIONS: Record<number, (data: CheckedData) => CheckedData> = {
   0: data => ({ ...data, version: 1 }),
 };
@@ -48,7 +48,7 @@ export function isGzip(bytes: Uint8Array): boolean {
   return bytes[0] === 0x1f && bytes[1] === 0x8b;
 }
 
-/** Unpacks a gzip stream, but never to more than a document may hold. */
+/** Decompresses gzip data up to the maximum size of a document. */
 export function gunzip(bytes: Uint8Array): Promise<Uint8Array> {
   return decompress(bytes, 'gzip', MAX_DECODED_BYTES);
 }
@@ -64,7 +64,7 @@ async function toBytes(input: FileInput): Promise<Uint8Array> {
   throw new FileFormatError('Nothing to open: the file is empty or unreadable.', 'empty');
 }
 
-/** The JSON value in a file's bytes, packed or plain. `goOn` is awaited between its steps. */
+/** Parses the JSON in a file, compressed or plain. Awaits `goOn` between the steps. */
 export async function decodeBytes(
   bytes: Uint8Array,
   goOn: (share: number) => Promise<void> = async () => {},
@@ -82,7 +82,7 @@ export async function decodeBytes(
   try {
     if (isBearableJson(plain)) return JSON.parse(text);
   } catch {
-    // Told below, as what is too much to read.
+    // Reported below, like data that is too large.
   }
   throw new FileFormatError(
     compressed ? 'The file is damaged: its contents are not valid.' : 'This file is not a Tessary document.',
@@ -105,8 +105,8 @@ function migrate(data: CheckedData): { data: CheckedData; migrated: boolean } {
 }
 
 /**
- * Opens a file's bytes: repairs what can be repaired and refuses the rest with a `FileFormatError`. Each step of a large one
- * takes the page for a while, which shows between them how far it is.
+ * Opens a file. Repairs what it can, and throws a `FileFormatError` for the rest. The steps of a large file
+ * block the page, so progress is shown between them.
  */
 export async function parseDocument(
   input: FileInput,
@@ -119,7 +119,7 @@ export async function parseDocument(
   };
   const bytes = await toBytes(input);
   if (bytes.length > MAX_DECODED_BYTES) throw tooLarge();
-  // A document is seen and measured as soon as it is there, and may hold whatever there is.
+  // Everything that documents may need for rendering has to be loaded first.
   const [value, { validateData }] = await Promise.all([
     decodeBytes(bytes, goOn),
     validation(),
@@ -144,14 +144,14 @@ export async function parseDocument(
   }
 }
 
-/** A picture of a document for a list, if it is one inside the file and no larger than 1 MB. */
+/** Returns the thumbnail if it is an embedded image of at most 1 MB. */
 export function soundThumbnail(picture: unknown): string | null {
   return isRasterData(picture) && picture.length <= MAX_THUMBNAIL ? picture : null;
 }
 
 /**
- * What a file says about itself; empty when it says nothing that can be read. That stands at the end of the file,
- * so the artwork before it is never parsed: lists show the pictures of files that nobody chose to open.
+ * Returns the metadata of a file, or an empty object if there is none. It is at the end of the file, so the
+ * artwork isn't parsed. That matters for lists, which show thumbnails of files that the user hasn't opened.
  */
 export async function readMeta(
   input: FileInput,
@@ -169,12 +169,12 @@ export async function readMeta(
   }
 }
 
-/** The picture of the first artboard that a file carries, or null; never fails. */
+/** Returns the thumbnail in a file, or null. Never throws. */
 export async function readThumbnail(input: FileInput): Promise<string | null> {
   return soundThumbnail((await readMeta(input, MAX_LISTED_BYTES)).thumbnail);
 }
 
-/** Unpacks a packed file, or fails with a sentence for the user. */
+/** Decompresses a file. Throws an error with a message for the user. */
 export async function unpackFile(bytes: Uint8Array): Promise<Uint8Array> {
   if (!canCompress())
     throw new FileFormatError('This browser cannot decompress Tessary files.', 'unsupported');

@@ -12,7 +12,7 @@ const CHOICES: Readonly<Record<string, readonly string[]>> = {
 };
 const MAX_TILE = 1e5;
 
-/** A definition that comes from outside, with everything in it that isn't sound replaced; null for what is none. */
+/** Checks an untrusted pattern and replaces invalid options. Returns null if it isn't a pattern. */
 export function readPattern(value: unknown): PatternSwatch | null {
   if (!isRecord(value) || !isText(value.id) || !value.id || !isRecord(value.art)) return null;
   const options = Object.entries(PATTERN_DEFAULTS).map(([key, usual]) => [
@@ -39,7 +39,7 @@ function isSound(key: string, value: unknown, usual: string | number | boolean):
   return typeof usual === 'boolean' ? isFlag(value) : isText(value);
 }
 
-/** Artwork that is kept beside the drawing, as a sound tree; null where nobody could draw it. */
+/** Checks artwork that isn't part of the layers. Returns a valid tree, or null. */
 export function readArt({ roots, nodes: given }: Raw): PatternSwatch['art'] | null {
   const records = isRecord(given) ? Object.values(given) : Array.isArray(given) ? given : [];
   const nodes = new Map<string, Node>();
@@ -50,7 +50,7 @@ export function readArt({ roots, nodes: given }: Raw): PatternSwatch['art'] | nu
   try {
     repairTree(nodes);
   } catch {
-    // It is nested deeper than anybody could draw it.
+    // It is nested too deeply.
     return null;
   }
   const inner = new Set([...nodes.values()].flatMap(node => node.children ?? []));

@@ -8,7 +8,7 @@ import { FileFormatError } from './file-format-error';
 import { FORMAT_VERSION } from './write-document';
 
 /**
- * File data whose nodes and assets can be trusted. Their ids come from outside, so they are keys of maps and
+ * Checked file data. The ids of its nodes and assets are untrusted, so they are only used as keys of maps,
  * never of plain objects.
  */
 export interface CheckedData {
@@ -16,13 +16,13 @@ export interface CheckedData {
   nodes: Map<string, Node>;
   assets: Map<string, Asset>;
   comments: DocumentComments | null;
-  /** Who wrote the file, when, and its thumbnail; never used to build the document. */
+  /** Author, date, and thumbnail. Never used to build the document. */
   meta: Raw;
 }
 
 /**
- * Checks a parsed file and repairs its artwork; `repaired` counts what had to go. What can't be a document is
- * refused with a `FileFormatError`.
+ * Checks a parsed file and repairs its artwork. `repaired` counts what was removed or repaired. Throws a
+ * `FileFormatError` if the data isn't a document.
  */
 export function validateData(value: unknown): { data: CheckedData; repaired: number } {
   const { version, nodes: rawNodes, assets, comments, meta } = checkEnvelope(value);
@@ -38,7 +38,7 @@ export function validateData(value: unknown): { data: CheckedData; repaired: num
   return { data, repaired };
 }
 
-/** The members of the file, once it is clear that this is a document of a version that can be read. */
+/** Returns the fields of a file if it is a document in a supported version. */
 function checkEnvelope(value: unknown): Raw & { version: number; nodes: Raw } {
   if (!isRecord(value)) throw new FileFormatError('This file is not a Tessary document.');
   const { format, version = 0, nodes } = value;
@@ -61,7 +61,7 @@ function checkEnvelope(value: unknown): Raw & { version: number; nodes: Raw } {
   return { ...value, version, nodes };
 }
 
-/** Pictures are data inside the file, unless they are marked as links. */
+/** Returns the valid assets. Unless marked as links, they must contain their data. */
 export function soundAssets(value: unknown): Map<string, Asset> {
   const assets = new Map<string, Asset>();
   if (!isRecord(value)) return assets;

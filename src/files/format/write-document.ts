@@ -8,20 +8,20 @@ import { FileFormatError } from './file-format-error';
 
 export const FORMAT_VERSION = 1;
 
-/** No file, and nothing that a file unpacks to, may be larger: 128 MiB. */
+/** Maximum size of a file and of its uncompressed content: 128 MiB. */
 export const MAX_DECODED_BYTES = 134_217_728;
 
 export interface FileMeta {
   app: string;
   /** ISO 8601 in UTC. */
   saved: string;
-  /** A picture of the first artboard as a data URL. */
+  /** The thumbnail of the first artboard as a data URL. */
   thumbnail: string | null;
-  /** On a recovery copy, which document it stands for. */
+  /** On a recovery copy: the document that it belongs to. */
   recovery?: unknown;
 }
 
-/** The one JSON object in a `.tessary` file, with its members in this order. */
+/** The JSON in a `.tessary` file, with its fields in this order. */
 export interface DocumentData {
   format: 'tessary';
   version: number;
@@ -37,12 +37,12 @@ export interface MetaOptions extends Pick<FileMeta, 'recovery'> {
   app?: string;
 }
 
-/** The sentence for whatever is larger than a document may be. */
+/** The error for files above the size limit. */
 export function tooLarge(): FileFormatError {
   return new FileFormatError('Document exceeds 128 MiB', 'too-large');
 }
 
-/** The whole file content as one object. */
+/** Returns the whole file content as one object. */
 export function documentData(doc: Document, options: MetaOptions = {}): DocumentData {
   const data = doc.toJSON();
   const references = assetReferences(doc.assets);
@@ -55,9 +55,8 @@ export function documentData(doc: Document, options: MetaOptions = {}): Document
 }
 
 /**
- * The bytes of the file for a document, or for the state of it that `beginSave` gave. The records are those of
- * the moment of the call, and without the changes of an open transaction; the work is done in slices, so that
- * whoever types goes on typing.
+ * Serializes a document or a state from `beginSave`. Uses the records at the time of the call, without
+ * changes of an open transaction. Works in slices, so that the page stays responsive.
  */
 export async function serializeDocument(
   source: Document | SaveState,
@@ -85,7 +84,7 @@ export async function serializeDocument(
 
 const ASSET_PIECE = 262_144;
 
-/** The JSON text in pieces that are worth a call of the encoder each. */
+/** Yields the JSON in pieces large enough for efficient encoding. */
 function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
   const references = assetReferences(state.assets);
   let piece = `{"format":"tessary","version":${FORMAT_VERSION},"nodes":{`;
@@ -104,7 +103,7 @@ function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
   for (const [id, asset] of references.found()) {
     const { data, ...others } = asset;
     yield `${comma}${JSON.stringify(id)}:{"data":"`;
-    // A photo at once would hold up the page.
+    // Encoding a large photo in one piece would block the page.
     for (let at = 0; at < data.length; at += ASSET_PIECE)
       yield JSON.stringify(data.slice(at, at + ASSET_PIECE)).slice(1, -1);
     const rest = JSON.stringify(others);
@@ -116,8 +115,8 @@ function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
 }
 
 /**
- * Finds which assets the nodes mention. Nodes name an asset by its id; a colour profile, whose asset is called
- * `icc-` and a number, is named `icc:` and that number.
+ * Finds out which assets the nodes mention by their ids. Color profiles are an exception: the asset `icc-1`
+ * is mentioned as `icc:1`.
  */
 export function assetReferences(assets: ReadonlyMap<string, Asset>) {
   const missing = new Set<string>();
@@ -126,7 +125,8 @@ export function assetReferences(assets: ReadonlyMap<string, Asset>) {
       ? `icc:${id.slice(4)}`
       : JSON.stringify(id);
   for (const [id, asset] of assets) missing.add(mentionOf(id, asset));
-  // Each by itself is found at once, but thousands, as a stranger may have put into a shared drawing, take minutes.
+  // Searching for each asset separately is fast, except for thousands of them, as a malicious guest might
+  // add.
   const isUsual = (mention: string) => missing.size > FEW_ASSETS && mention.match(MENTION)?.[0] === mention;
   const usual = new Set([...missing].filter(isUsual));
   const others = [...missing].filter(mention => !usual.has(mention));
@@ -142,7 +142,7 @@ export function assetReferences(assets: ReadonlyMap<string, Asset>) {
 
 const FEW_ASSETS = 100;
 
-/** How nodes name nearly all assets. */
+/** Matches the mentions of nearly all assets. */
 const MENTION = /"[\w-]+"|icc:[\w-]+/g;
 
 function fileMeta({

@@ -1,15 +1,15 @@
 import { timeSlices } from '../../base/time-slices';
 
-/** How long a host may be silent before the way to it counts as broken, in milliseconds. */
+/** Milliseconds without any data after which the connection counts as broken. */
 const SILENCE = 30_000;
-/** Characters that even a bad line takes along in a millisecond. */
+/** Characters per millisecond that even a slow connection transfers. */
 const SLOWEST = 20;
-/** Characters that browsers pack while nobody notices. */
+/** Characters that can be encoded without a noticeable pause. */
 const PIECE = 250_000;
 
 /**
- * Sends a request and reads the whole answer, however long both are. Photos take minutes on a train: a limit for all of it
- * would have them begin again and again, and never arrive.
+ * Sends a request and reads the whole answer. Only times out when no data arrives for a while. With a limit
+ * for the total time, large photos on a slow connection would start over again and again.
  */
 export async function askPatiently(
   ask: (body: string | Blob) => Promise<Response>,
@@ -26,7 +26,7 @@ export async function askPatiently(
   }
 }
 
-/** A photo handed over as one text holds up the page for seconds: its pieces are packed one after the other. */
+/** Encodes a long text in pieces, since a large photo in one piece would block the page for seconds. */
 async function packed(text: string): Promise<string | Blob> {
   if (text.length <= PIECE) return text;
   const pause = timeSlices();
@@ -34,7 +34,7 @@ async function packed(text: string): Promise<string | Blob> {
   for (let start = 0, end = 0; start < text.length; start = end) {
     await pause();
     end = start + PIECE;
-    // No sign that takes two characters is cut in half.
+    // Don't split surrogate pairs.
     if ((text.charCodeAt(end) & 0xfc00) === 0xdc00) end++;
     pieces.push(new Blob([text.slice(start, end)]));
   }

@@ -12,15 +12,15 @@ import { toMilliseconds } from '../store/storage-backend';
 import { classifyStorageError } from '../store/storage-errors';
 import './cloud-pickers.css';
 
-/** The folder in which the next picker starts. */
+/** The folder in which the next picker opens. */
 let lastFolder = '';
 
-/** The user's cloud, as its pickers show it. */
+/** What the pickers need to know about the user's cloud. */
 export interface BrowsedCloud {
   fs: CloudFileSystem;
-  /** The path of the uppermost folder. */
+  /** The path of the top folder. */
   home: string;
-  /** Where a path lies on the disk. */
+  /** Returns the path on the host's disk. */
   placeOf(path: string): string;
 }
 
@@ -31,23 +31,23 @@ interface FolderBrowser {
 }
 
 interface BrowserOptions {
-  /** Extensions of the files to show; without it only folders show. */
+  /** Extensions of the files to show. Without it, only folders are shown. */
   accept?: readonly string[] | null;
   multiple?: boolean;
-  /** New folders can be made. */
+  /** Allows creating folders. */
   writes?: boolean;
-  /** A file was clicked, or clicked twice. */
+  /** Called when a file is clicked. `final` means a double click. */
   onChoose?(file: CloudItem, final: boolean): void;
 }
 
-/** Lets the user choose among their files; nothing when the picker is cancelled. */
+/** Lets the user choose files. Returns undefined if the picker is canceled. */
 export async function pickCloudFiles(
   cloud: BrowsedCloud,
   { multiple = false, accept }: { multiple?: boolean; accept?: string[] } = {},
 ): Promise<CloudItem | CloudItem[] | undefined> {
   let open = (_: CloudItem[]) => {};
   const browser = await browseFolders(cloud, {
-    // What a file without an extension is, its content tells.
+    // Files without an extension are recognized by their content.
     accept: accept ? [...accept, ''] : [],
     multiple,
     onChoose: (file, final) => final && open([file]),
@@ -73,7 +73,7 @@ export async function pickCloudFiles(
   return multiple ? files : files?.[0];
 }
 
-/** Lets the user choose a folder and a name, and writes the file there. */
+/** Lets the user choose a folder and a name, and saves the file there. */
 export async function saveCloudFile(
   cloud: BrowsedCloud,
   data: Blob,
@@ -94,12 +94,12 @@ export async function saveCloudFile(
       name.value = file.name;
     },
   });
-  // Without its extension no list would show the file again.
+  // Without its extension, the file would be missing in all lists.
   const fileName = () => (extension ? withExtension(name.value, extension) : safeFileName(name.value));
   const target = () => joinPath(browser.folder, fileName());
   let overwrite = false;
   const mayWrite = async () => {
-    // Where the cloud can't tell, writing fails, too, and whoever writes says why.
+    // If the check fails, writing will fail as well and report the reason.
     const answer = !!name.value.trim() && (await mayReplace(fs, target()).catch(() => 'free'));
     overwrite = answer === 'replace';
     return !!answer;
@@ -127,14 +127,14 @@ function choose(
   return showDialog({ title, body, className: 'wide', buttons });
 }
 
-/** The folders of the user, one at a time, with the files that fit. */
+/** Shows one folder at a time with its subfolders and the matching files. */
 async function browseFolders(
   { fs, home, placeOf }: BrowsedCloud,
   { accept = null, multiple = false, writes = false, onChoose }: BrowserOptions,
 ): Promise<FolderBrowser> {
   let shown: CloudItem[] = [];
   let chosen: CloudItem[] = [];
-  /** Where ranges begin. */
+  /** Start of a range selection. */
   let first: CloudItem | null = null;
   const place = buildElement('span.cloud-place');
   const up = iconButton('chevron-up', 'Up One Folder', () => show(parentPath(lastFolder)));
@@ -202,7 +202,7 @@ async function browseFolders(
     items.sort((a, b) => Number(b.is_dir) - Number(a.is_dir) || a.name.localeCompare(b.name));
     const hadFocus = list.contains(document.activeElement);
     list.replaceChildren(...(items.length ? items.map(rowOf) : [emptyNote(note)]));
-    // Whoever walks through the folders by keyboard goes on from here.
+    // Keeps the focus in the list for keyboard users.
     if (hadFocus) (firstFile(list) ?? up).focus();
   };
   const documents = joinPath(home, 'Documents/Tessary');
@@ -219,9 +219,12 @@ async function browseFolders(
   };
 }
 
-/** A mouse takes one file in place of another, unless a key says otherwise; fingers and the space bar have no such keys. */
+/**
+ * Whether a click adds to the selection. A mouse click does so only with a modifier key; touch and the space
+ * bar always do.
+ */
 function addsToChoice(event: MouseEvent): boolean {
-  // Some browsers don't say what clicked; only a key clicks without a count.
+  // Some browsers don't report the pointer type. Clicks by keyboard have a `detail` of 0.
   const { pointerType = event.detail ? 'mouse' : '' } = event as Partial<PointerEvent>;
   return event.ctrlKey || event.metaKey || pointerType !== 'mouse';
 }
@@ -229,17 +232,17 @@ function addsToChoice(event: MouseEvent): boolean {
 const toggled = (chosen: readonly CloudItem[], file: CloudItem): CloudItem[] =>
   chosen.includes(file) ? chosen.filter(each => each !== file) : [...chosen, file];
 
-/** All files from one to the other, both of them included. */
+/** Returns all files between two, including both. */
 function filesBetween(items: readonly CloudItem[], first: CloudItem, last: CloudItem): CloudItem[] {
   const [from, to] = [items.indexOf(first), items.indexOf(last)].sort((a, b) => a - b);
   return items.slice(from, to + 1).filter(item => !item.is_dir);
 }
 
-/** The row of the first file, or of the first folder where there is none. */
+/** The row of the first file, or of the first folder if there are no files. */
 const firstFile = (list: HTMLElement) =>
   list.querySelector<HTMLElement>('[aria-pressed]') ?? list.querySelector<HTMLElement>('.cloud-item');
 
-/** Asks for a name, and answers the path of the new folder; nothing when the user cancels. */
+/** Asks for a name and creates a folder. Returns its path, or undefined if the user cancels. */
 async function makeFolder(fs: CloudFileSystem, parent: string): Promise<string | undefined> {
   const name = buildElement('input.text-field', { type: 'text', 'aria-label': 'Folder name' });
   const error = buildElement('p.form-error', { role: 'alert' });

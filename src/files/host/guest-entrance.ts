@@ -6,9 +6,9 @@ import { GuestRooms } from './guest-rooms';
 import './closed-door.css';
 
 /**
- * Lets in somebody whom the host doesn't know, for the one drawing that the page's address names: by an invitation and
- * the name that they type, later by what this browser keeps. Their own files stay in the browser. Fails with `refusal`
- * when the address names none.
+ * Lets in a guest whom the host doesn't know, for the drawing in the page's address. The first visit needs an
+ * invitation and a name; later ones use the secret in this browser. The guest's own files stay in the
+ * browser. Throws `refusal` if the address names no drawing.
  */
 export async function enterAsGuest(refusal: unknown): Promise<CloudSdk> {
   const place = parseShareLink(location.href, location.href);
@@ -29,7 +29,7 @@ export async function enterAsGuest(refusal: unknown): Promise<CloudSdk> {
   };
 }
 
-/** Asks for a name until the room lets its bearer in. */
+/** Asks for a name until the room accepts the guest. */
 function askName(rooms: GuestRooms, { room, invite }: SharedPlace): Promise<void> {
   const program = document.getElementById('app')!;
   const name = buildElement('input#guest-name', {

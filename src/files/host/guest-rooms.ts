@@ -6,17 +6,17 @@ import { askHost, pageBuild } from './host-access';
 
 const STORED = 'tessary:guest:';
 
-/** As whom a room knows this browser. */
+/** How a room identifies the guest in this browser. */
 export interface Guest {
   secret: string;
   user: CollabUser;
 }
 
-/** The rooms of a host for somebody whom only they know: each gives a secret of its own, which this browser keeps. */
+/** Connects a guest to rooms. Each room gives the guest its own secret, which this browser stores. */
 export class GuestRooms implements CloudRooms {
   name = '';
   private readonly guests = new Map<string, Guest>();
-  /** What was answered at the entrance, for the program that then asks the same. */
+  /** Answers to `join` from the entrance, reused when the program joins the same room. */
   private readonly entered = new Map<string, CollabAnswer<'join'>>();
 
   guestOf(room: string): Guest | null {
@@ -73,7 +73,7 @@ export class GuestRooms implements CloudRooms {
     try {
       localStorage.setItem(STORED + room, JSON.stringify(guest));
     } catch {
-      // This page remembers it.
+      // Without storage, it lasts as long as the page.
     }
   }
 }

@@ -3,43 +3,43 @@ import { HOST_AWAY } from '../store/storage-errors';
 
 const STORED = 'tessary:host-secret';
 
-/** What the local host tells the pages of those whom it knows. */
+/** What the host tells pages with access. */
 export interface HostAccess {
   token: string;
   username: string;
   uuid: string;
-  /** Where the user's files lie on the disk, for who started the host. */
+  /** The folder of the user's files on disk. Null for everybody but the owner. */
   folder: string | null;
-  /** The service for texts and pictures that is set up; null without one. */
+  /** The service that generates text and pictures, or null. */
   service?: { isLocal: boolean } | null;
 }
 
-/** By which the host knows this browser. */
+/** Identifies this browser to the host. */
 let secret = '';
 try {
   secret = localStorage.getItem(STORED) ?? '';
 } catch {
-  // Where pages may keep nothing, each is let in by an address of its own.
+  // Without storage, every page needs an address with a key.
 }
 
-/** Of which build this page is, as the host named it when it served the page. */
+/** The build of this page, as the host stated when it served the page. */
 export const pageBuild = (): string =>
   document.querySelector('meta[name="tessary-host"]')?.getAttribute('content') ?? '';
 
-/** Whether the local host serves this page, and no other server. */
+/** Whether the page was served by the local host, not by another server. */
 export function isServedByHost(page: Document = document): boolean {
   return !!page.querySelector('meta[name="tessary-host"]');
 }
 
 /**
- * Asks the host in: with the secret by which it knows this browser, else with the key in the page's address, for which
- * it gives such a secret. Fails with what the host says to whom it doesn't know.
+ * Signs in to the host with this browser's secret, or with the key in the page's address, which is exchanged
+ * for a secret. Throws the host's error if access is denied.
  */
 export async function enterHost(): Promise<HostAccess> {
   const key = new URLSearchParams(location.hash.slice(1)).get('key') ?? '';
   const headers = { 'X-Tessary-Secret': secret, 'X-Tessary-Key': key };
   const response = await askHost('enter', {}, { headers });
-  // The key stays neither in the address bar nor in bookmarks.
+  // Removes the key from the address bar and from bookmarks.
   if (key) history.replaceState(null, '', location.pathname);
   const answer = await response.json();
   if (!response.ok) throw Object.assign(new Error(answer.message), answer);
@@ -48,8 +48,8 @@ export async function enterHost(): Promise<HostAccess> {
 }
 
 /**
- * The same after the host was away. While it isn't running, anybody on its machine can take its address: the secret goes
- * only to who knows this browser already.
+ * Signs in again after the host was unavailable. Another program could have taken its address meanwhile, so
+ * the secret is only sent after the host has proved that it knows this browser.
  */
 export async function enterHostAgain(): Promise<HostAccess> {
   const known = await hashOf(secret);
@@ -65,7 +65,10 @@ export async function enterHostAgain(): Promise<HostAccess> {
   );
 }
 
-/** Asks for an operation by its name or its whole path. Fails with a sentence for the user when the host can't be reached. */
+/**
+ * Sends a request to the host, by name or by path. Throws an error with a message for the user if the host
+ * can't be reached.
+ */
 export async function askHost(
   operation: string,
   query: Record<string, string>,
@@ -81,11 +84,11 @@ export async function askHost(
   throw Object.assign(new Error(isHere ? ENDED : NO_LINE), { code: HOST_AWAY });
 }
 
-/** The host speaks http with its own machine alone, where whoever reads this can start it. */
+/** For a host on this machine, where the user can restart it. */
 const ENDED = 'The program that keeps your files has ended. Start Tessary again, then retry.';
 const NO_LINE = 'There is no line to your files right now. Check your connection, or retry in a moment.';
 
-/** A proxy answers in the place of a host that is away; the host itself refuses in JSON. */
+/** Whether a proxy answers for an unavailable host. The host itself sends its errors as JSON. */
 const isOfProxy = ({ status, headers }: Response): boolean =>
   status >= 502 && status <= 504 && !headers.get('content-type')?.includes('json');
 
@@ -94,11 +97,11 @@ function keepSecret(given: string): void {
   try {
     localStorage.setItem(STORED, given);
   } catch {
-    // This page remembers it.
+    // Without storage, it lasts as long as the page.
   }
 }
 
-/** As the host writes the hashes of its secrets. */
+/** Hashes a secret like the host does. */
 export async function hashOf(text: string): Promise<string> {
   const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
   const letters = btoa(String.fromCharCode(...new Uint8Array(hash)));

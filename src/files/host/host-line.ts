@@ -3,8 +3,8 @@ import { askHost, enterHostAgain, type HostAccess, pageBuild } from './host-acce
 const RETRY = 3000;
 
 /**
- * A page's way to the host that let it in. When the host went away, even for a moment, nothing is sent there before it has
- * shown that it is the same and this page still the user's.
+ * A page's connection to the host. After an interruption, nothing is sent until the host has proved its
+ * identity and signed in the same user again.
  */
 export class HostLine {
   private token: string;
@@ -17,7 +17,7 @@ export class HostLine {
     this.uuid = uuid;
   }
 
-  /** What the host answers; fails with its `code`, `status` and message. */
+  /** Sends a request and returns the response. Throws errors with `code`, `status`, and message. */
   async ask(
     operation: string,
     query: Record<string, string>,
@@ -45,7 +45,10 @@ export class HostLine {
     return (await this.ask(...question)).json();
   }
 
-  /** Lets the host know that a page runs for as long as it does, and this page at once when the host doesn't. */
+  /**
+   * Tells the host that this page is running, for as long as the connection lasts. Also detects when the host
+   * stops.
+   */
   announce(session: string): void {
     const socket = this.socketAt('/host/live', { session });
     const retry = () => setTimeout(() => this.comeBack().then(() => this.announce(session), retry), RETRY);
@@ -55,7 +58,7 @@ export class HostLine {
     };
   }
 
-  /** Opens a web socket, or fails. */
+  /** Opens a web socket. Rejects if that fails. */
   async connect(path: string, query: Record<string, string>): Promise<WebSocket> {
     if (this.isBroken) await this.comeBack();
     const socket = this.socketAt(path, query);

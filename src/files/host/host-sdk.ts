@@ -7,8 +7,8 @@ import { HostLine } from './host-line';
 const pickers = loadOnce(() => import('./cloud-pickers'));
 
 /**
- * The cloud desktop's interface over the local host: files are real ones in a folder of its disk, and whoever it let
- * in is signed in from the start.
+ * Provides the cloud desktop's interface on top of the local host. Files are real ones on its disk, and
+ * everybody with access is signed in.
  */
 export function createHostSdk(access: HostAccess): CloudSdk {
   const { username, uuid, folder, service } = access;
@@ -85,7 +85,7 @@ export function createHostSdk(access: HostAccess): CloudSdk {
   };
 }
 
-/** The service that was set up for the host; a signal ends its requests there, too. */
+/** Connects to the host's service for text and pictures. A signal cancels requests on the host as well. */
 function hostAi(host: HostLine, isLocal: boolean, signal?: AbortSignal): CloudAi {
   return {
     isLocal,

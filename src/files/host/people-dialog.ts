@@ -5,7 +5,7 @@ import { confirmDialog, showDialog } from '../../shell/ui/dialogs';
 import { smallButton } from '../../shell/ui/small-controls';
 import './people-dialog.css';
 
-/** Shows who has an address of their own, gives them to others and takes them back. */
+/** Shows who has access to the host. The owner can invite people and withdraw their access. */
 export async function peopleDialog(people: CloudPeople): Promise<void> {
   const list = buildElement('ul.people-list', { 'aria-label': 'People' });
   const name = buildElement('input', {
@@ -21,7 +21,7 @@ export async function peopleDialog(people: CloudPeople): Promise<void> {
     list.replaceChildren(...known.map(rowOf));
     list.hidden = !known.length;
   };
-  /** Does what a button says, shows its outcome, and how things stand then. */
+  /** Runs a button's action, then shows its result and the updated list. */
   const change = async (action: () => Promise<Node | string>) => {
     try {
       result.replaceChildren(await action());

@@ -33,7 +33,7 @@ const FILE_INFO_FIELDS: readonly (FormField<Values> & { key: FileInfoKey })[] = 
   { key: 'copyrightUrl', label: 'Copyright Info URL' },
 ];
 
-/** Lets the user say what the active document is, who made it and who owns it. */
+/** Edits the metadata of the active document: title, author, copyright, and so on. */
 export async function openFileInfo(app: App): Promise<void> {
   const { editor } = app;
   if (!editor) return;

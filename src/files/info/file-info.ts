@@ -1,4 +1,4 @@
-/** What a document says about itself: saved with it, and written into files that hold such records. */
+/** Metadata of a document. It is saved with the document and written to formats that support it. */
 export interface FileInfo {
   title?: string;
   author?: string[];
@@ -11,7 +11,7 @@ export interface FileInfo {
   copyrightStatus?: 'copyrighted' | 'public';
   copyright?: string;
   copyrightUrl?: string;
-  /** Of the record, not of the document; milliseconds since 1970. */
+  /** When the metadata was created, in milliseconds since 1970. Not the time of the document. */
   created?: number;
   modified?: number;
 }
@@ -22,10 +22,10 @@ declare module '../../core/document/node' {
   }
 }
 
-/** The members that people fill in, as the texts of a form. */
+/** The fields that users can edit. */
 export type FileInfoKey = Exclude<keyof FileInfo, 'created' | 'modified'>;
 
-/** How people part what there are several of. Names and companies have commas in them. */
+/** Separators in lists. Authors aren't split at commas, since names and companies may contain some. */
 const SEPARATORS: Partial<Record<FileInfoKey, RegExp>> = { author: /[;\n]/, keywords: /[;,\n]/ };
 
 const KEYS: readonly FileInfoKey[] = [
@@ -33,7 +33,7 @@ const KEYS: readonly FileInfoKey[] = [
   ...(['keywords', 'copyrightStatus', 'copyright', 'copyrightUrl'] as const),
 ];
 
-/** The pieces of a list of texts, without empty ones. */
+/** Splits a list and drops empty entries. */
 function splitInfoList(text: string, separator: RegExp): string[] {
   return text
     .split(separator)
@@ -41,7 +41,7 @@ function splitInfoList(text: string, separator: RegExp): string[] {
     .filter(Boolean);
 }
 
-/** The record that some texts make, be they typed or from a file of another format. */
+/** Creates metadata from texts, which were typed or come from a file of another format. */
 export function fileInfoOf(values: Partial<Record<FileInfoKey, string>>): FileInfo {
   const info: Record<string, unknown> = {};
   for (const key of KEYS) {
@@ -56,7 +56,7 @@ export function fileInfoOf(values: Partial<Record<FileInfoKey, string>>): FileIn
   return info;
 }
 
-/** The record to store for what a form holds. */
+/** Creates the metadata to save from the values of a form. */
 export function normalizeFileInfo(
   values: Partial<Record<FileInfoKey, string>>,
   previous?: FileInfo,
@@ -65,7 +65,7 @@ export function normalizeFileInfo(
   return { ...fileInfoOf(values), created: previous?.created ?? now, modified: now };
 }
 
-/** What of a value from a file can be such a record. */
+/** Returns the valid fields of untrusted metadata, or undefined. */
 export function soundFileInfo(value: unknown): FileInfo | undefined {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return undefined;
   const isText = (each: unknown) => typeof each === 'string';

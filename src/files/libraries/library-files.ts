@@ -1,14 +1,14 @@
 import { downloadBlob, safeFileName } from '../deliver-files';
 import { pickWithInput } from '../pick-files';
 
-/** Has the user choose one text file; null when nothing was chosen or it can't be read. */
+/** Lets the user choose a text file. Returns null if the user cancels or the file can't be read. */
 export async function pickTextFile(accept: string): Promise<{ name: string; text: string } | null> {
   const [file] = await pickWithInput(accept, { multiple: false });
   const text = await file?.text().catch(() => null);
   return file && text != null ? { name: file.name, text } : null;
 }
 
-/** Hands the items of a library to the user as a file that other documents can take them from. */
+/** Downloads the items of a library as a file that can be loaded in other documents. */
 export function downloadLibraryFile(
   format: string,
   name: string,

@@ -7,16 +7,16 @@ import { isRecord, isText, type Raw } from '../format/check-values';
 import { rootChecks } from '../format/node-checks';
 import { soundAssets } from '../format/validate-data';
 
-/** An item of a library with what it needs in a document that it is taken to. */
+/** A library item with the definitions that it needs in a document. */
 export type WithNeeds<T> = T & { needs?: Needs };
 
 /**
- * Items as a library keeps them outside of any document: the first one brings along the inks, patterns, brushes and the like
- * that all of them need.
+ * Prepares items for a library outside of any document. The first item carries the definitions that all of
+ * them need, such as inks, patterns, and brushes.
  */
 export function packItems<T extends object>(doc: Document, items: readonly T[]): WithNeeds<T>[] {
   const { source: _, assets, ...lists } = needsOf(doc, items);
-  // The items name themselves, too.
+  // The needs also include the items themselves.
   const own = new Set(items.map(item => (item as { id?: string }).id));
   const others = Object.entries(lists).map(([kind, definitions]) => [
     kind,
@@ -29,7 +29,7 @@ export function packItems<T extends object>(doc: Document, items: readonly T[]):
   return items.map((item, i) => (i || !Object.keys(needs).length ? item : { ...item, needs }));
 }
 
-/** What the items of a stored library bring along, checked like a document from outside. */
+/** Returns the definitions in a stored library, checked like those of a file. */
 export function readNeeds(items: readonly unknown[]): Needs {
   const [first] = items;
   const given = isRecord(first) && isRecord(first.needs) ? first.needs : {};
@@ -46,7 +46,10 @@ export function readNeeds(items: readonly unknown[]): Needs {
   };
 }
 
-/** The same items with colours that follow only swatches which come with them: others would be those of strangers. */
+/**
+ * Removes links to swatches that aren't included in `needs`. In the target document, the same ids could
+ * belong to other swatches.
+ */
 export function withoutForeignLinks<T>(items: T, { swatches = [] }: Needs): T {
   const known = new Set(swatches.map(({ id }) => id));
   return mapRecords(items, record => {

@@ -5,7 +5,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 
-/** A named collection that the user keeps outside of any document; what its items are is the panel's business. */
+/** A named collection of items that the user keeps outside of any document. */
 export interface UserLibrary<Item = unknown> {
   id: string;
   name: string;
@@ -24,17 +24,17 @@ declarePreferences({
   'userLibraries:symbols': [],
 });
 
-/** The saved libraries of a kind, those saved last at the end. */
+/** Returns the saved libraries of a kind, the newest last. */
 export function listUserLibraries<Item>(app: App, kind: UserLibraryKind): UserLibrary<Item>[] {
-  // Another window may have saved some since.
+  // Another window may have saved some.
   const stored: unknown = app.prefs.reread(`userLibraries:${kind}`);
   const isLibrary = (each: Partial<UserLibrary> | null) => !!each?.id && Array.isArray(each.items);
   return Array.isArray(stored) ? stored.filter(isLibrary) : [];
 }
 
 /**
- * Keeps items under a name; a library that has it is replaced, and keeps its id. Answers its id. Where the browser has no
- * room all libraries stay as they were, and the user is told.
+ * Saves a library and returns its id. Replaces a library of the same name, which keeps its id. Throws if the
+ * browser has no space; existing libraries then stay unchanged.
  */
 function storeUserLibrary(app: App, kind: UserLibraryKind, name: string, items: readonly unknown[]): string {
   const libraries = listUserLibraries(app, kind);
@@ -52,7 +52,7 @@ function deleteUserLibrary(app: App, kind: UserLibraryKind, id: string): void {
   app.prefs.set(`userLibraries:${kind}`, kept);
 }
 
-/** Asks for a name and keeps the items under it. Answers the name, or null when nothing was saved. */
+/** Asks for a name and saves a library. Returns the name, or null if nothing was saved. */
 export async function saveUserLibrary(
   app: App,
   kind: UserLibraryKind,
@@ -75,7 +75,7 @@ export async function saveUserLibrary(
   return name;
 }
 
-/** The saved libraries of a kind as entries of a menu, which opens or deletes them. */
+/** Menu entries that open or delete the saved libraries of a kind. */
 export function userLibraryMenu<Item>(
   app: App,
   kind: UserLibraryKind,

@@ -10,11 +10,11 @@ const LABELS: Record<keyof Sides, string> = { top: 'Top', bottom: 'Bottom', left
 export interface BleedFields {
   el: HTMLElement;
   sides: Readonly<Record<keyof Sides, LengthInput>>;
-  /** Fills the fields in; equal ones are linked. */
+  /** Shows values. Links the fields if all sides are equal. */
   show(bleed: Sides): void;
 }
 
-/** The bleed of all four sides, which a button keeps the same. */
+/** Fields for the bleed of all four sides, and a button that links them. */
 export function bleedFields(unitOf: () => string, { suffix = false } = {}): BleedFields {
   let linked = true;
   const field = (side: keyof Sides) =>

@@ -3,23 +3,23 @@ import { itemsPerLine } from '../../shell/ui/tab-stop';
 import './card-grid.css';
 
 export interface CardGridOptions<T> {
-  /** What there is to choose. */
+  /** Accessible name of the list. */
   label: string;
   card(item: T): { picture: ElementChild; name: string; note: string };
   onSelect(item: T): void;
-  /** A double click chooses at once. */
+  /** Called on a double click. */
   onConfirm(): unknown;
 }
 
 export interface CardGrid<T> {
   el: HTMLElement;
-  /** Shows other cards, one of them marked; −1 marks none. */
+  /** Replaces the cards. `selected` is the index of the marked one, or −1. */
   show(items: readonly T[], selected: number, emptyText?: string): void;
-  /** Answers false where there is no card. */
+  /** Returns false if there are no cards. */
   focus(): boolean;
 }
 
-/** Cards to choose one from, with the arrow keys too. */
+/** A grid of cards of which one can be selected, with the mouse or the arrow keys. */
 export function cardGrid<T>({ label, card, onSelect, onConfirm }: CardGridOptions<T>): CardGrid<T> {
   let shown: readonly T[] = [];
   let cards: HTMLElement[] = [];
@@ -80,7 +80,7 @@ export function cardGrid<T>({ label, card, onSelect, onConfirm }: CardGridOption
   };
 }
 
-/** A page in its proportions, no longer than `longest` pixels. */
+/** Draws a page with its proportions. The longer side has `longest` pixels. */
 export function pagePicture(
   width: number,
   height: number,

@@ -13,7 +13,7 @@ import { artboardLayout, DOCUMENT_LIMITS, type DocumentPreset } from './new-docu
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The settings of the last documents, the newest first. */
+    /** Settings of recent documents, newest first. */
     newDocRecent: DocumentPreset[];
     newDocSaved: DocumentPreset[];
     /** Null until the user has chosen one. */
@@ -31,7 +31,7 @@ declarePreferences({
   newDocAdvancedOpen: false,
 });
 
-/** The next free "Untitled-N" name, without taking it. */
+/** Returns the next free "Untitled-N" without reserving it. */
 export function peekUntitledName(app: App): string {
   return nextName(app).name;
 }
@@ -42,7 +42,7 @@ export function takeUntitledName(app: App): string {
   return name;
 }
 
-/** Makes and opens a document. */
+/** Creates and opens a document. */
 export function createFromSettings(app: App, preset: DocumentPreset): Editor {
   const settings = withinLimits(preset);
   const { name, width, height, artboards, layout, previewMode } = settings;
@@ -54,17 +54,17 @@ export function createFromSettings(app: App, preset: DocumentPreset): Editor {
   if (artboards > 1 && layout) {
     const places = artboardLayout(artboards, width, height, settings);
     const placed = doc.artboards.map((artboard, i) => ({ ...artboard, ...places[i] }));
-    // The document isn't open yet: its first state is no undo step.
+    // Changed directly, without an undo step, since the document isn't open yet.
     doc.nodes.set('root', { ...doc.root, artboards: placed } satisfies RootRecord);
   }
   const editor = app.addDocument(doc);
-  // Once it is the active one, so that its own press says what its inks look like.
+  // Needs an active document, whose color profile determines how inks look.
   if (settings.colorMode === 'CMYK') doc.amend('root', { swatches: pressSwatches(doc.root.swatches) });
   if (previewMode === 'pixel') editor.setViewOption('pixelPreview', true);
   return editor;
 }
 
-/** Settings may come from stored or imported records, which can hold anything. */
+/** Limits settings to valid ranges, since stored or imported presets may contain anything. */
 function withinLimits(preset: DocumentPreset) {
   const { minSize, maxSize, maxArtboards, maxBleed } = DOCUMENT_LIMITS;
   const within = (value: unknown, min: number, max: number) => clamp(Number(value) || min, min, max);
@@ -87,7 +87,7 @@ function withinLimits(preset: DocumentPreset) {
   };
 }
 
-/** A document like the last one, without asking. */
+/** Creates a document like the last one, without a dialog. */
 export function newDocumentQuick(app: App): Editor {
   const last = app.prefs.get('newDocRecent')[0] ?? { width: 612, height: 792, units: 'pt' };
   return createFromSettings(app, { ...last, name: takeUntitledName(app) });

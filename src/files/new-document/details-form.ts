@@ -24,13 +24,13 @@ import {
 
 export interface DetailsForm {
   el: HTMLElement;
-  /** Fills the form in; what a preset doesn't say stays. */
+  /** Shows a preset. Fields that it lacks keep their values. */
   apply(preset: DocumentPreset): void;
-  /** The settings, or null after showing what is wrong with them. */
+  /** Returns the settings. If some are invalid, shows the error and returns null. */
   validate(): DocumentSettings | null;
 }
 
-/** The details of a new document, as text that is only read when it is needed. */
+/** The form with the details of a new document. */
 export function detailsForm(
   name: string,
   advanced: { open: boolean; onToggle(open: boolean): void },

@@ -5,7 +5,7 @@ const box = (x: number, y: number, width: number, height = width) =>
 const line = (d: string) => ['path', { d }] as const;
 const SQUARES = [box(3, 3, 6), box(15, 3, 6), box(3, 15, 6), box(15, 15, 6)];
 
-/** The ways to lay out several artboards. */
+/** Icons for the arrangements of artboards. */
 export const LAYOUT_ICONS: Readonly<Record<string, IconDrawing>> = {
   'layout-gridRow': [...SQUARES, line('M9 6h6M9 18h6')],
   'layout-gridCol': [...SQUARES, line('M6 9v6M18 9v6')],

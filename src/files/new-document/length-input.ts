@@ -2,11 +2,11 @@ import { formatLength, parseLength } from '../../core/document/units';
 import { buildElement } from '../../shell/ui/build-element';
 import { type NumericText, numericText } from '../../shell/ui/numeric-text';
 
-/** A length as text that is only read when it is needed. */
+/** A text field for a length. The text is only parsed when the value is read. */
 export interface LengthInput {
   input: HTMLInputElement;
   text: NumericText;
-  /** What stands in the field; an untouched value with all its decimals. */
+  /** The text to validate. An unedited value has all its decimals. */
   typed(): string;
 }
 
@@ -25,7 +25,7 @@ export function lengthInput(
   };
 }
 
-/** Shows lengths in another unit; what can't be read stays as it was typed. */
+/** Shows lengths in another unit. Invalid text stays as it is. */
 export function convertLengths(lengths: readonly LengthInput[], changeUnit: () => void): void {
   const values = lengths.map(({ text }) => text.read());
   changeUnit();

@@ -21,10 +21,10 @@ import './new-document-dialog.css';
 
 const SAVED_LIMIT = 50;
 const SIZE_TOLERANCE = 0.01;
-/** What the form shows before the first document. */
+/** The size shown when there is no recent document. */
 const LETTER = { name: 'Letter', width: 612, height: 792 };
 
-/** Asks for the size and the settings of a new document and opens it; null when the user closes the dialog. */
+/** Asks for the settings of a new document and opens it. Returns null if the user cancels. */
 export async function newDocumentDialog(app: App): Promise<Editor | null> {
   addIcons(LAYOUT_ICONS);
   const { prefs } = app;
@@ -160,7 +160,7 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   return createFromSettings(app, settings);
 }
 
-/** Puts the settings in front of the recent ones, under the preset's name while they still have its size. */
+/** Adds settings to the recent presets. The preset's name is kept if the size wasn't changed. */
 function remember(app: App, settings: DocumentSettings, selected: DocumentPreset | null): void {
   const isSame = (a: number, b: number) => Math.abs(a - b) <= SIZE_TOLERANCE;
   const fits = selected && isSame(selected.width, settings.width) && isSame(selected.height, settings.height);
@@ -179,6 +179,6 @@ function headingOf(category: DocumentCategory, label: string): string {
   return category === 'saved' ? 'Your saved presets' : `Blank ${label} presets`;
 }
 
-/** Stored lists may hold anything. */
+/** Filters out invalid presets, since stored lists may contain anything. */
 const usable = (list: readonly DocumentPreset[]): DocumentPreset[] =>
   list.filter(preset => preset?.width > 0 && preset.height > 0);

@@ -7,18 +7,18 @@ export type ColorMode = 'RGB' | 'CMYK';
 export type PreviewMode = 'default' | 'pixel';
 export type ArtboardLayout = 'gridRow' | 'gridCol' | 'row' | 'col';
 
-/** How several artboards are laid out. */
+/** How to arrange several artboards. */
 export interface LayoutSettings {
   layout?: ArtboardLayout;
-  /** Points. */
+  /** In points. */
   spacing?: number;
-  /** Artboards in a row, or in a column for `gridCol`; 0 picks a number. */
+  /** Artboards per row, or per column for `gridCol`. 0 chooses automatically. */
   columns?: number;
   /** Right to left. */
   rtl?: boolean;
 }
 
-/** A size that is offered, used lately or saved; lengths in points, shown in `units`. */
+/** A preset that is built in, recent, or saved. Lengths are in points and shown in `units`. */
 export interface DocumentPreset extends LayoutSettings {
   name: string;
   width: number;
@@ -31,7 +31,7 @@ export interface DocumentPreset extends LayoutSettings {
   previewMode?: PreviewMode;
 }
 
-/** What a document is made from, with every value in its range. */
+/** Checked settings for a new document. */
 export interface DocumentSettings extends DocumentPreset {
   colorMode: ColorMode;
   bleed: Sides;
@@ -40,7 +40,7 @@ export interface DocumentSettings extends DocumentPreset {
   previewMode: PreviewMode;
 }
 
-/** What was typed; numbers are taken too. */
+/** Unchecked input from the form. Numbers are accepted as well as text. */
 export interface DocumentInput {
   name?: unknown;
   width?: unknown;
@@ -175,12 +175,12 @@ export const PREVIEW_MODES = [
   { value: 'pixel', label: 'Pixel' },
 ] as const;
 
-/** Lengths in points. */
+/** Lengths are in points. */
 export const DOCUMENT_LIMITS = { minSize: 1, maxSize: 16383, maxArtboards: 1000, maxBleed: 72 } as const;
 
 export const SIDES = ['top', 'bottom', 'left', 'right'] as const;
 
-/** Turns what was typed into settings, or names the first field that is wrong and why. */
+/** Converts input to settings, or returns the first invalid field with an error message. */
 export function validateNewDocument(input: DocumentInput): Validation {
   const { minSize, maxSize, maxArtboards, maxBleed } = DOCUMENT_LIMITS;
   const wrong = (field: DocumentInputField, message: string): Validation => ({ ok: false, field, message });
@@ -233,7 +233,7 @@ export function validateNewDocument(input: DocumentInput): Validation {
   return { ok: true, value };
 }
 
-/** The places of equally large artboards. */
+/** Returns the positions of artboards of equal size. */
 export function artboardLayout(
   count: number,
   width: number,
@@ -253,14 +253,14 @@ export function artboardLayout(
   }));
 }
 
-/** "8.5 x 11 in". */
+/** Returns a text such as "8.5 x 11 in". */
 export function presetSizeLabel({ width, height, units }: DocumentPreset): string {
   const digits = ['px', 'pt', 'mm'].includes(units) ? 0 : 2;
   const side = (points: number) => formatLength(points, units, { suffix: false, digits });
   return `${side(width)} x ${side(height)} ${units}`;
 }
 
-/** Two presets with the same key are the same entry of a list. */
+/** Presets with the same key count as the same list entry. */
 export function presetKey({ name, width, height, units }: DocumentPreset): string {
   return `${name}|${roundTo(width * 100, 0)}|${roundTo(height * 100, 0)}|${units}`;
 }
@@ -269,7 +269,7 @@ export function orientationOf(width: number, height: number): 'landscape' | 'por
   return width > height ? 'landscape' : 'portrait';
 }
 
-/** The list with the preset in front, where it replaces an older one of the same key. */
+/** Puts a preset at the start of the list and removes an older one with the same key. */
 export function pushRecentPreset(
   list: readonly DocumentPreset[] | null | undefined,
   preset: DocumentPreset,

@@ -1,7 +1,7 @@
 import { type CardGrid, cardGrid, pagePicture } from './card-grid';
 import { type DocumentPreset, presetSizeLabel } from './new-document-settings';
 
-/** Cards to choose a preset from. `onSelect` learns of a choice, `onCreate` of a double click. */
+/** Shows presets as cards. `onSelect` is called on a click, `onCreate` on a double click. */
 export function presetGrid(
   onSelect: (preset: DocumentPreset) => void,
   onCreate: () => unknown,

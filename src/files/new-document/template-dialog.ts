@@ -9,24 +9,24 @@ import { cardGrid, pagePicture } from './card-grid';
 import { takeUntitledName } from './create-document';
 import { TEMPLATES, type Template } from './templates';
 
-/** What is kept of a template that the user has saved; sizes in points. */
+/** A template that the user has saved. Sizes are in points. */
 export interface UserTemplate {
   id: string;
   name: string;
-  /** Of the first artboard. */
+  /** Size of the first artboard. */
   width: number;
   height: number;
   artboards: number;
-  /** The address of a picture. */
+  /** The URL of a picture. */
   thumb?: string | null;
 }
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** The templates that users save; a feature sets it. */
+    /** The user's templates, if they are available. */
     userTemplates?: {
       list(): Promise<readonly UserTemplate[]>;
-      /** A new document of that name; throws for a template that is gone. */
+      /** Creates a document with this name. Throws if the template no longer exists. */
       load(id: string, documentName: string): Promise<Document>;
     };
   }
@@ -41,7 +41,7 @@ const ICONS: Record<string, string> = {
   'social-post': 'message-square',
 };
 
-/** Asks for a template and opens a new document made from it; null when the user cancels. */
+/** Asks for a template and opens a new document from it. Returns null if the user cancels. */
 export async function newFromTemplate(app: App): Promise<Editor | null> {
   const saved = (await app.userTemplates?.list().catch(() => [])) ?? [];
   const templates: (Template | UserTemplate)[] = [...TEMPLATES, ...saved];

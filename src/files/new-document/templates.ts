@@ -5,11 +5,11 @@ import type { SolidPaint } from '../../core/document/paint-types';
 import type { CharAttrs, ParaAttrs } from '../../core/document/text-types';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 
-/** A layout that comes with the program; sizes in points. */
+/** A built-in template. Sizes are in points. */
 export interface Template {
   id: string;
   name: string;
-  /** Its size, for people. */
+  /** Describes its size. */
   note: string;
   width: number;
   height: number;
@@ -40,7 +40,7 @@ export const TEMPLATES: readonly Template[] = [
   iconGrid(),
 ];
 
-/** Describes a template whose objects, from bottom to top, go onto the document's only layer. */
+/** Creates a template with one layer. `draw` returns its objects from bottom to top. */
 function template(
   names: Pick<Template, 'id' | 'name' | 'note'>,
   settings: CreateOptions & { width: number; height: number },
@@ -57,7 +57,7 @@ function template(
   };
 }
 
-/** Puts objects onto a layer. The document isn't open yet: what it starts with is no undo step. */
+/** Puts objects on a layer. Needs no undo step, since the document isn't open yet. */
 function fill({ nodes }: Document, layer: LayerNode, objects: readonly Node[]): void {
   nodes.set(layer.id, { ...layer, parent: 'root', children: objects.map(({ id }) => id) });
   for (const node of objects) nodes.set(node.id, { ...node, parent: layer.id } as Node);
@@ -122,7 +122,7 @@ function webBanner({ x, y, w, h }: Artboard): Node[] {
   ];
 }
 
-/** An empty layer to draw on above locked keylines, with guides at the margins and in the middle. */
+/** An empty layer above locked keylines, with guides at the margins and center. */
 function iconGrid(): Template {
   const [width, height] = [512, 512];
   return {

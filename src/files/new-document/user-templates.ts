@@ -10,7 +10,7 @@ import { lastingBackends } from '../lasting-backends';
 import type { StorageBackend } from '../store/storage-backend';
 import type { UserTemplate } from './template-dialog';
 
-/** A template in the store's list, where its name is the only one of its kind. */
+/** A stored template. Its name is unique. */
 export interface TemplateEntry extends UserTemplate {
   thumb: string | null;
   /** Milliseconds since 1970. */
@@ -19,7 +19,7 @@ export interface TemplateEntry extends UserTemplate {
 
 const FOLDER = 'templates';
 
-/** The documents that the user has saved as templates. */
+/** Stores the documents that the user has saved as templates. */
 export class TemplateStore {
   private readonly documents: KeptDocuments<TemplateEntry>;
 
@@ -31,7 +31,7 @@ export class TemplateStore {
     return this.documents.list(FOLDER);
   }
 
-  /** Takes the place of a template of the same name. What was said about the drawing is nothing for the next one. */
+  /** Saves a template and replaces one with the same name. Leaves out the comments. */
   async save(doc: Document, name: string): Promise<TemplateEntry> {
     const { w: width, h: height } = doc.artboards[0] ?? { w: 612, h: 792 };
     const { bytes, thumb } = await documentBytesWithThumbnail(doc, { comments: false });
@@ -51,7 +51,7 @@ export class TemplateStore {
     const blob = await this.documents.read(FOLDER, id);
     if (!blob) throw new UserError('This template is no longer available.');
     const { doc } = await parseDocument(blob);
-    // The document isn't open yet: what it starts with is no undo step.
+    // Needs no undo step, since the document isn't open yet.
     const { info: _, ...root } = doc.root;
     doc.nodes.set('root', { ...root, name: documentName });
     doc.comments = null;
@@ -59,7 +59,7 @@ export class TemplateStore {
   }
 }
 
-/** Asks for a name and keeps the active document as a template; answers it, or nothing when the user cancels. */
+/** Asks for a name and saves the active document as a template. Returns undefined if the user cancels. */
 export async function saveAsTemplate(app: App, templates: TemplateStore): Promise<TemplateEntry | undefined> {
   const { editor, dialogs } = app;
   if (!editor) return;

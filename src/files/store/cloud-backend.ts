@@ -5,7 +5,7 @@ import { isNotFoundError } from './storage-errors';
 
 export const isFolder = (item: CloudItem): boolean => !!(item.is_dir ?? item.isDir);
 
-/** Files in the user's cloud storage, below a folder of it. */
+/** Stores files in a folder of the user's cloud. */
 export function makeCloudBackend({ fs }: CloudSdk, base = ''): StorageBackend {
   const place = (path: string) => (path ? joinPath(base, path) : base);
   const readBlob = (path: string) => fs.read(place(path)).catch(nothingWhenMissing(null));

@@ -6,13 +6,13 @@ interface PermissionHandle {
   requestPermission?(options: { mode: 'read' | 'readwrite' }): Promise<PermissionState>;
 }
 
-/** Remembers the handles of local files, so that they can be opened again in a later run. */
+/** Stores the handles of local files, so that they can be opened again later. */
 export interface FileHandleStore {
-  /** Answers whether the handle was stored. */
+  /** Returns whether the handle was stored. */
   put(id: string, handle: FileSystemFileHandle): Promise<boolean>;
   get(id: string): Promise<FileSystemFileHandle | null>;
   remove(id: string): Promise<void>;
-  /** The id under which a handle of the same file is stored. */
+  /** Returns the id of a stored handle for the same file. */
   find(handle: FileSystemFileHandle): Promise<string | null>;
 }
 
@@ -36,13 +36,13 @@ export const fileHandleStore: FileHandleStore = {
       for (const [i, stored] of handles.entries())
         if (await stored.isSameEntry?.(handle)) return String(ids[i]);
     } catch {
-      // Without the store, no file is known.
+      // Without the database, no handle is known.
     }
     return null;
   },
 };
 
-/** Whether the file may be used this way; the user is asked when it isn't clear. */
+/** Whether the page may use the file. Asks the user if necessary. */
 export async function ensureFilePermission(
   handle: FileSystemFileHandle,
   mode: 'read' | 'readwrite' = 'readwrite',
@@ -53,7 +53,7 @@ export async function ensureFilePermission(
   return (await file.requestPermission?.({ mode })) === 'granted';
 }
 
-/** Whether the browser lets this page open and save files of the disk directly; pages in frames can't. */
+/** Whether the browser can open and save local files directly. It can't for pages in frames. */
 export function hasLocalFilePickers(): boolean {
   try {
     return 'showSaveFilePicker' in window && 'showOpenFilePicker' in window && window.self === window.top;
@@ -63,8 +63,8 @@ export function hasLocalFilePickers(): boolean {
 }
 
 /**
- * Writes a local file, unless it was changed at another time than `unchangedSince`; the failure then has the code
- * `changed`. Two windows that save at the same moment come one after the other.
+ * Overwrites a local file. Throws an error with the code `changed` if it was modified at another time than
+ * `unchangedSince`. Windows that save at the same time take turns.
  */
 export async function replaceContent(
   handle: FileSystemFileHandle,

@@ -1,4 +1,4 @@
-/** Opens a database of the page's indexed object store, and makes its stores the first time. */
+/** Opens an IndexedDB database and creates its object stores the first time. */
 export function openDatabase(name: string, create: (db: IDBDatabase) => void): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     if (!globalThis.indexedDB) {
@@ -13,8 +13,8 @@ export function openDatabase(name: string, create: (db: IDBDatabase) => void): P
 }
 
 /**
- * Runs one transaction and answers what `work` made, once everything is safely stored. An error of `work` undoes
- * the whole transaction.
+ * Runs a transaction and returns the result of `work` once everything is stored. An error in `work` rolls it
+ * back.
  */
 export function runTransaction<T>(
   db: IDBDatabase,
@@ -31,7 +31,7 @@ export function runTransaction<T>(
     try {
       tx.abort();
     } catch {
-      // It has ended already.
+      // The transaction has already ended.
     }
     throw error;
   });
@@ -39,7 +39,7 @@ export function runTransaction<T>(
   return result.then(value => completed.then(() => value));
 }
 
-/** The result of one request. */
+/** Returns a promise for the result of a request. */
 export function requested<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);

@@ -1,11 +1,11 @@
 import { jsonFiles, type StorageBackend, type StoredEntry } from './storage-backend';
 
-/** Whether the page has a file system of its own. */
+/** Whether the page has a private file system. */
 export function hasOriginPrivateFS(): boolean {
   return typeof globalThis.navigator?.storage?.getDirectory === 'function';
 }
 
-/** Files in a folder of the page's private file system, which only this browser on this device sees. */
+/** Stores files in the page's private file system, which only this browser can read. */
 export function makeOriginPrivateBackend(folder = 'tessary'): StorageBackend {
   const walk = async (parts: string[], create: boolean): Promise<FileSystemDirectoryHandle> => {
     let dir = await navigator.storage.getDirectory();
@@ -57,7 +57,7 @@ export function makeOriginPrivateBackend(folder = 'tessary'): StorageBackend {
   };
 }
 
-/** Replaces a file's content. The browser writes beside the file and swaps the two when all is there. */
+/** Replaces a file's content. The browser writes to a temporary file first. */
 export async function writeToHandle(handle: FileSystemFileHandle, blob: Blob): Promise<void> {
   const stream = await handle.createWritable();
   try {
@@ -76,7 +76,7 @@ async function describe(handle: FileSystemHandle): Promise<StoredEntry> {
   return { name, isDir: false, modified: lastModified, size };
 }
 
-/** A missing part, or a folder where a file is expected, is nothing; any other failure is one. */
+/** Returns `nothing` if an entry is missing or of the wrong kind. Throws other errors. */
 function unlessMissing<T>(error: unknown, nothing: T): T {
   if (error instanceof DOMException && /^(?:NotFound|TypeMismatch)Error$/.test(error.name)) return nothing;
   throw error;

@@ -9,30 +9,29 @@ export interface StoredEntry {
 }
 
 /**
- * A small file store for what the program keeps beside the documents: recovery copies and thumbnails. Paths are
- * relative, with "/" between their parts. What isn't there reads as null or lists as empty; every other failure
- * reaches the caller.
+ * File storage for recovery copies, thumbnails, and the like. Paths are relative and use "/". Missing files
+ * read as null, and missing folders list as empty. All other errors are thrown.
  */
 export interface StorageBackend {
   readonly kind: 'cirrane' | 'local' | 'memory';
   readBlob(path: string): Promise<Blob | null>;
-  /** Creates or replaces the file, with the folders that it needs. */
+  /** Creates or replaces a file, and creates missing folders. */
   writeBlob(path: string, blob: Blob): Promise<void>;
-  /** The parsed file, or null for a missing or empty one; fails when it isn't JSON. */
+  /** Returns the parsed file, or null if it is missing or empty. Throws if it isn't JSON. */
   readJSON(path: string): Promise<unknown>;
   writeJSON(path: string, value: unknown): Promise<void>;
-  /** Removes a file, or a folder with all it holds. */
+  /** Removes a file, or a folder with its contents. */
   remove(path: string): Promise<void>;
   list(dir: string): Promise<StoredEntry[]>;
 }
 
-/** Times of the cloud are in seconds or in milliseconds; a missing one is 0. */
+/** Converts a time of the cloud, in seconds or milliseconds. Returns 0 if it is missing. */
 export function toMilliseconds(value: unknown): number {
   if (!isFiniteNumber(value) || value <= 0) return 0;
   return value < 1e12 ? value * 1000 : value;
 }
 
-/** The JSON half of a back end, over its files. */
+/** Adds the JSON methods to a back end. */
 export function jsonFiles(files: Pick<StorageBackend, 'readBlob' | 'writeBlob'>) {
   return {
     async readJSON(path: string): Promise<unknown> {
@@ -44,7 +43,7 @@ export function jsonFiles(files: Pick<StorageBackend, 'readBlob' | 'writeBlob'>)
   };
 }
 
-/** Lasts as long as the page. */
+/** Stores files in memory until the page closes. */
 export function makeMemoryBackend(initial: Iterable<[string, Blob]> = []): StorageBackend {
   const files = new Map(initial);
   const below = (dir: string) => (dir ? `${dir}/` : '');

@@ -1,20 +1,20 @@
 import { MISSING_PART } from '../../base/load-once';
 import { FileFormatError } from '../format/file-format-error';
 
-/** How browsers say that a module is not where it was. */
+/** Browsers' messages for a module that couldn't be loaded. */
 const MISSING_MODULE = /dynamically imported module|importing a module script|unable to preload/i;
 
-/** The code of what fails because the host can't be reached. Its message says what to do about it. */
+/** Error code for requests that fail because the host can't be reached. */
 export const HOST_AWAY = 'host_away';
 
 export type StorageErrorKind = 'format' | 'offline' | 'quota' | 'permission' | 'missing' | 'other';
 
-/** What a failed reading or writing means to a person. */
+/** Explains a storage error to the user. */
 export interface StorageFailure {
   kind: StorageErrorKind;
   /** A full sentence. */
   message: string;
-  /** Trying again may help by itself. */
+  /** Trying again may help. */
   transient: boolean;
 }
 
@@ -26,7 +26,7 @@ interface ErrorParts {
   error?: { code?: unknown; message?: unknown };
 }
 
-/** The text of a failure in whichever form a storage service gives it. */
+/** Returns the message of an error, whatever form the storage service uses. */
 export function errorMessageOf(error: unknown): string {
   if (typeof error === 'string') return error;
   const { message, error: inner } = partsOf(error);
@@ -43,7 +43,7 @@ export function isNotFoundError(error: unknown): boolean {
   );
 }
 
-/** Sorts a failure of any storage and puts it into a sentence. */
+/** Classifies a storage error and explains it in a sentence. */
 export function classifyStorageError(
   error: unknown,
   { online = globalThis.navigator?.onLine !== false }: { online?: boolean } = {},
@@ -89,7 +89,7 @@ export function classifyStorageError(
     );
   if (isNotFoundError(error))
     return failure('missing', 'The file or its folder no longer exists. It may have been moved or deleted.');
-  // Stores on this device work without a connection, and say with a code what is wrong.
+  // Errors with a code come from storage on this device, which works without a connection.
   if (!online && !codeOf(error)) return disconnected();
   return failure(
     'other',

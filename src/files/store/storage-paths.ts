@@ -1,6 +1,6 @@
 /**
- * Turns a path of the file interface into an absolute one without doubled or trailing slashes. Relative paths
- * start at `home`; nothing outside `limit` can be named.
+ * Converts a path to an absolute one without double or trailing slashes. Relative paths start at `home`.
+ * Throws if the path is outside `limit`.
  */
 export function resolveStoragePath(path: unknown, home: string, limit = home): string {
   if (
@@ -17,13 +17,13 @@ export function resolveStoragePath(path: unknown, home: string, limit = home): s
   return full;
 }
 
-/** Whether an entry may be given this name. */
+/** Whether this is a valid name for a file or folder. */
 export function isEntryName(name: unknown): name is string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is refused.
   return typeof name === 'string' && /^[^/\\\0-\x1f]{1,240}$/.test(name) && name !== '.' && name !== '..';
 }
 
-/** The path with a number in parentheses before its extension: "Plan (2).svg". */
+/** Adds a number before the extension: "Plan (2).svg". */
 export function numberedPath(path: string, number: number): string {
   const dot = path.lastIndexOf('.');
   const end = dot > path.lastIndexOf('/') ? dot : path.length;

@@ -21,7 +21,7 @@ import {
 } from './snapshots';
 import './history-panel.css';
 
-/** Lists the steps of the active document, leads to any of them, and keeps states to come back to. */
+/** Lists the undo steps and snapshots of the active document. Clicking one restores it. */
 export class HistoryPanel extends Panel {
   private shownKey: readonly unknown[] = [];
   private readonly empty = emptyNote('No document open.');
@@ -143,7 +143,7 @@ export class HistoryPanel extends Panel {
           type: 'button',
           'data-tip': `Restore "${name}" (taken ${time})`,
           onclick: () => this.restore(id),
-          // A double click would begin with a click, and restore what is only to get another name.
+          // Renames with F2. A double click can't do it, since its first click would restore the snapshot.
           onkeydown: event => {
             if (event.key !== 'F2' || opened) return;
             event.preventDefault();

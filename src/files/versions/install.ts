@@ -12,7 +12,7 @@ import { VersionStore } from './version-store';
 
 const versionDialog = loadOnce(() => import('./version-history-dialog'));
 
-/** Installs what brings earlier states of a document back: its history, its snapshots and its saved versions. */
+/** Installs the History panel, snapshots, and saved versions. */
 export function installVersions(app: App): void {
   addIcons({
     'snapshot-state': [
@@ -33,7 +33,7 @@ export function installVersions(app: App): void {
   );
   keepDocuments(app);
   eachDocument(app, doc => {
-    // Whoever opens a document may still have something to add to it.
+    // Delayed, since the code that opens a document may still change it.
     queueMicrotask(() => {
       const editor = app.editors.find(each => each.doc === doc);
       if (editor) addOpeningSnapshot(editor, app.prefs);
@@ -42,7 +42,7 @@ export function installVersions(app: App): void {
   });
 }
 
-/** Installs the stores in which versions and the user's templates are kept. */
+/** Installs the storage of versions and user templates. */
 function keepDocuments(app: App): void {
   const memory = makeMemoryBackend();
   const backends = () => {

@@ -4,8 +4,8 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 
 /**
- * Asks before an earlier state takes the place of a document that others draw on, too: all that they have done since would
- * go, for everybody. Answers what to do with the state; nothing when the user gives up.
+ * Asks before an earlier state replaces a shared document, since that discards everybody's later changes.
+ * Returns what to do, or null if the user cancels.
  */
 export async function howToRestore(app: App, doc: Document): Promise<'restore' | 'copy' | null> {
   if (!sharedDocuments.has(doc)) return 'restore';

@@ -5,21 +5,21 @@ import { declarePreferences, type Preferences } from '../../core/document/prefer
 import type { Editor } from '../../core/editor/editor';
 import { stripKnownExtension } from '../format/file-names';
 
-/** A state of a document that its user can come back to, for as long as the document is open. */
+/** A state of a document that can be restored while the document is open. */
 export interface Snapshot {
   readonly id: string;
   name: string;
   /** Milliseconds since 1970. */
   readonly time: number;
   readonly state: DocumentSnapshot;
-  /** The document as it was opened, which is neither renamed nor deleted. */
+  /** Whether this is the state at opening, which can't be renamed or deleted. */
   readonly opened: boolean;
 }
 
 export interface HistoryOptions {
-  /** Keeps each document as it was opened. */
+  /** Creates a snapshot when a document is opened. */
   firstSnapshot: boolean;
-  /** Asks for the names of snapshots. */
+  /** Asks for a name when a snapshot is created. */
   snapshotDialog: boolean;
   showTimes: boolean;
 }
@@ -37,9 +37,9 @@ export function historyOptions(prefs: Preferences): HistoryOptions {
 
 interface SnapshotState {
   list: Snapshot[];
-  /** Rises with every change of the list or of a name. */
+  /** Increases when the list or a name changes. */
   version: number;
-  /** How many snapshots were made by hand: the name of a deleted one isn't given again. */
+  /** Number of snapshots made by the user, so that names of deleted ones aren't reused. */
   counter: number;
   opened: boolean;
 }
@@ -89,7 +89,7 @@ function changeList(doc: Document, list: Snapshot[]): void {
   doc.emit('history');
 }
 
-/** Brings a snapshot back as one undo step; answers whether it could. */
+/** Restores a snapshot as one undo step. Returns whether it was possible. */
 export function revertToSnapshot(editor: Editor, id: string): boolean {
   const { doc } = editor;
   const snapshot = documentSnapshots(doc).find(each => each.id === id);
@@ -102,7 +102,7 @@ export function revertToSnapshot(editor: Editor, id: string): boolean {
   return true;
 }
 
-/** A document of its own that is as the snapshot says. */
+/** Creates a new document from a snapshot. */
 export function snapshotCopy({ doc, name }: Editor, id: string): Document {
   const copy = new Document();
   const snapshot = documentSnapshots(doc).find(each => each.id === id);
@@ -113,7 +113,7 @@ export function snapshotCopy({ doc, name }: Editor, id: string): Document {
   return copy;
 }
 
-/** Keeps a document as it was opened, under the name of its file; whatever is asked for later comes too late. */
+/** Adds a snapshot of a document as it was opened. Has no effect after the first call. */
 export function addOpeningSnapshot({ doc, name }: Editor, prefs: Preferences): void {
   const state = snapshotState(doc);
   if (state.opened) return;

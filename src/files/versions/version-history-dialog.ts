@@ -20,7 +20,7 @@ import './version-history-dialog.css';
 const NONE = 'No versions yet. A version is kept every time you save.';
 const NOT_LASTING = ' This browser stores nothing, so versions last until this window closes.';
 
-/** Shows the earlier states of the active document, which can be restored or opened beside it. */
+/** Shows the saved versions of the active document, which can be restored or opened as copies. */
 export async function openVersionHistory(app: App, versions: VersionStore): Promise<void> {
   const { editor } = app;
   if (!editor) return;
@@ -38,7 +38,7 @@ export async function openVersionHistory(app: App, versions: VersionStore): Prom
   });
 }
 
-/** Puts another state of a document in the place of its present one, as one undo step; the name stays. */
+/** Replaces the document's state with another one in one undo step. The name stays. */
 function restoreVersion(editor: Editor, version: Document, label = 'Restore Version'): void {
   const { doc } = editor;
   const { nodes, assets } = version.snapshot();

@@ -7,22 +7,22 @@ import { KeptDocuments } from '../kept-documents';
 import type { StorageBackend } from '../store/storage-backend';
 import { versionKey } from './version-key';
 
-/** An earlier state of a document. */
+/** A saved version of a document. */
 export interface VersionEntry {
   id: string;
   /** Milliseconds since 1970. */
   time: number;
-  /** Of the stored file, in bytes. */
+  /** File size in bytes. */
   size: number;
-  /** What the document was called. */
+  /** The document's name at that time. */
   name: string;
-  /** Empty where the program has kept it by itself. */
+  /** Empty for versions that were saved automatically. */
   label: string;
-  /** A picture as a data URL. */
+  /** The thumbnail as a data URL. */
   thumb: string | null;
 }
 
-/** The bytes of a document's file, with its picture. */
+/** A serialized document with its thumbnail. */
 export interface VersionContent {
   bytes: Uint8Array<ArrayBuffer>;
   thumb: string | null;
@@ -30,14 +30,14 @@ export interface VersionContent {
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** Earlier states of the documents that were saved. */
+    /** The saved versions of documents. */
     versions?: VersionStore;
   }
 }
 
 const folderOf = (key: string) => `versions/${key}`;
 
-/** The last states of each document. */
+/** Stores the latest versions of each document. */
 export class VersionStore {
   private readonly documents: KeptDocuments<VersionEntry>;
   private readonly limit: number;
@@ -47,7 +47,7 @@ export class VersionStore {
     this.limit = limit;
   }
 
-  /** Oldest first. */
+  /** Returns the versions, oldest first. */
   async list(key: string): Promise<VersionEntry[]> {
     return (await this.documents.list(folderOf(key))).sort((a, b) => a.time - b.time);
   }
@@ -73,12 +73,12 @@ export class VersionStore {
   }
 
   /**
-   * Keeps what a file holds that is about to be replaced, unless the newest version is the same: somebody else may have
-   * written it, or an earlier program that kept nothing.
+   * Stores the content of a file that is about to be overwritten, unless it equals the newest version. Other
+   * programs may have written it.
    */
   async keepReplaced(file: FileBinding, content: Blob, time: number): Promise<void> {
     const bytes = new Uint8Array(await content.arrayBuffer());
-    // Packed, or the one JSON object that a document is.
+    // Only documents: gzip or JSON data.
     if (bytes[0] !== 0x1f && bytes[0] !== 0x7b) return;
     const key = versionKey(file);
     const newest = (await this.list(key)).at(-1);

@@ -20,7 +20,7 @@ import { activeTypeSession } from './type-targets';
 type PaintKey = keyof TextPaints;
 const isPaintKey = (key: string): key is PaintKey => NODE_STYLE_KEYS.includes(key as PaintKey);
 
-/** While text is edited, the paint controls paint the selected characters instead of the whole object. */
+/** While text is edited, paint controls apply to the selected characters instead of the whole object. */
 export function installPaintRouting(app: App): void {
   const isEdited = (editor: Editor) => editor === app.editor && !!activeTypeSession(app);
 
@@ -64,7 +64,7 @@ export function installPaintRouting(app: App): void {
   app.own(applyStyle, commonStyle, changeEach, eachValue, sharing);
 }
 
-/** Whether a target's characters may be painted differently from the target itself. */
+/** Whether a selected text may have characters with other paints than its own. */
 function hasStyledText(editor: Editor): boolean {
   const answer = commonOfTargets(
     editor,

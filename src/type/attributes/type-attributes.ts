@@ -40,28 +40,31 @@ import type { TypeSession } from '../editing/type-session';
 import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';
 
 /**
- * The one way in which type controls read and change attributes: those of the range being edited, else of the
- * selected texts, else of the type that will be made next.
+ * Reads and changes type attributes for all type controls. They apply to the edited range, or else to the
+ * selected texts, or else to the defaults for new type.
  */
 
 declare module '../../shell/app/app' {
   interface AppEvents {
-    /** A family was chosen, by its name. */
+    /** A font family was chosen. Passes its name. */
     'font-applied': string;
   }
 }
 
-/** The smallest and the largest font size, in points. */
+/** The smallest and largest font size in points. */
 export const FONT_SIZE_RANGE = [0.1, 1296] as const;
 export const FONT_SIZE_PRESETS: readonly number[] = [6, 7, 8, 9, 10, 11, 12, 14, 18, 21, 24, 36, 48, 60, 72];
 
-/** The undo text, and the key by which steps of one continuous change merge. */
+/** The name of the undo step. Steps with the same `coalesce` key are merged. */
 export interface ChangeOptions {
   label?: string;
   coalesce?: string | null;
 }
 
-/** `MIXED` stands where the targets differ; null when the edited text is gone. Sizes are those that are seen. */
+/**
+ * Returns the character attributes, with `MIXED` where they differ. Sizes are those visible on the canvas.
+ * Returns null if the edited text no longer exists.
+ */
 export function getCharAttrs(app: App): MixedStyle | null {
   const session = activeTypeSession(app);
   if (session) {
@@ -77,7 +80,10 @@ export function getCharAttrs(app: App): MixedStyle | null {
   return { ...char, fill, stroke, strokeWidth };
 }
 
-/** The style of each stretch that type controls change, for what depends on several attributes. Sizes are those that are seen. */
+/**
+ * Returns all styles that type controls would change, for controls that depend on several attributes. Sizes
+ * are as visible.
+ */
 export function getCharStyles(app: App): ResolvedStyle[] {
   const stylesOf = (node: TextNode, start: number, end: number, pending?: RunOverrides | null) =>
     stylesInRange(node, start, end).map(style => seenSizes(node, { ...style, ...pending }));
@@ -105,10 +111,10 @@ export function setCharAttrs(app: App, patch: RunOverrides, options: ChangeOptio
     changeDefaults(app, patch);
 }
 
-/** The style of a stretch with sizes as they are seen, and the paragraph that it stands in. */
+/** Returns the changes for a style. Gets its visible sizes and the attributes of its paragraph. */
 export type CharChange = (style: ResolvedStyle, para: ParaAttrs) => RunOverrides;
 
-/** Changes text whose parts look different by what each of them has: larger is larger for every one. */
+/** Changes each style separately, based on its present values. For example, it enlarges every font size. */
 export function changeCharAttrs(app: App, change: CharChange, options: ChangeOptions = {}): void {
   const { label = 'Character', coalesce = null } = options;
   const changeOf =
@@ -138,7 +144,7 @@ function changeDefaults(app: App, patch: RunOverrides): void {
   app.dock?.update();
 }
 
-/** As `getCharAttrs`, for paragraphs. */
+/** Same as `getCharAttrs`, but for paragraphs. */
 export function getParaAttrs(app: App): MixedParaAttrs | null {
   const session = activeTypeSession(app);
   if (session) {
@@ -156,7 +162,7 @@ export function setParaAttrs(
   const { first } = options;
   if (app.editor && !activeTypeSession(app) && !first)
     panelEdits.made?.(app.editor, 'paragraphs', patch, options.label ?? 'Paragraph');
-  /** The first paragraph may get values of its own. */
+  /** `first` has additional values for the first paragraph. */
   const restyle: ParagraphRestyle = (node, from, to) => {
     const changed = { ...node, ...styleParaRange(node, from, to, ownSizes(node, patch)) };
     const { para, paras } = first
@@ -167,7 +173,7 @@ export function setParaAttrs(
   restyleParagraphs(app, restyle, () => ({ ...patch, ...first }), options);
 }
 
-/** Changes paragraphs that differ by what each of them has: an indent more is one more for every one. */
+/** Changes each paragraph separately, based on its present values. For example, it increases every indent. */
 export function changeParaAttrs(
   app: App,
   change: (attrs: ParaAttrs) => Partial<ParaAttrs>,
@@ -178,7 +184,7 @@ export function changeParaAttrs(
   restyleParagraphs(app, restyle, change, options);
 }
 
-/** The patch that changes the paragraphs `from` to `to` of a text. */
+/** Returns a patch that changes the paragraphs `from` to `to` of a text. */
 type ParagraphRestyle = (node: TextNode, from: number, to: number) => TextPatch;
 
 function restyleParagraphs(
@@ -202,7 +208,10 @@ function restyleParagraphs(
   app.dock?.update();
 }
 
-/** What the selected texts have in common; null without any. Each control of a panel asks for it. */
+/**
+ * Returns the common attributes of the selected texts, or null if there are none. Cached, since every control
+ * in a panel needs them.
+ */
 function selectedCharAttrs(editor: Editor): MixedStyle | null {
   return editor.memo('char-attrs', () => {
     const heads = selectedStoryHeads(editor);
@@ -221,7 +230,7 @@ function selectedParaAttrs(editor: Editor): MixedParaAttrs | null {
   });
 }
 
-/** Sets a font family, in the weights and styles that the text has where it has them, too. */
+/** Applies a font family. Keeps weight and style where the new family has them. */
 export function applyFontFamily(app: App, family: string): void {
   const inFamily: CharChange = ({ fontWeight, fontStyle }) => {
     const face = faceInFamily(family, { weight: fontWeight, style: fontStyle });
@@ -232,7 +241,10 @@ export function applyFontFamily(app: App, family: string): void {
   app.emit('font-applied', family);
 }
 
-/** With nothing selected, the next typed text takes the values; an empty text takes them at once. */
+/**
+ * Changes the edited range. Without one, the changes apply to the next typed text, and to an empty text
+ * itself.
+ */
 function changeSession(session: TypeSession, change: Restyle, label: string, coalesce: string | null): void {
   const { node, range } = session;
   if (!node) return;
@@ -246,7 +258,7 @@ function changeSession(session: TypeSession, change: Restyle, label: string, coa
   session.setPending({ ...session.pending, ...patch });
 }
 
-/** Changes the stories of all selected texts in one step; answers whether any is selected. */
+/** Changes the stories of all selected texts in one undo step. Returns whether any text is selected. */
 function restyleStories(
   editor: Editor | null,
   restyle: (head: TextNode) => TextPatch,
@@ -266,7 +278,7 @@ function restyleStories(
   return true;
 }
 
-/** The first record with `MIXED` at every key in which another one differs. */
+/** Merges records. Values that differ become `MIXED`. */
 function mergeMixed<T extends object>([first, ...others]: T[], keys: readonly (keyof T)[]): T {
   const combined = { ...first };
   for (const key of keys)

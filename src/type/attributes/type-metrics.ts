@@ -6,7 +6,7 @@ import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
 import { docOfNode } from './type-targets';
 
-/** Has every text set by the type options of its document. */
+/** Applies the type options of each document to its texts. */
 export function installTypeMetrics(app: App): void {
   const metrics = wrap(TextEngineHooks, 'typeMetrics', () => node => {
     const doc = docOfNode(app, node);

@@ -9,7 +9,7 @@ import type { App } from '../../shell/app/app';
 import type { TypeSession } from '../editing/type-session';
 import { storyHead } from '../stories/story-frames';
 
-/** What new type looks like; features add fields of their own. Lives as long as the run. */
+/** Attributes of new type, to which features add their own. They last until the program closes. */
 export interface TypeDefaults extends TextPaints {
   char: CharAttrs;
   para: ParaAttrs;
@@ -21,13 +21,13 @@ declare module '../../shell/app/app' {
   }
 }
 
-/** The text being edited in the active document, or null. */
+/** Returns the editing session in the active document, or null. */
 export function activeTypeSession(app: App): TypeSession | null {
   const { typeSession, editor } = app;
   return typeSession && editor?.textEdit && typeSession.editor === editor ? typeSession : null;
 }
 
-/** The selected texts, with those inside selected groups and layers. */
+/** Returns the selected texts, including those in selected groups and layers. */
 export function selectedTextNodes(editor: Editor): TextNode[] {
   return [
     ...editor.memo('selected-texts', () => {
@@ -43,12 +43,12 @@ export function selectedTextNodes(editor: Editor): TextNode[] {
   ];
 }
 
-/** The texts that hold the stories of the selected ones, each once. */
+/** Returns the first frames of the selected stories, without duplicates. */
 export function selectedStoryHeads(editor: Editor): TextNode[] {
   return [...new Set(selectedTextNodes(editor).map(node => storyHead(editor.doc, node)))];
 }
 
-/** What a type control works on: the edited text, else the selected ones. */
+/** Returns the texts to which type controls apply: the edited one, or else the selected ones. */
 export function typeTargets(app: App): TextNode[] {
   const session = activeTypeSession(app);
   if (session) return session.node ? [session.node] : [];
@@ -63,7 +63,7 @@ export function ensureTypeDefaults(app: App): TypeDefaults {
   const style = app.typeDefaults?.para.paraStyle;
   const root = app.editor?.doc.root;
   const language = app.typeDefaults?.char.language;
-  // A paragraph style is for the document that has it, and so is its look.
+  // The defaults refer to a paragraph style that doesn't exist in this document.
   if (style && root && !root.paraStyles?.some(({ id }) => id === style)) app.typeDefaults = undefined;
   app.typeDefaults ??= {
     char: { ...CHAR_DEFAULTS, ...(language && { language }) },
@@ -76,14 +76,15 @@ export function ensureTypeDefaults(app: App): TypeDefaults {
 }
 
 /**
- * The open document that a text record belongs to. The engine's hooks get records only: their own document first,
- * then one that has another version of the node, as for a text that is tried out or drawn with effects.
+ * Finds the open document of a text record, which is all that the engine's callbacks get. Prefers the
+ * document with this exact record. Otherwise it takes one with another version of the node, since previews
+ * and effects use changed copies.
  */
 export function docOfNode(app: App, node: TextNode | null | undefined): Document | null {
   if (!node) return null;
   for (const { doc } of app.editors) if (doc.get(node.id) === node) return doc;
   for (const doc of documentsAtRest) if (doc.get(node.id) === node) return doc;
-  // Of a copy in a symbol that another one shows, the source may be an instance that stands nowhere.
+  // For nested symbols, `source` may be an instance that isn't in the document.
   for (const id of [node.source ?? node.id, originOf(node.id)]) {
     if (app.editor?.doc.has(id)) return app.editor.doc;
     const editor = app.editors.find(({ doc }) => doc.has(id));

@@ -11,7 +11,7 @@ const CASE_NAMES = {
 
 export type LetterCase = keyof typeof CASE_NAMES;
 
-/** Changes the case of the selected characters, or of whole texts. */
+/** Changes the case of the selected characters or of whole texts. */
 export function changeCase(app: App, mode: LetterCase): void {
   const { editor } = app;
   if (!editor) return;

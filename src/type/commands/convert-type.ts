@@ -12,7 +12,10 @@ import { storyFields } from '../stories/story-fields';
 import { isThreaded } from '../stories/story-frames';
 import { editMeasured } from './edit-measured';
 
-/** Gives the selected point texts a frame just large enough for them and their indents. */
+/**
+ * Converts the selected point texts to area type. The frames are just large enough for the text and its
+ * indents.
+ */
 export function convertToAreaType(editor: Editor): Promise<void> {
   const { doc } = editor;
   return editMeasured(doc, idsOfSelected(editor, isPointType), texts =>
@@ -25,7 +28,7 @@ export function convertToAreaType(editor: Editor): Promise<void> {
   );
 }
 
-/** Has a point to spare each way, at the side that leaves the lines where they are. */
+/** Returns a frame with one point of extra space, on the side where it doesn't move the lines. */
 function frameAround(text: TextNode): Rect {
   const { bounds, lines } = layoutText(text);
   const h = bounds.h + 1;
@@ -42,7 +45,7 @@ function frameAround(text: TextNode): Rect {
   return { ...bounds, x: left, w: right - left, h };
 }
 
-/** Takes the selected area texts out of their frames; a thread is taken apart first, so that no frame loses text. */
+/** Converts the selected area texts to point type. Removes threading first, so that no frame loses text. */
 export function convertToPointType(editor: Editor): Promise<void> {
   const { doc } = editor;
   return editMeasured(doc, idsOfSelected(editor, isAreaType), texts =>
@@ -66,7 +69,10 @@ function idsOfSelected(editor: Editor, fits: (text: TextNode) => boolean): strin
     .map(({ id }) => id);
 }
 
-/** The same lines without a frame. What it had no room for follows in further ones, as wide as it was. */
+/**
+ * Returns a patch for point text with the same line breaks. Hidden text follows in additional lines of the
+ * same width.
+ */
 function areaToPointPatch(node: TextNode): NodePatch {
   const { lines: shown, visibleEnd, ascent } = layoutText(node);
   const hidden =

@@ -17,15 +17,15 @@ import { endEditing } from '../editing/end-editing';
 import { removeThreading } from '../stories/edit-threads';
 import { isThreaded } from '../stories/story-frames';
 
-/** A group that isn't inserted yet, with all that it holds. */
+/** A new group with its contents, before it is inserted. */
 export interface OutlinedText {
   group: GroupNode;
   descendants: Node[];
 }
 
 /**
- * The text as a group of paths that look the same, one for each letter; `isPaintedAsWhole` when a group around it draws
- * lines that work on all letters together.
+ * Converts a text to a group of paths that look the same, one per letter. Set `isPaintedAsWhole` if a
+ * surrounding group has fills or strokes with effects for all letters together.
  */
 export async function outlineTextNode(
   node: TextNode,
@@ -34,14 +34,15 @@ export async function outlineTextNode(
   const letters = await textOutlineItems(node);
   const { opacity = 1, blendMode = 'normal', effects = [], appearance, opacityMask } = node;
   const parts = joinLetters(letters);
-  // Letters of several colours can't be united, nor those with a stack: what is painted alike becomes one path there.
+  // Letters with several colors or an appearance can't be united. Those with the same paint become one path
+  // instead.
   const keepsPaints = parts.length > 1 || !!appearance;
   const items = isPaintedAsWhole || (keepsPaints && effects.some(isJoint)) ? parts : letters;
   const frameAngle = frameAngleOf(node);
   const group = createGroup([], {
     ...{ opacity, blendMode },
     effects: items === parts ? effects : effects.flatMap(each => (isJoint(each) ? [unite(), each] : each)),
-    // Effects bend a turned text along its own lines.
+    // Effects follow the baseline of a rotated text.
     ...(frameAngle && { frameAngle }),
     ...(appearance && { appearance: appearance.map(item => asOutlined(node, item, items.length > 1)) }),
     ...(opacityMask && { opacityMask }),
@@ -53,7 +54,7 @@ export async function outlineTextNode(
 
 type Outlines = Pick<TextOutlineItem, 'contours' | 'fill' | 'stroke' | 'strokeWidth'>;
 
-/** Makes a path of each item in a group, which answers all nodes. */
+/** Adds a path for each item to a group. Returns all new nodes. */
 function fillGroup(group: GroupNode, text: TextNode, items: readonly Outlines[], frameAngle: number): Node[] {
   const descendants: Node[] = [];
   let outlinesBefore = 0;
@@ -89,29 +90,32 @@ function fillGroup(group: GroupNode, text: TextNode, items: readonly Outlines[],
   return descendants;
 }
 
-/** Effects on a group leave its own fills and strokes as they are; those on a text reshape them, too. */
+/**
+ * Moves the appearance to an inner group. Effects of a group don't change its own fills and strokes, but
+ * those of a text do.
+ */
 function withInnerStack({ appearance, ...group }: GroupNode, descendants: readonly Node[]): OutlinedText {
   const inner = createGroup(group.children, { appearance, parent: group.id });
   const moved = descendants.map(node => (node.parent === group.id ? { ...node, parent: inner.id } : node));
   return { group: { ...group, children: [inner.id] }, descendants: [inner, ...moved] };
 }
 
-/** Whether a stack has fills or strokes with effects that reshape what they are drawn along. */
+/** Whether a node has visible fills or strokes with effects that change their shape. */
 const reshapesItems = ({ appearance }: Node): boolean =>
   !!appearance?.some(({ hidden, effects = [] }) => !hidden && effects.some(reshapes));
 
 const isJoint = ({ type, hidden }: Effect): boolean => !hidden && !!pathEffectDefinition(type)?.joint;
 
-/** Before another effect, has that work on all letters as one. */
+/** Unites all letters before another effect is applied to them. */
 const unite = () => makeEffect('pathfinder')!;
 
 const reshapes = ({ type, hidden }: Effect): boolean => !hidden && hasPathEffectType(type);
 
-/** One path for all letters that are painted alike. */
+/** Creates one path for all letters with the same paint. */
 const joinLetters = (letters: readonly TextOutlineItem[]) =>
   groupOutlinesByPaint(letters).map(({ subpaths, ...paints }) => ({ contours: subpaths, ...paints }));
 
-/** A fill or stroke of a stack as texts show it, without brush and profile: paths would be drawn with them. */
+/** Returns a fill or stroke as text shows it. Texts ignore brushes and width profiles, but paths wouldn't. */
 function asOutlined(
   text: TextNode,
   { brush: _, brushPressure: __, widthProfile: ___, ...item }: AppearanceItem,
@@ -120,7 +124,7 @@ function asOutlined(
   const { fill, stroke, effects = [] } = item;
   return {
     ...item,
-    // They go on reshaping the whole text, and not each letter by itself.
+    // Their effects apply to the whole text, not to each letter.
     ...(hasLetters && effects.some(reshapes) && { effects: [unite(), ...effects] }),
     ...(fill && { fill: throughText(text, fill) }),
     ...(stroke && { stroke: throughText(text, stroke) }),
@@ -128,9 +132,8 @@ function asOutlined(
 }
 
 /**
- * Replaces the selected texts by their outlines, and keeps all selected that was so: the next command is often one on
- * texts and paths together. Nothing changes when one of them can't be outlined. With the key of the
- * last undo step it becomes part of that one.
+ * Replaces the selected texts with outlines and keeps the selection. Changes nothing if one of them can't be
+ * outlined. With `coalesce`, the change joins the last undo step with this key.
  */
 export async function createOutlines(
   app: App,
@@ -145,7 +148,7 @@ export async function createOutlines(
   const chosen = new ChosenObjects(editor);
   await app.textFontsReady?.(doc);
   const outlined = new Map<string, { layout: TextLayout; outlines: OutlinedText }>();
-  // What was edited while fonts were loading is outlined again.
+  // Texts that were edited while fonts were loading are outlined again.
   for (let stale = ids; stale.length; ) {
     for (const id of stale) {
       const text = doc.get(id);
@@ -163,7 +166,7 @@ export async function createOutlines(
   }
   if (coalesce) doc.continueStep(coalesce);
   const replaceTexts = () => {
-    // Frames of the same threads that stay texts keep what they showed.
+    // Other frames of these threads keep their visible text.
     removeThreading(
       doc,
       [...outlined.keys()].filter(id => isThreaded(doc.get(id))),

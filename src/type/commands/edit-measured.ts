@@ -6,8 +6,9 @@ import { loadTextPatterns } from '../hyphenate-on-demand';
 import { storyHead } from '../stories/story-frames';
 
 /**
- * Runs an edit that stores what it measures in texts, which it gets as they are by then. It waits for their fonts and
- * hyphenation patterns first, since the widths of a substitute would stay in the document for good.
+ * Runs an edit that stores measurements of texts. First waits until their fonts and hyphenation patterns are
+ * loaded, since widths of a substitute font would be saved in the document. `edit` gets the texts as they are
+ * then.
  */
 export async function editMeasured(
   doc: Document,

@@ -8,11 +8,11 @@ import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
 import { editMeasured } from './edit-measured';
 
-/** The tightest and the widest tracking that is tried, in thousandths of an em. */
+/** The range of tracking in thousandths of an em. */
 const TRACKING = [-200, 4000] as const;
 const HALVINGS = 30;
 
-/** Spaces a paragraph of area type so that it just fills one line. */
+/** Adjusts the tracking of a paragraph in area type, so that it exactly fills one line. */
 export async function fitHeadline(app: App): Promise<void> {
   const { editor } = app;
   const session = activeTypeSession(app);
@@ -36,11 +36,11 @@ export async function fitHeadline(app: App): Promise<void> {
   session?.changed();
 }
 
-/** The runs with the widest tracking that keeps a paragraph on one line; null when none does. */
+/** Returns the runs with the widest tracking that keeps a paragraph on one line, or null if none does. */
 function fittedRuns(node: TextNode, paragraph: number): { value: TextRun[] | undefined } | null {
   const { start, end } = paragraphRanges(node.text)[paragraph] ?? { start: 0, end: 0 };
   if (end <= start) return null;
-  // The space behind the last letter would keep it from the edge, and a centred headline from the middle.
+  // Tracking after the last letter would keep the text off the edge or off center.
   const last = clusterStartBefore(node.text, end);
   const even = { ...node, runs: styleCharRange(node, last, end, { tracking: 0 }) };
   const tracked = (tracking: number) => styleCharRange(even, start, last, { tracking });

@@ -13,7 +13,7 @@ import { fontMenuItems, sizeMenuItems } from './type-menus';
 
 const operations = loadOnce(() => import('./type-operations'));
 
-/** Whether some selected text of a kind runs horizontally, and none is being edited. */
+/** Whether a horizontal text of this kind is selected and none is being edited. */
 const hasHorizontal = (kind: 'point' | 'area') => (app: App) =>
   !activeTypeSession(app) &&
   !!app.editor &&
@@ -97,7 +97,7 @@ const TYPE_COMMANDS: readonly Command[] = [
   alignCommand('justify-all', 'Justify All Lines', 'F'),
 ];
 
-/** What standard commands do to the text that is being edited. */
+/** What standard commands do while text is edited. */
 const SESSION_COMMANDS: Readonly<Record<string, (session: TypeSession) => unknown>> = {
   'edit.copy': session => session.clipboardCopy(),
   'edit.cut': session => session.clipboardCopy(true),
@@ -105,7 +105,10 @@ const SESSION_COMMANDS: Readonly<Record<string, (session: TypeSession) => unknow
   'select.all': session => session.selectAll(),
 };
 
-/** Registers the commands of the Type menu, and lets those of the Edit menu work on text while it is edited. */
+/**
+ * Registers the commands of the Type menu, and redirects those of the Edit menu to the text that is being
+ * edited.
+ */
 export function installTypeMenu(app: App): void {
   app.commands.register(TYPE_COMMANDS);
   for (const [id, runOnText] of Object.entries(SESSION_COMMANDS)) {
@@ -131,7 +134,7 @@ export function installTypeMenu(app: App): void {
   app.sizeMenuItems = () => sizeMenuItems(app);
 }
 
-/** Has a command do something else while text is edited. */
+/** Replaces the action of a command while text is edited. */
 function routeToText(app: App, id: string, runOnText: (session: TypeSession) => unknown): void {
   app.commands.wrap(id, ({ run }) => ({
     run(_, argument) {

@@ -16,13 +16,13 @@ const LOREM_WORDS = (
 
 const MOST_WORDS = 4000;
 
-/** So many words of placeholder text, ended like a sentence. */
+/** Returns a number of placeholder words that end like a sentence. */
 export function placeholderWords(count: number): string {
   const text = Array.from({ length: count }, (_, k) => LOREM_WORDS[k % LOREM_WORDS.length]).join(' ');
   return /[.!?]$/.test(text) ? text : `${text.replace(/[,;:]$/, '')}.`;
 }
 
-/** As much placeholder text as the frame, the thread or the path of a text can show. */
+/** Returns as much placeholder text as fits in a text's frames or on its path. */
 export function placeholderToFit(node: TextNode): string {
   if (node.kind === 'point') return 'Lorem ipsum';
   return placeholderWords(
@@ -32,7 +32,7 @@ export function placeholderToFit(node: TextNode): string {
   );
 }
 
-/** Fills the edited text at its range, or the selected texts as a whole. */
+/** Fills the edited range, or all selected texts. */
 export async function fillWithPlaceholderText(app: App): Promise<void> {
   const session = activeTypeSession(app);
   if (!session) {
@@ -52,7 +52,7 @@ export async function fillWithPlaceholderText(app: App): Promise<void> {
   else await editMeasured(session.doc, [session.id], ([text]) => text && fillRange(session, text));
 }
 
-/** Puts as many words into the range of an edited text as can be seen. */
+/** Replaces the edited range with as many words as fit. */
 function fillRange(session: TypeSession, text: TextNode): void {
   if (session.ended) return;
   const { start, end } = session.range;
@@ -62,7 +62,7 @@ function fillRange(session: TypeSession, text: TextNode): void {
   session.insert(piece(mostWords(count => fitsItsFrame(withPiece(count)))), 'paste');
 }
 
-/** The largest number of words for which the test holds, at least one. */
+/** Returns the largest number of words for which the test is true, but at least one. */
 export function mostWords(holds: (count: number) => boolean): number {
   if (!holds(1)) return 1;
   let low = 1;
@@ -79,7 +79,7 @@ export function mostWords(holds: (count: number) => boolean): number {
   return low;
 }
 
-/** Whether all of a text can be seen; a frame that grows with its text counts as high as it is. */
+/** Whether a text fits. A frame that grows with its text counts with its present height. */
 export function fitsItsFrame(node: TextNode): boolean {
   const { autoSize, ...areaOptions } = node.areaOptions ?? {};
   const layout = layoutText(autoSize ? { ...node, areaOptions } : node);

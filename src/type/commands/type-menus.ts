@@ -9,7 +9,7 @@ import {
   setCharAttrs,
 } from '../attributes/type-attributes';
 
-/** One entry a family. */
+/** Returns one menu item per family. */
 export function fontMenuItems(app: App): MenuItem[] {
   const current = getCharAttrs(app)?.fontFamily;
   return fontList().map(({ family }) => ({

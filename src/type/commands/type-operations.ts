@@ -1,4 +1,4 @@
-/** What the commands of the Type menu do; it comes when the first of them is run. */
+/** The operations of the Type menu, loaded on demand. */
 export { stepFontSize } from '../editing/key-actions';
 export { changeCase } from './change-case';
 export { convertToAreaType, convertToPointType } from './convert-type';

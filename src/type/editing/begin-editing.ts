@@ -5,8 +5,8 @@ import { endEditing } from './end-editing';
 import { TypeSession } from './type-session';
 
 /**
- * Begins to edit the story that a text shows, with the caret at its end, unless it is being edited already. Answers
- * nothing for a locked text. Keys reach it while a type tool is in hand.
+ * Starts editing the story of a text, with the caret at its end. Returns the current session if it is already
+ * being edited, and null if it is locked. Keys only reach it while a type tool is active.
  */
 export function beginEditing(app: App, editor: Editor, id: string): TypeSession | null {
   const node = editor.doc.get(id);

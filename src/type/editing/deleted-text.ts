@@ -2,10 +2,10 @@ import type { App } from '../../shell/app/app';
 import { restKeys } from '../../shell/app/rest-keys';
 import { copyText } from '../../shell/ui/copy-text';
 
-/** Long enough to have read what one was typing from. */
+/** Enough time to notice the message while typing. */
 const NOTICE_MS = 20_000;
 
-/** Tells who was typing in a text that a collaborator has deleted, and leaves them their words. */
+/** Tells the user that a collaborator has deleted the edited text, and offers to copy it. */
 export function tellDeletedText(app: App, words: string): void {
   restKeys(app);
   const copy = () => void app.commands.attempt(() => copyText(words));

@@ -9,7 +9,7 @@ import { hasAreaShape } from '../../engines/type/layout/area-shape';
 import { type CaretGeometry, caretGeometry, selectionRects } from '../../engines/type/layout/caret';
 import type { TextRange, TypeSession } from './type-session';
 
-/** Draws the frames of the edited text, its range or its caret, and what an input method is composing. */
+/** Draws the frames of the edited text, the selection or caret, and underlines text in an input method. */
 export function drawSession(context: CanvasRenderingContext2D, session: TypeSession): void {
   const { node, layout, editor, range, blinkOn, composing } = session;
   if (!node || !layout) return;
@@ -27,7 +27,7 @@ export function drawSession(context: CanvasRenderingContext2D, session: TypeSess
   });
 }
 
-/** The lower edge is the second half of each polygon. */
+/** Underlines polygons. The second half of each one is its lower edge. */
 function strokeLowerEdges(
   context: CanvasRenderingContext2D,
   polygons: readonly Point[][],
@@ -44,7 +44,7 @@ function strokeLowerEdges(
   context.stroke();
 }
 
-/** Draws in a text's own space, in which a screen pixel is `pixel` long. */
+/** Draws in the coordinates of a text. `pixel` is the size of a screen pixel there. */
 function inNodeSpace(
   context: CanvasRenderingContext2D,
   { doc, view }: Editor,
@@ -58,7 +58,7 @@ function inNodeSpace(
   context.restore();
 }
 
-/** The frame of area text, or the path that text runs along; point text has neither. */
+/** Draws the frame of area text or the path of type on a path. Point text has neither. */
 function strokeFrame(context: CanvasRenderingContext2D, node: TextNode, color: string, pixel: number): void {
   context.strokeStyle = color;
   context.lineWidth = pixel;
@@ -72,7 +72,8 @@ function strokeFrame(context: CanvasRenderingContext2D, node: TextNode, color: s
 function fillRange(context: CanvasRenderingContext2D, polygons: readonly Point[][], color: string): void {
   context.fillStyle = color;
   context.globalAlpha = 0.32;
-  // One path, since neighbouring lines may overlap. Filling closes it: each `closePath` would measure all of it.
+  // Uses a single path, since adjacent lines may overlap. `fill` closes the shapes, and `closePath` would be
+  // slow here.
   context.beginPath();
   for (const [start, ...others] of polygons) {
     context.moveTo(start.x, start.y);
@@ -81,7 +82,7 @@ function fillRange(context: CanvasRenderingContext2D, polygons: readonly Point[]
   context.fill();
 }
 
-/** Black with a white halo beneath, so that it shows on any ground. */
+/** Draws the caret in black with a white outline, so that it is visible on any background. */
 function strokeCaret(context: CanvasRenderingContext2D, { top, bottom }: CaretGeometry, pixel: number): void {
   context.beginPath();
   context.moveTo(top.x, top.y);

@@ -5,19 +5,19 @@ import type { TypeSession } from './type-session';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** The text being edited; there is never more than one. */
+    /** The text being edited, or null. There is never more than one. */
     typeSession?: TypeSession | null;
   }
   interface AppEvents {
-    /** Caret, range or text of the edited text changed. */
+    /** The caret, range, or text of the edited text has changed. */
     'text-selection': TypeSession;
   }
 }
 
 export interface EndEditingOptions {
-  /** Leave the text selected. */
+  /** Selects the text afterward. */
   select?: boolean;
-  /** The text is gone already. */
+  /** The text was already deleted. */
   removed?: boolean;
 }
 

@@ -1,32 +1,38 @@
 import { paragraphIndexAt, paragraphRanges, replacedRange } from '../../engines/type/layout/paragraphs';
 import type { TextRange } from './type-session';
 
-/** A stretch of the edited text that gives way, and what stands there now. */
+/** A replaced range of the edited text, and its new text. */
 export interface FieldChange extends TextRange {
   text: string;
 }
 
-/** Units of a range that the field holds at its beginning and at its end: a whole story would take it a second. */
+/**
+ * Maximum characters at the start and end of a range in the field. With a whole story, the field would take a
+ * second to update.
+ */
 const SHOWN_OF_RANGE = 2000;
 
 /**
- * What the invisible field holds of the edited text: the paragraphs that the range touches, with the same selection, so
- * that screen readers can read them and input methods know what stands around the caret. The middle of a long range is
- * left out, since whatever is typed takes the place of all of it.
+ * The invisible field for text input. It contains the paragraphs of the selected range with the same
+ * selection, so that screen readers can read them and input methods know the context. The middle of a long
+ * range is omitted, since typing replaces all of it.
  */
 export class FieldText {
   private readonly input: HTMLTextAreaElement;
   private shown = '';
-  /** Where the shown paragraphs begin in the text. */
+  /** Start of these paragraphs in the text. */
   private from = 0;
-  /** What is left out of them: after how many units, and how many. */
+  /** The omitted part: its position in the field and its length. */
   private gap = { at: 0, length: 0 };
 
   constructor(input: HTMLTextAreaElement) {
     this.input = input;
   }
 
-  /** Whatever agrees already is left alone, since writing to the field disturbs keyboards on screens. */
+  /**
+   * Updates the field. Skips values that haven't changed, since writing to the field disturbs on-screen
+   * keyboards.
+   */
   show(text: string, range: TextRange, isBackward: boolean): void {
     const { input } = this;
     const { start, end } = replacedRange(text, range, '');
@@ -40,12 +46,12 @@ export class FieldText {
     if (input.value !== this.shown) input.value = this.shown;
     const [first, last] = [start - this.from, end - length - this.from];
     const agrees = input.selectionStart === first && input.selectionEnd === last;
-    // Some browsers give the focus to a field whose selection is set.
+    // In some browsers, setting the selection moves the focus to the field.
     if (agrees || document.activeElement !== input) return;
     input.setSelectionRange(first, last, isBackward ? 'backward' : 'forward');
   }
 
-  /** What was changed in the field since it was last shown or asked; new text ends at the field's caret. */
+  /** Returns what has changed in the field since the last call or update. New text ends at its caret. */
   takeChange(): FieldChange | null {
     const { shown, from, gap } = this;
     const { value, selectionEnd } = this.input;
@@ -69,7 +75,7 @@ export class FieldText {
     };
   }
 
-  /** Where the text that an input method is composing stands in the edited text, and the clause that it has in hand. */
+  /** Returns the position of the composed text in the edited text, and the active clause. */
   composed(data: string, known: number): { start: number; end: number; clause: TextRange } {
     const { from } = this;
     const { value, selectionStart, selectionEnd } = this.input;

@@ -18,7 +18,7 @@ import type { KeyActions, TypeToggle } from './key-map';
 
 const LEADING_STEP = 2;
 
-/** The current value of an attribute, or `fallback` where it differs or isn't set. */
+/** Returns the current value of an attribute, or `fallback` if it is mixed or not set. */
 function current<K extends keyof ResolvedStyle>(
   app: App,
   key: K,
@@ -28,13 +28,13 @@ function current<K extends keyof ResolvedStyle>(
   return value === MIXED || value == null ? fallback : (value as NonNullable<ResolvedStyle[K]>);
 }
 
-/** Makes type larger or smaller by so many points, headings as well as what stands below them. */
+/** Increases or decreases every font size by the same number of points. */
 export function stepFontSize(app: App, points: number): void {
   const change: CharChange = ({ fontSize }) => ({ fontSize: clamp(fontSize + points, ...FONT_SIZE_RANGE) });
   changeCharAttrs(app, change, { label: 'Font Size', coalesce: 'type-size' });
 }
 
-/** Moves lines apart or together by so many points. */
+/** Increases or decreases the leading by a number of points. */
 export function stepLeading(app: App, points: number): void {
   const change: CharChange = ({ leading, fontSize }, para) => ({
     leading: Math.max(0, (leading ?? automaticLeading(para, fontSize)) + points),
@@ -42,7 +42,7 @@ export function stepLeading(app: App, points: number): void {
   changeCharAttrs(app, change, { label: 'Leading', coalesce: 'type-leading' });
 }
 
-/** What the keys of text editing do to attributes; `exit` leaves the text. */
+/** Returns the actions for keys that change attributes. `exit` ends text editing. */
 export function keyActions(app: App, exit: () => void): KeyActions {
   return {
     exit,
@@ -86,7 +86,7 @@ function toggledFace(app: App, attribute: 'bold' | 'italic'): CharChange {
   };
 }
 
-/** At a caret the pair around it opens or closes; with a range its letters are spaced. */
+/** Changes the kerning at the caret, or the tracking of the selected range. */
 function kern(app: App, steps: number): void {
   const session = activeTypeSession(app);
   const amount = app.prefs.get('typeTrackingIncrement') * steps;

@@ -11,27 +11,30 @@ import type { TypeSession } from './type-session';
 
 export type TypeToggle = 'underline' | 'bold' | 'italic' | 'super' | 'sub';
 
-/** Changes of attributes that keys make; a direction is 1 or -1, and steps are counted in the preferences' units. */
+/**
+ * Actions for keys that change attributes. Directions are 1 or -1, and steps are multiples of the increments
+ * in the preferences.
+ */
 export interface KeyActions {
   align(align: TextAlign): void;
   size(direction: number, steps: number): void;
   clearTracking(): void;
   clearScale(): void;
   toggle(attribute: TypeToggle): void;
-  /** Kerning at the caret, or tracking of the range. */
+  /** Changes the kerning at the caret, or the tracking of the selected range. */
   kern(direction: number, steps: number): void;
   leading(direction: number, steps: number): void;
   baseline(direction: number, steps: number): void;
-  /** Leaves the text. */
+  /** Ends text editing. */
   exit(): void;
 }
 
-/** Answers whether it has taken the key. */
+/** Handles a key. Returns whether it was used. */
 export type TypeKeyHook = (session: TypeSession, event: KeyboardEvent) => boolean;
 
 export const typeKeyHooks: TypeKeyHook[] = [];
 
-/** Keys that change attributes, as `shortcutFromEvent` writes them. */
+/** Keys that change attributes, in the format of `shortcutFromEvent`. */
 const ATTRIBUTE_KEYS: Readonly<Record<string, (actions: KeyActions) => void>> = {
   'mod+shift+l': actions => actions.align('left'),
   'mod+shift+c': actions => actions.align('center'),
@@ -76,7 +79,7 @@ const CLIPBOARD_KEYS: Readonly<Record<string, (session: TypeSession) => unknown>
   'mod+v': session => session.clipboardPaste(),
 };
 
-/** In vertical text the arrows keep their meaning on the page: down is the next character. */
+/** In vertical text, arrow keys keep their directions: the down arrow moves to the next character. */
 const VERTICAL_ARROWS: Record<string, string> = {
   ArrowDown: 'ArrowRight',
   ArrowUp: 'ArrowLeft',
@@ -84,19 +87,19 @@ const VERTICAL_ARROWS: Record<string, string> = {
   ArrowRight: 'ArrowUp',
 };
 
-/** In a paragraph that runs from right to left, the next character is at the left. */
+/** In right-to-left paragraphs, the next character is on the left. */
 const TURNED_ARROWS: Record<string, string> = { ArrowLeft: 'ArrowRight', ArrowRight: 'ArrowLeft' };
 
-/** What a key does while text is edited; answers whether that settles it. */
+/** Handles a key while text is edited. Returns whether it was used. */
 export function handleTypeKey(session: TypeSession, event: KeyboardEvent, actions: KeyActions): boolean {
   if (event.isComposing || event.keyCode === 229 || session.composing) return false;
   const inField = event.target === session.input;
   if (!inField && !isCanvasOrNowhere(event.target)) return false;
   if (typeKeyHooks.some(hook => hook(session, event))) return true;
-  // AltGr types the characters on a key's third level, though it may report Ctrl and Alt.
+  // AltGr types additional characters, although some systems report it as Ctrl and Alt.
   if (event.getModifierState('AltGraph')) return !inField && typeCharacter(session, event);
   const keys = shortcutFromEvent(event);
-  // The field hears of the browser's own copying and pasting, which needs nobody's permission.
+  // The field gets the browser's own clipboard events, which need no permission.
   if (inField && keys in CLIPBOARD_KEYS) return false;
   const change = ATTRIBUTE_KEYS[keys];
   const act = SESSION_KEYS[keys] ?? CLIPBOARD_KEYS[keys];
@@ -108,7 +111,7 @@ export function handleTypeKey(session: TypeSession, event: KeyboardEvent, action
   return true;
 }
 
-/** The keys that move the caret, delete, break lines and leave. */
+/** Handles keys that move the caret, delete, insert line breaks, or end editing. */
 function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActions): boolean {
   const { caret, range } = session;
   const { text, vertical } = session.node!;
@@ -169,7 +172,7 @@ function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActi
   return false;
 }
 
-/** Where the text of the next frame begins, or that of the caret's own one and then of the one before. */
+/** Returns the start of the next frame's text, or going back, of the current and then the previous frame. */
 function frameEdge({ layout, caret, endsLine, node }: TypeSession, direction: 1 | -1): number {
   const lines = layout?.lines ?? [];
   const own = (layout && lines[lineIndexOfChar(layout, caret, endsLine)]?.frame) ?? 0;
@@ -178,7 +181,7 @@ function frameEdge({ layout, caret, endsLine, node }: TypeSession, direction: 1 
   return startOf(own) < caret ? startOf(own) : startOf(own - 1);
 }
 
-/** The end (or start) of the caret's paragraph, or of the next one when the caret stands there. */
+/** Returns the end or start of the caret's paragraph, or of the next one if the caret is already there. */
 function paragraphEdge(text: string, caret: number, direction: 1 | -1): number {
   const paragraphs = paragraphRanges(text);
   const index = paragraphIndexAt(text, caret);
@@ -187,11 +190,11 @@ function paragraphEdge(text: string, caret: number, direction: 1 | -1): number {
   return caret > start ? start : (paragraphs[index - 1]?.start ?? 0);
 }
 
-/** Commands that paste, arrange, lock or select objects: their keys rest, or the text would be gone while one writes. */
+/** Commands for objects. Their shortcuts are off while text is edited, since they could replace it. */
 const FOR_OBJECTS =
   /^(object|path|layer|blend|envelope|effect|paintRegions|symbol)\.|^edit\.paste(Front|Back|InPlace|All)$|^select\.(?!none)|^view\.(make|release)Guides$/;
 
-/** Other commands keep their keys; characters typed beside the field go into the text all the same. */
+/** Runs the shortcuts of other commands. Characters typed outside the field are inserted as well. */
 function passOn(session: TypeSession, event: KeyboardEvent, inField: boolean): boolean {
   if ((IS_MAC ? event.metaKey : event.ctrlKey) || isFunctionKey(event)) {
     const command = session.app.commands.match(event);

@@ -3,10 +3,10 @@ import { shownText } from '../../core/live/shown-copies';
 import { caretGeometry } from '../../engines/type/layout/caret';
 import type { TypeSession } from './type-session';
 
-/** What is kept free around the caret, in pixels. */
+/** Minimum distance between the caret and the edge of the view, in pixels. */
 const MARGIN = 32;
 
-/** Moves the view just far enough for the caret to be seen: people write where they look. */
+/** Scrolls just enough to make the caret visible. */
 export function revealCaret({ editor, node, layout, caret, endsLine }: TypeSession): void {
   const { doc, view } = editor;
   if (!node || !layout || !view.width || !view.height) return;

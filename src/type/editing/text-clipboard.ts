@@ -24,17 +24,17 @@ import { copyText } from '../../shell/ui/copy-text';
 import { sliceStory, storyFields } from '../stories/story-fields';
 import type { TypeSession } from './type-session';
 
-/** Text copied while editing, with its look: the system's clipboard holds only the characters. */
+/** Text copied while editing, with its formatting. The system's clipboard only has plain text. */
 interface RichClip {
-  /** Like the text that it was copied from, but with the copied part alone. */
+  /** The source text node, reduced to the copied part. */
   node: TextNode;
-  /** The inks and styles that it names. */
+  /** The swatches and styles that it uses. */
   needs: Needs;
 }
 
 let lastRichClip: RichClip | null = null;
 
-/** Keeps how the selected text looks, for when it is pasted. */
+/** Stores the formatting of the selected text for pasting. */
 export function rememberRichClip(session: TypeSession): void {
   const clip = richClipOf(session);
   if (clip) remember(clip);
@@ -52,7 +52,7 @@ function richClipOf({ doc, node, range, selectedText }: TypeSession): RichClip |
   return { node: copied, needs: needsOf(doc, storyFields(copied)) };
 }
 
-/** The look of a text from the clipboard, if it is what the program copied last. */
+/** Returns the formatting for text from the clipboard, if the program copied it last. */
 function richClipFor(text: string): RichClip | null {
   return text &&
     lastRichClip &&
@@ -62,8 +62,8 @@ function richClipFor(text: string): RichClip | null {
 }
 
 /**
- * Pastes at the range: text copied in the program keeps its look, other text takes that of the place, but for what its HTML
- * shows as exponents and indices.
+ * Pastes at the selected range. Text copied in the program keeps its formatting. Other text gets that of its
+ * surroundings, except for superscript and subscript in its HTML.
  */
 export function pasteText(session: TypeSession, text: string, { plain = false, html = '' } = {}): void {
   const { node } = session;
@@ -90,7 +90,7 @@ function richPastePatch(node: TextNode, start: number, end: number, copied: Text
   let pasted = { ...node, ...replaceText(node, start, end, text, looks.at(-1)!.style) } as TextNode;
   for (const look of looks)
     pasted = { ...pasted, runs: styleCharRange(pasted, start + look.start, start + look.end, look.style) };
-  // Whole paragraphs stay what they were; one that begins or goes on with other text is that text's.
+  // Only whole paragraphs keep their attributes. Partial ones get those of the surrounding text.
   const at0 = paragraphIndexAt(pasted.text, start);
   const { [at0]: first, [at0 + paras.length - 1]: last } = paragraphRanges(pasted.text);
   const endsThere = last.end === start + text.length;
@@ -103,7 +103,10 @@ function richPastePatch(node: TextNode, start: number, end: number, copied: Text
   return { text: pasted.text, runs, paras: pasted.paras, para, char, fill, stroke, strokeWidth };
 }
 
-/** Copies the range to the system's clipboard, and once that has worked cuts it, if the same text still stands there. */
+/**
+ * Copies the range to the system's clipboard. With `cut`, deletes it once that has succeeded, if the text is
+ * still the same.
+ */
 export async function copyRange(session: TypeSession, cut: boolean): Promise<void> {
   const { range } = session;
   const clip = richClipOf(session);
@@ -134,12 +137,12 @@ export async function pasteFromSystem(session: TypeSession, options?: { plain?: 
   if (words && !session.ended) pasteText(session, words, { ...options, html });
 }
 
-/** Says why nothing was pasted into the text, and how pictures and drawings are. */
+/** Explains why nothing was pasted, and how to paste images and drawings. */
 export function tellWordless({ app }: TypeSession): void {
   app.notify('The clipboard holds no words. To paste a picture or drawing, press Escape first.');
 }
 
-/** The HTML beside the words, where the browser gives it without asking the user once more. */
+/** Returns the HTML on the clipboard, if reading it needs no further permission. */
 async function clipboardHtml(): Promise<string> {
   try {
     const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName });
@@ -151,13 +154,19 @@ async function clipboardHtml(): Promise<string> {
   }
 }
 
-/** The words that were copied last. While a copy is on its way to the system's clipboard, that still holds older ones. */
+/**
+ * Returns the last copied text. While a copy is still being written to the system's clipboard, that has old
+ * content.
+ */
 export async function clipboardWords(): Promise<string> {
   const text = clipboardStore.isAhead ? '' : await navigator.clipboard.readText();
   return textClipboardText(text, /["\n]/.test(text) ? await clipboardHtml() : '');
 }
 
-/** What of the system's clipboard can go into a text: copied objects leave the words of their texts, one a line. */
+/**
+ * Converts the system's clipboard to text. For copied objects, this is the content of their texts, one per
+ * line.
+ */
 export function textClipboardText(text: string, html = ''): string {
   if (isNewestCopy(text)) return copiedObjectWords();
   if (!text.includes(CLIPBOARD_MARKER)) return wordsOfCells(text, html);

@@ -5,10 +5,10 @@ import './type-input.css';
 
 let shared: HTMLTextAreaElement | null = null;
 
-/** The one invisible field through which keys, input methods and the clipboard reach the text being edited. */
+/** Returns the invisible field that receives keys, input methods, and clipboard events for the text. */
 export function ensureTypeInput(app: App): HTMLTextAreaElement {
   if (shared?.isConnected) return shared;
-  /** Only a live session hears of events. */
+  /** Calls a handler only while text is being edited. */
   const toSession =
     <E extends Event>(handle: (session: TypeSession, event: E) => void) =>
     (event: E) => {
@@ -23,7 +23,7 @@ export function ensureTypeInput(app: App): HTMLTextAreaElement {
     autocomplete: 'off',
     autocorrect: 'off',
     spellcheck: 'false',
-    // A dialog that closes gives the focus back to where it was, also when it has ended the editing.
+    // A closing dialog returns the focus to this field, even if it has ended text editing.
     onfocus: () => {
       if (!app.typeSession || app.typeSession.ended) app.canvasHost.focus({ preventScroll: true });
     },
@@ -35,13 +35,13 @@ export function ensureTypeInput(app: App): HTMLTextAreaElement {
     oncut: toSession<ClipboardEvent>((session, event) => session.onCopy(event, true)),
     onpaste: toSession<ClipboardEvent>((session, event) => session.onPaste(event)),
   });
-  // The browser offers to copy and cut only where a field has a selection; the text's own is on the canvas.
+  // Browsers only offer Copy and Cut if the field has a selection. The text's own selection is on the canvas.
   for (const type of ['beforecopy', 'beforecut'])
     input.addEventListener(
       type,
       toSession((_, event) => event.preventDefault()),
     );
-  // Whatever is pressed on the canvas, what is typed next belongs to the text.
+  // After a click on the canvas, typing continues in the text.
   app.canvasHost.addEventListener(
     'focus',
     toSession(session => session.focus()),

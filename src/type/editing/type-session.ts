@@ -45,7 +45,7 @@ const BLINK_MS = 530;
 
 export type EditKind = 'typing' | 'paste' | 'delete';
 
-/** What the browser asks of the field, where it isn't plain text. */
+/** Edit requests of the browser other than plain text. */
 const INPUT_EDITS: Readonly<Record<string, (session: TypeSession) => void>> = {
   insertLineBreak: session => session.insert('\n'),
   insertParagraph: session => session.insert('\n'),
@@ -59,49 +59,52 @@ const INPUT_EDITS: Readonly<Record<string, (session: TypeSession) => void>> = {
 
 let sessions = 0;
 
-/** A stretch of text, in UTF-16 units. */
+/** A range of text in UTF-16 units. */
 export interface TextRange {
   start: number;
   end: number;
 }
 
 /**
- * The editing of one text: caret, range, what the next character looks like, and which key presses make one undo
- * step. `Editor.textEdit` tells everybody else that text is edited. The type tools begin and end sessions.
+ * The state of editing a text: caret, selected range, style of the next character, and undo steps.
+ * `Editor.textEdit` tells other features about it. The type tools start and end sessions.
  */
 export class TypeSession {
-  /** Asked in order about every key before the session's own rules; features add theirs. */
+  /** Called in order for every key before the session's own handling. Features add theirs. */
   static readonly keyHooks: TypeKeyHook[] = typeKeyHooks;
 
   readonly app: App;
   readonly editor: Editor;
   readonly doc: Document;
-  /** Always the head of a thread, also when undoing puts another frame in front. */
+  /** The first frame of a thread. It may change if undo adds another frame before it. */
   id: string;
   readonly input: HTMLTextAreaElement;
   caret: number;
-  /** The other end of the range; equal to `caret` where nothing is selected. */
+  /** The other end of the range. Equals `caret` if nothing is selected. */
   anchor: number;
-  /** Whether the caret shows at the end of a line that breaks there, instead of at the start of the next one. */
+  /**
+   * At a line break, whether the caret is shown at the end of the line instead of at the start of the next
+   * one.
+   */
   endsLine = false;
-  /** Attributes chosen at the caret, for the next typed text. */
+  /** Attributes chosen at the caret for the next typed text. */
   pending: RunOverrides | null = null;
-  /** Place along the line that successive moves up and down aim for. */
+  /** Position along the line that the up and down keys return to. */
   goalU: number | null = null;
-  /** Counts the bursts of edits; those of one burst merge into one undo step. */
+  /** Number of the current series of edits. Edits in a series share an undo step. */
   burst = 0;
   lastKind: EditKind | null = null;
-  /** The stretch that the input method is composing, and the clause of it that is being chosen. */
+  /** The range that the input method is composing, with its active clause. */
   composing: (TextRange & { clause: TextRange }) | null = null;
   /** The text as it was made by a click that was perhaps only to leave another one. */
   unasked: TextNode | null = null;
   blinkOn = true;
   ended = false;
 
-  /** Tells its undo steps from those of an earlier editing of the same text. */
+  /** Separates the undo steps of this session from earlier ones for the same text. */
   private readonly session = ++sessions;
   private readonly field: FieldText;
-  /** The text to which caret and range belong, and the frames through which it flows. */
+  /** The text to which caret and range refer, and the ids of its frames. */
   private known: TextNode | null = null;
   private knownFrames: readonly string[] = [];
   private blinkTimer: ReturnType<typeof setInterval> | undefined;
@@ -142,12 +145,12 @@ export class TypeSession {
     return node?.type === 'text' ? node : null;
   }
 
-  /** For a thread, the lines of all its frames in the space of the head. */
+  /** The layout of the text. For a thread, it has the lines of all frames in coordinates of the first one. */
   get layout(): TextLayout | null {
     return this.node && storyEditLayout(this.node);
   }
 
-  /** The frame in which the caret shows. */
+  /** The frame with the caret. */
   get frameId(): string {
     return this.layout?.frames?.[this.line?.frame ?? 0]?.id ?? this.id;
   }
@@ -166,12 +169,15 @@ export class TypeSession {
     this.fillField();
   }
 
-  /** While an input method composes, the field is its own. */
+  /** Updates the field, unless an input method is using it. */
   private fillField(): void {
     if (!this.composing) this.field.show(this.node?.text ?? '', this.range, this.caret < this.anchor);
   }
 
-  /** Has everything follow caret and text. Attributes chosen at the caret are forgotten unless they are kept. */
+  /**
+   * Updates everything that depends on the caret or text. Also clears the attributes chosen at the caret,
+   * unless `keepPending` is set.
+   */
   sync({ keepPending = false } = {}): void {
     if (this.ended) return;
     const length = this.node?.text.length ?? 0;
@@ -187,7 +193,7 @@ export class TypeSession {
     this.app.emit('text-selection', this);
   }
 
-  /** To be called by whoever changed the edited text. */
+  /** Call this after changing the edited text. */
   changed(): void {
     this.sync({ keepPending: true });
   }
@@ -197,14 +203,14 @@ export class TypeSession {
     this.app.dock?.update();
   }
 
-  /** What text typed over [start, end) looks like, or nothing where it looks as it would by itself. */
+  /** Returns the overrides for text typed over [start, end), or undefined for its default style. */
   insertOverrides(node: TextNode, start: number, end = start): RunOverrides | undefined {
     return this.pending ? { ...typedOverrides(node, start, end), ...this.pending } : undefined;
   }
 
   /**
-   * Changes the text as one step; `replaced` is the stretch that gave way to what was written. A document that may only be viewed
-   * says so and stays as it is: false.
+   * Changes the text in one undo step. `replaced` is the range that was replaced by typing. Returns false and
+   * shows a message if the document is view-only.
    */
   edit(label: string, patch: TextPatch, coalesce: string | null = null, replaced?: TextRange): boolean {
     const { node } = this;
@@ -216,7 +222,7 @@ export class TypeSession {
     return this.change(label, update, coalesce);
   }
 
-  /** The same for a change that isn't the text's alone. */
+  /** Does the same for changes that affect more than the text. */
   change(label: string, change: () => unknown, coalesce: string | null = null): boolean {
     try {
       changeInStep(this.doc, label, coalesce, change);
@@ -228,7 +234,7 @@ export class TypeSession {
     }
   }
 
-  /** Puts text in the place of the range. */
+  /** Replaces the selected range. */
   insert(given: string, kind: 'typing' | 'paste' = 'typing', raised: readonly RaisedPart[] = []): void {
     const { node } = this;
     if (!node) return;
@@ -244,9 +250,9 @@ export class TypeSession {
     if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null, range)) return;
     this.collapseTo(range.start + text.length);
     this.sync({ keepPending: typing });
-    // What follows a pasted exponent stands where the text around it does.
+    // Text after pasted superscript returns to the normal position.
     if (raised.length) this.setPending({ position: styleAt(level, range.start).position });
-    // Nothing typed after a paste joins it.
+    // Typing after a paste starts a new undo step.
     if (!typing) this.burst++;
   }
 
@@ -257,7 +263,7 @@ export class TypeSession {
     if (!this.edit('Clear', replaceText(node, start, end), this.burstKey, { start, end })) return;
     this.collapseTo(start);
     this.sync();
-    // No character is left that could keep the look of the last line.
+    // The last line is now empty, so its style has to be kept for the next typed text.
     if (start && end === node.text.length && node.text[start - 1] === '\n')
       this.setPending(typedOverrides(node, start, end));
   }
@@ -280,7 +286,7 @@ export class TypeSession {
     this.deleteRange(caret, kind === 'word' ? Math.max(after, wordEndAfter(node.text, caret)) : after);
   }
 
-  /** The composed line that shows the caret. */
+  /** The line with the caret. */
   private get line(): TextLine | undefined {
     const { layout } = this;
     return layout?.lines[lineIndexOfChar(layout, this.caret, this.endsLine)];
@@ -290,12 +296,12 @@ export class TypeSession {
     return this.line?.start ?? 0;
   }
 
-  /** Whether the paragraph that shows the caret begins at the right. */
+  /** Whether the paragraph with the caret runs from right to left. */
   get runsFromRight(): boolean {
     return !!this.line?.rtl;
   }
 
-  /** The last caret of the line that shows the caret: where it is wrapped, in front of the space at its end. */
+  /** The last caret offset in the current line. In a wrapped line, it is before the final space. */
   private get lineEnd(): number {
     const { layout } = this;
     const index = layout ? lineIndexOfChar(layout, this.caret, this.endsLine) : -1;
@@ -305,31 +311,31 @@ export class TypeSession {
     return wraps && line.contentEnd < line.end ? Math.max(line.start, line.end - 1) : line.end;
   }
 
-  /** Moves the caret, and with `extend` only the caret. */
+  /** Moves the caret. With `extend`, the other end of the range stays. */
   move(offset: number, extend = false): void {
     this.setSelection(extend ? this.anchor : offset, offset);
   }
 
-  /** Moves the caret to the start or the end of its line. */
+  /** Moves the caret to the start or end of its line. */
   moveToLineEdge(edge: 'start' | 'end', extend = false): void {
     const offset = edge === 'start' ? this.lineStart : this.lineEnd;
     this.setSelection(extend ? this.anchor : offset, offset, { endsLine: edge === 'end' });
   }
 
-  /** Moves the caret to the place nearest to a document point. */
+  /** Moves the caret to the position nearest to a point in the document. */
   moveToPoint({ x, y }: Point, extend = false): void {
     const { offset, ends } = this.caretAt(x, y);
     this.setSelection(extend ? this.anchor : offset, offset, { endsLine: ends });
   }
 
-  /** Moves the caret by lines: 1 is down. Through shorter lines it keeps to the column where it began. */
+  /** Moves the caret one line up (-1) or down (1). It keeps its horizontal position across shorter lines. */
   moveVertical(direction: 1 | -1, extend = false): void {
     const { layout } = this;
     if (!layout?.lines.length) return;
     const at = caretGeometry(layout, this.caret, this.endsLine);
     const line = layout.lines[at.line + direction];
     this.goalU ??= at.u;
-    // In another column the caret keeps its distance from the column's edge.
+    // In another column, the caret keeps its distance from the column's edge.
     if (line) this.goalU += cellStart(layout, line) - cellStart(layout, layout.lines[at.line]);
     const past = direction < 0 ? 0 : (this.node?.text.length ?? 0);
     const offset = line ? charIndexAtX(layout, at.line + direction, this.goalU) : past;
@@ -356,14 +362,14 @@ export class TypeSession {
     this.setSelection(start, end);
   }
 
-  /** Selects a paragraph with the line feed that ends it. */
+  /** Selects a paragraph, including the line feed at its end. */
   selectParagraph(offset: number): void {
     const text = this.node?.text ?? '';
     const { start, end } = paragraphRanges(text)[paragraphIndexAt(text, offset)];
     this.setSelection(start, Math.min(text.length, end + 1));
   }
 
-  /** The offset whose caret is nearest to a document point. */
+  /** Returns the offset whose caret is nearest to a point in the document. */
   indexAt(x: number, y: number): number {
     return this.caretAt(x, y).offset;
   }
@@ -375,7 +381,7 @@ export class TypeSession {
     return caretAtPoint(layout, at.x, at.y);
   }
 
-  /** Undoes or redoes a step of the document, and takes the caret to where the text has changed. */
+  /** Undoes or redoes a step of the document, and moves the caret to the changed text. */
   undo(redo = false): void {
     const before = this.node?.text ?? '';
     if (redo) this.doc.redo();
@@ -398,7 +404,7 @@ export class TypeSession {
     if (event.isComposing || this.composing) return;
     const { inputType, data } = event;
     const edit = Object.hasOwn(INPUT_EDITS, inputType) ? INPUT_EDITS[inputType] : null;
-    // What can't be cancelled, or replaces something else than the range, reaches the field and is taken from there.
+    // Other input changes the field first, and `onInput` reads it from there.
     if (!event.cancelable || !(edit || (inputType === 'insertText' && data))) return;
     event.preventDefault();
     if (edit) edit(this);
@@ -418,13 +424,13 @@ export class TypeSession {
     revealCaret(this);
   }
 
-  /** The range gives way to what is composed. All that the input method does is one undo step. */
+  /** Prepares for composed text, which replaces the selected range. All of it is one undo step. */
   onCompositionStart(): void {
     const { node } = this;
     if (!node) return;
     const { start, end } = replacedRange(node.text, this.range, '');
     this.burst++;
-    // What is composed looks like what it replaces.
+    // Composed text gets the style of the text that it replaces.
     if (end > start) this.pending = { ...styleAt(node, start), altGlyph: null, ...this.pending };
     this.composing = { start, end: start, clause: { start, end: start } };
   }
@@ -461,7 +467,7 @@ export class TypeSession {
     else tellWordless(this);
   }
 
-  /** Copies, or cuts, where the browser's own copying doesn't reach the text. */
+  /** Copies or cuts when the browser's own clipboard events aren't available. */
   clipboardCopy(cut = false): Promise<void> {
     return copyRange(this, cut);
   }
@@ -470,7 +476,7 @@ export class TypeSession {
     return pasteFromSystem(this, options);
   }
 
-  /** Answers whether the key is settled; what isn't goes on to the shortcuts, or as text into the field. */
+  /** Handles a key. Returns whether it was used. Otherwise it becomes a shortcut or text in the field. */
   handleKey(event: KeyboardEvent, actions: KeyActions): boolean {
     return handleTypeKey(this, event, actions);
   }
@@ -479,7 +485,7 @@ export class TypeSession {
     if (!this.ended && editor === this.editor) drawSession(context, this);
   }
 
-  /** Ends the session for good. Whoever keeps it in `App.typeSession` takes it out there. */
+  /** Ends the session. Callers must also remove it from `App.typeSession`. */
   end(): void {
     if (this.ended) return;
     this.ended = true;
@@ -492,7 +498,7 @@ export class TypeSession {
     this.app.dock?.update();
   }
 
-  /** Puts the caret behind an edit; what was aimed for before no longer counts. */
+  /** Moves the caret after an edit, and forgets its previous horizontal position. */
   collapseTo(offset: number): void {
     this.caret = offset;
     this.anchor = offset;
@@ -500,7 +506,7 @@ export class TypeSession {
     this.goalU = null;
   }
 
-  /** The next edit begins an undo step of its own. */
+  /** Starts a new undo step with the next edit. */
   endBurst(): void {
     this.burst++;
     this.lastKind = null;
@@ -515,7 +521,7 @@ export class TypeSession {
     return `type:${this.session}:${this.id}:${this.burst}`;
   }
 
-  /** Takes over what the input method has changed; `data` is all that it is composing. */
+  /** Applies a change by the input method. `data` is all of the composed text. */
   private compose(change: FieldChange | null, data: string): void {
     const { node, composing } = this;
     if (!node || !composing) return;
@@ -533,7 +539,7 @@ export class TypeSession {
     this.changed();
   }
 
-  /** Shows the caret at once, and lets it blink where the user hasn't asked for less movement. */
+  /** Shows the caret and restarts its blinking, unless the user prefers reduced motion. */
   private restartBlink(): void {
     clearInterval(this.blinkTimer);
     this.blinkOn = true;
@@ -544,7 +550,7 @@ export class TypeSession {
     }, BLINK_MS);
   }
 
-  /** Keeps the field at the caret, where input methods open their windows. */
+  /** Moves the field to the caret, where input methods show their windows. */
   private placeInput(): void {
     const { node, layout, input } = this;
     if (!node || !layout) return;
@@ -561,9 +567,9 @@ export class TypeSession {
     this.knownFrames = storyFrames(this.doc, this.known).map(({ id }) => id);
   }
 
-  /** Caret and range stay at their letters when somebody else types before them. */
+  /** Keeps caret and range at their letters when a collaborator edits the text. */
   private followTypingOfOthers(): void {
-    // A story whose first frames somebody has deleted goes on in the next one, until they are brought back.
+    // If the first frames were deleted, the story continues in the next one.
     const frame = this.doc.get(this.knownFrames.find(id => this.doc.get(id)) ?? this.id);
     if (frame?.type === 'text') this.id = storyHead(this.doc, frame).id;
     const { known: before, node } = this;
@@ -593,13 +599,13 @@ export class TypeSession {
   }
 }
 
-/** Where the column or frame that holds a line begins along the line. */
+/** Returns where the column or frame with this line starts. */
 function cellStart({ cells = [], frameLayouts }: TextLayout, { cell }: TextLine): number {
   const all = frameLayouts ? frameLayouts.flatMap(frame => frame.cells ?? []) : cells;
   return (cell !== undefined && all[cell]?.x) || 0;
 }
 
-/** Where the second text differs from the first: between what both begin and what both end with. */
+/** Returns the range in which the second text differs from the first. */
 function changedStretch(before: string, now: string): TextRange {
   const [start, same] = commonEnds(before, now);
   return { start, end: now.length - same };

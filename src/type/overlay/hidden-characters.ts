@@ -8,7 +8,10 @@ import type { TextLine } from '../../engines/type/layout/layout-types';
 
 const COLOR = '#4f80ff';
 
-/** Marks spaces, tabs, breaks and ends of a text, in its own space. Only horizontal lines get marks. */
+/**
+ * Marks spaces, tabs, line breaks, and paragraph ends, in the coordinates of the text. Only works for
+ * horizontal lines.
+ */
 export function drawHiddenCharacters(
   context: CanvasRenderingContext2D,
   { view }: Editor,

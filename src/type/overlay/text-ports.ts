@@ -7,13 +7,13 @@ import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { isThreaded, storyFrames } from '../stories/story-frames';
 
-/** The side of a port marker in screen pixels. */
+/** Size of a port marker in screen pixels. */
 const PORT_SIZE = 8;
 const OVERFLOW_COLOR = '#e5242a';
-/** Lines between threaded frames, and to the pointer that leads text on. */
+/** Color of lines between threaded frames, and to the pointer while linking. */
 export const THREAD_COLOR = '#4f80ff';
 
-/** Where text enters a frame or path and where it leaves it, in screen pixels. */
+/** The ports where text enters and leaves a frame or path, in screen pixels. */
 export interface TextPorts {
   layout: TextLayout;
   inPort: Point;
@@ -22,7 +22,7 @@ export interface TextPorts {
 
 export type PortState = 'empty' | 'linked' | 'overflow';
 
-/** Null for point text, which has no ends. */
+/** Returns the ports of a text, or null for point text. */
 export function textPorts({ view }: Editor, node: TextNode): TextPorts | null {
   const toScreen = (x: number, y: number) => {
     const at = applyMatrix(node.transform, x, y);
@@ -32,7 +32,7 @@ export function textPorts({ view }: Editor, node: TextNode): TextPorts | null {
     const { x, y, w, h } = areaFrameBounds(node);
     const [first, last] = node.vertical ? [x + w, x] : [x, x + w];
     return {
-      // A long story isn't set up to its last page only to show where its frames are.
+      // Computed on demand, since showing the ports shouldn't lay out a long story.
       get layout() {
         return layoutText(node);
       },
@@ -50,7 +50,7 @@ export function textPorts({ view }: Editor, node: TextNode): TextPorts | null {
   return null;
 }
 
-/** Whether text comes in, goes on or is cut off at the two ends of a text. */
+/** Returns the state of both ports. */
 export function portStates(
   { doc }: Pick<Editor, 'doc'>,
   node: TextNode,
@@ -64,8 +64,8 @@ export function portStates(
 }
 
 /**
- * Draws the ports of a text: they tell where type on a path begins, and where text goes on or is cut off. Where single
- * points are edited, empty ports give way to the points beneath them.
+ * Draws the ports of a text, which show where type on a path starts, and where text continues or overflows.
+ * Empty ports are hidden while anchors are edited, since they would cover these.
  */
 export function drawTextPorts(
   context: CanvasRenderingContext2D,
@@ -91,7 +91,7 @@ export function drawTextPorts(
   marker(outPort, states.out);
 }
 
-/** Draws how the stories of the selected frames go on from frame to frame. */
+/** Draws lines between the threaded frames of the selected texts. */
 export function drawThreadLinks(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, selection, viewOptions } = editor;
   if (!viewOptions.textThreads) return;
@@ -117,7 +117,7 @@ export function drawThreadLinks(context: CanvasRenderingContext2D, editor: Edito
   context.restore();
 }
 
-/** A small box on whole pixels: with an arrow where text is linked, in red with a plus sign where it is cut off. */
+/** Draws a small box on whole pixels, with an arrow for linked text or a red plus sign for overflow. */
 function drawPortMarker(
   context: CanvasRenderingContext2D,
   { x, y }: Point,

@@ -9,12 +9,12 @@ import { drawWrapOutlines } from './wrap-outlines';
 
 declare module '../../core/editor/view-options' {
   interface ViewOptions {
-    /** Mark spaces, tabs and breaks in texts. */
+    /** Shows marks for spaces, tabs, and line breaks. */
     showHidden?: boolean;
   }
 }
 
-/** Shows over the artwork what texts hold beside their letters. */
+/** Draws marks, frames, and ports of texts over the artwork. */
 export const paintTypeOverlay: OverlayPainter = (context, editor) => {
   const { doc, viewOptions, view, selection, textEdit } = editor;
   if (viewOptions.showHidden) {

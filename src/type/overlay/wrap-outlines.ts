@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import { wrapOffset, wrapOutlines } from '../wrap/text-wraps';
 
-/** Shows around selected objects how far they push text away. */
+/** Draws the outlines that text wraps around, for the selected objects. */
 export function drawWrapOutlines(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, selection, view } = editor;
   for (const id of selection) {

@@ -9,11 +9,11 @@ import { layoutThread } from '../../engines/type/layout/thread-text';
 import { emptyStoryFields, joinStories, type StoryFields, sliceStory, storyFields } from './story-fields';
 import { isThreaded, storyFrames } from './story-frames';
 
-/** Changes of threads that never lose text. All of them run inside a transaction that the caller has opened. */
+/** Changes threads without losing text. All functions must run inside a transaction. */
 
 const UNLINKED = { threadPrev: undefined, threadNext: undefined };
 
-/** Makes one thread of several frames and joins their stories in order; answers the ids of all its frames. */
+/** Links frames to one thread and joins their stories in order. Returns the ids of all its frames. */
 export function threadFrames(doc: Document, nodes: readonly TextNode[]): string[] {
   const frames = new Map<string, TextNode>();
   for (const { id } of nodes) for (const frame of framesOf(doc, id)) frames.set(frame.id, frame);
@@ -27,7 +27,10 @@ export function threadFrames(doc: Document, nodes: readonly TextNode[]): string[
   return ids;
 }
 
-/** Puts the frames of another story behind a frame, or `before` it, and its text at that end of the frame's story. */
+/**
+ * Adds the frames of another story after a frame, or before it with `before`. Its text is added at the same
+ * end of the frame's story.
+ */
 export function linkStory(doc: Document, frameId: string, otherId: string, { before = false } = {}): void {
   const own = framesOf(doc, frameId);
   const ids = own.map(({ id }) => id);
@@ -46,8 +49,8 @@ export function linkStory(doc: Document, frameId: string, otherId: string, { bef
 }
 
 /**
- * Takes frames out of their threads and leaves them empty; the story goes on in the frames that remain. Where none
- * remains, the head keeps it.
+ * Removes frames from their threads and empties them. The story continues in the remaining frames. If there
+ * are none, the first frame keeps it.
  */
 export function releaseFrames(doc: Document, ids: readonly string[]): void {
   for (const frames of threadsOf(doc, ids)) {
@@ -64,14 +67,14 @@ export function releaseFrames(doc: Document, ids: readonly string[]): void {
   }
 }
 
-/** What an empty frame holds in which text goes on as the story looks at an offset. */
+/** Returns the fields of an empty frame with the style that the story has at an offset. */
 function emptyLikeStory(head: TextNode, offset: number): StoryFields {
   const first = { ...head, ...sliceStory(head, offset, offset + 1) };
   const para = paraAttrsAt(first, 0);
   return { ...storyFields(first), ...replaceText(first, 0, first.text.length), para };
 }
 
-/** Makes every frame of the given frames' threads a text of its own that holds what the frame showed. */
+/** Makes every frame of these threads a separate text with its visible part of the story. */
 export function removeThreading(doc: Document, ids: readonly string[]): void {
   for (const frames of threadsOf(doc, ids)) {
     const starts = frameStarts(frames);
@@ -80,15 +83,12 @@ export function removeThreading(doc: Document, ids: readonly string[]): void {
   }
 }
 
-/** A frame as it would be without its thread. */
+/** Returns a frame as it would be without its thread. */
 export function frameAlone(frames: readonly TextNode[], index: number): TextNode {
   return { ...frames[index], ...shownStory(frames, frameStarts(frames), index, index), ...UNLINKED };
 }
 
-/**
- * Cuts a thread in two in front of its frame with this index, where the text goes on from one frame to the next. Both
- * halves show what they did.
- */
+/** Splits a thread before the frame with this index. Both parts keep their visible text. */
 export function breakThread(doc: Document, id: string, index: number): void {
   const frames = framesOf(doc, id);
   if (index <= 0 || index >= frames.length) return;
@@ -99,7 +99,7 @@ export function breakThread(doc: Document, id: string, index: number): void {
   relink(doc, idsOf(frames.slice(index)), second);
 }
 
-/** To be called before nodes become plain artwork: their frames hold what they show, and so do those that stay texts. */
+/** Call this before a text is converted to other artwork. All frames keep their visible text. */
 export function cutOutOfThreads(doc: Document, id: string): void {
   for (const frame of withDescendants(doc, [id])) {
     const place = idsOf(framesOf(doc, frame)).indexOf(frame);
@@ -108,7 +108,7 @@ export function cutOutOfThreads(doc: Document, id: string): void {
   }
 }
 
-/** To be called before nodes are deleted: the frames that stay are linked again and keep the story. */
+/** Call this before nodes are deleted. The remaining frames are linked again and keep the story. */
 export function healThreads(doc: Document, ids: readonly string[]): void {
   const leaving = withDescendants(doc, ids);
   for (const frames of threadsOf(doc, leaving)) {
@@ -118,8 +118,8 @@ export function healThreads(doc: Document, ids: readonly string[]): void {
 }
 
 /**
- * To be called before nodes leave the drawing without being deleted, as into a symbol: the frames that stay keep the
- * story, those that leave show the same as before.
+ * Call this before nodes are moved out of the layers, such as into a symbol. The remaining frames keep the
+ * story, and the moved ones their visible text.
  */
 export function partThreads(doc: Document, ids: readonly string[]): void {
   const leaving = withDescendants(doc, ids);
@@ -138,7 +138,7 @@ export function partThreads(doc: Document, ids: readonly string[]): void {
   }
 }
 
-/** In copies, frames that have lost others of their thread hold what they show, and nothing that stood elsewhere. */
+/** If only some frames of a thread are copied, the copies contain only their visible text. */
 export const threadCopies: CopyHook = {
   links: ['threadPrev', 'threadNext'],
   detach(doc, nodes) {
@@ -157,8 +157,8 @@ export const threadCopies: CopyHook = {
 };
 
 /**
- * The part of a thread's story that some of its frames show, the last one also what nobody sees. A paragraph break
- * between two frames belongs to neither.
+ * Returns the part of a story in the frames `first` to `last`. The last frame also has the hidden text.
+ * Paragraph breaks between frames aren't included.
  */
 function shownStory(
   frames: readonly TextNode[],
@@ -182,14 +182,14 @@ function shownStory(
   return isHyphenated ? withHyphen({ ...head, ...whole }) : whole;
 }
 
-/** A story that begins within a paragraph: neither indent nor space nor list marker is shown there again. */
+/** Adjusts a story that starts within a paragraph: removes first-line indent, space before, and marker. */
 function withoutBeginning(node: TextNode): StoryFields {
   const { list } = paraAttrsAt(node, 0);
   const changes = { indentFirst: 0, spaceBefore: 0, ...(list && { list: null }) };
   return { ...storyFields(node), ...styleParaRange(node, 0, 0, changes) };
 }
 
-/** A story that ends within a paragraph: where that is justified, so is its last line. */
+/** Adjusts a story that ends within a justified paragraph: its last line is justified as well. */
 function withFullLastLine(node: TextNode): StoryFields {
   const last = paragraphRanges(node.text).length - 1;
   const isJustified = paraAttrsAt(node, last).align.startsWith('justify');
@@ -197,14 +197,14 @@ function withFullLastLine(node: TextNode): StoryFields {
   return { ...storyFields(node), ...changes };
 }
 
-/** The hyphen of a word that the story ends in, as a character. */
+/** Adds a hyphen if the story ends within a word. */
 function withHyphen(node: TextNode): StoryFields {
   const { length } = node.text;
   const from = node.text.endsWith(SOFT_HYPHEN) ? length - 1 : length;
   return { ...storyFields(node), ...replaceText(node, from, length, '-') };
 }
 
-/** The threads that the given frames belong to, each once. */
+/** Returns the threads of these frames, without duplicates. */
 function threadsOf(doc: Document, ids: Iterable<string>): TextNode[][] {
   const threads = new Map<string, TextNode[]>();
   for (const id of ids) {
@@ -221,7 +221,7 @@ function framesOf(doc: Document, id: string): TextNode[] {
   return node?.type === 'text' ? storyFrames(doc, node) : [];
 }
 
-/** Links the frames in the given order; the first one gets the story. */
+/** Links frames in this order. The first one gets the story. */
 function relink(doc: Document, ids: readonly string[], story: StoryFields): void {
   ids.forEach((id, k) => {
     const fields = k ? emptyStoryFields() : story;
@@ -229,7 +229,7 @@ function relink(doc: Document, ids: readonly string[], story: StoryFields): void
   });
 }
 
-/** For each frame the offset of its first character in the story. */
+/** Returns the offset of the first character in each frame. */
 function frameStarts(frames: readonly TextNode[]): number[] {
   return frames.map((_, index) => layoutOf(frames, index)?.story?.start ?? 0);
 }

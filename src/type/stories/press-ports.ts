@@ -12,7 +12,7 @@ import { isAreaText } from './thread-commands';
 import { THREAD_LINK_CURSOR } from './thread-cursors';
 import type { LoadedText } from './thread-tool';
 
-/** How near to the middle of a port a press has to be, in screen pixels. */
+/** Maximum distance from the center of a port, in screen pixels. */
 const PORT_REACH = 6;
 
 export interface PressedPort {
@@ -20,7 +20,7 @@ export interface PressedPort {
   side: LoadedText['side'];
 }
 
-/** The port of a selected frame at the pointer; hidden selection edges hide the ports as well. */
+/** Returns the port of a selected frame at the pointer. Ports are hidden together with selection edges. */
 function portAt(editor: Editor, event: ToolEvent): PressedPort | null {
   if (!editor.viewOptions.edges) return null;
   for (const id of editor.selection) {
@@ -32,7 +32,7 @@ function portAt(editor: Editor, event: ToolEvent): PressedPort | null {
   return null;
 }
 
-/** Which port of a frame is at the pointer. */
+/** Returns which port of a frame is at the pointer. */
 export function sideAt(editor: Editor, node: TextNode, event: ToolEvent): PressedPort['side'] | null {
   const ports = isAreaText(node) ? textPorts(editor, node) : null;
   if (!ports) return null;
@@ -42,14 +42,14 @@ export function sideAt(editor: Editor, node: TextNode, event: ToolEvent): Presse
   return isNear(ports.outPort) ? 'out' : isNear(ports.inPort) ? 'in' : null;
 }
 
-/** Presses on ports that have become drags: they are meant for what lies under the port, mostly a corner of the frame. */
+/** Presses on a port that became a drag. They apply to what is below it, usually a corner of the frame. */
 const drags = new WeakSet<ToolEvent>();
 
-/** With Shift or Alt a press means what lies under the port. */
+/** Returns the pressed port. With Shift or Alt, the press applies to what is below it. */
 const pressedPort = (editor: Editor | null, event: ToolEvent) =>
   editor && !event.shift && !event.alt && !drags.has(event) ? portAt(editor, event) : null;
 
-/** Lets a click of the Selection tool on a port take up the text. */
+/** Lets the Selection tool click a port to continue its text elsewhere. */
 export const portWidget = (app: App): CanvasWidget => ({
   hit(editor, event) {
     const port = pressedPort(editor, event);
@@ -63,7 +63,7 @@ export const portWidget = (app: App): CanvasWidget => ({
   },
 });
 
-/** The same for the Direct Selection tool, for which empty ports are the points of the frame. */
+/** Does the same for the Direct Selection tool. Ignores empty ports, which cover the frame's anchors. */
 export const portPlugin = (app: App): DirectSelectionPlugin => ({
   hover: ({ editor }, event) => filledPort(editor, event) && THREAD_LINK_CURSOR,
   pointerDown(tool, event) {

@@ -6,12 +6,12 @@ import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
 import { isThreaded, storyFrames } from './story-frames';
 
-/** How long a document has to rest, in milliseconds. */
+/** Idle time before it starts, in milliseconds. */
 const REST = 400;
 
 /**
- * Sets the pages of threaded stories that nobody has seen yet, one at a time while the page idles: whoever then writes in a
- * story, or looks at the whole document, finds it done.
+ * Lays out hidden pages of threaded stories while the program is idle, one at a time. This makes editing and
+ * zooming out faster later.
  */
 export function setStoriesAhead(app: App): void {
   eachDocument(app, doc => {

@@ -9,22 +9,22 @@ import {
 import { normalizeRuns } from '../../engines/type/layout/restyle-text';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
-/** The fields of a text node that make up what it says and how it looks, whatever its frame. */
+/** Fields of a text node that belong to its story, not to its frame. */
 const STORY_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'fill', 'stroke', 'strokeWidth'] as const;
 
 export type StoryFields = Pick<TextNode, (typeof STORY_KEYS)[number]>;
 
-/** A copy of the node's story; fields that it lacks are there but undefined, so that they replace others. */
+/** Copies the story of a node. Missing fields are set to undefined, so that they remove existing values. */
 export function storyFields(node: StoryFields): StoryFields {
   return Object.fromEntries(STORY_KEYS.map(key => [key, node[key]])) as unknown as StoryFields;
 }
 
-/** What every frame after the head holds. */
+/** Returns the story fields of every frame except the first. */
 export function emptyStoryFields(): Pick<StoryFields, 'text' | 'runs' | 'paras'> {
   return { text: '', runs: undefined, paras: undefined };
 }
 
-/** The story of `a` followed by that of `b` as a paragraph of its own. It is based on `a`; `b` keeps its look. */
+/** Joins two stories with a paragraph break. The result is based on `a`; the text of `b` keeps its style. */
 export function joinStories(a: TextNode, b: TextNode): StoryFields {
   if (!b.text) return storyFields(a);
   if (!a.text) return storyFields(b);
@@ -44,7 +44,7 @@ export function joinStories(a: TextNode, b: TextNode): StoryFields {
   };
 }
 
-/** The part [start, end) of a node's story. */
+/** Returns the part [start, end) of a node's story. */
 export function sliceStory(node: TextNode, start: number, end: number): StoryFields {
   const from = Math.max(0, Math.min(start, node.text.length));
   const to = Math.max(from, Math.min(end, node.text.length));
@@ -58,7 +58,7 @@ export function sliceStory(node: TextNode, start: number, end: number): StoryFie
   };
 }
 
-/** Runs that say everything, so that they look the same on any base. */
+/** Returns runs with all attributes, so that they don't depend on the node's own. */
 function resolvedRuns(node: TextNode, from = 0, to = node.text.length): TextRun[] {
   return styledRanges(node).flatMap(({ start, end, style }) => {
     const len = Math.min(end, to) - Math.max(start, from);

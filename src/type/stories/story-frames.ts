@@ -3,22 +3,25 @@ import type { Node, TextNode } from '../../core/document/node';
 
 declare module '../../core/document/node' {
   interface NodeBase {
-    /** The view in which a threaded frame finds the others, where that paints them otherwise. No document has it. */
+    /**
+     * The document view with the other frames of a thread, if it paints them differently. Never stored in a
+     * document.
+     */
     threadIn?: DocumentView;
   }
 }
 
 /**
- * One story can flow through several area frames. They are linked both ways by `threadPrev` and `threadNext`;
- * a link that the other frame doesn't return counts for nothing. The first frame, the head, holds the whole story.
+ * A story can continue through several area frames, linked by `threadPrev` and `threadNext`. Links that the
+ * other frame doesn't return are ignored. The first frame, the head, contains the whole story.
  */
 
-/** Whether a node names another frame of a thread. */
+/** Whether a node is linked to another frame. */
 export function isThreaded(node: Node | null | undefined): node is TextNode {
   return node?.type === 'text' && !!(node.threadPrev || node.threadNext);
 }
 
-/** The frame that holds the story shown in a text node: the node itself when it stands alone. */
+/** Returns the first frame of a text's thread, or the text itself if it isn't threaded. */
 export function storyHead(doc: DocumentView, node: TextNode): TextNode;
 export function storyHead(doc: DocumentView, node: TextNode | null | undefined): TextNode | null;
 export function storyHead(doc: DocumentView, node: TextNode | null | undefined): TextNode | null {
@@ -31,7 +34,7 @@ export function storyHead(doc: DocumentView, node: TextNode | null | undefined):
   }
 }
 
-/** The frames of a text node's thread from the head on. */
+/** Returns all frames of a text's thread, starting with the first. */
 export function storyFrames(doc: DocumentView, node: TextNode | null | undefined): TextNode[] {
   const frames: TextNode[] = [];
   const seen = new Set<string>();

@@ -9,7 +9,7 @@ import type { App } from '../../shell/app/app';
 import { docOfNode } from '../attributes/type-targets';
 import { isThreaded, storyFrames } from './story-frames';
 
-/** Lets the engine set stories through the threads of open documents. */
+/** Provides the text engine with the threads in open documents. */
 export function installStoryHook(app: App): void {
   const story = (node: TextNode): TextNode[] | null => {
     const doc = node.threadIn ?? docOfNode(app, node) ?? tileWith(app, node);
@@ -25,14 +25,14 @@ export function installStoryHook(app: App): void {
   app.own(wrap(TextEngineHooks, 'story', () => story));
 }
 
-/** The artwork beside the drawing in which a frame stands, as in the tile of a pattern. */
+/** Finds the artwork outside the layers, such as a pattern tile, that contains a frame. */
 function tileWith({ editors }: App, node: TextNode): DocumentView | undefined {
   if (!isThreaded(node)) return undefined;
   const id = node.source ?? node.id;
   return editors.flatMap(({ doc }) => documentsElsewhere(doc)).find(tile => tile.has(id));
 }
 
-/** The frame whose part of a story a node shows. In an instance of a symbol, the source of copies is the instance. */
+/** Returns the frame that a node shows. In symbol instances, `source` is the instance. */
 function frameOf(doc: DocumentView, { id, source = id }: TextNode): TextNode | null {
   const frame = [source, originOf(id)].map(each => doc.get(each)).find(each => each?.type === 'text');
   return (frame as TextNode | undefined) ?? null;
@@ -41,8 +41,8 @@ function frameOf(doc: DocumentView, { id, source = id }: TextNode): TextNode | n
 const heads = new WeakMap<TextNode, { head: TextNode; painted: TextNode }>();
 
 /**
- * The head that a frame is set with. Where a frame is drawn with several fills and strokes, a copy stands for each,
- * whose paints the story takes in that copy.
+ * Returns the first frame for laying out a copy. Frames with several fills and strokes are drawn as several
+ * copies, and the story gets the paints of each one.
  */
 function headFor(copy: TextNode, frame: TextNode, head: TextNode): TextNode {
   const changed = NODE_STYLE_KEYS.filter(key => copy[key] !== frame[key]);

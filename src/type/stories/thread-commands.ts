@@ -9,7 +9,6 @@ import { isThreaded } from './story-frames';
 
 const operations = loadOnce(() => import('./thread-operations'));
 
-/** Whether a node is a frame that text can flow through. */
 export const isAreaText = (node: Node | null | undefined): node is TextNode =>
   node?.type === 'text' && node.kind === 'area';
 

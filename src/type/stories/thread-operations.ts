@@ -11,13 +11,13 @@ import { breakThread, releaseFrames, removeThreading, threadFrames } from './edi
 import { storyHead } from './story-frames';
 import { isAreaText } from './thread-commands';
 
-/** What the thread commands and the thread tool do, each as one undo step. */
+/** The operations of the thread commands and the thread tool. Each is one undo step. */
 
 /** Whether a path can become a frame. */
 export const isClosedShape = (node: Node | null | undefined): node is PathNode =>
   node?.type === 'path' && node.closed && enclosesArea(node.anchors);
 
-/** Lets one story flow through all selected frames and closed paths, in the order in which they were selected. */
+/** Threads text through the selected frames and closed paths, in the order in which they were selected. */
 export function threadText(app: App): void {
   const { editor } = app;
   if (!editor) return;
@@ -46,12 +46,12 @@ export function removeThreads(doc: Document, ids: readonly string[]): Promise<vo
   return editMeasured(doc, ids, () => doc.transact('Remove Threading', () => removeThreading(doc, ids)));
 }
 
-/** Ends a thread at its frame with this index and begins another one there. */
+/** Splits a thread before the frame with this index. */
 export function splitThread(doc: Document, id: string, index: number): Promise<void> {
   return editMeasured(doc, [id], () => doc.transact('Break Thread', () => breakThread(doc, id, index)));
 }
 
-/** Puts an empty frame that looks like a story in the place of a closed path; answers its id. */
+/** Replaces a closed path with an empty frame that has the style of a story. Returns its id. */
 export function areaTextFromPath(doc: Document, path: PathNode, like: TextNode): string {
   const { x, y, ...frame } = frameFromPath(path, !!like.vertical, hasUprightSides);
   const place = placeAbove(doc, path.id, new Set([path.id]))!;
@@ -60,7 +60,7 @@ export function areaTextFromPath(doc: Document, path: PathNode, like: TextNode):
   return id;
 }
 
-/** What a new frame takes over from a story. */
+/** Returns the attributes that a new frame gets from a story. */
 export function lookOf(story: TextNode): Partial<TextNode> {
   const { char, para, fill, stroke, strokeWidth, vertical, overprintFill, overprintStroke } = story;
   const inks = { ...(overprintFill && { overprintFill }), ...(overprintStroke && { overprintStroke }) };

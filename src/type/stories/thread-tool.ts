@@ -20,13 +20,13 @@ import { isAreaText } from './thread-commands';
 import { THREAD_LINK_CURSOR, THREAD_LOADED_CURSOR } from './thread-cursors';
 import { areaTextFromPath, isClosedShape, lookOf, splitThread } from './thread-operations';
 
-/** The port whose text waits on the pointer for another frame. */
+/** The port whose text continues in the next frame that is clicked. */
 export interface LoadedText {
   id: string;
   side: 'in' | 'out';
-  /** The tool to go back to. */
+  /** The tool to return to. */
   prevTool: string;
-  /** When the port was pressed, since a second click soon after that means the port as well. */
+  /** When the port was pressed. A second click soon after that also applies to the port. */
   time?: number;
 }
 
@@ -36,21 +36,21 @@ declare module '../../shell/app/app' {
   }
 }
 
-/** A drag has to enclose so much to make a frame, in points. */
+/** Minimum size of a dragged frame, in points. */
 const SMALLEST_FRAME = 2;
 
-/** Leads a story on from the port that was pressed: into a new frame, another one, or a closed path. */
+/** Continues a story from the pressed port in a new frame, another frame, or a closed path. */
 export class ThreadTextTool extends GestureTool {
   private pointer: ToolEvent | null = null;
 
-  /** The frame whose port was pressed, as long as it is there. */
+  /** The frame whose port was pressed, if it still exists. */
   private get source(): TextNode | null {
     const node = this.doc?.get(this.app.loadedText?.id ?? '');
     return node?.type === 'text' ? node : null;
   }
 
   override activate(): void {
-    // Whoever takes the tool itself, not a port, means the frame that is selected.
+    // If the tool is activated without pressing a port, it uses the selected frame.
     const [id, ...others] = this.editor?.selection ?? [];
     if (!others.length && isAreaText(this.doc?.get(id ?? '')))
       this.app.loadedText ??= { id, side: 'out', prevTool: 'selection' };
@@ -64,7 +64,7 @@ export class ThreadTextTool extends GestureTool {
     this.app.loadedText = undefined;
   }
 
-  /** Goes back to the tool before, with this node selected if there is one. */
+  /** Returns to the previous tool, and selects a node if `id` is given. */
   finish(id?: string): void {
     const { app, editor } = this;
     const tool = app.loadedText?.prevTool ?? 'selection';
@@ -121,7 +121,7 @@ export class ThreadTextTool extends GestureTool {
     context.restore();
   }
 
-  /** Ends the thread at a port, where another one begins. */
+  /** Splits the thread at the pressed port. */
   private breakThread(source: TextNode, side: LoadedText['side']): void {
     const { doc } = this.editor!;
     const frames = storyFrames(doc, source);
@@ -130,7 +130,10 @@ export class ThreadTextTool extends GestureTool {
       void this.app.commands.attempt(() => splitThread(doc, source.id, index));
   }
 
-  /** The topmost frame or closed path at the pointer, unless it is one of the story: what lies beneath that isn't meant. */
+  /**
+   * Returns the topmost frame or closed path at the pointer. Returns null if that belongs to the same story,
+   * rather than what is below it.
+   */
   private targetAt(event: ToolEvent): TextNode | PathNode | null {
     const { editor, source } = this;
     if (!editor || !source) return null;
@@ -142,7 +145,10 @@ export class ThreadTextTool extends GestureTool {
     return hit && !own.has(hit.id) ? (hit as TextNode | PathNode) : null;
   }
 
-  /** Follows a press: a click links what it hits or makes a frame as large as the source, a drag makes one to measure. */
+  /**
+   * Handles a press. A click links what is at the pointer, or creates a frame as large as the source. A drag
+   * creates a frame of any size.
+   */
   private placeFrame(start: ToolEvent): Gesture {
     const { editor } = this;
     const target = this.targetAt(start);
@@ -189,7 +195,7 @@ export class ThreadTextTool extends GestureTool {
     this.thread(source, () => doc.insert(frame, place.parentId, place.index).id);
   }
 
-  /** Links a frame to the source, on the side of the pressed port. */
+  /** Links a frame to the source on the side of the pressed port. */
   private thread(source: TextNode, makeFrame: () => string): void {
     const doc = this.doc!;
     const before = this.app.loadedText?.side === 'in';

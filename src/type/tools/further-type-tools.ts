@@ -1,6 +1,6 @@
 import { type TypeMode, TypeTool } from './type-tool';
 
-/** Type inside a closed path. */
+/** Creates type inside a closed path. */
 export class AreaTypeTool extends TypeTool {
   static override readonly mode: TypeMode = 'area';
 }
@@ -18,7 +18,7 @@ export class VerticalAreaTypeTool extends TypeTool {
   static override readonly mode: TypeMode = 'area';
 }
 
-/** Upright letters stacked along a path. */
+/** Creates upright letters stacked along a path. */
 export class VerticalTypeOnPathTool extends TypeTool {
   static override readonly vertical: boolean = true;
   static override readonly mode: TypeMode = 'path';

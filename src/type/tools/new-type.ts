@@ -6,7 +6,7 @@ import { isRectangle } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
 import { ensureTypeDefaults } from '../attributes/type-targets';
 
-/** A new text without characters that looks as new type does. */
+/** Creates an empty text with the default attributes. */
 export function newTextNode(
   app: App,
   vertical: boolean,
@@ -24,7 +24,7 @@ export function newTextNode(
   return { ...text, ...extra };
 }
 
-/** The frame that a path becomes when type flows inside it; one that `isPlain` needs no outline of its own. */
+/** Returns the frame for type inside a path. If `isPlain` is true for the path, it needs no outline. */
 export function frameFromPath(
   path: PathNode,
   vertical: boolean,
@@ -35,7 +35,7 @@ export function frameFromPath(
   return { kind: 'area', x, y, width: w, height: h, ...shape };
 }
 
-/** Type that runs along a path as it is drawn, with its live corners. */
+/** Returns the fields for type on a path, with live corners applied. */
 export function typeAlongPath({ anchors, closed }: PathNode): Partial<TextNode> {
   return {
     kind: 'path',

@@ -1,6 +1,9 @@
 import './type-cursors.css';
 
-/** A cursor image of 28 by 28 pixels: the lines in black on a white ground, to show on any artwork. */
+/**
+ * Creates a cursor of 28 by 28 pixels. Its lines are black with a white outline, so that it is visible on any
+ * artwork.
+ */
 export function lineCursor(path: string, [x, y]: readonly [number, number], fallback: string): string {
   const line = (color: string, width: number) =>
     `<path d='${path}' stroke='${color}' stroke-width='${width}'/>`;

@@ -23,7 +23,7 @@ export function selectText(session: TypeSession): Gesture {
   };
 }
 
-/** Moves text along its path; `tx` is the step that is open for it. */
+/** Moves text along its path. `tx` is the open transaction. */
 export function slideAlongPath(editor: Editor, id: string, tx: { commit(): void; cancel(): void }): Gesture {
   return {
     move({ x, y }) {
@@ -39,14 +39,14 @@ export function slideAlongPath(editor: Editor, id: string, tx: { commit(): void;
   };
 }
 
-/** Where the bracket stands at which text begins on its path, in document points. */
+/** Returns the position of the bracket where text starts on its path, in document coordinates. */
 export function startBracket(node: TextNode): Point | null {
   if (node.kind !== 'path' || !node.pathAnchors?.length) return null;
   const { x, y } = pathMeasure(node).at(node.pathOptions?.start ?? 0);
   return applyMatrix(node.transform, x, y);
 }
 
-/** Makes type where it is pressed, or in the frame that is dragged. */
+/** Creates type at a click, or in a dragged frame. */
 export function createType(
   editor: Editor,
   { x: x0, y: y0 }: ToolEvent,

@@ -2,7 +2,7 @@ import { artworkReady } from '../../base/artwork-modules';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import type { ToolClass } from '../../editing/gestures/tool';
 
-/** Whoever makes a text measures it at once. */
+/** New text is measured at once, which needs the artwork modules. */
 async function typeTools() {
   const [tools, further] = await Promise.all([
     import('./type-tool'),
@@ -56,7 +56,7 @@ export const TYPE_TOOLS: readonly ToolClass[] = [
   ),
 ];
 
-/** In hand after a press on a port of a frame; no tool bar shows it. */
+/** Active after a port was pressed. Not shown in the tool bar. */
 export const THREAD_TOOL: ToolClass = lazyTool(
   {
     id: 'thread-link',
@@ -69,7 +69,7 @@ export const THREAD_TOOL: ToolClass = lazyTool(
   async () => (await import('../stories/thread-tool')).ThreadTextTool,
 );
 
-/** Registered after everything else that the type feature brings. */
+/** Registered after all other type tools. */
 export const VERTICAL_FRAME_TOOLS: readonly ToolClass[] = [
   lazyTool(
     {

@@ -26,14 +26,14 @@ import { frameFromPath, newTextNode, typeAlongPath } from './new-type';
 import { AREA_TYPE_CURSOR, PATH_TYPE_CURSOR, TYPE_CURSOR, VERTICAL_TYPE_CURSOR } from './type-cursors';
 import { createType, selectText, slideAlongPath, startBracket } from './type-gestures';
 
-/** Presses this close in time and place count together, up to the three that select a paragraph. */
+/** Maximum time and distance between clicks that count together. Two select a word, three a paragraph. */
 const MULTI_CLICK_MS = 450;
 const MULTI_CLICK_PX = 6;
 
-/** What a click makes: any type, type inside a path, or type along one. */
+/** What a click creates: any type, type inside a path, or type on a path. */
 export type TypeMode = 'type' | 'area' | 'path';
 
-/** Makes texts and edits them. */
+/** Creates and edits texts. */
 export class TypeTool extends GestureTool {
   static readonly vertical: boolean = false;
   static readonly mode: TypeMode = 'type';
@@ -54,7 +54,7 @@ export class TypeTool extends GestureTool {
   }
 
   override activate(): void {
-    // Placeholder text is fitted into its frame, for which its font has to be there.
+    // Fitting placeholder text requires the font.
     void loadStyleFace(ensureTypeDefaults(this.app).char);
     this.setCursor(this.vertical ? VERTICAL_TYPE_CURSOR : TYPE_CURSOR);
     this.status();
@@ -69,7 +69,7 @@ export class TypeTool extends GestureTool {
     this.endEditing();
   }
 
-  /** Begins to edit a text, with the caret at the point or at the end. Answers nothing for a locked one. */
+  /** Starts editing a text, with the caret at the point or at the end. Returns null if the text is locked. */
   override editText(
     id: string,
     point?: Pick<ToolEvent, 'x' | 'y'> | null,
@@ -89,7 +89,7 @@ export class TypeTool extends GestureTool {
     endEditing(this.app, options);
   }
 
-  /** Leaves the text with the selection tool in hand and the text selected. */
+  /** Ends text editing, then activates the selection tool and selects the text. */
   exitToSelection(): void {
     const { session, app } = this;
     const frame = session?.frameId;
@@ -102,7 +102,7 @@ export class TypeTool extends GestureTool {
     return newTextNode(this.app, this.vertical, x, y, extra);
   }
 
-  /** Inserts new type and begins to edit it. It takes the place of a path that it follows or fills. */
+  /** Inserts new type and starts editing it. Replaces `path` if it is given. */
   createAndEdit(node: TextNode, path?: PathNode): TypeSession | null {
     const { editor } = this;
     if (!editor) return null;
@@ -149,7 +149,7 @@ export class TypeTool extends GestureTool {
     const text = inside ? null : (this.textAt(event) ?? this.openTextAt(event));
     const session = inside ? this.session : text && this.editText(text.id, event);
     if (!session) {
-      // The first of two fingers that zoom leaves the text open.
+      // Ending is delayed until the click or drag, so that a two-finger zoom doesn't end text editing.
       const leaveText = () => this.endEditing({ select: false });
       this.drag = createType(editor, event, {
         click: () => {
@@ -171,7 +171,7 @@ export class TypeTool extends GestureTool {
     if (count === 1 || !inside) this.drag = selectText(session);
   }
 
-  /** The second press of a double click selects a word; a third one soon after it the paragraph. */
+  /** A double click selects a word. Another click soon after it selects the paragraph. */
   override onDoubleClick(event: ToolEvent): void {
     this.countClick(event);
     this.clicks.count = 2;
@@ -220,17 +220,20 @@ export class TypeTool extends GestureTool {
     if (values) app.prefs.set('typePlaceholder', values.placeholder);
   }
 
-  /** The topmost path at the pointer: at its outline, or with `edgeOnly` off also inside it. */
+  /** Returns the topmost path at the pointer. With `edgeOnly`, only its outline counts. */
   pathAt(event: ToolEvent, { closedOnly = false, edgeOnly = true } = {}): PathNode | null {
     const fits = (node: Node) =>
       node.type === 'path' && node.anchors.length > 1 && (node.closed || !closedOnly);
     const path = this.hit(event, 4, fits, edgeOnly) as PathNode | null;
-    // Who clicks on a banner doesn't mean an outline that lies beneath it.
+    // Ignores outlines that are covered by other artwork, and paths that are too small for text.
     const means = !path || this.mode !== 'type' || (!this.isCovered(path, event) && this.takesType(path));
     return means ? path : null;
   }
 
-  /** Whether a path has room for a letter in it, or for a number along it: words beside a dot or tick would vanish. */
+  /**
+   * Whether a path has space for a letter inside or a number along it. Text on small dots or ticks would be
+   * invisible.
+   */
   private takesType(path: PathNode): boolean {
     const [{ x, y }] = path.anchors;
     const place = path.closed
@@ -239,7 +242,7 @@ export class TypeTool extends GestureTool {
     return fitsItsFrame(this.newTextNode(x, y, place));
   }
 
-  /** Whether an outline can't be seen at the pointer, since something is painted over it. */
+  /** Whether other artwork covers an outline at the pointer. */
   private isCovered({ id }: PathNode, { x, y }: ToolEvent): boolean {
     const { doc, selection, viewOptions } = this.editor!;
     if (viewOptions.mode === 'outline' || selection.has(id)) return false;
@@ -251,7 +254,7 @@ export class TypeTool extends GestureTool {
     return this.hit(event, 3, node => node.type === 'text') as TextNode | null;
   }
 
-  /** An object at the pointer that bends text, as envelopes do. */
+  /** Returns an object at the pointer that distorts text, such as an envelope. */
   private bentTextAt(event: ToolEvent): Node | null {
     return this.hit(event, 3, node => !!liveGeneratorOf(node)?.ownSpace && !!this.firstTextIn(node));
   }
@@ -260,7 +263,7 @@ export class TypeTool extends GestureTool {
     return this.editor!.doc.descendants(id).find(node => node.type === 'text');
   }
 
-  /** Goes into what bends the text at the pointer, where the text can be written. */
+  /** Enters an object that distorts the text at the pointer, so that it can be edited. Returns the text. */
   private openTextAt(event: ToolEvent): TextNode | null {
     const around = this.bentTextAt(event);
     const text = around && this.firstTextIn(around);
@@ -269,19 +272,22 @@ export class TypeTool extends GestureTool {
     return this.textAt(event) ?? text;
   }
 
-  /** Has a text changed in a dialog that can't be written where it is seen; answers whether there is one. */
+  /**
+   * Opens a dialog for a distorted text that can't be edited in place. Returns whether there is one at the
+   * pointer.
+   */
   private askForTextAt(event: ToolEvent): boolean {
     const around = this.textAt(event) ? null : this.bentTextAt(event);
     const command = liveGeneratorOf(around)?.textCommand;
     if (!around || !command) return false;
     this.endEditing({ select: false });
     this.editor!.select([around.id]);
-    // Once the button is up, so that the press doesn't take the keys away from the dialog.
+    // Waits for the end of the press, which would otherwise take the focus from the dialog.
     this.drag = { move() {}, cancel() {}, end: () => void this.app.commands.run(command) };
     return true;
   }
 
-  /** Whether the pointer is on any frame of the edited story. */
+  /** Whether the pointer is on a frame of the edited story. */
   insideEdited(event: ToolEvent): boolean {
     const { session } = this;
     if (!session || session.editor !== this.editor) return false;
@@ -294,7 +300,7 @@ export class TypeTool extends GestureTool {
     });
   }
 
-  /** The selected type on a path whose start bracket is at the pointer. */
+  /** Returns the selected type on a path whose start bracket is at the pointer. */
   bracketAt(event: ToolEvent): TextNode | null {
     const { editor } = this;
     if (!editor) return null;
@@ -309,8 +315,8 @@ export class TypeTool extends GestureTool {
   }
 
   /**
-   * On the canvas, Enter goes into the selected text, or makes a new one: along or inside the selected path where the tool
-   * is for that, else in the middle of the view.
+   * Handles Enter on the canvas. Edits the selected text or creates a new one: on or inside the selected path
+   * if the tool is made for that, else in the center of the view.
    */
   private beginByKey(event: KeyboardEvent): boolean {
     const { editor } = this;
@@ -370,7 +376,10 @@ export class TypeTool extends GestureTool {
   }
 }
 
-/** One click sets the caret, with Shift the range's end; two select a word, more the paragraph. */
+/**
+ * Handles a click: one moves the caret or extends the range with Shift, two select a word, and three a
+ * paragraph.
+ */
 function placeCaret(session: TypeSession, at: Point & { shift: boolean }, count: number): void {
   if (count >= 3) session.selectParagraph(session.indexAt(at.x, at.y));
   else if (count === 2) session.selectWord(session.indexAt(at.x, at.y));

@@ -24,11 +24,11 @@ import { layoutText } from '../../engines/type/layout/layout';
 import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
 import type { TextWraps, WrapShape } from '../../engines/type/layout/layout-types';
 
-/** Area text that lies below an object in the stacking order flows around it. */
+/** Makes area text below this object wrap around it. */
 export interface TextWrap {
-  /** The distance that text keeps, in points. */
+  /** Distance between object and text in points. */
   offset: number;
-  /** Text keeps to the inside of the object instead. */
+  /** Text is set inside the object instead of around it. */
   invert: boolean;
 }
 
@@ -40,17 +40,17 @@ declare module '../../core/document/node' {
 
 export const TEXT_WRAP_DEFAULTS: Readonly<TextWrap> = Object.freeze({ offset: 6, invert: false });
 
-/** A closed outline in document points; the same list for as long as the object looks the same. */
+/** A closed outline in document coordinates. It stays the same array until the object changes. */
 type Outline = readonly Point[];
 
 interface WrapObject {
   node: Node;
   place: number;
-  /** Looked for once a text below asks, as fine as one of its size needs them. */
+  /** Outlines by the scale of the text, computed on demand. */
   outlines: Map<number, readonly Outline[]>;
 }
 
-/** The objects of a piece of artwork that text flows around, for one state of the document. */
+/** Objects with a text wrap in a part of the document, for one state of the document. */
 interface WrapObjects {
   version: number;
   structure: number;
@@ -59,21 +59,21 @@ interface WrapObjects {
   order: ReadonlyMap<string, number>;
 }
 
-/** By the id of the artwork: the whole drawing, or that of a symbol. */
+/** Cached by the id of the artwork: the root, or the artwork of a symbol. */
 const known = new WeakMap<Document, Map<string, WrapObjects>>();
 const answered = new WeakMap<TextNode, { objects: readonly WrapObject[]; wraps: TextWraps | null }>();
 const moved = new WeakMap<TextNode, { wraps: TextWraps; moved: TextWraps }>();
 const outlines = new WeakMap<object, Map<number, Outline>>();
-/** The texts whose wraps are being looked for. */
+/** Texts whose wraps are being computed. */
 const asking = new Set<string>();
 
 /**
- * What an area text flows around, in its own space; the same answer for as long as nothing of it has changed. Copies
- * that are made for drawing are set as their originals are.
+ * Returns the objects that an area text wraps around, in its own coordinates. Returns the same result until
+ * one of them changes. Copies made for drawing get the wraps of their originals.
  */
 export function textWrapsFor(doc: Document, text: TextNode): TextWraps | null {
   const original = text.source === undefined ? text : originalOf(doc, text);
-  // The outline of live artwork may depend on a text that is threaded with this one.
+  // Prevents endless recursion: live artwork may depend on a text in the same thread.
   if (original?.type !== 'text' || asking.has(original.id)) return null;
   asking.add(original.id);
   try {
@@ -84,18 +84,18 @@ export function textWrapsFor(doc: Document, text: TextNode): TextWraps | null {
   }
 }
 
-/** The text that a copy was made from. In an instance of a symbol, the source of copies is the instance. */
+/** Returns the original of a copied text. In symbol instances, `source` is the instance. */
 function originalOf(doc: Document, { id, source = id }: TextNode): Node | undefined {
   const node = doc.get(source);
   return node?.type === 'text' ? node : doc.get(originOf(id));
 }
 
-/** The distance that text keeps from an object with a wrap. */
+/** Returns the distance between text and an object with a wrap. */
 export function wrapOffset({ textWrap }: Node): number {
   return isFiniteNumber(textWrap?.offset) ? textWrap.offset : TEXT_WRAP_DEFAULTS.offset;
 }
 
-/** What texts flow around among and below nodes. */
+/** Returns the nodes with a text wrap among and below these nodes. */
 export function wrappedNodes(doc: Document, ids: readonly string[]): Node[] {
   const found: Node[] = [];
   for (const id of ids)
@@ -107,8 +107,9 @@ export function wrappedNodes(doc: Document, ids: readonly string[]): Node[] {
 }
 
 /**
- * The closed outlines that an object pushes text away with. What lies on a ground or in a frame adds nothing to it, and
- * figures have thousands of dots there. `scale` is that of the text: where both are enlarged, its lines break as before.
+ * Returns the closed outlines that text wraps around. Outlines inside a rectangle of the same object are
+ * omitted, since charts and figures may contain thousands. `scale` is the scale of the text. Flattening
+ * depends on it, so that line breaks don't change when text and object are scaled together.
  */
 export function wrapOutlines(doc: DocumentView, node: Node | undefined, scale = 1): Outline[] {
   const outlines = shownOutlines(doc, node, scale);
@@ -119,20 +120,20 @@ export function wrapOutlines(doc: DocumentView, node: Node | undefined, scale = 
   return outlines.filter(outline => grounds.includes(outline) || !lies(outline));
 }
 
-/** The largest rectangles of a figure hold what there is to hold. */
+/** Maximum rectangles to check. The largest ones usually contain everything else. */
 const MOST_GROUNDS = 16;
 
-/** The closed outlines of all that an object shows. */
+/** Returns the closed outlines of all visible parts of an object. */
 function shownOutlines(doc: DocumentView, node: Node | undefined, scale: number): Outline[] {
   if (!node || node.hidden) return [];
   const kind = artworkKindOf(node);
-  // A solid is seen otherwise than the flat artwork that it is made of.
+  // Uses the generated artwork, since a 3D object, for example, looks different from its source.
   if (kind && (node.type === 'group' || kind.drawsEffect)) {
     const { items, vdoc } = generateLive(doc, node);
     return items.flatMap(item => shownOutlines(vdoc ?? doc, item, scale));
   }
   if (node.type === 'group' || node.type === 'layer' || node.type === 'compound') {
-    // Of a clip group only what lies within the clipping path is seen.
+    // Only the clipping path of a clip group is visible.
     if (node.type === 'group' && node.clip) return shownOutlines(doc, clippingPath(doc, node), scale);
     return childRecords(doc, node).flatMap(child => shownOutlines(doc, child, scale));
   }
@@ -141,14 +142,14 @@ function shownOutlines(doc: DocumentView, node: Node | undefined, scale: number)
     const outline = () => flattenSubpath(filledOutline(node).anchors, true, 0.5 * scale);
     return anchors.length > 1 ? [kept(closed ? anchors : node, outline, scale)] : [];
   }
-  // The layout of an area text may depend on this very object, its frame doesn't.
+  // Uses the frame, since the layout of an area text may depend on this object.
   if (node.type === 'text' && node.kind === 'area')
     return [kept(node, () => corners(areaFrameBounds(node), node.transform))];
   if (node.type === 'image')
     return [kept(node, () => corners({ x: 0, y: 0, w: node.width, h: node.height }, node.transform))];
   const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds) return [];
-  // A turned text takes up its own box, not the upright one around it.
+  // Uses the text's own bounding box, which is rotated with it.
   const box = () =>
     node.type === 'text' ? corners(layoutText(node).bounds, node.transform) : corners(bounds);
   return [kept(bounds, box)];
@@ -179,7 +180,7 @@ function wrapsAround(
   const [a, b, c, d] = text.transform;
   const scale = roundTo(Math.max(Math.hypot(a, b), Math.hypot(c, d)), 6) || 1;
   const place = hasOpenEnd(text) ? null : transformRectBounds(frame, text.transform);
-  // What stands on other pages may move without the text.
+  // Objects that are far away can move without affecting the text.
   const comesNear = (node: Node, outline: Outline) =>
     !place || rectsIntersect(place, inflateRect(boxOf(outline), 1 + scale * Math.max(0, wrapOffset(node))));
   const shapes = objects.flatMap(object => {
@@ -199,12 +200,12 @@ function wrapsAround(
       polys: outlines.map(outline => outline.map(point => applyMatrix(toText, point.x, point.y))),
     }),
   );
-  // Text elsewhere on the page has no part inside the object, and would vanish.
+  // Text outside an inverted object isn't affected. Otherwise it would disappear.
   const touches = ({ polys }: WrapShape) => polys.some(polygon => meetsFrame(polygon, frame));
   return { deps, list: list.filter(shape => !shape.invert || touches(shape)) };
 }
 
-/** Whether lines of a text may stand outside of its frame. */
+/** Whether lines of a text may be outside its frame. */
 function hasOpenEnd({ areaOptions }: TextNode): boolean {
   const { autoSize, firstBaseline = 'ascent' } = areaOptions ?? {};
   return !!autoSize || !['ascent', 'leading'].includes(firstBaseline);
@@ -220,7 +221,7 @@ function boxOf(outline: Outline): Rect {
 
 const areaOf = (outline: Outline) => boxOf(outline).w * boxOf(outline).h;
 
-/** In points: what nobody sees of a corner. */
+/** Tolerance for corners, in points. */
 const NEAR = 0.01;
 
 /** Whether an outline is an upright rectangle. */
@@ -235,7 +236,7 @@ function isBox(outline: Outline): boolean {
   });
 }
 
-/** Whether a frame lies at least partly within a closed outline. */
+/** Whether a frame is at least partly inside a closed outline. */
 function meetsFrame(outline: Outline, frame: Rect): boolean {
   const crosses = outline.some((to, i) => {
     const from = outline.at(i - 1)!;
@@ -244,7 +245,7 @@ function meetsFrame(outline: Outline, frame: Rect): boolean {
   return crosses || pointInPolygon(frame.x, frame.y, outline);
 }
 
-/** The same objects around a copy of the text, whose frame may stand elsewhere or be larger. */
+/** Adapts wraps to a copy of the text, whose frame may have another position or size. */
 function movedWraps(wraps: TextWraps, from: TextNode, to: TextNode): TextWraps {
   const before = moved.get(to);
   if (before?.wraps === wraps) return before.moved;
@@ -257,13 +258,13 @@ function movedWraps(wraps: TextWraps, from: TextNode, to: TextNode): TextWraps {
   return result;
 }
 
-/** The id of the artwork that a node stands in: the root, or what holds the artwork of a symbol. */
+/** Returns the id of the artwork with a node: the root, or the container of a symbol's artwork. */
 function artworkOf(doc: Document, id: string): string {
   if (doc.paintOrder().has(id)) return 'root';
   return doc.ancestors(id).at(-2)?.id ?? 'root';
 }
 
-/** All visible objects with a wrap in a piece of artwork; those inside another one count as part of it. */
+/** Returns all visible objects with a wrap. Those inside another one count as part of it. */
 function wrapObjects(doc: Document, artwork: string): WrapObjects {
   const state = { version: doc.nodesVersion, structure: doc.structureVersion(), epoch: boundsVersion() };
   const artworks = known.get(doc) ?? new Map<string, WrapObjects>();
@@ -284,7 +285,10 @@ function paintOrder(doc: Document, artwork: string): ReadonlyMap<string, number>
   return new Map(doc.descendants(artwork).map(({ id }, place) => [id, place]));
 }
 
-/** Whether the changes since then have neither made nor taken a wrap: a drag needs no walk through the document. */
+/**
+ * Whether the objects with a wrap are still the same. If so, a drag doesn't have to search the whole
+ * document.
+ */
 function hasSameWraps(doc: Document, { version, structure, objects }: WrapObjects): boolean {
   if (structure !== doc.structureVersion()) return false;
   const ids = new Set(objects.map(({ node }) => node.id));
@@ -314,7 +318,7 @@ function corners({ x, y, w, h }: Rect, matrix: Readonly<Matrix> = IDENTITY_MATRI
   ];
 }
 
-/** A text that is being scaled asks for another one with each frame. */
+/** Maximum cached outlines per object. A text that is being scaled needs another one for each frame. */
 const MOST_SCALES = 50;
 
 function kept(key: object, make: () => Outline, scale = 1): Outline {

@@ -8,7 +8,7 @@ import { activeTypeSession } from '../attributes/type-targets';
 
 const operations = loadOnce(() => import('./wrap-operations'));
 
-/** The selected objects that text can be made to flow around. */
+/** Returns the selected objects that text can wrap around. */
 export function wrapTargets(editor: Editor): Node[] {
   return editor.topSelection().flatMap(id => {
     const node = editor.doc.get(id);

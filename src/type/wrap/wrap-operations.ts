@@ -6,7 +6,7 @@ import { previewForm } from '../../shell/ui/preview-form';
 import { TEXT_WRAP_DEFAULTS, type TextWrap, wrapOffset } from './text-wraps';
 import { wrapTargets } from './wrap-commands';
 
-/** Has text flow around the selected objects; those that it flows around already keep their settings. */
+/** Makes text wrap around the selected objects. Existing wraps keep their settings. */
 export function makeTextWrap(editor: Editor): void {
   const targets = wrapTargets(editor).filter(node => !node.textWrap);
   editor.doc.transact('Make Text Wrap', () => setWrap(editor.doc, targets, TEXT_WRAP_DEFAULTS));
@@ -17,7 +17,7 @@ export function releaseTextWrap(editor: Editor): void {
   editor.doc.transact('Release Text Wrap', () => setWrap(editor.doc, targets, undefined));
 }
 
-/** Asks how text flows around the selected objects, and shows it meanwhile. */
+/** Edits the text wrap options of the selected objects, with a preview. */
 export async function openTextWrapOptions(app: App): Promise<void> {
   const { editor } = app;
   const targets = editor ? wrapTargets(editor) : [];

@@ -6,24 +6,27 @@ import type { PlanarEdge, PlanarVertex } from './planar-types';
 import { stretchOf } from './segment-parts';
 import type { SettledPiece } from './settle-ends';
 
-/** Asks the geometry engine for the plane itself; see `engine/plane.as.ts`. */
+/** Operation code for a planar subdivision; see `engine/plane.as.ts`. */
 const PLANE = 18;
-/** Edges that run within half of this of each other are one. */
+/** Edges within half of this distance are merged. */
 const TOLERANCE = 0.1;
 
-/** The plane as outlines divide it. Half-edge 2k runs along edge k from `a` to `b`, half-edge 2k + 1 back. */
+/**
+ * A subdivision of the plane by outlines. Half-edge 2k runs along edge k from `a` to `b`, half-edge 2k + 1
+ * back.
+ */
 export interface Arrangement {
   vertices: PlanarVertex[];
   edges: PlanarEdge[];
-  /** For each half-edge the one that follows it around the face on its left. */
+  /** For each half-edge, the next one around the face on its left. */
   next: Int32Array;
-  /** A number for the face along each half-edge; that around everything is 0. */
+  /** For each half-edge, the number of its face. The unbounded face is 0. */
   faceAlong: Int32Array;
-  /** For each edge a number that it shares with all those it is connected to. */
+  /** For each edge, the number of its connected component. */
   parts: Int32Array;
 }
 
-/** Cuts the pieces where they meet and joins what then lies on each other. */
+/** Cuts pieces where they intersect and merges those that coincide. */
 export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
   const engine = loadedGeometryEngine();
   if (!engine) throw new Error('The geometry engine is not loaded yet.');
@@ -64,7 +67,7 @@ export function arrangePieces(pieces: readonly SettledPiece[]): Arrangement {
   return { vertices, edges, next, faceAlong, parts };
 }
 
-/** The pieces of each source together, in their order. */
+/** Groups consecutive pieces of the same source. */
 function groupBySource(pieces: readonly SettledPiece[]): SettledPiece[][] {
   const groups: SettledPiece[][] = [];
   for (const piece of pieces) {
@@ -76,7 +79,10 @@ function groupBySource(pieces: readonly SettledPiece[]): SettledPiece[][] {
   return groups;
 }
 
-/** Packs each source as a shape that only cuts, with an open subpath of two anchors a piece; see `encodeGeomInput`. */
+/**
+ * Packs each source as a shape that only cuts, with an open subpath of two anchors for each piece. See
+ * `encodeGeomInput`.
+ */
 function encode(sources: readonly SettledPiece[][]): Float64Array {
   const count = sources.reduce((sum, pieces) => sum + pieces.length, 0);
   const data = new Float64Array(2 + 3 * sources.length + 14 * count);
@@ -89,7 +95,7 @@ function encode(sources: readonly SettledPiece[][]): Float64Array {
     at += 3;
     for (const { c } of pieces) {
       data[at + 1] = 2;
-      // A point, the handle before it and the handle after it.
+      // The format per anchor is: point, in-handle, out-handle.
       data[at + 2] = data[at + 4] = c[0];
       data[at + 3] = data[at + 5] = c[1];
       data.set([c[2], c[3], c[6], c[7], c[4], c[5], c[6], c[7]], at + 6);
@@ -104,7 +110,7 @@ interface KnownEdge {
   c: Segment;
 }
 
-/** The edges along a segment in the last two plans, by where they end. */
+/** The edges along a segment in the last two subdivisions, by their end. */
 interface KnownEdges {
   plan: number;
   edges: Map<number, KnownEdge>;
@@ -113,12 +119,12 @@ interface KnownEdges {
 
 const knownEdges = new WeakMap<Segment, KnownEdges>();
 let plan = 0;
-/** What is cut elsewhere as well comes out different in the last digits. */
+/** Cutting a curve at other places as well changes the last digits of its coordinates. */
 const NOISE = 1e-9;
 
 /**
- * The stretch of a piece that runs between two vertices: the very list that the same edge had before. While something is
- * dragged, all that is known about the rest stays.
+ * Returns the part of a piece between two vertices. Returns the same array as last time if the edge hasn't
+ * changed, so that caches by curve stay valid while something is dragged.
  */
 function edgeCurve(
   { c, segment }: SettledPiece,
@@ -149,7 +155,7 @@ function isBetween(c: Segment, a: PlanarVertex, b: PlanarVertex): boolean {
   );
 }
 
-/** The same piece with its ends exactly on its vertices. */
+/** Moves the ends of a piece exactly onto its vertices. */
 function endsOn(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
   if (isStraightSegment(c)) return [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y];
   return [a.x, a.y, c[2], c[3], c[4], c[5], b.x, b.y];

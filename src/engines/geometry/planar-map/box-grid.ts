@@ -1,21 +1,21 @@
 import type { Rect } from '../../../core/geometry/types';
 
-/** Cells along one side at most: more would cost long thin boxes more than they save. */
+/** Maximum cells per side. With more, long thin boxes would cost more than the grid saves. */
 const MOST_CELLS = 48;
 
 const NONE: readonly number[] = [];
 
-/** Files boxes by the cells of a grid, so that a look at one place passes over nearly all of them. */
+/** A spatial index: a grid that finds the boxes near a place without checking all of them. */
 export class BoxGrid {
   private readonly left: number = 0;
   private readonly top: number = 0;
   private readonly side: number;
   private readonly cellWidth: number;
   private readonly cellHeight: number;
-  /** Where the boxes of each cell begin in `filed`. */
+  /** Index in `filed` at which the boxes of each cell start. */
   private readonly starts: Int32Array;
   private readonly filed: Int32Array;
-  /** For each box the number of the last question that found it, so that no answer has it twice. */
+  /** For each box, the last query that found it. Prevents duplicates. */
   private readonly seen: Int32Array;
   private asked = 0;
 
@@ -40,7 +40,7 @@ export class BoxGrid {
     boxes.forEach((box, i) => void this.visit(box, cell => void (this.filed[next[cell]++] = i)));
   }
 
-  /** The indexes of all boxes that may lie within `reach` of an area. */
+  /** Returns the indexes of boxes that may be within `reach` of an area. */
   near({ x, y, w, h }: Rect, reach = 0): ArrayLike<number> {
     const { side, starts, filed, seen } = this;
     const firstColumn = this.cellOf((x - reach - this.left) / this.cellWidth);
@@ -53,7 +53,7 @@ export class BoxGrid {
     const found: number[] = [];
     this.asked++;
     for (let row = firstRow; row <= lastRow; row++) {
-      // The cells of a row follow each other.
+      // The cells of a row are stored one after another.
       const end = starts[row * side + lastColumn + 1];
       for (let at = starts[row * side + firstColumn]; at < end; at++) {
         const box = filed[at];
@@ -73,7 +73,7 @@ export class BoxGrid {
       for (let column = firstColumn; column <= lastColumn; column++) each(row * this.side + column);
   }
 
-  /** What lies outside of the grid belongs to its border. */
+  /** Limits a cell index to the grid. Places outside belong to the border cells. */
   private cellOf(at: number): number {
     return Math.min(this.side - 1, Math.max(0, Math.floor(at)));
   }

@@ -9,15 +9,15 @@ const GAUSS = [
   [0.5 + 0.5 * Math.sqrt(0.6), 5 / 18],
 ];
 
-/** What is known about a curve for as long as it is the same list. */
+/** Cached data about a curve, by the identity of its array. */
 interface Curve {
-  /** Straight pieces that never leave it by more than a tenth of a point. */
+  /** A polyline within 0.1 pt of the curve. */
   line: Pair[];
-  /** The length of the longest of them. */
+  /** Length of its longest segment. */
   longest: number;
-  /** The signed area between it and the origin. */
+  /** Signed area between the curve and the origin. */
   swept: number;
-  /** Where others cross it, as far as somebody has asked. */
+  /** Intersections with other curves, computed on demand. */
   crossings: WeakMap<Segment, readonly Point[]>;
 }
 
@@ -34,16 +34,16 @@ export function curveOf(c: Segment): Curve {
   return curve;
 }
 
-/** The edge as straight pieces. */
+/** Returns an edge as a polyline. */
 export function edgePolyline({ c }: PlanarEdge): readonly Pair[] {
   return curveOf(c).line;
 }
 
-/** Whether a point may lie within `reach` of a curve, told from its straight pieces. */
+/** Whether a point may be within `reach` of a curve. Tests its polyline. */
 export function mayReach(c: Segment, x: number, y: number, reach: number): boolean {
   const { line, longest } = curveOf(c);
   const most = reach + POLYGON_TOLERANCE;
-  // From far away no piece can be near that isn't as far along the curve.
+  // If the point is far from vertex `i`, the next segments can't reach it and are skipped.
   for (let i = 0; i < line.length; ) {
     const far = Math.sqrt((line[i][0] - x) ** 2 + (line[i][1] - y) ** 2) - most;
     if (far <= longest) {
@@ -54,7 +54,7 @@ export function mayReach(c: Segment, x: number, y: number, reach: number): boole
   return false;
 }
 
-/** Where two curves cross, told from their straight pieces. */
+/** Returns the intersections of two curves, computed from their polylines. */
 export function crossingsOf(c: Segment, other: Segment): readonly Point[] {
   const { line, crossings } = curveOf(c);
   let found = crossings.get(other);
@@ -97,7 +97,7 @@ function longestPiece(line: readonly Pair[]): number {
   return longest;
 }
 
-/** Three places give the area exactly for a cubic. */
+/** Gauss quadrature with three points, which is exact for a cubic. */
 function sweptArea(c: Segment): number {
   let area = 0;
   for (const [t, weight] of GAUSS) {

@@ -5,19 +5,22 @@ import type { Pair, PlanarEdge, PlanarMap } from './planar-types';
 import { turned } from './segment-parts';
 
 /**
- * While paths are dragged, a map is made for every frame. Lines of edges and faces whose edges are still the same are the
- * same in all of them, by which whatever else is known about them is remembered.
+ * Lines and faces keep their identity across maps as long as their edges don't change. A drag builds a new
+ * map for every frame, and caches by these objects stay valid.
  */
 
-/** How many lines and outlines that begin alike are remembered: on either side of an edge, along it, and more in a drag. */
+/**
+ * Number of cached lines and outlines with the same first curve. A curve has several, on both sides and along
+ * it, and more during a drag.
+ */
 const KEPT = 6;
 
-/** Edges that follow each other. */
+/** A sequence of connected edges. */
 export class EdgeLine {
-  /** The curve of each edge, and whether the line runs along it backwards. */
+  /** The curve of each edge, and whether the line runs along it backward. */
   readonly curves: readonly Segment[];
   readonly isBack: readonly boolean[];
-  /** The outlines of faces that begin with it. */
+  /** Cached outlines of faces whose first border is this line. */
   outlines: readonly FaceOutline[] = [];
 
   constructor(edges: readonly PlanarEdge[], halves: readonly number[]) {
@@ -36,7 +39,7 @@ export class EdgeLine {
   subpath(closed: boolean): Subpath {
     const anchors = joinCubics(this.curves.map((c, i) => (this.isBack[i] ? turned(c) : c)));
     if (closed) {
-      // It ends where it began.
+      // The last anchor is the first one again.
       const last = anchors.pop()!;
       anchors[0].ix = last.ix;
       anchors[0].iy = last.iy;
@@ -44,12 +47,12 @@ export class EdgeLine {
     return { anchors, closed };
   }
 
-  /** A closed line as straight pieces. */
+  /** Returns a closed line as a polygon. */
   polygon(): Pair[] {
     const poly: Pair[] = [];
     this.curves.forEach((c, k) => {
       const { line } = curveOf(c);
-      // The last point of each curve is the first of the next.
+      // The last point of each curve is the first one of the next.
       if (this.isBack[k]) for (let i = line.length - 1; i > 0; i--) poly.push(line[i]);
       else for (let i = 0; i < line.length - 1; i++) poly.push(line[i]);
     });
@@ -57,7 +60,7 @@ export class EdgeLine {
     return poly;
   }
 
-  /** The signed area inside a closed line. */
+  /** Signed area inside a closed line. */
   get area(): number {
     this.swept ??= this.curves.reduce((sum, c, i) => sum + curveOf(c).swept * (this.isBack[i] ? -1 : 1), 0);
     return this.swept;
@@ -67,7 +70,7 @@ export class EdgeLine {
 
 const known = new WeakMap<Segment, readonly EdgeLine[]>();
 
-/** The line along some half-edges. */
+/** Returns the line along some half-edges. Returns the same object for the same edges. */
 export function lineAlong(edges: readonly PlanarEdge[], halves: readonly number[]): EdgeLine {
   const first = edges[halves[0] >> 1].c;
   const others = known.get(first) ?? [];
@@ -77,7 +80,7 @@ export function lineAlong(edges: readonly PlanarEdge[], halves: readonly number[
   return line;
 }
 
-/** The borders of a face, the outer one first. */
+/** The borders of a face, with the outer one first. */
 export class FaceOutline {
   readonly borders: readonly EdgeLine[];
   readonly polys: Pair[][];
@@ -112,7 +115,7 @@ export function outlineOf(borders: readonly EdgeLine[]): FaceOutline {
 
 const facesOf = new WeakMap<PlanarMap, ReadonlyMap<FaceOutline, number>>();
 
-/** The number of each face of a map by its outline. */
+/** Maps the outline of each face to the face's number. */
 export function facesByOutline(map: PlanarMap): ReadonlyMap<FaceOutline, number> {
   let faces = facesOf.get(map);
   if (!faces) facesOf.set(map, (faces = new Map(map.faces.map(({ outline, id }) => [outline, id]))));

@@ -6,7 +6,7 @@ import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-type
 import { controlRect } from './segment-parts';
 import type { SettledPiece } from './settle-ends';
 
-/** A place to which a gap can be closed. */
+/** A place where a gap could end. */
 interface Target {
   x: number;
   y: number;
@@ -16,28 +16,28 @@ interface Target {
 /** The nearest place on a piece of an outline. */
 interface NearPlace extends Target, Omit<SettledPiece, 'segment'> {}
 
-/** An end at which nothing goes on, with the outlines in its reach. */
+/** An end without a continuation, and the outlines near it. */
 interface LooseEnd {
   near: readonly NearPlace[];
   gap?: PlanarSegment;
 }
 
-/** The gaps, and what was found out on the way to them. */
+/** The closed gaps, with intermediate results that the next call reuses. */
 export interface ClosedGaps {
   gaps: readonly PlanarSegment[];
   size: number;
-  /** The number of each outline, in the order of the drawing. */
+  /** The index of each outline in paint order. */
   outlines: ReadonlyMap<Segment, number>;
   ends: ReadonlyMap<PlanarVertex, LooseEnd>;
 }
 
 /**
- * Joins each loose end to the nearest other one, or to the nearest outline, when that lies within `size`. What its own
- * line comes to on nearly as short a way is no gap. With an earlier answer for nearly the same pieces, only what is new is
- * compared with all the rest.
+ * Closes gaps: joins each loose end to the nearest other one, or to the nearest outline, within `size`.
+ * Places that are almost as near along the end's own line don't count. With the result for nearly the same
+ * pieces, only new ones are compared with the others.
  */
 export function closeGaps(pieces: readonly SettledPiece[], size: number, before?: ClosedGaps): ClosedGaps {
-  // Pieces that lie on each other have the same curve, and count as one.
+  // Pieces that coincide share a curve and count as one.
   const distinct = [...new Map(pieces.map(piece => [piece.c, piece])).values()];
   const outlines = new Map(distinct.map(({ c }, i) => [c, i]));
   const last = before?.size === size ? before : null;
@@ -56,7 +56,7 @@ export function closeGaps(pieces: readonly SettledPiece[], size: number, before?
       if (others) others.push(piece);
       else piecesAt.set(vertex, [piece]);
     }
-  // Where a single piece ends.
+  // A loose end belongs to a single piece.
   const loose = [...piecesAt.keys()].filter(vertex => piecesAt.get(vertex)!.length === 1);
   const looseGrid = new BoxGrid(loose.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
   const ends = new Map<PlanarVertex, LooseEnd>();
@@ -68,7 +68,7 @@ export function closeGaps(pieces: readonly SettledPiece[], size: number, before?
       known && added
         ? [...known.near.filter(({ c }) => outlines.has(c)), ...added.around(end)]
         : all.around(end);
-    // Of equally near places the first counts.
+    // Among equally near places, the first one in paint order wins.
     if (near.length > 1) near.sort((a, b) => outlines.get(a.c)! - outlines.get(b.c)!);
     const beside = alongLine(end, piecesAt, 2 * size);
     const places = looseGrid.near({ x: end.x, y: end.y, w: 0, h: 0 }, size);
@@ -93,7 +93,7 @@ export function closeGaps(pieces: readonly SettledPiece[], size: number, before?
   return { gaps, size, outlines, ends };
 }
 
-/** How far the vertices are from an end along the outlines, up to a limit. */
+/** Returns the distances from an end to other vertices along the outlines, up to a limit. */
 function alongLine(
   end: PlanarVertex,
   piecesAt: ReadonlyMap<PlanarVertex, readonly SettledPiece[]>,
@@ -113,7 +113,10 @@ function alongLine(
   return ways;
 }
 
-/** Whether the line of an end has come through the outline at a place shortly before, and only ran on a little. */
+/**
+ * Whether the end's line has just crossed the outline at this place. Then the end is a short overhang, not a
+ * gap.
+ */
 function hasCrossed(
   place: NearPlace,
   beside: ReadonlyMap<PlanarVertex, number>,
@@ -131,7 +134,7 @@ function hasCrossed(
 
 const distanceOf = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
-/** Of those at the given places the nearest other one, of equally near ones the first. */
+/** Returns the nearest vertex among the given indexes, and the first one if several are equally near. */
 function nearestVertex(
   end: PlanarVertex,
   vertices: readonly PlanarVertex[],
@@ -153,13 +156,16 @@ function nearestVertex(
   return nearest < 0 ? null : vertices[nearest];
 }
 
-/** The gap from an end to a place: the very same as before, by which all that is known about it is remembered. */
+/**
+ * Returns the gap from an end to a place. Returns the same object as before if it hasn't changed, so that
+ * caches by gap stay valid.
+ */
 function gapBetween({ x, y }: PlanarVertex, to: Target, before?: PlanarSegment): PlanarSegment {
   if (before && before.c[6] === to.x && before.c[7] === to.y) return before;
   return { c: [x, y, x, y, to.x, to.y, to.x, to.y], owner: null, kind: 'gap', length: to.distance };
 }
 
-/** Finds the outlines that come near an end without touching it. */
+/** Finds the outlines near an end that don't touch it. */
 class NearOutlines {
   private readonly pieces: readonly SettledPiece[];
   private readonly size: number;

@@ -1,6 +1,9 @@
 import type { Pair } from './planar-types';
 
-/** Visits the x of each place where a polygon crosses a horizontal line; a vertex on the line counts as above it. */
+/**
+ * Calls `visit` with the x of each intersection of a polygon and a horizontal line. Vertices on the line
+ * count as above it.
+ */
 export function crossLevel(poly: readonly Pair[], y: number, visit: (x: number) => void): void {
   let [x0, y0] = poly[poly.length - 1] ?? [0, 0];
   for (const [x1, y1] of poly) {
@@ -10,7 +13,7 @@ export function crossLevel(poly: readonly Pair[], y: number, visit: (x: number) 
   }
 }
 
-/** Whether a ray from the point towards growing x leaves the polygon's inside. */
+/** Whether a point is inside a polygon. */
 export function isInside(poly: readonly Pair[], x: number, y: number): boolean {
   let inside = false;
   crossLevel(poly, y, at => {
@@ -19,7 +22,7 @@ export function isInside(poly: readonly Pair[], x: number, y: number): boolean {
   return inside;
 }
 
-/** How often closed polygons run around a point, those that run the other way counted off. */
+/** Returns the winding number of polygons around a point. */
 export function windingAt(polys: readonly (readonly Pair[])[], x: number, y: number): number {
   let winding = 0;
   for (const poly of polys) {

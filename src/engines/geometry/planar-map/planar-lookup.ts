@@ -14,7 +14,7 @@ interface Grids {
   edges?: BoxGrid;
 }
 
-/** Made when a map is first asked for a place. */
+/** Spatial indexes of maps, created on the first lookup. */
 const grids = new WeakMap<PlanarMap, Grids>();
 
 function gridsOf(map: PlanarMap): Grids {
@@ -23,7 +23,7 @@ function gridsOf(map: PlanarMap): Grids {
   return known;
 }
 
-/** The smallest face at a point, or null. */
+/** Returns the smallest face at a point, or null. */
 export function faceAt(map: PlanarMap, x: number, y: number): PlanarFace | null {
   const known = gridsOf(map);
   known.faces ??= new BoxGrid(map.faces.map(({ bounds }) => bounds));
@@ -42,7 +42,7 @@ export function faceAt(map: PlanarMap, x: number, y: number): PlanarFace | null 
 const isWithin = ({ polys }: PlanarFace, x: number, y: number) =>
   polys.filter(poly => isInside(poly, x, y)).length % 2 > 0;
 
-/** The nearest edge within `tolerance` of a point, or null. Closed gaps count only when asked for. */
+/** Returns the nearest edge within `tolerance` of a point, or null. `gaps` includes closed gaps. */
 export function edgeAt(
   map: PlanarMap,
   x: number,
@@ -83,15 +83,15 @@ function distanceToLine(line: readonly Pair[], x: number, y: number): number {
 }
 
 /**
- * Points inside an area that find it again after its outlines were edited: the middle of its widest span, then
- * `perLine` points on each of `lines` level lines.
+ * Returns points inside an area that still find it after its outlines were edited: the center of its widest
+ * span, then `perLine` points on each of `lines` horizontal lines.
  */
 function interiorSamplePoints(polys: readonly Pair[][], bounds: Rect, lines = 5, perLine = 3): Pair[] {
   if (!bounds.w || !bounds.h) return [];
   const points: Pair[] = [];
   let widest: { width: number; point: Pair } | null = null;
   for (let line = 0; line < lines; line++) {
-    // The small shift keeps the line off the vertices, which mostly lie at round numbers.
+    // The small offset keeps the line off vertices, which are often at round coordinates.
     const y = bounds.y + (bounds.h * (line + 0.5)) / lines + bounds.h * 1e-7 * Math.SQRT2;
     const spans = spansAt(polys, y);
     for (const [from, to] of spans) {
@@ -106,7 +106,7 @@ function interiorSamplePoints(polys: readonly Pair[][], bounds: Rect, lines = 5,
         return false;
       });
       if (!span) continue;
-      // In a ring the middle of a line is the border of its hole.
+      // Keeps points off the ends of a span. In a ring, the middle of a line is the border of the hole.
       const width = span[1] - span[0];
       points.push([span[0] + clamp(along, 0.1 * width, 0.9 * width), y]);
     }
@@ -127,7 +127,10 @@ function spansAt(polys: readonly Pair[][], y: number): Pair[] {
 
 const rounded = (x: number, y: number): Pair => [roundTo(x, 3), roundTo(y, 3)];
 
-/** Of a sliver only the points that rounding hasn't moved out of it: they would paint its neighbour. */
+/**
+ * Returns sample points in a face. In very thin faces, rounding can move a point out; those are dropped,
+ * since they would paint the neighboring face.
+ */
 export function faceSamplePoints(face: PlanarFace, limit = Number.POSITIVE_INFINITY): Pair[] {
   return interiorSamplePoints(face.polys, face.bounds)
     .map(([x, y]) => rounded(x, y))
@@ -142,7 +145,7 @@ export function edgeSamplePoints(edge: PlanarEdge): Pair[] {
   });
 }
 
-/** The face as closed subpaths, its outer boundary first. */
+/** Returns a face as closed subpaths, with the outer boundary first. */
 export function faceSubpaths({ outline }: PlanarFace): readonly Subpath[] {
   return outline.subpaths;
 }

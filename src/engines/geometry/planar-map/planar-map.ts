@@ -6,7 +6,7 @@ import { type Settlement, settleEnds } from './settle-ends';
 import { tieKnots } from './tie-knots';
 import { traceFaces } from './trace-faces';
 
-/** What was found out on the way to a map. */
+/** Intermediate results that the next map reuses. */
 interface Steps {
   drawn: Settlement;
   gaps: ClosedGaps | null;
@@ -16,13 +16,13 @@ interface Steps {
 const stepsTo = new WeakMap<PlanarMap, Steps>();
 
 export interface PlanarMapOptions {
-  /** Loose ends that stop no further than that from another outline are joined to it, so that paint stops there too. */
+  /** Loose ends within this distance of another outline are joined to it, so that paint stops there. */
   gap?: number;
-  /** A map of nearly the same segments, by which the new one is found in less time. */
+  /** A map of nearly the same segments, which makes building the new one faster. */
   before?: PlanarMap;
 }
 
-/** Divides the plane along the segments. Only after the geometry engine has loaded. */
+/** Divides the plane along the segments. Throws if the geometry engine isn't loaded. */
 export function buildPlanarMap(
   input: readonly PlanarSegment[],
   { gap = 0, before }: PlanarMapOptions = {},

@@ -1,19 +1,19 @@
 import type { Rect, Segment } from '../../../core/geometry/types';
 import type { FaceOutline } from './face-outlines';
 
-/** Points closer than this are one vertex. */
+/** Points closer together than this become one vertex. */
 export const PLANAR_EPS = 0.01;
 
-/** A place as a pair, the form in which samples and polygons are kept. */
+/** A point as an array, which samples and polygons use. */
 export type Pair = [x: number, y: number];
 
-/** A piece of an outline, or a straight line that closes a gap between outlines. */
+/** A segment of an outline, or a straight line that closes a gap. */
 export interface PlanarSegment {
   c: Segment;
-  /** The source whose outline it belongs to; null for a gap. */
+  /** The id of the source path, or null for a gap. */
   owner: string | null;
   kind: 'path' | 'gap';
-  /** The length of a gap in points. */
+  /** Length of a gap in points. */
   length?: number;
 }
 
@@ -25,40 +25,41 @@ export interface PlanarVertex {
 
 export interface PlanarEdge {
   id: number;
-  /** From vertex `a` to vertex `b`, with its end points exactly on them. */
+  /** The curve from vertex `a` to vertex `b`. Its end points are exactly those of the vertices. */
   c: Segment;
   a: number;
   b: number;
-  /** The source whose stroke the edge takes. */
+  /** The source whose stroke the edge gets. */
   owner: string | null;
-  /** Every source with a piece along this edge, in order of arrival. */
+  /** All sources along this edge, in paint order. */
   owners: string[];
   kind: 'path' | 'gap';
 }
 
 export interface PlanarFace {
   id: number;
-  /** The same in every map in which its edges are. */
+  /** The same object in every map in which the face has the same edges. */
   outline: FaceOutline;
-  /** The outer boundary, then one polygon a hole. */
+  /** The outer boundary, followed by the holes. */
   polys: Pair[][];
-  /** The half-edges of the same boundaries. */
+  /** The half-edges of these boundaries. */
   cycles: number[][];
   area: number;
   bounds: Rect;
-  /** The connected part of the drawing that its outer boundary belongs to. */
+  /** The connected component to which the outer boundary belongs. */
   comp: number;
 }
 
 /**
- * The plane as outlines divide it. Half-edge 2k runs along edge k from `a` to `b`, half-edge 2k + 1 back.
+ * A subdivision of the plane by outlines. Half-edge 2k runs along edge k from `a` to `b`, half-edge 2k + 1
+ * back.
  */
 export interface PlanarMap {
   vertices: PlanarVertex[];
   edges: PlanarEdge[];
   faces: PlanarFace[];
-  /** The gaps that were closed. */
+  /** The closed gaps. */
   gaps: readonly PlanarSegment[];
-  /** The face along each half-edge, or -1. */
+  /** The face of each half-edge, or -1. */
   faceOfHalf: Int32Array;
 }

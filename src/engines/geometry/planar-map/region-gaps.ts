@@ -1,12 +1,12 @@
 import type { LiveObject } from '../../../core/document/node';
 
-/** How a Paint Regions group closes gaps. */
+/** Gap options of a Paint Regions group. */
 export interface RegionGapOptions {
   on: boolean;
   size: string;
-  /** Points; counts when `size` is `custom`. */
+  /** In points. Used if `size` is `custom`. */
   custom: number;
-  /** The colour in which closed gaps are shown. */
+  /** The color in which closed gaps are shown. */
   color: string;
 }
 
@@ -23,7 +23,7 @@ export const REGION_GAP_SIZES: Readonly<Record<'small' | 'medium' | 'large', num
   large: 12,
 });
 
-/** The largest gap, in points, that the group closes. */
+/** Returns the largest gap, in points, that the group closes. 0 means none. */
 export function regionGapSize(live: LiveObject | undefined): number {
   const options: RegionGapOptions = { ...REGION_GAP_DEFAULTS, ...(live?.gaps as Partial<RegionGapOptions>) };
   if (!options.on) return 0;
@@ -32,7 +32,7 @@ export function regionGapSize(live: LiveObject | undefined): number {
   return preset?.[1] ?? REGION_GAP_SIZES.small;
 }
 
-/** The options that have a group close gaps up to another size: by its name, if it has one. */
+/** Returns the options with another gap size. Uses a preset if one has this size. */
 export function withGapSize(options: RegionGapOptions, points: number): RegionGapOptions {
   const preset = Object.entries(REGION_GAP_SIZES).find(([, size]) => size === points);
   return preset ? { ...options, size: preset[0] } : { ...options, size: 'custom', custom: points };

@@ -10,21 +10,24 @@ import { regionGapSize } from './region-gaps';
 interface KnownMap {
   gap: number;
   records: Node[];
-  /** Or why there is none: outlines that the geometry engine can't tell apart aren't tried again and again. */
+  /**
+   * The error is stored as well, so that outlines that the engine can't process aren't tried again on every
+   * call.
+   */
   result: { map: PlanarMap } | { error: unknown };
 }
 
-/** By the list of children, which changes of the group's own paint leave alone. */
+/** Cached by the array of children, which stays the same when only the group's own paint changes. */
 const knownMaps = new WeakMap<readonly string[], KnownMap>();
 
-/** The planar map of a Paint Regions group, built anew only when a source has changed. */
+/** Returns the planar map of a Paint Regions group. Only rebuilt when a source has changed. */
 export function regionMap(doc: DocumentView, group: GroupNode): PlanarMap {
   const result = mapOrError(doc, group);
   if ('error' in result) throw result.error;
   return result.map;
 }
 
-/** The gaps that a group closes; none when its outlines can't be told apart. */
+/** Returns the gaps that a group closes, or none if the map can't be built. */
 export function closedGaps(doc: DocumentView, group: GroupNode): readonly PlanarSegment[] {
   const result = mapOrError(doc, group);
   return 'map' in result ? result.map.gaps : [];
@@ -60,7 +63,7 @@ function buildOrFail(
   }
 }
 
-/** The visible paths and compound paths in the group and the groups inside it, bottom to top. */
+/** Returns the visible paths and compound paths in the group and its subgroups, from bottom to top. */
 export function regionSources(doc: DocumentView, group: Node): PathItem[] {
   return childRecords(doc, group).flatMap(child => {
     if (child.hidden) return [];
@@ -69,10 +72,10 @@ export function regionSources(doc: DocumentView, group: Node): PathItem[] {
   });
 }
 
-/** By path records: what is known about the segments of a path is remembered by them. */
+/** Cached by path record, so that segments keep their identity and caches by segment stay valid. */
 const segmentsOf = new WeakMap<Node, readonly PlanarSegment[]>();
 
-/** The outline of a source as segments that divide the plane. */
+/** Returns the outline of a source as segments that divide the plane. */
 export function sourceSegments(doc: DocumentView, source: PathItem): readonly PlanarSegment[] {
   const paths = source.type === 'compound' ? childRecords(doc, source) : [source];
   return paths.flatMap(path => {

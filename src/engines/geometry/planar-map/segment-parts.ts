@@ -1,7 +1,7 @@
 import { isStraightSegment, splitCubic } from '../../../core/geometry/curves';
 import type { Rect, Segment } from '../../../core/geometry/types';
 
-/** Left, top, right and bottom of the control points, between which the whole segment lies. */
+/** Returns left, top, right, and bottom of the control points. The segment never leaves this box. */
 export function controlBox(c: Segment): [number, number, number, number] {
   return [
     Math.min(c[0], c[2], c[4], c[6]),
@@ -16,7 +16,10 @@ export function controlRect(c: Segment): Rect {
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
-/** The stretch between two parameters. Those of a straight segment are shares of its length, and it stays straight. */
+/**
+ * Returns the part of a segment between two parameters. For straight segments, these are fractions of the
+ * length, and the result is straight.
+ */
 export function stretchOf(c: Segment, from: number, to: number): Segment {
   if (!isStraightSegment(c)) return splitCubic(splitCubic(c, to)[0], to ? from / to : 0)[1];
   const [x0, y0, , , , , x1, y1] = c;
@@ -25,7 +28,7 @@ export function stretchOf(c: Segment, from: number, to: number): Segment {
   return [...start, ...start, ...end, ...end];
 }
 
-/** The same curve from its end to its start. */
+/** Reverses a segment. */
 export function turned([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): Segment {
   return [x3, y3, x2, y2, x1, y1, x0, y0];
 }

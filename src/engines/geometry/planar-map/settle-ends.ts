@@ -6,12 +6,15 @@ import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-type
 import { controlRect, stretchOf, turned } from './segment-parts';
 import { VertexGrid } from './vertex-grid';
 
-/** A piece that ends where it starts is dropped below this length of chord and handles. */
+/**
+ * Pieces that start and end at the same vertex are dropped if chord and handles together are shorter than
+ * this.
+ */
 const SPECK = 0.04;
-/** Handles closer together than this make no difference. */
+/** Curves whose coordinates differ by less than this count as the same edge. */
 const SAME_EDGE = 5 * PLANAR_EPS;
 
-/** A piece of a segment, led through the points that the segment passes closely. */
+/** A piece of a segment between two vertices. */
 export interface SettledPiece extends Stretch {
   segment: PlanarSegment;
 }
@@ -22,7 +25,7 @@ interface Stretch {
   b: PlanarVertex;
 }
 
-/** A whole segment with its ends on vertices, and the pieces into which those on its way cut it. */
+/** A segment with its ends moved onto vertices, and the pieces between the vertices that it passes. */
 interface SettledCurve extends Stretch {
   passed: readonly PassedVertex[];
   stretches: readonly Stretch[];
@@ -33,7 +36,7 @@ interface PassedVertex {
   vertex: PlanarVertex;
 }
 
-/** The pieces, and what was found out on the way to them. */
+/** The pieces, with intermediate results that the next call reuses. */
 export interface Settlement {
   pieces: readonly SettledPiece[];
   grid: VertexGrid;
@@ -41,9 +44,9 @@ export interface Settlement {
 }
 
 /**
- * Joins what all but touches, as it does where somebody drew: ends that lie next to each other come to lie on one point,
- * and a segment that passes an end is led through it. Nothing moves by more than `PLANAR_EPS`. With an earlier answer for
- * nearly the same segments, only what is new is compared with all the rest.
+ * Joins outlines that nearly touch. Ends that are close together become one vertex, and a segment that passes
+ * close to an end is led through it. Nothing moves by more than `PLANAR_EPS`. With the result for nearly the
+ * same segments, only new ones are compared with the others.
  */
 export function settleEnds(segments: readonly PlanarSegment[], before?: Settlement): Settlement {
   const grid = new VertexGrid(PLANAR_EPS);
@@ -90,11 +93,11 @@ function settledCurve({ c, a, b }: Stretch, passed: PassedVertex[]): SettledCurv
   return { c, a, b, passed, stretches };
 }
 
-/** Answers for each piece the first one that runs alike between the same vertices. */
+/** Returns a function that maps each piece to the first one with the same course and vertices. */
 function alikeCurves(): (stretch: Stretch) => Segment {
   const known = new Map<number, Segment[]>();
   return ({ c, a, b }) => {
-    // Should others share the key, their curves still tell them apart.
+    // Different pairs may share a key. Their curves still differ.
     const key = Math.min(a.id, b.id) * 2 ** 26 + Math.max(a.id, b.id);
     const others = known.get(key);
     const same = others?.find(other => isAlike(c, other) || isAlike(c, turned(other)));
@@ -104,12 +107,12 @@ function alikeCurves(): (stretch: Stretch) => Segment {
   };
 }
 
-/** Whether two segments with the same ends are hardly to be told apart, so that one can stand for both. */
+/** Whether two segments with the same ends are practically identical. */
 function isAlike(c: Segment, other: Segment): boolean {
   return c.every((value, i) => Math.abs(value - other[i]) <= SAME_EDGE);
 }
 
-/** Vertices, quickly found by where they are. */
+/** Finds vertices by position. */
 class VertexPlaces {
   private readonly vertices: readonly PlanarVertex[];
   private grid: BoxGrid | null = null;
@@ -133,7 +136,7 @@ class VertexPlaces {
   }
 }
 
-/** The vertices other than its ends that a segment passes closely. */
+/** Returns the vertices close to a segment, without its ends. */
 function passedVertices(c: Segment, a: PlanarVertex, b: PlanarVertex, places: VertexPlaces): PassedVertex[] {
   const passed: PassedVertex[] = [];
   for (const vertex of places.within(controlRect(c), PLANAR_EPS)) {
@@ -148,7 +151,7 @@ function passedVertices(c: Segment, a: PlanarVertex, b: PlanarVertex, places: Ve
   return passed;
 }
 
-/** Moves the ends of a segment onto vertices, each with its handle; a straight one stays exactly straight. */
+/** Moves the ends of a segment and their handles onto vertices. Straight segments stay exactly straight. */
 export function moveEnds(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
   const [x0, y0, x1, y1, x2, y2, x3, y3] = c;
   if (x0 === a.x && y0 === a.y && x3 === b.x && y3 === b.y) return c;
@@ -156,7 +159,7 @@ export function moveEnds(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment 
   return [a.x, a.y, x1 + a.x - x0, y1 + a.y - y0, x2 + b.x - x3, y2 + b.y - y3, b.x, b.y];
 }
 
-/** Whether a piece is so short that it is dropped when it ends where it starts. */
+/** Whether a piece is so short that it is dropped if it starts and ends at the same vertex. */
 export function isSpeck([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): boolean {
   const length = Math.hypot(x3 - x0, y3 - y0) + Math.hypot(x1 - x0, y1 - y0) + Math.hypot(x3 - x2, y3 - y2);
   return length < SPECK;

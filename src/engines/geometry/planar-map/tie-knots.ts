@@ -4,8 +4,8 @@ import { PLANAR_EPS, type PlanarEdge, type PlanarVertex } from './planar-types';
 import { isSpeck, moveEnds } from './settle-ends';
 
 /**
- * Makes one vertex of those that lie next to each other along an edge. Files round places, so that three lines through one
- * point only all but meet there when they are opened: the faces between them would lose their tips.
+ * Merges vertices that are close together along an edge. Coordinates in files are rounded, so three lines
+ * through one point meet in several vertices after loading, and the faces between them would lose their tips.
  */
 export function tieKnots(arrangement: Arrangement): Arrangement {
   const { vertices, edges, next, faceAlong, parts } = arrangement;
@@ -38,7 +38,7 @@ export function tieKnots(arrangement: Arrangement): Arrangement {
   for (let half = 0; half < next.length; half++) {
     const place = places[half >> 1];
     if (place < 0) continue;
-    // What was left out is passed over on the way around the face.
+    // Skips dropped edges on the way around the face.
     let after = next[half];
     while (places[after >> 1] < 0) after = next[after];
     tied.next[2 * place + (half & 1)] = 2 * places[after >> 1] + (after & 1);
@@ -53,7 +53,10 @@ function isShort({ a, b, c }: PlanarEdge): boolean {
 
 const tiedCurves = new WeakMap<Segment, Segment>();
 
-/** The very list that the same edge had before, by which all that is known about it stays while something is dragged. */
+/**
+ * Returns the same array as last time if the edge hasn't changed, so that caches by curve stay valid while
+ * something is dragged.
+ */
 function tiedCurve(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
   const known = tiedCurves.get(c);
   if (known && known[0] === a.x && known[1] === a.y && known[6] === b.x && known[7] === b.y) return known;

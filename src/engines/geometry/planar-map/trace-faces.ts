@@ -2,7 +2,7 @@ import type { Arrangement } from './arrange-pieces';
 import { type EdgeLine, lineAlong, outlineOf } from './face-outlines';
 import type { PlanarFace } from './planar-types';
 
-/** Smaller ones are left over where three outlines all but meet. */
+/** Smaller faces are leftovers where three outlines nearly meet. */
 const SMALLEST_FACE = 1e-4;
 
 interface Cycle {
@@ -11,8 +11,8 @@ interface Cycle {
 }
 
 /**
- * Gathers the borders of each face: one around it, and one for every part of the drawing that lies within. A line that has
- * the same face on both sides, such as one that runs on beyond a crossing, is no border: a cutter would follow it.
+ * Collects the borders of each face: the outer one and one for each component inside. An edge with the same
+ * face on both sides, such as an overhang, is no border; otherwise a cutter would follow it.
  */
 export function traceFaces({ edges, next, faceAlong, parts }: Arrangement): {
   faces: PlanarFace[];
@@ -42,7 +42,7 @@ export function traceFaces({ edges, next, faceAlong, parts }: Arrangement): {
   const faces: PlanarFace[] = [];
   const ids = new Map<number, number>();
   for (const [face, around] of cycles) {
-    // Inside it others run the other way round.
+    // The outer border has a positive area, inner ones a negative area.
     if (around.length > 1) around.sort((a, b) => b.border.area - a.border.area);
     const outline = outlineOf(around.map(({ border }) => border));
     const { polys, area, bounds } = outline;

@@ -2,12 +2,12 @@ import type { PlanarVertex } from './planar-types';
 
 let lastId = 0;
 
-/** Vertices filed by place, so that points within `reach` of each other become one vertex. */
+/** A spatial index of vertices. Points within `reach` of each other become one vertex. */
 export class VertexGrid {
   readonly vertices: PlanarVertex[] = [];
   private readonly cells = new Map<number, PlanarVertex[]>();
   private readonly reach: number;
-  /** Cells are much larger than the reach, so that mostly a single one has to be searched. */
+  /** Cells are much larger than the reach, so that usually only one has to be searched. */
   private readonly size: number;
 
   constructor(reach: number) {
@@ -15,7 +15,7 @@ export class VertexGrid {
     this.size = reach * 16;
   }
 
-  /** The nearest vertex within reach, or null. */
+  /** Returns the nearest vertex within reach, or null. */
   find(x: number, y: number): PlanarVertex | null {
     const { reach, size } = this;
     let best: PlanarVertex | null = null;
@@ -39,7 +39,10 @@ export class VertexGrid {
     return this.find(vertex.x, vertex.y) === vertex;
   }
 
-  /** The vertex at this place, made when there is none yet. It never moves. One that `before` had there is the same again. */
+  /**
+   * Returns the vertex at this place, or creates it. Vertices never move. Reuses the vertex of `before` if it
+   * has the same position.
+   */
   add(x: number, y: number, before?: VertexGrid): PlanarVertex {
     const known = this.find(x, y);
     if (known) return known;
@@ -54,6 +57,9 @@ export class VertexGrid {
   }
 }
 
-/** Small whole numbers are the quickest keys. Cells may share one; they then only hold more vertices that are too far away. */
+/**
+ * Combines the cell's coordinates into a small integer, the fastest kind of key. Several cells may share a
+ * key; their additional vertices are too far away to matter.
+ */
 const cellKey = (column: number, row: number) =>
   (Math.imul(column, 73856093) ^ Math.imul(row, 19349663)) >> 2;

@@ -2,17 +2,20 @@ import { UserError } from '../../../base/user-error';
 
 export type FontStyle = 'normal' | 'italic';
 
-/** One weight and style of a family, with its file or the platform's handle to it. */
+/** A weight and style of a family, with its file or the system's handle to it. */
 export interface FontFace {
   weight: number;
   style: FontStyle;
-  /** Gives the address of the file of a face that comes with the program. */
+  /** Returns the URL of a bundled face. */
   url?: () => Promise<string>;
-  /** An installed font. */
+  /** The handle of an installed font. */
   data?: LocalFontData;
   /** The style name of an installed font, such as "Semibold Italic". */
   name?: string;
-  /** The system lists this or another face for all of them, and its handle may lead to the file of the italics. */
+  /**
+   * Whether the system lists only some faces of a variable font. Their handles may lead to the italic file
+   * instead.
+   */
   isOneOfMany?: boolean;
 }
 
@@ -21,11 +24,11 @@ export interface FontFamily {
   category: 'sans-serif' | 'serif' | 'display' | 'handwriting' | 'monospace' | 'local';
   faces: FontFace[];
   source: 'bundled' | 'local';
-  /** Gives the terms under which a family comes with the program. */
+  /** Returns the license of a bundled family. */
   license?: () => Promise<string>;
 }
 
-/** What the platform tells of an installed font. */
+/** What the system tells about an installed font. */
 export interface LocalFontData {
   family: string;
   style: string;
@@ -35,7 +38,7 @@ export interface LocalFontData {
 
 const ALL = '400 400i 700 700i';
 
-/** The families that come with the program, in the order in which they are offered. */
+/** The bundled families in menu order. */
 export const BUNDLED_FONTS: FontFamily[] = [
   bundled('Inter', 'sans-serif', ALL),
   bundled('Roboto', 'sans-serif', ALL),
@@ -57,19 +60,19 @@ export const BUNDLED_FONTS: FontFamily[] = [
   bundled('Permanent Marker', 'handwriting', '400'),
 ];
 
-/** Puts the family first that the program uses where there is no network. */
+/** Adds the default family for offline use at the start of the list. */
 export function addOfflineFonts(): void {
   if (findFontFamily('Noto Sans')?.source !== 'bundled') {
     BUNDLED_FONTS.unshift(bundled('Noto Sans', 'sans-serif', '400 700 400i 700i'));
   }
 }
 
-/** Every family: the program's own in their order, then the installed ones by name. */
+/** Returns all families: the bundled ones in their order, then the installed ones by name. */
 export function fontList(): FontFamily[] {
   return [...BUNDLED_FONTS, ...localFontFamilies()];
 }
 
-/** The names of every family, in that order. */
+/** Returns the names of all families in that order. */
 export function familyNames(): string[] {
   return fontList().map(({ family }) => family);
 }
@@ -81,7 +84,7 @@ export interface Face {
 
 export const REGULAR: Readonly<Face> = { weight: 400, style: 'normal' };
 
-/** What text of any family, or of several, can be set in. */
+/** The faces offered for unknown or mixed families. */
 export const USUAL_FACES: readonly Face[] = [400, 700].flatMap(weight => [
   { weight, style: 'normal' },
   { weight, style: 'italic' },
@@ -92,7 +95,7 @@ export function findFontFamily(name: string): FontFamily | null {
   return BUNDLED_FONTS.find(({ family }) => family.toLowerCase() === key) ?? localFamilies.get(key) ?? null;
 }
 
-/** The weights and styles of a family; an unknown one counts as having a regular face. */
+/** Returns the weights and styles of a family. Unknown families count as having only a regular face. */
 export function familyFaces(name: string): Face[] {
   const faces = new Map<string, Face>();
   for (const { weight, style } of findFontFamily(name)?.faces ?? [REGULAR])
@@ -100,14 +103,14 @@ export function familyFaces(name: string): Face[] {
   return [...faces.values()].sort((a, b) => a.weight - b.weight || (a.style === 'normal' ? -1 : 1));
 }
 
-/** The face that text keeps when it takes another family: the same one, else the regular one, else the lightest. */
+/** Returns the face for text that changes its family: the same one, else the regular or lightest one. */
 export function faceInFamily(name: string, current: Face): Face {
   const faces = familyFaces(name);
   const same = (a: Face) => (b: Face) => a.weight === b.weight && a.style === b.style;
   return faces.find(same(current)) ?? faces.find(same(REGULAR)) ?? faces[0];
 }
 
-/** The face that serves a wish: the right style before the nearest weight. */
+/** Returns the closest face. The right style takes precedence over the nearest weight. */
 export function matchFace(family: FontFamily, weight = 400, style: string = 'normal'): FontFace | null {
   const wanted = Number.isFinite(Number(weight)) ? Number(weight) : 400;
   const slant = style === 'italic' ? 'italic' : 'normal';
@@ -152,10 +155,10 @@ const WEIGHT_PATTERNS: [RegExp, number][] = [
   [/bold/, 700],
 ];
 
-/** Reads weight and style out of the style name of an installed font. */
+/** Reads weight and style from the style name of an installed font. */
 export function faceFromStyleName(name: string): { weight: number; style: FontStyle } {
   const lower = name.toLowerCase();
-  // Japanese fonts count their weights from W0 to W9.
+  // Japanese fonts number their weights from W0 to W9.
   const counted = /^w(\d)$/.exec(lower);
   const weight = counted
     ? Math.max(100, 100 * Number(counted[1]))
@@ -163,7 +166,10 @@ export function faceFromStyleName(name: string): { weight: number; style: FontSt
   return { weight, style: /italic|oblique/.test(lower) ? 'italic' : 'normal' };
 }
 
-/** The lower, the rather a face serves its weight: not by condensed letters, or those meant for small type. */
+/**
+ * Ranks faces of the same weight. Plain ones have the lowest value, then "book", then variants such as
+ * condensed.
+ */
 function oddity({ name = '' }: FontFace): number {
   const rest = name.toLowerCase().replace(PLAIN_WORDS, '');
   return /[a-z]/.test(rest.replace('book', '')) ? 2 : Number(rest.includes('book'));
@@ -177,12 +183,12 @@ export function canListLocalFonts(): boolean {
   return typeof (globalThis as WithLocalFonts).queryLocalFonts === 'function';
 }
 
-/** The installed families that were listed so far, by name. */
+/** Returns the installed families that were listed so far, by name. */
 export function localFontFamilies(): FontFamily[] {
   return [...localFamilies.values()].sort((a, b) => a.family.localeCompare(b.family));
 }
 
-/** Asks the platform for the installed fonts; it may ask the user first. */
+/** Lists the installed fonts. The browser may ask the user for permission. */
 export async function queryLocalFontFamilies(): Promise<number> {
   const query = (globalThis as WithLocalFonts).queryLocalFonts;
   if (!query) throw new UserError('This browser cannot list local fonts.');
@@ -199,7 +205,7 @@ export async function queryLocalFontFamilies(): Promise<number> {
     family.faces.push({ ...faceFromStyleName(data.style), data, name: data.style });
   }
   for (const family of localFamilies.values()) {
-    // Of several faces of one weight the first one serves it.
+    // If several faces have the same weight, the first one is used.
     const listed = family.faces.sort((a, b) => oddity(a) - oddity(b));
     let faces: FontFace[] | undefined;
     Object.defineProperty(family, 'faces', { get: () => (faces ??= withItsWeights(family.family, listed)) });
@@ -207,13 +213,14 @@ export async function queryLocalFontFamilies(): Promise<number> {
   return localFamilies.size;
 }
 
-/** Of a font that has every weight, some systems list one or two, whichever they meet first. */
+/** Adds the weights that the system doesn't list. Of a variable font, some systems only list one or two. */
 function withItsWeights(family: string, faces: FontFace[]): FontFace[] {
   const first = faces.filter(({ style }, i) => faces.findIndex(face => face.style === style) === i);
   const isListed = (weight: number, style: FontStyle) =>
     faces.some(face => face.weight === weight && face.style === style);
   const weights = weightsOf(family);
-  // Where there is no bold face, the letters of another one are made bolder.
+  // Without real bold faces, the browser makes letters bolder by itself, which counts as one additional
+  // weight.
   if (weights.length < faces.length + 2) return faces;
   const missing = first.flatMap(({ style, data }) =>
     weights.filter(weight => !isListed(weight, style)).map(weight => ({ weight, style, data })),
@@ -222,8 +229,8 @@ function withItsWeights(family: string, faces: FontFace[]): FontFace[] {
 }
 
 /**
- * The weights in which an installed family looks different. Asked before any face of it is loaded, which then stands for
- * the family.
+ * Finds the weights at which an installed family looks different. Must run before one of its faces is loaded,
+ * which would then replace the whole family.
  */
 function weightsOf(family: string): readonly number[] {
   let weights = weightsOfFonts.get(family);
@@ -247,7 +254,7 @@ const weightsOfFonts = new Map<string, readonly number[]>();
 
 const localFamilies = new Map<string, FontFamily>();
 
-/** The long list of files isn't needed before there is text. */
+/** Loaded on demand, since the list of files is long. */
 const fontFiles = () => import('./font-files');
 
 function bundled(family: string, category: FontFamily['category'], faces: string): FontFamily {

@@ -9,8 +9,8 @@ fontEvents.on('local', () => {
 });
 
 /**
- * Whether text in a family is drawn and measured with its own letters. Browsers have installed fonts, too, that nobody has
- * let the program list.
+ * Whether text in a family is drawn and measured with its own glyphs. Browsers also have installed fonts that
+ * the program isn't allowed to list.
  */
 export function isDrawnFamily(family: string): boolean {
   if (findFontFamily(family)) return true;

@@ -23,7 +23,7 @@ const FIGURES: Record<string, string[]> = {
   'tabular-oldstyle': ['tnum', 'onum'],
 };
 
-/** Whether a style asks for anything that plain drawing of its text doesn't give. */
+/** Whether a style needs more than the browser's default text features. */
 export function hasOpenTypeFeatures(style: OpenTypeAttrs): boolean {
   return (
     style.ligatures === false ||
@@ -41,7 +41,7 @@ export function hasOpenTypeFeatures(style: OpenTypeAttrs): boolean {
   );
 }
 
-/** The tags of the substitution features that a style switches on. */
+/** Returns the tags of the substitution features that a style uses. */
 export function featureTags(style: OpenTypeAttrs): string[] {
   const tags = ['rlig'];
   if (style.ligatures !== false) tags.push('liga');
@@ -58,7 +58,7 @@ export function featureTags(style: OpenTypeAttrs): string[] {
   return tags;
 }
 
-/** The same as a `font-feature-settings` value; empty when the defaults do. */
+/** Returns a style's features as a `font-feature-settings` value, or an empty text for the defaults. */
 export function fontFeatureSettings(style: OpenTypeAttrs): string {
   if (!hasOpenTypeFeatures(style)) return '';
   const off = [

@@ -1,6 +1,6 @@
 import { postscriptNameIn } from './font-tables';
 
-/** Where a table of a face lies in its file. */
+/** Position of a font table in its file. */
 interface TableEntry {
   tag: string;
   checksum: number;
@@ -9,8 +9,8 @@ interface TableEntry {
 }
 
 /**
- * The file of one face. In a collection, as systems have them for Chinese, Japanese and Korean, faces share their
- * tables: only those of the wanted one are read, since all together may be a hundred megabytes.
+ * Returns the font file of one face. Collections, which systems have for Chinese, Japanese, and Korean, share
+ * tables between faces and may have a hundred megabytes. Only the tables of the requested face are read.
  */
 export async function faceFile(file: Blob, postscriptName = ''): Promise<ArrayBuffer> {
   const head = await view(file, 0, 12);
@@ -28,7 +28,7 @@ export async function faceFile(file: Blob, postscriptName = ''): Promise<ArrayBu
 
 const MOST_FACES = 256;
 
-/** Whether the letters of a file are italics, as it says itself. */
+/** Whether a font file is marked as italic. */
 export async function isItalicFile(file: Blob): Promise<boolean> {
   const table = (await readTables(file, 0)).tables.find(({ tag }) => tag === 'head');
   if (!table) return false;
@@ -62,7 +62,7 @@ async function postscriptNameOf(file: Blob, { tables }: FaceTables): Promise<str
   return postscriptNameIn(await view(file, table.offset, table.length));
 }
 
-/** Puts the tables behind each other, beginning at multiples of four bytes. */
+/** Joins tables to a font file. Each one starts at a multiple of four bytes. */
 function assemble(file: Blob, { version, tables }: FaceTables): Promise<ArrayBuffer> {
   const head = new DataView(new ArrayBuffer(12 + 16 * tables.length));
   head.setUint32(0, version);

@@ -1,4 +1,4 @@
-/** Addresses of the fonts that come with the program; the build copies the files beside the page. */
+/** URLs of the bundled fonts. The build copies the files beside the page. */
 const FILES = import.meta.glob<string>(
   [
     '/node_modules/@fontsource/{inter,roboto,open-sans,lato,montserrat,poppins,oswald,bebas-neue}/files/*-latin-{400,700}-{normal,italic}.woff',
@@ -17,12 +17,12 @@ const LICENSES = import.meta.glob<string>(
   { query: '?raw', import: 'default' },
 );
 
-/** Gives the text of the terms under which a family is shipped. */
+/** Returns the license text of a bundled family. */
 export function readFontLicense(family: string): Promise<string> {
   return LICENSES[`/node_modules/@fontsource/${family.toLowerCase().replaceAll(' ', '-')}/LICENSE`]();
 }
 
-/** The file of a face, such as `inter-latin-700-italic`. */
+/** Returns the URL of a face's file, such as `inter-latin-700-italic`. */
 export function fontFileUrl(family: string, weight: number, style: string): string {
   const name = family.toLowerCase().replaceAll(' ', '-');
   const url = FILES[`/node_modules/@fontsource/${name}/files/${name}-latin-${weight}-${style}.woff`];

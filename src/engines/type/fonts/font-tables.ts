@@ -4,47 +4,47 @@ const POSTSCRIPT_NAME = 6;
 
 export const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 
-/** The name in the table of a font's names by which programs know a face; null where it has none. */
+/** Returns the PostScript name from a font's `name` table, or null. */
 export function postscriptNameIn(names: DataView): string | null {
   const strings = names.getUint16(4);
   for (let at = 6; at < 6 + 12 * names.getUint16(2); at += 12) {
     if (names.getUint16(at + 6) !== POSTSCRIPT_NAME) continue;
     const start = names.byteOffset + strings + names.getUint16(at + 10);
-    // It has no letters beyond ASCII, in whichever way they are stored.
+    // The name is ASCII. Removing zero bytes works for both one-byte and two-byte encodings.
     const letters = new Uint8Array(names.buffer, start, names.getUint16(at + 8)).filter(code => code > 0);
     return String.fromCharCode(...letters);
   }
   return null;
 }
 
-/** The bits of a font by which its maker forbids to embed it, to take a part of it, or to embed its outlines. */
+/** Bits in the `OS/2` table that forbid embedding, subsetting, or embedding outlines. */
 const RIGHTS = { kind: 0xf, restricted: 2, noSubset: 0x100, onlyBitmaps: 0x200 };
 
-/** Whether files may hold some glyphs of a font. */
+/** Whether a subset of the font may be embedded in files. */
 export function mayBeEmbedded(font: OutlineFont): boolean {
   const table = font.table('OS/2');
   const rights = table ? viewOf(table).getUint16(8) : 0;
   return (rights & RIGHTS.kind) !== RIGHTS.restricted && !(rights & (RIGHTS.noSubset | RIGHTS.onlyBitmaps));
 }
 
-/** Whether a font has letters in colors of its own. */
+/** Whether a font has colored glyphs. */
 export function isColored(font: OutlineFont): boolean {
   return font.hasPictures || ['COLR', 'SVG '].some(tag => font.table(tag));
 }
 
-/** What a font says of itself as a whole, with lengths in thousandths of an em. */
+/** Metrics of a whole font. Lengths are in thousandths of an em. */
 export interface FontMetrics {
-  /** Left, bottom, right and top of all its glyphs together. */
+  /** Left, bottom, right, and top of the box around all glyphs. */
   box: number[];
   ascent: number;
   descent: number;
   capHeight: number;
-  /** In degrees to the left, so that italics have less than 0. */
+  /** In degrees counterclockwise, so italics have negative values. */
   italicAngle: number;
   isMonospaced: boolean;
 }
 
-/** Reads the metrics of a font; those of a table that it lacks are 0. */
+/** Reads the metrics of a font. Missing tables count as 0. */
 export function fontMetrics(font: OutlineFont): FontMetrics {
   const reader = (tag: string) => {
     const table = font.table(tag);
@@ -58,7 +58,7 @@ export function fontMetrics(font: OutlineFont): FontMetrics {
     box: [36, 38, 40, 42].map(at => scaled(head(at))),
     ascent,
     descent: scaled(hhea(6)),
-    // Tables of the first version have none.
+    // Version 1 of the table has no cap height.
     capHeight: (os2(0) >= 2 && scaled(os2(88))) || ascent,
     italicAngle: post(4),
     isMonospaced: post(12) !== 0 || post(14) !== 0,

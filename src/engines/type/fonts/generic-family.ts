@@ -1,6 +1,6 @@
 import { findFontFamily } from './catalog';
 
-/** What every program has some font for. */
+/** Generic families, which every system has. */
 export type GenericFamily = 'serif' | 'sans-serif' | 'monospace';
 
 const MONOSPACE = /mono(?!type)|courier|typewriter|consolas|menlo|monaco|\bcode\b/i;
@@ -12,13 +12,13 @@ const SERIF = new RegExp(
 
 const byName = new Map<string, GenericFamily>();
 
-/** The kind of letters that come nearest to those of a family where it is missing. */
+/** Returns the generic family that is most similar to a missing one. */
 export function genericFamily(family: string): GenericFamily {
   const category = findFontFamily(family)?.category;
   return category === 'serif' || category === 'monospace' ? category : genericByName(family);
 }
 
-/** The same by nothing but its name. */
+/** Guesses the generic family from the name alone. */
 export function genericByName(family: string): GenericFamily {
   let kind = byName.get(family);
   if (!kind) {

@@ -1,15 +1,15 @@
 import { unwrapSubtable } from './gsub';
 import type { Coverage, GsubSubtable, ParsedFont } from './parsed-font';
 
-/** Which glyphs a font offers in the place of others. */
+/** The alternate glyphs of a font. */
 export interface AlternatesIndex {
-  /** From a glyph to its alternates, each with the feature that gives it and its number among those of the feature. */
+  /** Maps a glyph to its alternates, each with its feature and its number within that. */
   alts: Map<number, { glyph: number; tag: string; choice: number }[]>;
-  /** From an alternate to the glyph it stands for. */
+  /** Maps an alternate to its original glyph. */
   base: Map<number, number>;
 }
 
-/** Features that belong to the text itself and offer no choice. */
+/** Features that the text itself determines, so they offer no choice. */
 const AUTOMATIC = new Set(
   'ccmp locl rlig liga clig calt dlig frac init medi fina isol rvrn mark mkmk kern'.split(' '),
 );
@@ -35,7 +35,7 @@ export function glyphAlternates(font: ParsedFont): AlternatesIndex {
   return index;
 }
 
-/** The character that a glyph stands for, if need be through the glyphs it is an alternate of. */
+/** Returns the character of a glyph. For alternates, this is the character of the original glyph. */
 export function glyphCharacter(font: ParsedFont, glyph: number): string | null {
   const { base } = glyphAlternates(font);
   let at: number | undefined = glyph;
@@ -47,7 +47,10 @@ export function glyphCharacter(font: ParsedFont, glyph: number): string | null {
   return null;
 }
 
-/** What a browser is asked for to draw an alternate, as a `font-feature-settings` value; empty for other glyphs. */
+/**
+ * Returns the `font-feature-settings` value that makes a browser draw an alternate, or an empty text for
+ * other glyphs.
+ */
 export function alternateFeatures(font: ParsedFont, glyph: number): string {
   const { alts, base } = glyphAlternates(font);
   const settings: string[] = [];

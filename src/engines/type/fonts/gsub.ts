@@ -8,22 +8,22 @@ import type {
   ParsedFont,
 } from './parsed-font';
 
-/** One glyph of a run during substitution. */
+/** A glyph in a run during substitution. */
 export interface RunGlyph {
-  /** Glyph id; 0 for what the font doesn't have. */
+  /** Glyph id, or 0 if the font has none. */
   g: number;
   /** Index of its first character in the run. */
   ci: number;
-  /** Characters it stands for. */
+  /** Number of characters that it represents. */
   n: number;
   /** Its first character. */
   c: string;
 }
 
-/** Lookups inside lookups go no deeper. */
+/** Maximum nesting of lookups. */
 const DEEPEST = 8;
 
-/** The lookups of a feature in the font's order. */
+/** Returns the lookups of a feature in the font's order. */
 export function featureLookups(font: ParsedFont, tag: string): number[] {
   let byTag = lookupsOfFont.get(font);
   if (!byTag) lookupsOfFont.set(font, (byTag = new Map()));
@@ -46,7 +46,7 @@ function findLookups(gsub: GsubTable | undefined, tag: string): number[] {
   return [...lookups].sort((a, b) => a - b);
 }
 
-/** Applies one lookup at one place of a run, which it changes; tells whether it did anything. */
+/** Applies a lookup at one position and changes the run. Returns whether anything changed. */
 export function applyLookup(
   gsub: GsubTable,
   index: number,
@@ -72,7 +72,7 @@ export function applyLookup(
   });
 }
 
-/** An extension subtable only points to the real one. */
+/** Returns the actual subtable if this is an extension. */
 export function unwrapSubtable(type: number, table: GsubSubtable): { type: number; table: GsubSubtable } {
   return type === 7 && table.extension
     ? { type: table.lookupType ?? 0, table: table.extension }
@@ -114,7 +114,7 @@ function substitute(
   return true;
 }
 
-/** What a context lookup does at a place whose surroundings match one of its rules, else null. */
+/** Returns the lookups of the first context rule that matches at a position, or null. */
 function matchContextRule(
   type: number,
   table: GsubSubtable,
@@ -137,7 +137,7 @@ function matchContextRule(
   const covered = coverageIndex(table.coverage, glyph(0));
   if (covered < 0) return null;
   let rules: ContextRule[] | null | undefined;
-  // How a rule names a glyph: by its id, or by its class.
+  // Rules identify glyphs by id or by class.
   let input = (g: number) => g;
   let backtrack = input;
   let lookahead = input;
@@ -166,7 +166,7 @@ function matchContextRule(
   return rule?.lookupRecords ?? null;
 }
 
-/** The place of a glyph in a coverage table, or -1. */
+/** Returns the index of a glyph in a coverage table, or -1. */
 function coverageIndex(coverage: Coverage | undefined, glyph: number | undefined): number {
   if (!coverage || glyph === undefined) return -1;
   if (coverage.format === 2) {

@@ -1,6 +1,6 @@
 import { LETTERS_OF_ALL, type LetterSet } from './letter-sets';
 
-/** Give the addresses of the files with further letters; each is asked for when a text needs it. */
+/** Functions that return the URLs of files with additional characters. Called when a text needs them. */
 const FILES = import.meta.glob<string>(
   [
     '/node_modules/@fontsource/{inter,roboto,open-sans,lato,montserrat,poppins,oswald,bebas-neue}/files/*-{latin-ext,vietnamese,cyrillic,cyrillic-ext,greek,greek-ext}-{400,700}-{normal,italic}.woff',
@@ -17,8 +17,8 @@ const fileName = (family: string, letters: LetterSet) =>
   `/${family.toLowerCase().replaceAll(' ', '-')}-${letters === 'symbols' ? 'latin' : letters}-`;
 
 /**
- * The family whose files have a set of letters for another one: what this lacks is Inter's, so that texts have outlines in
- * every language and look alike everywhere.
+ * Returns the family whose files have certain characters for a family. Inter provides those that are missing,
+ * so that text has outlines in every language and looks the same everywhere.
  */
 export function familyWithLetters(family: string, letters: LetterSet): string {
   if (letters === 'symbols') return 'DejaVu Sans';
@@ -26,7 +26,7 @@ export function familyWithLetters(family: string, letters: LetterSet): string {
   return ADDRESSES.some(address => address.includes(name)) ? family : LETTERS_OF_ALL;
 }
 
-/** The file with a set of letters for a face. */
+/** Returns the URL of the file with certain characters for a face. */
 export async function findLetterSet(
   family: string,
   weight: number,

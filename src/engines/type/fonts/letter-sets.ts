@@ -1,10 +1,10 @@
 /**
- * A face's main file holds the letters of Western Europe. Those of other languages lie in files of their own, which are
- * fetched when a text has such letters.
+ * Character sets in separate files. The main file of a face covers Western European languages; other files
+ * are loaded when a text needs them.
  */
 export type LetterSet = keyof typeof LETTER_SETS | 'symbols';
 
-/** The characters of each set as CSS writes ranges. */
+/** The characters of each set in CSS syntax. */
 export const LETTER_SETS = {
   'latin-ext':
     'U+0100-02BA, U+02BD-02C5, U+02C7-02CC, U+02CE-02D7, U+02DD-02FF, U+1D00-1DBF, U+1E00-1E9F, U+1EF2-1EFF, ' +
@@ -17,14 +17,15 @@ export const LETTER_SETS = {
 };
 
 /**
- * Rare punctuation, arrows, fractions, signs of mathematics, ornaments: one font has them for all families. What East
- * Asian texts have among it, such as \u203b, has to be as wide as their letters and comes from where these do.
+ * Rare punctuation, arrows, fractions, math, and ornaments. One font provides them for all families. Symbols
+ * that East Asian text uses, such as \u203b, aren't included: they must be as wide as its letters and come
+ * from the same font.
  */
 export const SYMBOL_RANGES =
   'U+2012, U+2017, U+201B, U+201F, U+2021, U+2023-2024, U+2027, U+2030-2038, U+203C-2043, U+2045-205E, ' +
   'U+2070-209F, U+2100-2112, U+2114-2115, U+2117-2121, U+2123-214F, U+2150-2BFF';
 
-/** The family whose letters others take where they lack some. */
+/** The family that provides missing characters for others. */
 export const LETTERS_OF_ALL = 'Inter';
 
 const RANGES = Object.entries({ ...LETTER_SETS, symbols: SYMBOL_RANGES }).map(([name, ranges]) => ({
@@ -35,7 +36,7 @@ const RANGES = Object.entries({ ...LETTER_SETS, symbols: SYMBOL_RANGES }).map(([
   }),
 }));
 
-/** The set that a character belongs to, or null for one of the main file or of none. */
+/** Returns the additional set with a character, or null if it is in the main file or in no set. */
 export function letterSetOf(character: string): LetterSet | null {
   const code = character.codePointAt(0) ?? 0;
   if (code < 0x100) return null;
@@ -43,15 +44,18 @@ export function letterSetOf(character: string): LetterSet | null {
   return RANGES.find(({ ranges }) => ranges.some(holds))?.name ?? null;
 }
 
-/** Hyphens, fractions and ligatures: bundled fonts lack them, but have what these are made of. */
+/** Hyphens, fractions, and ligatures that bundled fonts lack. Their parts are available. */
 export const COMPOSITE = /[\u2010\u2011\u2150-\u215e\ufb00-\ufb06]/;
 
 export const isFraction = (character: string) => character >= '\u2150' && character <= '\u215e';
 
-/** What is drawn in place of such a character. Fonts make a fraction of the digits that stand around its slash. */
+/**
+ * Returns the characters to draw instead of such a composite. Fonts turn digits around a fraction slash into
+ * a fraction.
+ */
 export function spelledOut(character: string): string {
   if (!COMPOSITE.test(character)) return character;
   const parts = character.normalize('NFKD').replace('\u2010', '-');
-  // Digits beside a fraction are no part of it.
+  // Separates the fraction from digits beside it.
   return isFraction(character) ? `\u200c${parts}\u200c` : parts;
 }

@@ -15,15 +15,15 @@ import { LETTER_SETS, LETTERS_OF_ALL, type LetterSet, letterSetOf, SYMBOL_RANGES
 import type { ParsedFont } from './parsed-font';
 
 export const fontEvents = new Emitter<{
-  /** Faces became available, and what was measured without them is forgotten. */
+  /** Faces were loaded, and cached measurements were cleared. */
   loaded: undefined;
-  /** No face is being loaded any more. */
+  /** No face is loading any more. */
   idle: undefined;
-  /** Installed fonts were listed. */
+  /** The installed fonts were listed. */
   local: undefined;
 }>();
 
-/** Where the bytes of a font file come from; tests put their own reader here. */
+/** Loads font files. Tests replace it. */
 export const fontSource = {
   async read(url: string): Promise<ArrayBuffer> {
     const response = await fetch(url);
@@ -32,7 +32,7 @@ export const fontSource = {
   },
 };
 
-/** One face file on its way; each is asked for once a run, whatever comes of it. */
+/** The state of loading a face's file. Each file is requested only once, even if that fails. */
 export interface FaceLoad {
   status: 'loading' | 'loaded' | 'error';
   bytes: ArrayBuffer | null;
@@ -45,8 +45,8 @@ const loads = new Map<string, FaceLoad>();
 let inProgress = 0;
 
 /**
- * Loads the file of a face, or the one with further letters of it, and hands it to the platform, so that text is
- * measured and drawn with it.
+ * Loads a face's file, or one with additional characters, and registers it with the browser for measuring and
+ * drawing.
  */
 export function loadFaceFile(
   family: FontFamily,
@@ -79,13 +79,14 @@ async function readFace(
 ): Promise<void> {
   const { weight, style, url: mainUrl, data } = face;
   if (!(await hasItsFile(face))) {
-    // By family and style the platform finds the right one.
+    // The browser finds the right face by family and style.
     load.status = 'loaded';
     return;
   }
   const url = letters ? await letterSetUrl(family, weight, style, letters) : await mainUrl?.();
   if (url) load.bytes = await fontSource.read(url);
-  // An installed face goes by its own name: asked for by family, the platform may take a narrower or another one.
+  // An installed face is identified by its PostScript name. By family, the browser might choose a condensed
+  // face.
   const name = letters ? undefined : data?.postscriptName;
   const source = load.bytes?.slice(0) ?? (name && `local(${JSON.stringify(name)})`);
   if (!source) {
@@ -105,7 +106,7 @@ async function readFace(
   announceFaces();
 }
 
-/** Whether the platform's handle to an installed face leads to its own file, and not to that of the italics. */
+/** Whether the handle of an installed face leads to the right file, not to that of the italics. */
 async function hasItsFile({ data, style, isOneOfMany }: FontFace): Promise<boolean> {
   return !data || !isOneOfMany || (await isItalicFile(await data.blob())) === (style === 'italic');
 }
@@ -116,8 +117,8 @@ async function letterSetUrl(family: string, weight: number, style: string, lette
 }
 
 /**
- * Loads the face that serves a style, or what it needs for a character beyond its main file; null for unknown families,
- * and where an installed one has all its letters in one file.
+ * Loads the face for a style, or the additional file for a character. Returns null for unknown families, and
+ * for installed fonts with a single file.
  */
 export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad> | null {
   const letters = character ? letterSetOf(character) : null;
@@ -126,7 +127,7 @@ export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad
   if (!serving || !isThere) return null;
   const load = loadFaceFile(serving.family, serving.face, letters);
   if (!letters || letters === 'symbols' || serving.family.family === LETTERS_OF_ALL) return load;
-  // Some families have a set only in part: Lato has the letters of Polish, but not those of Czech.
+  // Some families have only a part of a set. Lato, for example, covers Polish but not Czech.
   const { family, face } = servingFile(
     { ...style, fontFamily: SYMBOL_FAMILY, fontStyle: serving.face.style },
     letters,
@@ -134,7 +135,7 @@ export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad
   return loadFaceFile(family, face, letters).then(() => load);
 }
 
-/** Whether text in a style is measured without its face, since that is still to come. */
+/** Whether text in a style is measured without its font, because that is still loading. */
 export function isFaceAwaited(style: FaceWish): boolean {
   const serving = servingFace(style);
   if (!serving) return false;
@@ -150,7 +151,7 @@ export function loadFontFace(
   return loadStyleFace({ fontFamily, fontWeight, fontStyle });
 }
 
-/** Resolves when no face is being loaded. */
+/** Resolves when no face is loading. */
 export async function whenFontsIdle(): Promise<void> {
   if (!inProgress) return;
   await new Promise<void>(resolve => {
@@ -161,7 +162,7 @@ export async function whenFontsIdle(): Promise<void> {
   });
 }
 
-/** Lists the installed fonts as families of their own and gives their number. */
+/** Lists the installed fonts as families. Returns their number. */
 export async function listLocalFonts(): Promise<number> {
   const count = await queryLocalFontFamilies();
   fontEvents.emit('local');
@@ -171,8 +172,8 @@ export async function listLocalFonts(): Promise<number> {
 let asked: Promise<unknown> | null = null;
 
 /**
- * Lists the installed fonts for texts that name them, once a run. `quietly` does so only where the user has allowed it
- * before; else the browser may ask. Where it refuses, the fonts stay unknown.
+ * Lists the installed fonts once, for texts that use them. With `quietly`, only does so if the permission was
+ * already granted; otherwise the browser may ask for it.
  */
 export async function findInstalledFonts({ quietly = false } = {}): Promise<void> {
   if (asked || !canListLocalFonts()) return void (await asked);
@@ -187,15 +188,16 @@ async function mayListLocalFonts(): Promise<boolean> {
   return status?.state === 'granted';
 }
 
-/** Reads the outlines and tables of a font file. */
+/** Parses the outlines and tables of a font file. */
 export async function parseFontBytes(bytes: ArrayBuffer): Promise<ParsedFont> {
   const { parse } = await import('opentype.js');
-  // Fonts with tens of thousands of ideographs would else hold the page for seconds: their glyphs are read when asked for.
+  // In large fonts, glyphs are parsed on demand. Tens of thousands of ideographs would block the page for
+  // seconds.
   const isLarge = bytes.byteLength >= LARGE_FONT;
   const font = parse(bytes, { lowMemory: isLarge });
-  // The parser counts those that it has read.
+  // The parser's own value only counts glyphs that are already parsed.
   if (isLarge) Object.defineProperty(font.glyphs, 'length', { get: () => font.numGlyphs, set: () => {} });
-  // It kerns by what a font has for no script in particular, where some have nothing for letters.
+  // The parser uses the kerning of the default script, but some fonts only have one for Latin.
   const pairs = font.position.getKerningTables('latn');
   if (pairs?.length) font.position.defaultKerningTables = pairs;
   return font;
@@ -204,7 +206,7 @@ export async function parseFontBytes(bytes: ArrayBuffer): Promise<ParsedFont> {
 /** In bytes. */
 const LARGE_FONT = 2 ** 21;
 
-/** The face that serves a style, with its family and its key in all caches of faces. */
+/** The face used for a style, with its family and cache key. */
 export interface ServingFace {
   family: FontFamily;
   face: FontFace;
@@ -214,11 +216,11 @@ export interface ServingFace {
 let servingFaces = new WeakMap<FaceWish, ServingFace | null>();
 fontEvents.on('local', () => {
   servingFaces = new WeakMap();
-  // Text that names one of them was measured with what the platform took for it.
+  // Texts with these fonts were measured with substitutes.
   announceFaces();
 });
 
-/** Looked up once a style record, since drawing asks for every glyph. */
+/** Returns the face for a style. Cached per style record, since it is needed for every glyph. */
 export function servingFace(style: FaceWish): ServingFace | null {
   let serving = servingFaces.get(style);
   if (serving === undefined) {
@@ -230,14 +232,14 @@ export function servingFace(style: FaceWish): ServingFace | null {
   return serving;
 }
 
-/** The face whose file has a set of letters for a style. */
+/** Returns the face whose file has a character set for a style. */
 function servingFile(
   style: FaceWish,
   letters: LetterSet | null,
 ): Pick<ServingFace, 'family' | 'face'> | null {
   const own = servingFace(style);
   if (letters !== 'symbols' && style.fontFamily !== SYMBOL_FAMILY) return own;
-  // Beside letters that are only made to lean, these are, too.
+  // Symbols are slanted if the letters beside them are.
   return { family: SYMBOLS, face: matchFace(SYMBOLS, style.fontWeight, own?.face.style ?? style.fontStyle)! };
 }
 
@@ -251,20 +253,20 @@ const SYMBOLS: FontFamily = {
   ]),
 };
 
-/** The key of the face that serves a style, or null. */
+/** Returns the cache key of the face for a style, or null. */
 export function fontFaceKey(style: FaceWish): string | null {
   return servingFace(style)?.key ?? null;
 }
 
-/** What is made of the bytes of a face, once a face. Further letters of a face are a font of their own. */
+/** Reads faces and caches the results. Files with additional characters are separate fonts. */
 export interface FaceReader<T> {
-  /** Null when the face that serves a style has no file that can be read. */
+  /** Returns null if the face has no readable file. */
   load(style: FaceWish, letters?: LetterSet | null): Promise<T | null>;
-  /** The same if it is there; undefined, without starting anything, as long as it isn't. */
+  /** Returns the result if it is already available, else undefined. Never starts loading. */
   loaded(style: FaceWish, letters?: LetterSet | null): T | null | undefined;
 }
 
-/** Has each face read once; one file may hold all weights of a family. */
+/** Creates a reader that reads each face once. A file may contain all weights of a family. */
 export function faceReader<T>(read: (bytes: ArrayBuffer, weight: number) => Promise<T>): FaceReader<T> {
   const reads = new Map<string, Promise<T | null>>();
   const done = new Map<string, T | null>();
@@ -313,12 +315,12 @@ async function readFile<T>(
 const parsedFonts = faceReader(parseFontBytes);
 const awaited = new Set<string>();
 
-/** The parsed font of the face that serves a style; null when it has none that can be read. */
+/** Returns the parsed font for a style, or null if it has no readable file. */
 export const loadParsedFont = parsedFonts.load;
 
 /**
- * The parsed font as far as it is there now. The first call for a face starts the parse; once the font is
- * there, text that was set without it is set again.
+ * Returns the parsed font if it is available, else starts parsing it. Text is laid out again when that is
+ * done.
  */
 export function parsedFontFor(style: FaceWish): ParsedFont | null {
   const key = fontFaceKey(style);
@@ -343,13 +345,13 @@ function faceKey(
 
 let announcement: ReturnType<typeof setTimeout> | undefined;
 
-/** Has text set again with the faces that have come; several that come soon after each other are announced once. */
+/** Triggers a new layout of texts after faces were loaded. Combines several within a short time. */
 function announceFaces(): void {
   clearTimeout(announcement);
   announcement = setTimeout(announceNow, 16);
 }
 
-/** Announces what has come without waiting for more. */
+/** Triggers the new layout immediately. */
 export function announceNow(): void {
   if (announcement === undefined) return;
   clearTimeout(announcement);

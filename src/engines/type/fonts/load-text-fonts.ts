@@ -5,10 +5,10 @@ import { findFontFamily } from './catalog';
 import { hasOpenTypeFeatures } from './features';
 import { announceNow, findInstalledFonts, loadParsedFont, loadStyleFace } from './load-fonts';
 
-/** Characters that the main file of a face may lack. */
+/** Characters that may be missing in the main file of a face. */
 const BEYOND_MAIN_FILES = /[\u0100-\uffff]/g;
 
-/** Loads every face that texts are set in, and forgets what was measured without it. What can't be had is left out. */
+/** Loads all faces that texts use, and clears cached measurements. Skips fonts that aren't available. */
 export async function loadTextFonts(texts: Iterable<TextNode>): Promise<void> {
   const loads: unknown[] = [];
   const nodes = [...texts];
@@ -19,7 +19,7 @@ export async function loadTextFonts(texts: Iterable<TextNode>): Promise<void> {
       loads.push(loadStyleFace(style));
       for (const character of new Set(node.text.slice(start, end).match(BEYOND_MAIN_FILES)))
         loads.push(loadStyleFace(style, character));
-      // Only the font itself tells which forms its characters have in columns.
+      // Vertical forms are only defined in the font itself.
       const needsGlyphs = node.vertical || hasOpenTypeFeatures(style) || style.kernMode === 'optical';
       if (needsGlyphs) loads.push(loadParsedFont(style));
       const upright = node.text.slice(start, end).match(BEYOND_MAIN_FILES) && uprightStyle(style);

@@ -1,14 +1,14 @@
-/** How far two glyphs are moved together or apart, in units of the font. */
+/** Returns the kerning of two glyphs in font units. */
 export type PairKerning = (left: number, right: number) => number;
 
-/** Reads the `kern` table that older fonts kern by, as far as it holds pairs for horizontal text. */
+/** Reads the horizontal pairs in a `kern` table, which older fonts use. */
 export function readKernTable(table: Uint8Array): PairKerning {
   const view = new DataView(table.buffer, table.byteOffset, table.byteLength);
   const pairs = new Map<number, number>();
   const count = view.getUint16(0) === 0 ? view.getUint16(2) : 0;
   for (let i = 0, start = 4; i < count; i++) {
     const length = view.getUint16(start + 2);
-    // The format is in the upper byte; of the lower one only "horizontal" may be set.
+    // The upper byte is the format, and the lower byte must only have the flag "horizontal".
     if (view.getUint16(start + 4) === 1) {
       const entries = start + 14;
       for (let k = 0; k < view.getUint16(start + 6); k++)

@@ -1,4 +1,4 @@
-/** The font parser ships no types; these are the parts in use. */
+/** Types for the parts of the font parser that are used. It comes without any. */
 declare module 'opentype.js' {
   export function parse(
     buffer: ArrayBuffer,

@@ -2,9 +2,9 @@ import type { ResolvedStyle } from '../../../core/document/text-types';
 import { fontFaceKey, parsedFontFor } from './load-fonts';
 import type { ParsedFont, PathCommand } from './parsed-font';
 
-/** How far a glyph reaches in each of the bands between baseline and cap height, at size 100. */
+/** The horizontal extent of a glyph in bands between baseline and cap height, at size 100. */
 interface GlyphProfile {
-  /** Smallest and largest x per band; undefined where the glyph has no ink. */
+  /** Smallest and largest x per band, or undefined if the band is empty. */
   left: (number | undefined)[];
   right: (number | undefined)[];
   advance: number;
@@ -17,8 +17,8 @@ const kerns = new Map<string, number>();
 const references = new Map<string, PairGap>();
 
 /**
- * The kerning, in hundredths of an em, that makes the room between two characters look like the room between n and l; null
- * as long as the font isn't parsed.
+ * Returns the kerning, in hundredths of an em, that makes the gap between two characters look like the one
+ * between n and l. Returns null if the font isn't parsed yet.
  */
 export function opticalKernPair(style: ResolvedStyle, before: string, character: string): number | null {
   const font = parsedFontFor(style);
@@ -33,7 +33,7 @@ export function opticalKernPair(style: ResolvedStyle, before: string, character:
   return kern;
 }
 
-/** Letters come no nearer to each other than this where those of the reference don't, so that serifs stay apart. */
+/** Minimum distance between letters, unless those of the reference pair are closer. Keeps serifs apart. */
 const LEAST_GAP = 5;
 
 function kernOf(font: ParsedFont, face: string, before: string, character: string): number {
@@ -56,7 +56,7 @@ function referenceGap(font: ParsedFont, face: string): PairGap {
 
 interface PairGap {
   narrowest: number;
-  /** Half the narrowest and half the mean distance, wide gaps counting as 30. */
+  /** Half the sum of the narrowest and the mean distance. Distances are limited to 30. */
   seen: number;
 }
 
@@ -98,7 +98,7 @@ function measureProfile(font: ParsedFont, character: string): GlyphProfile | nul
   return { left, right, advance: ((glyph.advanceWidth ?? 0) * 100) / em };
 }
 
-/** Visits points along an outline that lie at most `step` apart on straight stretches. */
+/** Visits points along an outline. On straight lines they are at most `step` apart. */
 function walkOutline(commands: PathCommand[], step: number, visit: (x: number, y: number) => void): void {
   let [x, y, startX, startY] = [0, 0, 0, 0];
   const lineTo = (toX: number, toY: number) => {

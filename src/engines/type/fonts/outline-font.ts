@@ -3,68 +3,68 @@ import { type PairKerning, readKernTable } from './old-kerning';
 import type { PathCommand } from './parsed-font';
 import { unpackWoff } from './unpack-woff';
 
-/** The shaper that browsers set text with, so that outlines look as what they draw. */
+/** The same text shaper that browsers use, so that outlines match what they draw. */
 const shaper = loadOnce(async () => {
   const module: typeof import('harfbuzzjs') & { ready?: Promise<void> } = await import('harfbuzzjs');
-  // As the program is built, the module is there before the shaper is.
+  // In the built program, the module loads before the shaper is ready.
   await module.ready;
   return module;
 });
 
-/** A glyph with its place in a cluster, in em; y points down. */
+/** A glyph with its position in a cluster, in em. The y axis points down. */
 export interface ClusterGlyph {
   id: number;
   x: number;
   y: number;
 }
 
-/** Characters that are shown by glyphs of their own: a letter with its accents, a ligature, a syllable. */
+/** Characters that share glyphs, such as a letter with accents, a ligature, or a syllable. */
 export interface Cluster {
-  /** Units [start, end) of the text. */
+  /** The range [start, end) in the text, in UTF-16 units. */
   start: number;
   end: number;
   glyphs: ClusterGlyph[];
-  /** How far the pen goes on, in em. */
+  /** Advance width in em. */
   advance: number;
 }
 
 export interface ShapingOptions {
-  /** The part of the text that is wanted; what stands around it still joins its letters. */
+  /** The range to shape. The surrounding text still affects how letters join. */
   start: number;
   end: number;
   rtl: boolean;
-  /** Letters that are spaced form no ligatures. */
+  /** Turns off ligatures, for text with letter spacing. */
   isSpaced: boolean;
-  /** Where full-width signs stand that give up the empty half of their room. */
+  /** Positions of full-width punctuation that is set at half width. */
   narrowed?: readonly number[];
 }
 
-/** Glyphs that are one in another font: none for a character without ink. */
+/** A glyph composed of glyphs of another font. Invisible characters have no parts. */
 export interface ComposedGlyph {
   parts: readonly ClusterGlyph[];
   /** In em. */
   advance: number;
 }
 
-/** A font as its text is outlined: which glyphs show which characters, where they stand, and how they look. */
+/** A font for outlining text. Provides the glyphs of characters, their positions, and their outlines. */
 export interface OutlineFont {
   has(character: string): boolean;
-  /** The clusters of a text in one script, from left to right. Characters that the font lacks have the glyph 0. */
+  /** Returns the clusters of a text in one script, from left to right. Missing characters have glyph 0. */
   shape(text: string, options: ShapingOptions): Cluster[];
-  /** The outline of a glyph at a size of 1, y pointing down. */
+  /** Returns the outline of a glyph at size 1. The y axis points down. */
   outline(glyph: number): PathCommand[];
-  /** In em. */
+  /** Advance width in em. */
   advance(glyph: number): number;
   unitsPerEm: number;
-  /** Whether the file has the very outlines of this face, as TrueType draws them. */
+  /** Whether the file contains exactly these outlines in TrueType format. */
   isTrueType: boolean;
-  /** Whether a glyph without an outline may be a picture. */
+  /** Whether glyphs without an outline may be bitmaps. */
   hasPictures: boolean;
-  /** A copy of a table of the file; null where it has none of this name. */
+  /** Returns a copy of a font table, or null if it doesn't exist. */
   table(tag: string): Uint8Array | null;
 }
 
-/** Opens the file of a font for outlining text. If it holds many weights, the one that is asked for counts. */
+/** Opens a font file for outlining text. `weight` selects one in a variable font. */
 export async function openOutlineFont(file: ArrayBuffer, weight = 400): Promise<OutlineFont> {
   const [{ Blob, Buffer, Direction, Face, Feature, Font, Variation, shape }, bytes] = await Promise.all([
     shaper(),
@@ -85,7 +85,7 @@ export async function openOutlineFont(file: ArrayBuffer, weight = 400): Promise<
       buffer.reset();
       buffer.addText(text, start, end - start);
       buffer.setDirection(rtl ? Direction.RTL : Direction.LTR);
-      // Some letters look otherwise in some languages; the page speaks this one.
+      // Some letters depend on the language. The page's language is English.
       buffer.setLanguage('en');
       buffer.guessSegmentProperties();
       const narrow = narrowed.map(at => new Feature('halt', 1, at, at + 1));
@@ -112,15 +112,15 @@ export async function openOutlineFont(file: ArrayBuffer, weight = 400): Promise<
     unitsPerEm: em,
     isTrueType: hasTable('glyf') && !hasWeights,
     hasPictures: hasTable('CBDT') || hasTable('sbix'),
-    // The shaper may move what it shows of its memory.
+    // Copied, since the shaper may move its memory.
     table: tag => (hasTable(tag) ? face.referenceTable(tag)!.slice() : null),
   };
 }
 
-/** Joiners and the like, across which letters are kerned. */
+/** Joiners and other invisible characters that don't interrupt kerning. */
 const UNSEEN = /(?![\u00ad\u200b\u200e\u200f\u202a-\u202e\ufeff])\p{Default_Ignorable_Code_Point}/u;
 
-/** The kerning of fonts that have none that the shaper goes by. */
+/** Returns the kerning of the old `kern` table, for fonts whose kerning the shaper doesn't support. */
 function oldKerning(face: import('harfbuzzjs').Face): PairKerning | null {
   if (face.getTableFeatureTags('GPOS').includes('kern')) return null;
   const table = face.referenceTable('kern');

@@ -1,15 +1,15 @@
-/** What the program reads of a parsed font; `opentype.js` offers it. */
+/** The parts of a parsed font that the program uses. `opentype.js` provides them. */
 export interface ParsedFont {
   unitsPerEm: number;
   ascender: number;
-  /** Below the baseline, so it is negative. */
+  /** Negative, since it is below the baseline. */
   descender: number;
   tables: { os2?: { sCapHeight?: number; sxHeight?: number }; gsub?: GsubTable };
   glyphs: { length: number; get(index: number): ParsedGlyph | undefined };
   charToGlyphIndex(character: string): number;
   charToGlyph(character: string): ParsedGlyph;
   getKerningValue(left: ParsedGlyph, right: ParsedGlyph): number;
-  /** The outlines of a string whose baseline starts at (x, y), y pointing down. */
+  /** Returns the outlines of a text whose baseline starts at (x, y). The y axis points down. */
   getPath(
     text: string,
     x: number,
@@ -35,7 +35,7 @@ export type PathCommand =
   | { type: 'C'; x1: number; y1: number; x2: number; y2: number; x: number; y: number }
   | { type: 'Z' };
 
-/** The glyph substitution table, its fields named as in the OpenType specification. */
+/** The glyph substitution table. Field names are those of the OpenType specification. */
 export interface GsubTable {
   scripts: { tag: string; script: { defaultLangSys?: { featureIndexes: number[] } } }[];
   features: { tag: string; feature: { lookupListIndexes: number[] } }[];
@@ -60,7 +60,7 @@ export interface LookupRecord {
   lookupListIndex: number;
 }
 
-/** `input` (or `classes`) leaves out the first glyph, which the coverage has matched already. */
+/** `input` and `classes` don't include the first glyph, which the coverage has already matched. */
 export interface ContextRule {
   input?: number[];
   classes?: number[];
@@ -89,7 +89,7 @@ export interface GsubSubtable {
   backtrackCoverage?: Coverage[];
   lookaheadCoverage?: Coverage[];
   lookupRecords?: LookupRecord[];
-  /** Extension subtables wrap another one. */
+  /** Extension subtables contain another one. */
   lookupType?: number;
   extension?: GsubSubtable;
 }

@@ -1,13 +1,13 @@
 import { findFontFamily } from './catalog';
 import { fontEvents } from './load-fonts';
 
-/** What systems take for "sans-serif". */
+/** Families that systems use for "sans-serif". */
 const USUAL = [
   ...['Arial', 'Helvetica', 'Helvetica Neue', 'Liberation Sans', 'Arimo', 'DejaVu Sans', 'Noto Sans'],
   ...['Roboto', 'Segoe UI', 'Verdana', 'Tahoma', 'Ubuntu', 'Cantarell', 'Open Sans', 'FreeSans'],
 ];
 
-/** No two families set all of these equally wide. */
+/** Sample texts. Together, their widths identify a family. */
 const SAMPLES = ['Hamburgefonstiv', '0123456789,;()!?', 'WAVQ&@'];
 
 let found: string | null | undefined;
@@ -16,8 +16,8 @@ fontEvents.on('local', () => {
 });
 
 /**
- * The listed family with which browsers draw what a font lacks, since every text is set in its own family or else in
- * "sans-serif"; null as long as none of those that the program can read looks like that.
+ * Returns the family that browsers use for characters that a font lacks. Every text falls back to
+ * "sans-serif". Returns null if no readable family looks the same.
  */
 export function sansSerifFamily(): string | null {
   if (found !== undefined) return found;

@@ -9,7 +9,10 @@ import type { ParsedFont, ParsedGlyph } from './parsed-font';
 import { substituteByFeature, substituteGlyphs } from './substitute-glyphs';
 import { isSyntheticItalic, SYNTHETIC_SLANT } from './synthetic-italic';
 
-/** Lets the engine shape text, draw glyphs by their outlines and kern by their shapes. Answers how to take that back. */
+/**
+ * Connects the text engine to glyph substitution, glyph outlines, and optical kerning. Returns functions that
+ * undo this.
+ */
 export function installShapingHooks(): (() => void)[] {
   return [
     wrap(TextEngineHooks, 'shape', () => shapeRun),
@@ -21,8 +24,8 @@ export function installShapingHooks(): (() => void)[] {
 }
 
 /**
- * Puts the glyphs that a style's OpenType switches ask for in the place of the measured characters of
- * [start, end); false when the style asks for none or its font isn't parsed yet.
+ * Replaces measured characters in [start, end) with the glyphs for a style's OpenType features. Returns false
+ * if the style has none or its font isn't parsed yet.
  */
 export function shapeRun(
   style: ResolvedStyle,
@@ -40,7 +43,7 @@ export function shapeRun(
   let previous = glyphBefore(chars, start, style, font);
   for (const { g, ci, n } of substituteGlyphs(font, chars.disp.slice(start, end), style)) {
     const i = start + ci;
-    // Brackets open towards the other side there, which the platform sees to.
+    // In right-to-left text, brackets are mirrored, which the browser does.
     const isTurned = (chars.levels?.[i] ?? 0) % 2 === 1 && /\p{Bidi_Mirrored}/u.test(chars.disp[i]);
     const glyph = g && !isTurned ? font.glyphs.get(g) : undefined;
     if (!glyph) {
@@ -65,7 +68,10 @@ export function shapeRun(
   return true;
 }
 
-/** Letters of one font fit into each other where only their colour or their kerning changes, too. */
+/**
+ * Returns the previous glyph for kerning, if it has the same font and size. Its color and kerning settings
+ * may differ.
+ */
 function glyphBefore(
   { sty, size, glyph, disp }: CharMetrics,
   start: number,
@@ -93,7 +99,7 @@ function letterHeights(style: ResolvedStyle): { capHeight: number; xHeight: numb
 
 const paths = new Map<string, Path2D>();
 
-/** The outline of a glyph as the drawing surface takes it, slanted where the family has no italic. */
+/** Returns a glyph's outline for the canvas. Slanted if the family has no italic. */
 function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number): Path2D | null {
   const outline = parsedFontFor(style)?.glyphs.get(glyph);
   if (!outline) return null;
@@ -107,7 +113,7 @@ function glyphDrawPath(style: ResolvedStyle, glyph: number, size: number): Path2
   for (const c of outline.getPath(0, 0, size).commands) {
     if (c.type === 'Z') continue;
     if (c.type === 'M') {
-      // All contours are closed, although the parser leaves out most commands that say so.
+      // All contours are closed, but the parser omits most closing commands.
       path.closePath();
       path.moveTo(x(c.x, c.y), c.y);
     } else if (c.type === 'L') path.lineTo(x(c.x, c.y), c.y);

@@ -3,7 +3,7 @@ import { glyphAlternates } from './glyph-alternates';
 import { applyLookup, featureLookups, type RunGlyph } from './gsub';
 import type { GsubTable, ParsedFont } from './parsed-font';
 
-/** Turns characters into the glyphs that a style's OpenType switches ask for. */
+/** Converts characters to glyphs and applies a style's OpenType features. */
 export function substituteGlyphs(
   font: ParsedFont,
   characters: readonly string[],
@@ -25,7 +25,7 @@ export function substituteGlyphs(
   return run;
 }
 
-/** The glyph that one feature alone puts in the place of another, or null. */
+/** Returns the glyph with which a single feature replaces another one, or null. */
 export function substituteByFeature(font: ParsedFont, glyph: number, tag: string): number | null {
   const { gsub } = font.tables;
   const run: RunGlyph[] = [{ g: glyph, ci: 0, n: 1, c: '' }];
@@ -33,7 +33,7 @@ export function substituteByFeature(font: ParsedFont, glyph: number, tag: string
   return run[0].g === glyph ? null : run[0].g;
 }
 
-/** Clusters of several code points are left to the platform, and so is what isn't drawn. */
+/** Whether this is a single visible code point. The browser draws longer clusters. */
 function isSingle(c: string): boolean {
   return c !== '' && c !== '\n' && c !== '\t' && c.length === (c.codePointAt(0)! > 0xffff ? 2 : 1);
 }
@@ -41,7 +41,7 @@ function isSingle(c: string): boolean {
 type Places = (character: number) => boolean;
 const everywhere: Places = () => true;
 
-/** The lookups that the style's features use, each with the characters at which it may start. */
+/** Returns the lookups of a style's features, each with the characters at which it may start. */
 function lookupsWithPlaces(
   font: ParsedFont,
   gsub: GsubTable,
@@ -62,7 +62,7 @@ function lookupsWithPlaces(
       add(lookups, i => ordinal[i]);
     } else add(lookups, everywhere);
   }
-  // With a fraction slash, browsers ask the font for these beside its fractions.
+  // With a fraction slash, browsers also apply these features in addition to `frac`.
   if (fractions.length && (characters.includes('\u2044') || !featureLookups(font, 'frac').length)) {
     const missing = (tag: string) => featureLookups(font, tag).filter(lookup => !found.has(lookup));
     const [numerators, denominators] = [missing('numr'), missing('dnom')];
@@ -81,8 +81,8 @@ function isContextual(gsub: GsubTable, lookup: number): boolean {
 const isDigit = (c: string | undefined) => c !== undefined && c >= '0' && c <= '9' && c.length === 1;
 
 /**
- * For each character of a fraction, the side of the slash on which it stands; empty without fractions. The fraction slash
- * makes one by itself, as it does where browsers draw text; any other only where it `isWished`.
+ * Returns on which side of the slash each character of a fraction is, or an empty list if there is no
+ * fraction. A fraction slash always forms one, as in browsers; a normal slash only with `isWished`.
  */
 function fractionParts(characters: readonly string[], isWished = false): ('before' | 'slash' | 'after')[] {
   const isSlash = (c: string) => c === '\u2044' || (isWished && c === '/');
@@ -96,7 +96,7 @@ function fractionParts(characters: readonly string[], isWished = false): ('befor
   return parts;
 }
 
-/** The letters that follow a number: the nd of 2nd. */
+/** Marks the letters after a number, such as "nd" in "2nd". */
 function ordinalLetters(characters: readonly string[]): boolean[] {
   const ordinal: boolean[] = [];
   characters.forEach((c, i) => {
@@ -105,7 +105,7 @@ function ordinalLetters(characters: readonly string[]): boolean[] {
   return ordinal;
 }
 
-/** Gives the chosen glyph to the characters that it is an alternate of. */
+/** Replaces glyphs with the chosen alternate if it belongs to them. */
 function chooseAlternate(font: ParsedFont, run: RunGlyph[], chosen: number): void {
   const { alts } = glyphAlternates(font);
   const leadsToChosen = (glyph: number) => {

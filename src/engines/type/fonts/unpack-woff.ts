@@ -1,6 +1,6 @@
 import { decompress } from '../../../base/compression';
 
-/** How the two kinds of font files begin: `wOFF`, and its fields of each table. */
+/** Signature of a `wOFF` file, and the sizes of headers and table entries in both formats. */
 const WOFF = 0x774f4646;
 const WOFF_HEADER = 44;
 const WOFF_ENTRY = 20;
@@ -8,7 +8,7 @@ const WOFF_ENTRY = 20;
 const HEADER = 12;
 const ENTRY = 16;
 
-/** The font in a file of the web's own format, as all programs read it; other files as they are. */
+/** Unpacks a WOFF file to a normal font file. Returns other files unchanged. */
 export async function unpackWoff(file: ArrayBuffer): Promise<ArrayBuffer> {
   const view = new DataView(file);
   if (file.byteLength < WOFF_HEADER || view.getUint32(0) !== WOFF) return file;

@@ -1,12 +1,12 @@
 import { joinBytes } from '../../../base/bytes';
 import type { ComposedGlyph, OutlineFont } from './outline-font';
 
-/** How many units an em has in every font that is written here. */
+/** Units per em in the created fonts. */
 const EM = 1000;
-/** Outlines are as near as this part of a unit; whole numbers, as most fonts have them, stay such. */
+/** Precision of outlines in units. Whole numbers, which most fonts have, stay exact. */
 const FINEST = 1 / 8;
 
-/** Operators of dictionaries; two bytes follow each other where the first is 12. */
+/** Dictionary operators. Those that start with 12 have two bytes. */
 const TOP = {
   charset: [15],
   charStrings: [17],
@@ -16,22 +16,19 @@ const TOP = {
   choice: [12, 37],
 };
 const [PRIVATE, DEFAULT_WIDTH] = [18, 20];
-/** Numbers of the first two strings that aren't standard ones. */
+/** Ids of the first two non-standard strings. */
 const [REGISTRY, ORDERING] = [391, 392];
 
-/** Operators of outlines. */
+/** Operators in outlines. */
 const PEN = { line: 5, curve: 8, end: 14, move: 21 };
 
-/**
- * A font in the compact format of PostScript outlines with glyphs that look as those of another one, numbered from 1 on in
- * their order.
- */
+/** Creates a CFF font, the compact PostScript format, from glyphs of another font. Numbers start at 1. */
 export function writeCff(font: OutlineFont, name: string, wanted: readonly ComposedGlyph[]): Uint8Array {
   const glyphs = [{ parts: [{ id: 0, x: 0, y: 0 }], advance: font.advance(0) }, ...wanted];
   const [header, names] = [Uint8Array.of(1, 0, 4, 4), index([latin(name)])];
   const strings = index([latin('Adobe'), latin('Identity')]);
   const noRoutines = index([]);
-  // Glyph 1 has the code 1, and so on; all belong to the one font within.
+  // Glyph 1 has the code 1, and so on. All belong to the only font in the file.
   const charset = Uint8Array.of(2, 0, 1, (wanted.length - 1) >> 8, (wanted.length - 1) & 255);
   const choice = Uint8Array.of(3, 0, 1, 0, 0, 0, glyphs.length >> 8, glyphs.length & 255);
   const charStrings = index(glyphs.map(glyph => charString(font, glyph)));
@@ -49,7 +46,7 @@ export function writeCff(font: OutlineFont, name: string, wanted: readonly Compo
   const fonts = (widthsAt: number) =>
     index([Uint8Array.from([...whole(widths.length), ...whole(widthsAt), PRIVATE])]);
 
-  // Places are as long as any other, so that the parts can be measured before these are known.
+  // Offsets always have the same length, so that sizes can be computed before the offsets are known.
   const start = joinBytes([header, names, top(0, 0, 0, 0), strings, noRoutines]).length;
   const choiceAt = start + charset.length;
   const charStringsAt = choiceAt + choice.length;
@@ -63,10 +60,10 @@ export function writeCff(font: OutlineFont, name: string, wanted: readonly Compo
 
 const latin = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0));
 
-/** A whole number of a dictionary, always in five bytes. */
+/** Encodes an integer in a dictionary. Always takes five bytes. */
 const whole = (value: number) => [29, value >>> 24, (value >> 16) & 255, (value >> 8) & 255, value & 255];
 
-/** A list of byte strings. */
+/** Encodes a list of byte strings. */
 function index(items: readonly Uint8Array[]): Uint8Array {
   if (!items.length) return new Uint8Array(2);
   const head = new DataView(new ArrayBuffer(3 + 4 * (items.length + 1)));
@@ -81,7 +78,7 @@ function index(items: readonly Uint8Array[]): Uint8Array {
   return joinBytes([new Uint8Array(head.buffer), ...items]);
 }
 
-/** The outline of a glyph. It has no hints, since those of a font hold for its single glyphs only. */
+/** Encodes the outline of a glyph. Omits hints, since those of the font only apply to its original glyphs. */
 function charString(font: OutlineFont, { parts, advance }: ComposedGlyph): Uint8Array {
   const code: number[] = [];
   let [penX, penY] = [0, 0];
@@ -114,7 +111,7 @@ function charString(font: OutlineFont, { parts, advance }: ComposedGlyph): Uint8
   return Uint8Array.from(code);
 }
 
-/** A number of an outline: the smaller, the shorter. */
+/** Encodes a number in an outline. Smaller numbers take fewer bytes. */
 function operand(value: number): number[] {
   if (!Number.isInteger(value)) {
     const fixed = Math.round(value * 65_536);

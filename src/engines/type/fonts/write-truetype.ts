@@ -1,23 +1,23 @@
 import { viewOf } from './font-tables';
 import type { ClusterGlyph, ComposedGlyph, OutlineFont } from './outline-font';
 
-/** A glyph as the new file has it, its lengths in units of the font. */
+/** A glyph in the new file. Lengths are in font units. */
 interface WrittenGlyph {
   data: Uint8Array;
   advance: number;
 }
 
-/** What is said of each part of a glyph that consists of others. */
+/** Flags of the components of a composite glyph. */
 const PART = { words: 1, offsets: 2, scale: 8, more: 32, twoScales: 64, matrix: 128 };
-/** Where the parts begin, and how many bytes one takes that is only moved. */
+/** Offset of the first component, and the size of one without scaling. */
 const PARTS = 10;
 const MOVED_PART = 8;
-/** What the instructions of glyphs need, by which screens draw small type sharply. */
+/** Tables for the hinting instructions, which keep small text sharp on screens. */
 const INSTRUCTIONS = ['cvt ', 'fpgm', 'prep'];
 
 /**
- * A TrueType font of glyphs that are made of those of another one, numbered from 1 on in their order. What stands
- * together, such as a letter and its accents, becomes one glyph that refers to the font's own.
+ * Creates a TrueType font from glyphs of another font, numbered from 1. Combined ones, such as a letter with
+ * accents, become composite glyphs that refer to the original ones.
  */
 export function writeTrueType(font: OutlineFont, wanted: readonly ComposedGlyph[]): Uint8Array {
   const glyphs = new GlyphWriter(font, wanted.length);
@@ -55,15 +55,15 @@ export function writeTrueType(font: OutlineFont, wanted: readonly ComposedGlyph[
   return fontFile(tables);
 }
 
-/** Copies glyphs out of a font, and with them those that they consist of. */
+/** Copies glyphs from a font, including their components. */
 class GlyphWriter {
   mostParts = 1;
   private readonly font: OutlineFont;
   private readonly glyf: Uint8Array;
-  /** Where each glyph begins in the font's own table. */
+  /** Returns the offset of a glyph in the font's `glyf` table. */
   private readonly places: (glyph: number) => number;
   private readonly written: WrittenGlyph[] = [];
-  /** The new numbers of glyphs that others consist of, which follow the wanted ones. */
+  /** New numbers of the components, which follow the requested glyphs. */
   private readonly parts = new Map<number, number>();
   private readonly firstPart: number;
 
@@ -76,7 +76,7 @@ class GlyphWriter {
     this.firstPart = count + 1;
   }
 
-  /** Adds a glyph of the font as it is, with another width where one is given. */
+  /** Adds an unchanged glyph of the font, optionally with another width. */
   addOwn(id: number, advance = this.font.advance(id)): void {
     const data = this.own(id).slice();
     const view = viewOf(data);
@@ -92,9 +92,9 @@ class GlyphWriter {
     else this.push(inked.length ? this.compose(inked) : new Uint8Array(), advance);
   }
 
-  /** All glyphs, those last that others consist of. */
+  /** Returns all glyphs, with the components at the end. */
   finish(): readonly WrittenGlyph[] {
-    // Each may consist of others that weren't known before.
+    // Adding a component may add further ones.
     for (const id of this.parts.keys()) this.addOwn(id);
     return this.written;
   }
@@ -138,7 +138,7 @@ class GlyphWriter {
   }
 }
 
-/** Where the parts of a glyph begin that consists of others. */
+/** Returns the offsets of the components in a composite glyph. */
 function partsOf(data: Uint8Array): number[] {
   const view = viewOf(data);
   if (!data.length || view.getInt16(0) >= 0) return [];
@@ -154,7 +154,7 @@ function partsOf(data: Uint8Array): number[] {
   return found;
 }
 
-/** The table that tells programs how much room glyphs may need has to count those that consist of many others. */
+/** Raises the limits in the `maxp` table, so that programs reserve enough memory for the composite glyphs. */
 function raiseLimits(maxp: Uint8Array, mostParts: number): void {
   if (maxp.length < 32) return;
   const view = viewOf(maxp);
@@ -165,13 +165,13 @@ function raiseLimits(maxp: Uint8Array, mostParts: number): void {
   raise(10, mostParts * points);
   raise(12, mostParts * contours);
   raise(28, mostParts);
-  // Parts that have parts themselves now are a level deeper.
+  // Components that have components themselves are now one level deeper.
   raise(30, view.getUint16(30) + 1);
 }
 
 const padded = (length: number) => Math.ceil(length / 4) * 4;
 
-/** Puts tables into a file, in the order of their names. */
+/** Creates a font file from tables, sorted by name. */
 function fontFile(tables: Readonly<Record<string, Uint8Array>>): Uint8Array {
   const entries = Object.entries(tables).sort(([a], [b]) => (a < b ? -1 : 1));
   const start = 12 + 16 * entries.length;
@@ -195,7 +195,7 @@ function fontFile(tables: Readonly<Record<string, Uint8Array>>): Uint8Array {
     });
     at = end;
   });
-  // With this, all of the file adds up to a number that is the same for every font.
+  // Makes the checksum of the whole file the fixed value that the format requires.
   view.setUint32(head + 8, 0xb1b0afba - sumOf(view, 0, at));
   return bytes;
 }

@@ -1,8 +1,8 @@
 import { remembering } from './liang';
 
 /**
- * English syllables by rule of thumb, for the moments before the patterns have arrived: breaks between
- * vowel groups, with common beginnings and endings kept whole.
+ * Hyphenates English by rules of thumb until the patterns are loaded: breaks between vowel groups, and keeps
+ * common prefixes and suffixes whole.
  */
 export const englishHeuristicBreaks = remembering(word => {
   const groups = soundedGroups(word);
@@ -54,7 +54,7 @@ function isVowel(word: string, i: number): boolean {
   return c !== undefined && VOWELS.includes(c) && !(c === 'u' && word[i - 1] === 'q');
 }
 
-/** The runs of vowels, without a silent one at the end. */
+/** Returns the groups of vowels, without a silent one at the end. */
 function soundedGroups(word: string): { start: number; end: number }[] {
   const groups: { start: number; end: number }[] = [];
   for (let i = 0; i < word.length; i++) {
@@ -72,7 +72,7 @@ function soundedGroups(word: string): { start: number; end: number }[] {
   return silent ? groups.slice(0, -1) : groups;
 }
 
-/** How many of the consonants between two vowels belong to the syllable before. */
+/** Returns how many consonants between two vowels belong to the first syllable. */
 function lettersThatStay(consonants: string): number {
   const { length } = consonants;
   if (length === 1) return consonants === 'x' ? 1 : 0;

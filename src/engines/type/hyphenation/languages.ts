@@ -1,9 +1,9 @@
 import { PATTERN_FILES, type PatternKey } from './pattern-files';
 
-/** Stands for an empty or missing language tag. */
+/** Used for an empty or missing language tag. */
 export const DEFAULT_LANGUAGE = 'en-US';
 
-/** The languages that text may be marked as, in the order of the menus. */
+/** The languages for text, in menu order. */
 export const DOCUMENT_LANGUAGES: readonly { code: string; label: string }[] = [
   { code: 'none', label: 'None' },
   { code: 'en-US', label: 'English: USA' },
@@ -30,7 +30,7 @@ export const DOCUMENT_LANGUAGES: readonly { code: string; label: string }[] = [
   { code: 'zh-CN', label: 'Chinese' },
 ];
 
-/** The one of these languages that the browser speaks, else `DEFAULT_LANGUAGE`. */
+/** Returns the supported language that matches the browser's, or else `DEFAULT_LANGUAGE`. */
 export function browserLanguage(tag = globalThis.navigator?.language ?? ''): string {
   const exact = DOCUMENT_LANGUAGES.find(({ code }) => code.toLowerCase() === tag.toLowerCase());
   const akin = DOCUMENT_LANGUAGES.find(({ code }) => tag && baseLanguage(code) === baseLanguage(tag));
@@ -46,7 +46,7 @@ export function baseLanguage(tag: string): string {
   return (tag || DEFAULT_LANGUAGE).toLowerCase().split(/[-_]/)[0];
 }
 
-/** The pattern file that hyphenates a language, or null. Asked for every word that is composed. */
+/** Returns the hyphenation patterns for a language, or null. Cached, since it is called for every word. */
 export function patternKey(tag: string): PatternKey | null {
   let key = keys.get(tag);
   if (key === undefined) {

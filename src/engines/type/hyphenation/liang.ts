@@ -1,7 +1,7 @@
-/** Gives the offsets at which a word may break, ascending. */
+/** Returns the positions where a word may break, in ascending order. */
 export type Hyphenator = (word: string) => readonly number[];
 
-/** A word with the places of its hyphens: `ty-po-graph-ic` breaks after 2, 4 and 9 letters. */
+/** Reads a word with hyphens: `ty-po-graph-ic` breaks after 2, 4, and 9 letters. */
 export function parseHyphenatedWord(spelling: string): { word: string; points: number[] } {
   const pieces = spelling
     .trim()
@@ -16,7 +16,7 @@ export function parseHyphenatedWord(spelling: string): { word: string; points: n
   return { word, points };
 }
 
-/** Reads a TeX pattern file and hyphenates by it, after Liang. */
+/** Creates a hyphenator from a TeX pattern file, with Liang's algorithm. */
 export function parseHyphenationPatterns(file: string): Hyphenator {
   const text = file.replace(/%.*/g, '');
   const patterns = new Map<string, Uint8Array>();
@@ -35,7 +35,7 @@ export function parseHyphenationPatterns(file: string): Hyphenator {
   return remembering(word => exceptions.get(word) ?? breaksByPatterns(word, patterns, longest));
 }
 
-/** Wraps a hyphenator that takes lower-case words so that it works each word out once. */
+/** Adds a cache to a hyphenator for lower-case words. */
 export function remembering(hyphenate: Hyphenator): Hyphenator {
   const known = new Map<string, readonly number[]>();
   return word => {
@@ -60,7 +60,7 @@ function texGroup(text: string, name: string): string {
   return text.slice(open + 1, close < 0 ? undefined : close);
 }
 
-/** Letters with the value of every place before, between and after them. */
+/** Splits a pattern into its letters and the values before, between, and after them. */
 function parsePattern(token: string): { letters: string; values: Uint8Array } {
   let letters = '';
   const values = [0];

@@ -1,18 +1,18 @@
-/** A file of TeX hyphenation patterns as it is shipped, with the terms under which it may be. */
+/** A file with TeX hyphenation patterns, and its license. */
 export interface PatternFile {
   file: string;
   label: string;
   license: (typeof PATTERN_LICENSES)[number];
-  /** A phrase of the licence that the file's header contains. */
+  /** A phrase of the license in the file's header. */
   notice: string;
   sha256: string;
-  /** Gives the unchanged text of the file. */
+  /** Returns the unchanged text of the file. */
   load(): Promise<string>;
 }
 
 const PATTERN_LICENSES = ['MIT', 'BSD-3-Clause', 'FSFAP', 'LPPL-1.3c'] as const;
 
-/** Where the text of a shipped file comes from; tests and hosts without a web server put their own here. */
+/** Loads pattern files. Tests and hosts without a web server replace it. */
 export const patternSource = {
   async read(file: string): Promise<string> {
     const response = await fetch(`${import.meta.env.BASE_URL}hyphenation/${file}`);

@@ -3,14 +3,14 @@ import { flattenSubpath, subpathBounds } from '../../../core/geometry/curves';
 import { hasAreaShape } from './area-shape';
 import type { AreaCell, LineMetrics } from './layout-types';
 
-/** Cells laid out for one frame; a received file may ask for any number. */
+/** Maximum cells in a frame, since files may contain any number. */
 const MOST_CELLS = 10_000;
 /** The height of a frame that grows with its text. */
 const UNBOUNDED = 10_000_000;
 
 /**
- * The cells of one frame in the order in which text visits them, in the frame's line space. Columns begin where lines do:
- * those of a story `fromRight` at the right.
+ * Returns the cells of a frame in reading order, in the frame's line coordinates. With `fromRight`, columns
+ * start at the right.
  */
 export function areaCells(
   frame: TextNode,
@@ -48,7 +48,7 @@ export function areaCells(
   });
 }
 
-/** How far the first baseline of a cell lies below its inner top. */
+/** Returns the distance from a cell's inner top to the first baseline. */
 export function firstBaselineOffset(frame: TextNode, metrics: LineMetrics): number {
   const { firstBaseline, minBaseline = 0 } = frame.areaOptions ?? {};
   switch (firstBaseline) {
@@ -72,7 +72,7 @@ export function areaAutoSizeAllowed(node: TextNode): boolean {
   return !node.threadPrev || hasOneCell(node);
 }
 
-/** Whether it does so with a single cell, whose text therefore always fits. */
+/** Whether it does so with a single cell, so that text can't overflow. */
 export function areaAutoSizeSingle(node: TextNode): boolean {
   return areaAutoSizeAllowed(node) && hasOneCell(node);
 }

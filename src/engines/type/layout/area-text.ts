@@ -30,11 +30,11 @@ export interface AreaFlow {
   /** The cells of all frames. */
   cells: AreaCell[];
   inset: number;
-  /** For later versions of the story; absent where lines were moved after they were set. */
+  /** Lets later versions of the story reuse this result. Missing if lines were moved after layout. */
   record?: FlowRecord;
 }
 
-/** Sets a story into its frames and aligns the lines in their cells. */
+/** Lays out a story in its frames and aligns the lines vertically in their cells. */
 export function layoutAreaText(story: AreaStory): AreaFlow {
   if (!isAligned(story)) return new StoryFlow(story, rememberFlow).whole();
   const flow = new StoryFlow(story).whole();
@@ -45,12 +45,12 @@ export function layoutAreaText(story: AreaStory): AreaFlow {
   return refined;
 }
 
-/** Whether lines are moved within their cells once all of them are set. */
+/** Whether any frame aligns its lines vertically, which happens after all of them are set. */
 export function isAligned({ frames }: AreaStory): boolean {
   return frames.some(({ areaOptions }) => (areaOptions?.verticalAlign ?? 'top') !== 'top');
 }
 
-/** A story on its way through all cells from the top; `offsets` lowers the text of single cells. */
+/** The state of laying out a story from the first cell on. `offsets` moves the text of single cells down. */
 export class StoryFlow implements FlowRecord {
   readonly story: AreaStory;
   readonly cells: AreaCell[];
@@ -84,7 +84,7 @@ export class StoryFlow implements FlowRecord {
     this.findPassage = null;
   }
 
-  /** Sets the story as far as a frame shows it, and answers all lines up to there. */
+  /** Lays out the story up to the end of a frame. Returns all lines so far. */
   upTo(frame: number): readonly TextLine[] {
     const { story, cells, passages, lines, offsets } = this;
     const { paragraphs, markers } = story;
@@ -113,7 +113,7 @@ export class StoryFlow implements FlowRecord {
   }
 }
 
-/** Sets one paragraph from a place on. */
+/** Lays out a paragraph from a given place on. */
 function passCells(
   story: AreaStory,
   paragraph: MeasuredParagraph,
@@ -132,7 +132,7 @@ function passCells(
     const baselineFor = (m: LineMetrics) =>
       previous === null ? top + firstBaselineOffset(box.node, m) : previous + m.lead + space;
     let band = setBand(setting, box, baselineFor);
-    // Rather than nothing, the last cell shows parts of a word.
+    // The last cell shows a part of a word rather than nothing.
     if (!band && previous === null && cell === cells.length - 1)
       band = setBand(setting, box, baselineFor, true);
     if (!band) {
@@ -153,7 +153,7 @@ function passCells(
   return { paragraph, marker: setting.marker, from, to: null, lines };
 }
 
-/** Moves the lines of each cell down as its frame's vertical alignment asks. */
+/** Moves the lines of each cell down as its frame's vertical alignment requires. */
 function alignCellLines(cells: readonly AreaCell[], lines: readonly TextLine[]): void {
   const linesOfCell = cells.map((): TextLine[] => []);
   for (const line of lines) linesOfCell[line.cell!].push(line);
@@ -174,18 +174,18 @@ function alignCellLines(cells: readonly AreaCell[], lines: readonly TextLine[]):
   }
 }
 
-/** What is left of a cell below its last line; 0 without a line. */
+/** Returns the free height below the last line of a cell, or 0 if it has no lines. */
 function freeSpace(cell: AreaCell, lines: readonly TextLine[]): number {
   const last = lines[lines.length - 1];
   return last ? cell.y + cell.h - cell.inset - (last.y + last.desc) : 0;
 }
 
-/** Each refined cell sets the story up to ten times more. */
+/** Maximum number of refined cells, since each one lays out the story up to ten more times. */
 const MOST_REFINED = 50;
 
 /**
- * Beside wrap objects a lowered line may hold less text, so centred and bottom-aligned cells are lowered
- * step by step for as long as each still ends with the same character.
+ * Aligns cells with wrap objects, where a line that is moved down may hold less text. Centered and
+ * bottom-aligned cells are moved in steps as long as each still ends with the same character.
  */
 function alignBesideWraps(story: AreaStory, first: AreaFlow): AreaFlow {
   let best = first;
@@ -217,20 +217,20 @@ function alignBesideWraps(story: AreaStory, first: AreaFlow): AreaFlow {
   return best;
 }
 
-/** A paragraph on its way through the cells; offsets count from its start. */
+/** The state of laying out a paragraph. Offsets are relative to its start. */
 interface ParagraphSetting {
   story: AreaStory;
   paragraph: MeasuredParagraph;
   length: number;
-  /** How far it is set. */
+  /** The offset up to which it is laid out. */
   at: number;
-  /** Lines just above that ended in a hyphen. */
+  /** Number of hyphenated lines directly above. */
   hyphens: number;
   stops: readonly TabStop[];
   marker: ListMarker | null;
   shrink: number;
   hyphenation: HyphenationSettings | null;
-  /** Whether all lines are weighed together. */
+  /** Whether line breaks are optimized for the whole paragraph. */
   optimal: boolean;
   breaks: { map: BreakMap; start: number; first: number; other: number } | null;
 }
@@ -253,15 +253,15 @@ function prepareParagraph(story: AreaStory, paragraph: MeasuredParagraph): Parag
   };
 }
 
-/** One line, or the part of it that stands in one free stretch of the band. */
+/** A line, or the part of it in one interval of the band. */
 interface Piece extends LineBreak {
   start: number;
   interval: Interval;
 }
 
 /**
- * Sets the next line of a paragraph at the first height in the cell where it fits; null when the cell is
- * full. Around wraps and in shaped frames one line may consist of several pieces.
+ * Sets the next line of a paragraph at the first height in the cell where it fits. Returns null if the cell
+ * is full. Beside wrap objects and in shaped frames, a line may have several pieces.
  */
 function setBand(
   setting: ParagraphSetting,
@@ -300,7 +300,10 @@ function setBand(
   return null;
 }
 
-/** Sets text into the free stretches of a band. Unless it `mayCut` words, those that fit elsewhere in the cell wait. */
+/**
+ * Fills the free intervals of a band with text. Words that fit elsewhere in the cell aren't cut unless
+ * `mayCut` is set.
+ */
 function fillIntervals(
   setting: ParagraphSetting,
   cell: AreaCell,
@@ -352,7 +355,7 @@ function breakLine(
   return breakSingleLine(setting, start, width, origin, hyphens);
 }
 
-/** Breaks a line without regard to those that follow. */
+/** Breaks a line without considering the following ones. */
 function breakSingleLine(
   setting: ParagraphSetting,
   start: number,
@@ -405,7 +408,7 @@ function placePieces(
   });
 }
 
-/** `most` itself unless `own` is taller in some respect. */
+/** Returns the maximum of both metrics, or `most` itself if `own` isn't larger. */
 function tallest(most: LineMetrics, own: LineMetrics): LineMetrics {
   const same = own.asc <= most.asc + 1e-6 && own.desc <= most.desc + 1e-6 && own.lead <= most.lead + 1e-6;
   if (same) return most;

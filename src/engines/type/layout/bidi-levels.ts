@@ -1,18 +1,15 @@
 import bidiFactory, { type Bidi } from 'bidi-js';
 import type { CharMetrics, TextLine } from './layout-types';
 
-/**
- * The order in which letters stand where some are written from right to left. A level is odd for those, and the higher
- * it is, the deeper is a stretch of one direction enclosed in the other.
- */
+/** Bidirectional text. Odd levels run from right to left, and higher levels are nested more deeply. */
 
-/** Letters that are written from right to left, and marks that ask for it. */
+/** Right-to-left letters, and marks that request this direction. */
 const FROM_RIGHT =
   /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 
 let bidi: Bidi | undefined;
 
-/** The level of each unit of a paragraph; null where all run from left to right. */
+/** Returns the level of each UTF-16 unit in a paragraph, or null if all text runs from left to right. */
 export function bidiLevels(text: string, joined: Uint8Array | null): Uint8Array | null {
   if (!FROM_RIGHT.test(text)) return null;
   bidi ??= bidiFactory();
@@ -22,7 +19,7 @@ export function bidiLevels(text: string, joined: Uint8Array | null): Uint8Array 
   return levels;
 }
 
-/** Whether a paragraph begins at the right: it goes by its first letter. */
+/** Whether a paragraph runs from right to left. Its first letter decides. */
 export function runsFromRight(text: string): boolean {
   const first = FIRST_LETTER.exec(text)?.[0];
   return first !== undefined && FROM_RIGHT.test(first);
@@ -32,15 +29,18 @@ const FIRST_LETTER = /[\p{L}\u200e\u200f]/u;
 
 const OF_TWO_UNITS = /[\u{10000}-\u{10ffff}]/gu;
 
-/** The algorithm looks at single units: one of the same direction stands in for each half. */
+/**
+ * Replaces a surrogate pair with two characters of the same direction, since the algorithm looks at single
+ * units.
+ */
 function inOneUnit(c: string): string {
   if (FROM_RIGHT.test(c)) return '\u05d0\u05d0';
   return /\p{L}/u.test(c) ? 'aa' : '**';
 }
 
 /**
- * The order of a line whose `xs` count its units as they are stored. What the line shows takes the same room in both; the
- * white space at its end goes on in the direction of the paragraph.
+ * Returns the visual order of a line whose `xs` are in text order. The content has the same width in both.
+ * White space at its end follows the paragraph's direction.
  */
 export function lineOrder(
   { levels, text }: CharMetrics,
@@ -64,7 +64,10 @@ export function lineOrder(
   return { lefts, rtl };
 }
 
-/** Where the glyph of a unit begins, seen from the left: what parts it from the next one is on that one's side. */
+/**
+ * Returns the left edge of a unit's glyph. In right-to-left text, the space before the next unit is on its
+ * left.
+ */
 export function glyphStart({ levels, adv, gw }: CharMetrics, line: TextLine, i: number): number {
   const { start, xs, lefts, gscale, stretched } = line;
   const k = i - start;
@@ -73,7 +76,7 @@ export function glyphStart({ levels, adv, gw }: CharMetrics, line: TextLine, i: 
   return lefts[k] + (levels![i] % 2 ? xs[k + 1] - xs[k] - width : 0);
 }
 
-/** The stretches of a line that the units [start, end) cover, from left to right. */
+/** Returns the intervals of a line that the units [start, end) cover, from left to right. */
 export function coveredStretches(
   { start: first, xs, lefts }: Pick<TextLine, 'start' | 'xs' | 'lefts'>,
   start: number,
@@ -93,7 +96,7 @@ export function coveredStretches(
   return stretches;
 }
 
-/** The parts of a text that stands by itself in a paragraph from the right: from left to right, each of one direction. */
+/** Splits a separate text in a right-to-left paragraph into parts of one direction, in visual order. */
 export function partsFromRight(text: string): { text: string; rtl: boolean }[] {
   bidi ??= bidiFactory();
   const { levels } = bidi.getEmbeddingLevels(text, 'rtl');
@@ -107,7 +110,7 @@ export function partsFromRight(text: string): { text: string; rtl: boolean }[] {
   return parts;
 }
 
-/** The indexes of a line's levels from left to right: from the highest level down, each stretch is turned round. */
+/** Returns the visual order of levels. Reverses each run, from the highest level down. */
 function seenOrder(levels: Uint8Array): number[] {
   const order = Array.from(levels, (_, i) => i);
   for (let level = Math.max(0, ...levels); level > 0; level--) {

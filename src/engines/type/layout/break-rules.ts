@@ -2,18 +2,18 @@ import { breaksAfterHyphen, isGlueSpace, isLetter, isSpaceChar, trimEnd } from '
 import { breaksAnywhere, kinsokuAllows } from './east-asian';
 import { type CharMetrics, COVERED } from './layout-types';
 
-/** Where a line ends, and whether that is inside a word, so that a hyphen is added. */
+/** The end of a line. `hyph` means that it is inside a word, so that a hyphen is added. */
 export interface LineBreak {
   end: number;
   hyph: boolean;
-  /** The line holds only a part of a word that is too long for it. */
+  /** Whether the line contains only a part of a word that is too long for it. */
   cut?: boolean;
 }
 
-/** Widths within this of each other count as equal. */
+/** Widths that differ by less than this count as equal. */
 export const FIT_TOLERANCE = 1e-6;
 
-/** Whether anything forbids a line to end in front of unit `b` of a paragraph that ends at `end`. */
+/** Whether a line may end before unit `b` of a paragraph that ends at `end`. */
 export function breakAllowed(chars: CharMetrics, b: number, end: number): boolean {
   if (b <= 0 || b >= end) return true;
   if (chars.joined?.[b]) return false;
@@ -24,7 +24,7 @@ export function breakAllowed(chars: CharMetrics, b: number, end: number): boolea
   return !group || group.s >= b;
 }
 
-/** Whether a line may end after unit `i`, which is no space; a space that follows stays on the line. */
+/** Whether a line may end after unit `i`, which isn't a space. Spaces that follow stay on the line. */
 export function breaksAfter(text: string, i: number, end: number): boolean {
   if (i + 1 < end && (isSpaceChar(text[i + 1]) || isGlueSpace(text[i + 1]))) return false;
   if (isGlueSpace(text[i])) return false;
@@ -33,7 +33,7 @@ export function breaksAfter(text: string, i: number, end: number): boolean {
   );
 }
 
-/** The letters from `start` on as far as they go; null when they may not be parted. */
+/** Returns the word that starts at `start`, or null if it must not be hyphenated. */
 export function hyphenatableWord(chars: CharMetrics, start: number, end: number): string | null {
   let stop = start;
   while (stop < end && isLetter(chars.text[stop])) {
@@ -43,7 +43,7 @@ export function hyphenatableWord(chars: CharMetrics, start: number, end: number)
   return stop - start < 2 ? null : chars.text.slice(start, stop);
 }
 
-/** The width of [start, end) without the white space at its end. */
+/** Returns the width of [start, end) without white space at its end. */
 export function naturalWidth(chars: CharMetrics, start: number, end: number): number {
   const stop = trimEnd(chars.text, start, end);
   let width = 0;

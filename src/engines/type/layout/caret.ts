@@ -4,9 +4,9 @@ import { coveredStretches } from './bidi-levels';
 import { COVERED, type TextLayout, type TextLine } from './layout-types';
 import { placedGlyphs } from './placed-glyphs';
 
-/** A caret in the node's own space: its place on the baseline, and its upper and lower end. */
+/** The caret in the node's own coordinates: its position on the baseline, and its upper and lower end. */
 export interface CaretGeometry extends Point {
-  /** Offset along the line. */
+  /** Position along the line. */
   u: number;
   /** Line index. */
   line: number;
@@ -15,8 +15,8 @@ export interface CaretGeometry extends Point {
 }
 
 /**
- * The line that shows the caret at an offset. Where two lines meet, within a hyphenated word for one, that is the later
- * one, or with `ends` the one that ends there.
+ * Returns the line that shows the caret at an offset. If two lines meet there, such as within a hyphenated
+ * word, this is the second one, or the first one with `ends`.
  */
 export function lineIndexOfChar(layout: TextLayout, offset: number, ends = false): number {
   const { lines } = layout;
@@ -47,8 +47,9 @@ export function caretGeometry(layout: TextLayout, offset: number, ends = false):
 }
 
 /**
- * Where the caret at an offset stands along its line. Between letters that run in different directions there are two places:
- * it takes the one at the letter that runs as the paragraph does, where the next letter is most often typed.
+ * Returns the position of the caret along its line. Between letters of different directions there are two
+ * positions. The caret is shown at the letter in the paragraph's direction, since most typing continues
+ * there.
  */
 function caretPlace({ chars }: TextLayout, line: TextLine, offset: number): number {
   const { start, contentEnd, end, xs, lefts, rtl } = line;
@@ -65,7 +66,7 @@ function caretPlace({ chars }: TextLayout, line: TextLine, offset: number): numb
   return lefts[i] + (isRightEdge ? xs[i + 1] - xs[i] : 0);
 }
 
-/** The offset whose caret on a line is nearest to a place along it. */
+/** Returns the offset whose caret is nearest to a position along a line. */
 export function charIndexAtX(layout: TextLayout, lineIndex: number, u: number): number {
   const line = layout.lines[lineIndex];
   if (!line) return 0;
@@ -73,7 +74,7 @@ export function charIndexAtX(layout: TextLayout, lineIndex: number, u: number): 
   const nearest = nearestCaret(layout, line, last, u);
   const edge = line.lefts && nearestEdge(layout, line, u);
   if (!edge) return nearest;
-  // Where letters of both directions meet, one is taken whose caret shows there.
+  // Where both directions meet, prefers an offset whose caret is shown there.
   const isShown = (offset: number) => Math.abs(caretPlace(layout, line, offset) - edge.place) < 0.01;
   const other = isShown(edge.offset) ? edge.offset : nearestCaret(layout, line, last, edge.place);
   return Math.min(last, isShown(other) ? other : edge.offset);
@@ -93,7 +94,7 @@ function nearestCaret(layout: TextLayout, line: TextLine, last: number, u: numbe
   return nearest;
 }
 
-/** The nearer edge of the letter that lies at a place along its line, with the offset on that side of it. */
+/** Returns the nearer edge of the letter at a position, with the offset on that side. */
 function nearestEdge(
   layout: TextLayout,
   { start, end, xs, lefts }: TextLine,
@@ -113,17 +114,17 @@ function nearestEdge(
   return null;
 }
 
-/** No caret stands inside an emoji or a ligature. */
+/** Whether an offset is inside an emoji or a ligature, where the caret can't be. */
 function isWithinLetter({ chars: { joined, glyph } }: TextLayout, offset: number): boolean {
   return !!joined?.[offset] || glyph?.[offset] === COVERED;
 }
 
-/** The offset whose caret is nearest to a point in the node's own space. */
+/** Returns the offset whose caret is nearest to a point in the node's own coordinates. */
 export function charIndexAtPoint(layout: TextLayout, x: number, y: number): number {
   return caretAtPoint(layout, x, y).offset;
 }
 
-/** The caret nearest to a point in the node's own space; `ends` as in `lineIndexOfChar`. */
+/** Returns the caret nearest to a point in the node's own coordinates. See `lineIndexOfChar` for `ends`. */
 export function caretAtPoint(layout: TextLayout, x: number, y: number): { offset: number; ends: boolean } {
   const { lines } = layout;
   if (!lines.length) return { offset: 0, ends: false };
@@ -141,7 +142,7 @@ export function caretAtPoint(layout: TextLayout, x: number, y: number): { offset
   return { offset, ends: offset > lines[best.index].start };
 }
 
-/** The polygons that highlight [start, end) in the node's own space. */
+/** Returns the polygons that highlight [start, end), in the node's own coordinates. */
 export function selectionRects(layout: TextLayout, start: number, end: number): Point[][] {
   if (end <= start) return [];
   const polygons: Point[][] = [];
@@ -164,7 +165,10 @@ export function selectionRects(layout: TextLayout, start: number, end: number): 
   return polygons;
 }
 
-/** Whether a point in the node's own space touches the text: its box, or type on a path near that path or on a glyph. */
+/**
+ * Whether a point in the node's own coordinates hits the text: its bounding box, or for type on a path the
+ * path or a glyph.
+ */
 export function hitTestText(layout: TextLayout, x: number, y: number, tolerance: number): boolean {
   const { bounds, chars, path } = layout;
   if (outside(x, bounds.x, bounds.x + bounds.w) > tolerance) return false;
@@ -176,10 +180,13 @@ export function hitTestText(layout: TextLayout, x: number, y: number, tolerance:
   });
 }
 
-/** How far `value` lies outside [low, high]. */
+/** Returns how far `value` is outside [low, high]. */
 const outside = (value: number, low: number, high: number) => Math.max(low - value, value - high, 0);
 
-/** A click beyond a wrapped line stays on it: its last caret stands before the space at its end. */
+/**
+ * Returns the last caret offset of a line. On a wrapped line this is before its final space, so that a click
+ * beyond the line stays on it.
+ */
 function lastCaretOffset(line: TextLine, next: TextLine | undefined): number {
   return line.end > line.contentEnd && next?.start === line.end ? line.end - 1 : line.end;
 }
@@ -197,7 +204,7 @@ function stripe(layout: TextLayout, line: TextLine, u0: number, u1: number): Poi
   return [...upper, ...lower.reverse()];
 }
 
-/** In an empty frame too low for a line, the caret stands at the frame's upper corner. */
+/** Returns the caret of an empty frame that is too low for a line. It is in the frame's upper corner. */
 function caretWithoutLine(layout: TextLayout): CaretGeometry {
   const { node, kind, vertical, ascent, descent } = layout;
   const inFrame = kind === 'area' && !vertical;

@@ -7,7 +7,7 @@ import type { CharMetrics, TateChuYoko } from './layout-types';
 import { horizontalScale, spaceWidth } from './measure-text';
 import { automaticLeading, justificationSettings } from './settings';
 
-/** Sets each run of such characters across one em of the column. */
+/** Sets runs of tate-chu-yoko characters horizontally within one em of the column. */
 export function applyTateChuYoko(chars: CharMetrics): void {
   const { text, sty, adv } = chars;
   const belongs = (i: number) =>
@@ -40,7 +40,7 @@ export function applyTateChuYoko(chars: CharMetrics): void {
   }
 }
 
-/** Kerning by hand and by eye, whole-point widths, and what the paragraph wishes for its spaces. */
+/** Applies manual and optical kerning, whole-point widths, and the desired spacing of the paragraph. */
 export function applyKerningModes(chars: CharMetrics, attrs: ParaAttrs): void {
   const { text, sty, adv, kern } = chars;
   for (let i = 0; i < text.length; i++) {
@@ -73,7 +73,7 @@ export function hasDesiredSpacing(attrs: ParaAttrs): boolean {
   return wordDesired !== 100 || letterDesired !== 0 || glyphDesired !== 100;
 }
 
-/** The desired spacing and the auto leading of a paragraph that sets its own justification. */
+/** Applies the desired spacing and auto leading of a paragraph with its own justification settings. */
 function applyDesiredSpacing(chars: CharMetrics, attrs: ParaAttrs): void {
   const settings = justificationSettings(attrs);
   const word = settings.wordDesired / 100;

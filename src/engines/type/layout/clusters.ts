@@ -1,20 +1,20 @@
 /**
- * What a reader sees as one character may take several UTF-16 units: an emoji, a flag, a letter with a
- * combining accent. Lines, carets and drawing keep such a cluster whole.
+ * Grapheme clusters. What users see as one character may have several UTF-16 units, such as an emoji, a flag,
+ * or a letter with a combining accent. Lines, carets, and drawing never split it.
  */
 
-/** 1 for every unit that continues the cluster before it; null where each unit stands for itself. */
+/** Returns 1 for every unit that continues a cluster, or null if every unit is separate. */
 export function joinedUnits(text: string): Uint8Array | null {
   if (!COMPOSED.test(text)) return null;
   const joined = new Uint8Array(text.length);
   for (const { index, segment } of segmenter().segment(text)) {
-    // Carriage return and line feed count as one cluster, but only one of them ends a paragraph.
+    // A carriage return with a line feed is one cluster, but only one of them ends a paragraph.
     if (segment !== '\r\n') joined.fill(1, index + 1, index + segment.length);
   }
   return joined;
 }
 
-/** The start of the cluster that ends at or spans the place before `offset`. */
+/** Returns the start of the cluster before `offset`. */
 export function clusterStartBefore(text: string, offset: number): number {
   const from = Math.max(text.lastIndexOf('\n', offset - 1), offset - LONGEST);
   const joined = joinedUnits(text.slice(Math.max(0, from), offset));
@@ -24,8 +24,8 @@ export function clusterStartBefore(text: string, offset: number): number {
 }
 
 /**
- * Where Backspace takes away from: letters that are written with several keys, as those of Thai, Hindi and Arabic with their
- * signs, lose the last one of these; anything else goes as a whole.
+ * Returns the start of what Backspace deletes. In letters that take several keys, such as Thai, Hindi, and
+ * Arabic ones with signs, this is the last code point. Other clusters are deleted as a whole.
  */
 export function lastTypedStart(text: string, offset: number): number {
   const start = clusterStartBefore(text, offset);
@@ -35,7 +35,7 @@ export function lastTypedStart(text: string, offset: number): number {
   return isTypedAtOnce ? start : offset - Array.from(cluster).at(-1)!.length;
 }
 
-/** The end of the cluster that starts at `offset`. */
+/** Returns the end of the cluster that starts at `offset`. */
 export function clusterEndAfter(text: string, offset: number): number {
   const joined = joinedUnits(text.slice(offset, offset + LONGEST));
   let end = Math.min(text.length, offset + 1);
@@ -43,10 +43,10 @@ export function clusterEndAfter(text: string, offset: number): number {
   return end;
 }
 
-/** Units looked at for one cluster: more than any emoji sequence needs. */
+/** Maximum units of a cluster, more than any emoji needs. */
 const LONGEST = 64;
 
-/** Anything beyond the basic plane, combining marks and joiners. */
+/** Characters beyond the basic plane, combining marks, and joiners. */
 const COMPOSED = /[\u{10000}-\u{10FFFF}\p{M}\u200D]/u;
 
 let shared: Intl.Segmenter | undefined;

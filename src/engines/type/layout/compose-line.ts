@@ -10,34 +10,34 @@ import { hyphenWidth, measureTextWidth } from './measure-text';
 import { justificationSettings } from './settings';
 import { sortedTabStops, type TabContext, tabAdvance } from './tabs';
 
-/** All that placing a line needs to know beside its characters. */
+/** Everything needed to place a line, except its characters. */
 export interface LinePlan {
   start: number;
   end: number;
-  /** First and last line of its paragraph. */
+  /** Whether this is the first or last line of its paragraph. */
   first: boolean;
   last: boolean;
-  /** The free stretch for the line; both are the anchor for point text. */
+  /** The free interval for the line. For point text, both values are the anchor. */
   x0: number;
   x1: number;
   point: boolean;
-  /** Where tab positions and leaders count from. */
+  /** The origin for tab positions and leaders. */
   cellLeft: number;
   marker: ListMarker | null;
-  /** The composer broke the line inside a word. */
+  /** Whether the line ends inside a word. */
   hyphen: boolean;
   metrics: LineMetrics;
 }
 
-/** The indent of a line, with room for the list marker on a first line. */
+/** Returns the indent of a line. First lines include space for the list marker. */
 export function lineIndent(attrs: ParaAttrs, first: boolean, marker: ListMarker | null): number {
   const indent = attrs.indentLeft + (first ? attrs.indentFirst : 0);
   return first && marker ? Math.max(attrs.indentLeft, indent + marker.w + marker.gap) : indent;
 }
 
 /**
- * What a line leaves free at either side. In a paragraph that runs from right to left, all that only some of its lines leave
- * free lies at the right: room for its first line, for what the others hang by, or for a marker.
+ * Returns the free space on both sides of a line. In a right-to-left paragraph, first-line indents, hanging
+ * indents, and list markers are on the right.
  */
 function insetsOf(
   { indentLeft, indentRight, indentFirst }: ParaAttrs,
@@ -50,8 +50,8 @@ function insetsOf(
 }
 
 /**
- * Places the characters of one line; offsets count as in `chars`, and the baseline is left at 0. The lines of a
- * paragraph that stays as it is are only found again, so that a key press costs no more than its own paragraph.
+ * Places the characters of a line. Offsets are those of `chars`, and the baseline is at 0. Results are
+ * cached, so that typing only affects the edited paragraph.
  */
 export function composeLine(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {
   let lines = composed.get(chars);
@@ -85,8 +85,8 @@ function samePlan(a: LinePlan, b: LinePlan): boolean {
 }
 
 /**
- * Where the white space begins that a line ends with. A tab that is the last of a paragraph counts as content as long as
- * it fits: underlined, it is a line to write on.
+ * Returns the start of the white space at the end of a line. A final tab in a paragraph counts as content if
+ * it fits, since an underlined one is a line to write on.
  */
 function endOfContent(
   text: string,
@@ -123,7 +123,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const [left, right] = rtl ? outside.toReversed() : outside;
   const width = natural - left - right;
 
-  // Words are only parted behind the last tab, so that text stays at its stops.
+  // Only words after the last tab are spread, so that text stays at its tab stops.
   const free = reached.length ? reached.at(-1)!.i + 1 : start;
   const canGrow = free === start || isParted(chars, free, contentEnd);
 
@@ -161,14 +161,14 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     distributeJustification(chars, from, contentEnd, width, justificationSettings(attrs));
   let shares = extra ? distribute(extra) : null;
   const spread = !!shares && (shares.letter !== 0 || shares.ideograph !== 0 || shares.glyph !== 1);
-  // Letters that are spread stand each by itself, so that ligatures come apart.
+  // Ligatures are split, since letter spacing separates their letters.
   const ligature = spread ? chars.ligature : null;
   if (ligature) {
     let joined = 0;
     for (let i = from; i < contentEnd; i++) joined += ligature[i];
     if (joined) shares = distribute(extra + joined);
   }
-  // Where a line runs from right to left, its hyphen stands at the left.
+  // In a right-to-left line, the hyphen is on the left.
   let moved = position + (rtl ? hyphenWide : 0);
   for (let i = start; i <= end; i++) {
     xs[i - start] += moved;
@@ -226,8 +226,8 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
 }
 
 /**
- * Takes back of a tab what moves its text beyond the line: a line is broken before it is known how much of a paragraph will
- * be centred at a stop.
+ * Shortens the last tab if its text would extend beyond the line. Line breaks are found before it is known
+ * how much text is centered at a tab stop.
  */
 function keepWithin(xs: Float64Array, start: number, tab: ReachedTab | undefined, free: number): void {
   if (free >= 0 || (tab?.stop?.align ?? 'left') === 'left') return;
@@ -236,13 +236,13 @@ function keepWithin(xs: Float64Array, start: number, tab: ReachedTab | undefined
   for (let i = after; i < xs.length; i++) xs[i] -= back;
 }
 
-/** A tab of a line with the set stop that it reached, if any. */
+/** A tab in a line, and its tab stop if one is set. */
 export interface ReachedTab {
   i: number;
   stop: TabStop | null;
 }
 
-/** The pen offset of every boundary from `start` to `end`, counted from the line's own start. */
+/** Returns the position of every boundary from `start` to `end`, relative to the start of the line. */
 export function lineOffsets(
   chars: CharMetrics,
   start: number,
@@ -255,7 +255,7 @@ export function lineOffsets(
   let pen = 0;
   for (let i = start; i < end; i++) {
     if (i > start) {
-      // Kerning stands in front of a unit and moves its own start, so it belongs to the boundary.
+      // Kerning is before a unit and moves its start, so it belongs to the boundary.
       pen += kern[i] + manual[i];
       offsets[i - start] = pen;
     }
@@ -269,7 +269,7 @@ export function lineOffsets(
   return offsets;
 }
 
-/** How far the first and the last character of the content stand outside the margins. */
+/** Returns how far the first and last characters extend beyond the margins. */
 function protrusions(
   chars: CharMetrics,
   attrs: ParaAttrs,
@@ -299,7 +299,7 @@ function protrusions(
 const QUOTES_AND_STOPS = '.,\'"\u2018\u2019\u201c\u201d\u201a\u201e';
 const GUILLEMETS = '\u00ab\u00bb\u2039\u203a';
 
-/** The part of a character's width that optical margins let stand outside. */
+/** Returns the fraction of a character's width that optical margins move outside. */
 function opticalProtrusion(c: string): number {
   if (QUOTES_AND_STOPS.includes(c)) return 1;
   if ('-\u2010\u2011\u00ad'.includes(c)) return 0.75;
@@ -307,22 +307,22 @@ function opticalProtrusion(c: string): number {
   return 'AJTVWYtvwy'.includes(c) ? 0.05 : 0;
 }
 
-/** The same for hanging punctuation, which hangs it whole. */
+/** Returns 1 for punctuation that hangs outside the margin as a whole. */
 function hangingAmount(c: string): number {
   return `${QUOTES_AND_STOPS}:;-\u2010\u2013\u2014${GUILLEMETS}`.includes(c) ? 1 : 0;
 }
 
-/** Whether there is more than one word. */
+/** Whether there are several words. */
 function isParted(chars: CharMetrics, start: number, end: number): boolean {
   for (let i = start; i < end; i++)
     if (isWordSpace(chars.text[i]) || (i < end - 1 && endsIdeographGap(chars, i))) return true;
   return false;
 }
 
-/** Copies of a leader in one tab; a received file may put a stop anywhere. */
+/** Maximum leaders per tab, since files may contain any tab position. */
 const MOST_LEADERS = 10_000;
 
-/** Fills a tab with copies of its leader, on a grid that all lines of the cell share. */
+/** Fills a tab with copies of its leader. These are aligned in all lines of a cell. */
 function addLeader(
   extras: LineExtra[],
   chars: CharMetrics,
@@ -338,7 +338,7 @@ function addLeader(
   if (step < 0.5) return;
   const grid = plan.point ? plan.x0 : plan.cellLeft;
   const first = Math.ceil((from - grid) / step - 1e-9);
-  // A tab that ends its line reaches beyond it.
+  // A final tab may extend beyond its line.
   const end = plan.point ? to : Math.min(to, plan.x1);
   const count = Math.min(MOST_LEADERS, Math.floor((end + 0.01 - grid) / step) - first);
   for (let k = 0; k < count; k++) {

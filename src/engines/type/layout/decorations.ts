@@ -4,7 +4,7 @@ import { coveredStretches } from './bidi-levels';
 import type { PlacedGlyph, TextLayout, TextLine } from './layout-types';
 import { baselineShiftOf, trackingBehind } from './measure-text';
 
-/** One bar of an underline or strikethrough; no paint means the text's own fill. */
+/** A rectangle of an underline or strikethrough. Without a paint, it has the fill of the text. */
 export interface DecorationRect {
   x: number;
   y: number;
@@ -13,10 +13,10 @@ export interface DecorationRect {
   paint: Paint | null;
 }
 
-/** Bars drawn for one stretch; a received file may ask for dashes of any length. */
+/** Maximum rectangles per section, since files may contain dashes of any length. */
 const MOST_DASHES = 10_000;
 
-/** Where a rule lies (its top edge, down from the baseline) and how it is drawn. */
+/** Returns the position and appearance of a line. The offset is from the baseline down to its top edge. */
 export function decorationStyle(style: ResolvedStyle, size: number, kind: string) {
   const own = kind === 'underline' ? style.underlineStyle : style.strikeStyle;
   const weight = own?.weight ?? 0;
@@ -37,7 +37,7 @@ export function decorationStyle(style: ResolvedStyle, size: number, kind: string
   };
 }
 
-/** The bars of a style's underline and strikethrough over [x0, x1). */
+/** Returns the rectangles of a style's underline and strikethrough over [x0, x1). */
 export function decorationRects(
   style: ResolvedStyle,
   size: number,
@@ -60,7 +60,7 @@ export function decorationRects(
   return rects;
 }
 
-/** The bars of one stretch of a line that has one style. */
+/** The rectangles of a section with one style. */
 export interface DecoratedStretch {
   start: number;
   style: ResolvedStyle;
@@ -68,8 +68,8 @@ export interface DecoratedStretch {
 }
 
 /**
- * All underlines and strikethroughs of a line, without gaps under the spaces between words. Along a path each glyph has
- * its own (`glyphDecorations`).
+ * Returns all underlines and strikethroughs of a line, without gaps between words. For type on a path, use
+ * `glyphDecorations`.
  */
 export function lineDecorations(layout: TextLayout, line: TextLine): DecoratedStretch[] {
   if (layout.kind === 'path') return [];
@@ -80,7 +80,7 @@ export function lineDecorations(layout: TextLayout, line: TextLine): DecoratedSt
     const style = sty[start];
     while (end < line.contentEnd && sty[end] === style) end++;
     if (!style.underline && !style.strike) continue;
-    // The tracking behind the last letter belongs to the margin.
+    // Doesn't include the tracking after the last letter.
     const tracking = end === line.contentEnd && !line.lefts ? trackingBehind(chars, end - 1) : 0;
     const rects = coveredStretches(line, start, end).flatMap(([x0, x1]) =>
       vertical
@@ -94,7 +94,7 @@ export function lineDecorations(layout: TextLayout, line: TextLine): DecoratedSt
   return stretches;
 }
 
-/** In vertical text what lies under a line stands at its left, and what strikes it through on its axis. */
+/** Rotates a rectangle for vertical text, where underlines are on the left of the line. */
 function barBeside(
   { toLocal }: TextLayout,
   line: TextLine,
@@ -106,7 +106,7 @@ function barBeside(
   return { x: start.x + left, y: start.y, w: h, h: w, paint };
 }
 
-/** The bars of one glyph along a path, in the glyph's own space. */
+/** Returns the rectangles for a glyph on a path, in the glyph's own coordinates. */
 export function glyphDecorations(
   layout: TextLayout,
   { style, size, w, extra }: Pick<PlacedGlyph, 'style' | 'size' | 'w' | 'extra'>,

@@ -5,13 +5,13 @@ import { endsWord } from './measure-paragraph';
 import { horizontalScale } from './measure-text';
 
 /**
- * The measurements for a line that begins at `start`. The rest of a word that is divided there is drawn as a string of its
- * own, in which other letters join than in the whole word.
+ * Returns the measurements for a line that starts at `start`. If a word is divided there, its second part is
+ * drawn separately and may have other ligatures than the whole word.
  */
 export function measuresFrom(chars: CharMetrics, start: number): CharMetrics {
   const { text, sty, size, disp, perGlyph } = chars;
   if (!start || !chars.ligature || perGlyph?.[start]) return chars;
-  // Letters that are written in one stroke keep their shapes where their word is divided.
+  // Letters of connected scripts, such as Arabic, keep their shapes in divided words.
   if (endsWord(text[start - 1]) || isJoinedScript(text[start])) return chars;
   let end = start;
   while (end < text.length && sty[end] === sty[start] && size[end] === size[start] && !endsWord(text[end]))

@@ -5,56 +5,56 @@ import type { AreaCell, TextLine, TextWraps } from './layout-types';
 import type { ListMarker } from './list-markers';
 import type { MeasuredParagraph } from './measured-text';
 
-/** A text with the frames that it flows through. */
+/** A text with its frames. */
 export interface AreaStory {
-  /** The node that holds the text. */
+  /** The node that contains the text. */
   source: TextNode;
   paragraphs: readonly MeasuredParagraph[];
   vertical: boolean;
   frames: readonly TextNode[];
-  /** One entry a frame. */
+  /** One entry per frame. */
   wraps: readonly (TextWraps | null)[];
   markers: readonly (ListMarker | null)[] | null;
 }
 
-/** How far a story is set: the cell, the baseline of its last line there, and the space that its last paragraph asks for. */
+/** The position up to which a story is laid out. */
 export interface FlowPlace {
   cell: number;
-  /** Null at the top of a cell. */
+  /** The baseline of the last line, or null at the top of a cell. */
   baseline: number | null;
   spaceAfter: number;
 }
 
-/** A paragraph's way through the cells, with its lines. */
+/** The lines of a paragraph, and where it starts and ends. */
 export interface Passage {
   paragraph: MeasuredParagraph;
   marker: ListMarker | null;
   from: FlowPlace;
-  /** Null where it found no end, since all cells were full. */
+  /** Null if the cells were full before its end. */
   to: FlowPlace | null;
   lines: readonly TextLine[];
 }
 
-/** All that later versions of a story take over from this one. Its lines stand where they were set, in no cell moved down. */
+/** A laid-out story, from which later versions reuse paragraphs. Not affected by vertical alignment. */
 export interface FlowRecord {
   story: AreaStory;
   cells: readonly AreaCell[];
-  /** Of the paragraphs that found any room, in order, as far as somebody has asked. */
+  /** The paragraphs that are at least partly laid out, in order. */
   passages: readonly Passage[];
-  /** Has it let go of the version before, since there is a later one. */
+  /** Releases the previous version, so that memory can be freed. */
   endSearch(): void;
 }
 
-/** Texts of fewer paragraphs are set as quickly without a record. */
+/** Shorter stories, in number of paragraphs, are laid out just as fast without a record. */
 const LONG_STORY = 20;
 
-/** The last record of each long story, for as long as a layout holds it. */
+/** The last record of each long story. Weak references keep it only as long as a layout uses it. */
 let records = new Map<string, WeakRef<FlowRecord>>();
 onTextCachesReset(() => {
   records = new Map();
 });
 
-/** How the text of this id was set last. */
+/** Returns the last record of the text with this id. */
 export const earlierFlow = (id: string): FlowRecord | undefined => records.get(id)?.deref();
 
 export function rememberFlow(record: FlowRecord): void {
@@ -69,8 +69,8 @@ export type FindPassage = (
 ) => Passage | null;
 
 /**
- * Looks for paragraphs that go through the same cells from the same place as before: they keep their lines, so that a key
- * press in a long story sets little more than its own paragraph.
+ * Returns a function that finds unchanged paragraphs, which start at the same place and use the same cells as
+ * before. Their lines are reused, so that typing in a long story only affects the edited paragraph.
  */
 export function passagesOf(before: FlowRecord, story: AreaStory, cells: readonly AreaCell[]): FindPassage {
   const isSame = cells.map((cell, index) => sameCell(before, story, cells.length, cell, index));
@@ -94,7 +94,7 @@ function goesOnAs(
   return (
     known.paragraph.chars === chars &&
     known.paragraph.attrs === attrs &&
-    // What an empty text or a last empty paragraph is as high as lies outside of it.
+    // The height of an empty text or of a final empty paragraph depends on other data.
     chars.text.length > 0 &&
     sameMarker(known.marker, marker) &&
     known.from.cell === from.cell &&
@@ -114,7 +114,7 @@ function sameCell(
   index: number,
 ): boolean {
   const old = before.cells[index];
-  // The last cell cuts words that fit nowhere.
+  // Only the last cell cuts words.
   if (!old || (index === count - 1) !== (index === before.cells.length - 1)) return false;
   const { frame, node } = cell;
   return (
@@ -130,7 +130,7 @@ function sameCell(
   );
 }
 
-/** The passage of a paragraph that now stands elsewhere in the text. */
+/** Adjusts the lines of a paragraph that has moved within the text. */
 function movedPassage(known: Passage, paragraph: MeasuredParagraph): Passage {
   const by = paragraph.start - known.paragraph.start;
   const { index } = paragraph;

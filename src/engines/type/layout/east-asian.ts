@@ -1,4 +1,4 @@
-/** Line breaks, hanging stops and spacing of Japanese and Chinese punctuation. */
+/** Line breaking, hanging punctuation, and spacing for Japanese and Chinese. */
 
 const CLOSING =
   ')]}\uff09\uff3d\uff5d\u3015\u3009\u300b\u300d\u300f\u3011\u3019\u3017\u301f\u2019\u201d\uff60\u00bb';
@@ -17,13 +17,13 @@ const INSEPARABLE = new Set('\u2014\u2015\u2026\u2025\u3033\u3034\u3035');
 
 const SOFT_START = CLOSING + STOPS + MIDDLE + QUESTIONS + ITERATION;
 
-/** Which characters may not start and may not end a line. */
+/** Characters that must not start or end a line. */
 const KINSOKU_SETS: Record<string, { noStart: Set<string>; noEnd: Set<string> } | undefined> = {
   soft: { noStart: new Set(SOFT_START), noEnd: new Set(OPENING) },
   hard: { noStart: new Set(SOFT_START + SMALL_KANA + PROLONGED), noEnd: new Set(OPENING) },
 };
 
-/** Whether a kinsoku set lets a line break between two characters. */
+/** Whether the rules of a kinsoku set allow a line break between two characters. */
 export function kinsokuAllows(set: string, before?: string, after?: string): boolean {
   const rules = KINSOKU_SETS[set];
   if (!rules) return true;
@@ -32,12 +32,12 @@ export function kinsokuAllows(set: string, before?: string, after?: string): boo
   return !(before && before === after && INSEPARABLE.has(before));
 }
 
-/** Commas and full stops, which may hang beyond the margin. */
+/** Whether this is a comma or full stop, which may hang outside the margin. */
 export function isBurasagariChar(c: string): boolean {
   return c !== '' && STOPS.includes(c);
 }
 
-/** Brackets, quotes and stops of Chinese, Japanese and Korean texts, which fill half of their room. */
+/** East Asian brackets, quotation marks, and punctuation, which use only half of their width. */
 export const HALF_EMPTY = /[\u00b7\u2018-\u201d\u3000-\u301f\u30fb\uff08-\uff5d]/;
 
 const EAST_ASIAN =
@@ -49,7 +49,7 @@ export function isEastAsian(c: string): boolean {
   return c >= '\u2e80' && EAST_ASIAN.test(c);
 }
 
-/** Whether a line may break before and after the character, kinsoku aside. */
+/** Whether a line may break before and after the character, apart from kinsoku rules. */
 export function breaksAnywhere(c: string): boolean {
   return c >= '\u3001' && BREAKS_ANYWHERE.test(c);
 }
@@ -66,15 +66,15 @@ function mojikumiClass(c: string): 'open' | 'close' | 'stop' | 'middle' | null {
   return MIDDLE.includes(c) ? 'middle' : null;
 }
 
-/** Takes back how a font fits marks into each other, where `applyMojikumi` spaces them. */
+/** Removes the font's kerning between punctuation marks that `applyMojikumi` spaces. */
 export function unkernMarks(text: string, kerns: Float64Array): void {
   for (let i = 1; i < text.length; i++)
     if (mojikumiClass(text[i]) && mojikumiClass(text[i - 1])) kerns[i] = 0;
 }
 
 /**
- * Sets punctuation half width and parts ideographs from Latin text by a quarter of an em, in the advances and kerns of
- * [start, end).
+ * Sets punctuation at half width, and adds a quarter em between ideographs and Latin text. Changes the
+ * advances and kerning of [start, end).
  */
 export function applyMojikumi(
   text: string,

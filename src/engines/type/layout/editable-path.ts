@@ -9,8 +9,9 @@ import { hasAreaShape, isRectangle } from './area-shape';
 const ofTexts = new WeakMap<TextNode, PathNode | null>();
 
 /**
- * The path whose points can be edited in an object: itself, the curve beneath type on a path, or the outline of an area
- * text. That of a text has the text's id and lies where it is seen; `reshapePath` writes it back.
+ * Returns the path whose anchors can be edited: the node itself, the path of type on a path, or the outline
+ * of an area text. For texts, it has the text's id and is transformed to where it is visible. `reshapePath`
+ * saves changes.
  */
 export function editablePath(node: Node | undefined): PathNode | null {
   if (node?.type === 'path') return node;
@@ -29,7 +30,10 @@ export function editablePath(node: Node | undefined): PathNode | null {
   return path;
 }
 
-/** What changes in a text that runs along, or fills, a path with these anchors, which lie where they are seen. */
+/**
+ * Returns the changed fields of a text whose path or outline was edited. `seen` has the anchors where they
+ * are visible.
+ */
 export function reshapedText(node: TextNode, seen: readonly Anchor[]): Partial<TextNodeFields> {
   const anchors = transformAnchors(seen, invertMatrix(node.transform));
   if (node.kind === 'path') return { pathAnchors: anchors };
@@ -42,7 +46,7 @@ export function reshapedText(node: TextNode, seen: readonly Anchor[]): Partial<T
 
 function outlineOf(node: TextNode): readonly Anchor[] | null {
   if (node.kind === 'path') return node.pathAnchors?.length ? node.pathAnchors : null;
-  // Vertical type fills the box of its frame, whatever outline that has.
+  // Vertical text fills the bounding box of its frame.
   if (node.kind !== 'area' || node.vertical) return null;
   if (hasAreaShape(node)) return node.areaPath;
   const { x, y, width, height } = node;

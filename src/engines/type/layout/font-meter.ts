@@ -6,12 +6,12 @@ import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { isOneLetter, JOINER, joinsAt } from './letter-joining';
 
 /**
- * Widths and heights of one face, asked of the drawing surface once at 100 pixels and scaled from there
- * to every size. Without a surface, built-in widths take their place.
+ * Measures a font face on a canvas at 100 pixels. All sizes are scaled from that. Without a canvas, built-in
+ * widths are used.
  */
 export class FontMeter {
   private readonly advances = new Map<string, number>();
-  /** By both characters in one number, which is found several times faster than a joined string. */
+  /** Kerning by pair. Both characters form one number, which is several times faster than a string. */
   private readonly kerns = new Map<number | string, number>();
   private readonly joinings = new Map<string, Float64Array | null>();
   private readonly wordWidths = new Map<string, Float64Array>();
@@ -21,7 +21,7 @@ export class FontMeter {
   private reach: number | null = null;
 
   readonly font: string;
-  /** One of the styles that are set in the face. */
+  /** Any style that uses the face. */
   private readonly style: ResolvedStyle;
 
   constructor(font: string, style: ResolvedStyle) {
@@ -29,7 +29,7 @@ export class FontMeter {
     this.style = style;
   }
 
-  /** The width of a character that nothing joins. */
+  /** Returns the width of a separate character. */
   advance(character: string): number {
     let width = this.advances.get(character);
     if (width === undefined) {
@@ -40,12 +40,12 @@ export class FontMeter {
     return width;
   }
 
-  /** Whether digits around a fraction slash are drawn as a fraction, which makes them smaller. */
+  /** Whether the font turns digits around a fraction slash into a fraction, which is narrower. */
   drawsFractions(): boolean {
     return this.advance('1\u20442') < 0.9 * (2 * this.advance('1') + this.advance('\u2044'));
   }
 
-  /** What the pair is wider or narrower than its two characters apart. */
+  /** Returns the difference between the width of a pair and the sum of its characters. */
   kern(before: string, character: string): number {
     const single = before.length === 1 && character.length === 1;
     const pair = single ? (before.charCodeAt(0) << 16) | character.charCodeAt(0) : before + character;
@@ -59,14 +59,14 @@ export class FontMeter {
     return kern;
   }
 
-  /** The width of a string that is drawn at once; null where nothing draws. */
+  /** Returns the width of a text drawn as one string, or null without a canvas. */
   stringWidth(text: string): number | null {
     return this.measure(text)?.width ?? null;
   }
 
   /**
-   * What each character of a word is wider or narrower when the whole word is drawn as one string, in which the
-   * platform joins letters to ligatures and picks forms that fit their neighbours; null for words that it leaves alone.
+   * Returns how the width of each character changes when the word is drawn as one string, with ligatures and
+   * contextual forms. Returns null if nothing changes.
    */
   joining(word: string, characters: readonly string[]): Float64Array | null {
     let changes = this.joinings.get(word);
@@ -79,8 +79,8 @@ export class FontMeter {
   }
 
   /**
-   * How wide each character is within a word whose letters take their shape from their neighbours. `before` and `after` are
-   * joiners where the letters beyond its ends belong to the word, too.
+   * Returns the width of each character in a word of a connected script. `before` and `after` are joiners if
+   * the word continues there in another style.
    */
   joinedWidths(characters: readonly string[], before: string, after: string): Float64Array {
     const word = before + characters.join('') + after;
@@ -95,7 +95,7 @@ export class FontMeter {
   private measureJoined(word: string, characters: readonly string[], before: string): Float64Array {
     const widths = new Float64Array(characters.length);
     const surface = measuringSurfaces()?.[0];
-    // A joiner at the end only counts where the string runs as its letters do.
+    // A joiner at the end only has an effect in the direction of the letters.
     if (surface) surface.direction = 'rtl';
     let prefix = before;
     let [width, last] = [0, 0];
@@ -138,7 +138,7 @@ export class FontMeter {
     return changes;
   }
 
-  /** The white space inside the advance, to the left and to the right of the ink. */
+  /** Returns the white space on the left and right of a glyph, within its advance width. */
   sideBearings(character: string): [number, number] {
     let sides = this.bearings.get(character);
     if (!sides) {
@@ -155,7 +155,10 @@ export class FontMeter {
     return sides;
   }
 
-  /** The box around what a string of the face paints, from where it begins on the baseline; null where nothing draws. */
+  /**
+   * Returns the box around the drawn text, relative to its start on the baseline. Returns null without a
+   * canvas.
+   */
   inkBox(text: string): Rect | null {
     let box = this.inks.get(text);
     if (box === undefined) {
@@ -171,7 +174,7 @@ export class FontMeter {
     return box;
   }
 
-  /** How far the letters of the face reach beyond their advance and its heights, as swashes do. */
+  /** Returns how far letters such as swashes extend beyond their advance width and the font's height. */
   overhang(): number {
     if (this.reach !== null) return this.reach;
     const { ascent, descent } = this.metrics();
@@ -200,14 +203,14 @@ export class FontMeter {
     return this.heights;
   }
 
-  /** The height of an ideograph as a fraction of the em. */
+  /** Returns the height of an ideograph as a fraction of the em. */
   ideographicFace(): number {
     const ink = this.measure('\u56fd');
     const height = ink ? ink.actualBoundingBoxAscent + ink.actualBoundingBoxDescent : 0;
     return height > 20 && height < 120 ? height / 100 : 0.88;
   }
 
-  /** Measures a string, with `apart` one whose letters don't join. */
+  /** Measures a text. `apart` turns off ligatures. */
   private measure(text: string, apart = false): TextMetrics | null {
     const surfaces = measuringSurfaces();
     if (!surfaces) return null;
@@ -221,7 +224,7 @@ export class FontMeter {
 
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
 
-/** Words of a face whose joining is remembered. */
+/** Maximum cached words per face. */
 const MOST_WORDS = 20_000;
 
 /** Heights at 100 pixels. */
@@ -232,7 +235,7 @@ export interface FontHeights {
   xHeight: number;
 }
 
-/** The meter of a style's face; the first call for a face also asks for it to be loaded. */
+/** Returns the meter for a style's face. The first call also requests the font. */
 export function meterOf(style: ResolvedStyle): FontMeter {
   const font = measurementFont(style);
   let meter = meters.get(font);
@@ -243,7 +246,7 @@ export function meterOf(style: ResolvedStyle): FontMeter {
   return meter;
 }
 
-/** The style as a font string of the drawing surface. */
+/** Returns a font string for the canvas. */
 export function cssFont(
   style: Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle' | 'fontSize'>,
   size = style.fontSize,
@@ -253,16 +256,16 @@ export function cssFont(
   return `${italic}${style.fontWeight || 400} ${size}px ${family}, "${SYMBOL_FAMILY}", ${standIn(style.fontFamily)}`;
 }
 
-/** What the platform draws where the family has no letters: only one that is missing altogether has its own kind there. */
+/** Returns the fallback for missing characters. Only missing families have a fallback of their own kind. */
 function standIn(family: string): GenericFamily {
   const kind = genericByName(family ?? '');
   return kind !== 'sans-serif' && findFontFamily(family) ? 'sans-serif' : kind;
 }
 
-/** The program's own signs and letters, for whatever a family lacks: so they look alike everywhere and have outlines. */
+/** Provides characters that other families lack, so that they look the same everywhere and have outlines. */
 export const SYMBOL_FAMILY = 'Bundled Symbols';
 
-/** A family name as it may stand in a font string; what could break out of the quotes is dropped. */
+/** Quotes a family name for a font string. Removes characters that could end the quotes. */
 function quoteFontFamily(name: string): string {
   const family = name || 'sans-serif';
   if (/^[a-z-]+$/i.test(family)) return family;
@@ -270,7 +273,7 @@ function quoteFontFamily(name: string): string {
   return `"${family.replace(/["\\\u0000-\u001f\u007f]/g, '')}"`;
 }
 
-/** The font string at 100 pixels: the key under which everything about a face is remembered. */
+/** Returns the font string at 100 pixels, which is the cache key of a face. */
 function measurementFont(style: ResolvedStyle): string {
   return cssFont(style, 100);
 }
@@ -285,11 +288,14 @@ type Surface = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D;
 let surfaces: [joining: Surface, apart: Surface] | null | undefined;
 let surfaceFont = '';
 
-/** Made once; in Node there are none. Browsers join no letters that are spaced, however little. */
+/**
+ * Returns the canvases for measuring, or null in Node. Browsers use no ligatures if there is any letter
+ * spacing, so the second one has some.
+ */
 function measuringSurfaces(): [joining: Surface, apart: Surface] | null {
   if (surfaces !== undefined) return surfaces;
   const [joining, apart] = [makeSurface(), makeSurface()];
-  // As text is drawn: so set, browsers also move letters closer to the space before them.
+  // The same setting as for drawing. It also affects the kerning between letters and spaces.
   for (const surface of [joining, apart]) if (surface) surface.textRendering = 'geometricPrecision';
   if (apart && 'letterSpacing' in apart) apart.letterSpacing = '0.0001px';
   surfaces = joining && apart ? [joining, apart] : null;

@@ -1,6 +1,6 @@
 import type { TextEngineCallbacks } from './layout-types';
 
-/** The callbacks in force; installers assign them one by one at start-up. */
+/** The active callbacks. Features set them at startup. */
 export const TextEngineHooks: TextEngineCallbacks = {
   ensureFont: null,
   shape: null,
@@ -14,14 +14,14 @@ export const TextEngineHooks: TextEngineCallbacks = {
 };
 
 /**
- * Forgets everything measured and composed. Whoever makes a font, hyphenation patterns or exception words
- * available calls it, resets the bounds of nodes with it, and redraws.
+ * Clears all cached measurements and layouts. Call it when a font, hyphenation patterns, or exceptions become
+ * available. Then reset the bounds of nodes and redraw.
  */
 export function resetTextCaches(): void {
   for (const reset of resets) reset();
 }
 
-/** Registers what a module of the engine does to forget its measurements. */
+/** Registers a function that clears a module's caches. */
 export function onTextCachesReset(reset: () => void): void {
   resets.push(reset);
 }

@@ -11,7 +11,10 @@ const requested = new Set<PatternKey>();
 let requestPatterns: ((tag: string) => unknown) | null = null;
 let exceptions = new Map<string, Map<string, readonly number[]>>();
 
-/** Loads the patterns of a language once; false when it has none. A failed load may be tried again. */
+/**
+ * Loads the hyphenation patterns of a language once. Returns false if there are none. After an error, the
+ * next call tries again.
+ */
 export async function loadHyphenationPatterns(tag: string): Promise<boolean> {
   const key = patternKey(tag);
   if (!key) return false;
@@ -35,17 +38,17 @@ export function patternsLoaded(tag: string): boolean {
   return key !== null && hyphenators.has(key);
 }
 
-/** Whether text of the language is hyphenated without the help of exception words. */
+/** Whether a language can be hyphenated without the user's exceptions. */
 export function hyphenationAvailable(tag: string): boolean {
   return tag !== 'none' && (patternKey(tag) !== null || baseLanguage(tag) === 'en');
 }
 
-/** Registers whom the engine asks for the patterns of a language that it meets for the first time. */
+/** Sets the function that is called when patterns for a new language are needed. */
 export function setPatternLoader(loader: ((tag: string) => unknown) | null): void {
   requestPatterns = loader;
 }
 
-/** Replaces the user's own words: hyphenated spellings by language tag. */
+/** Replaces the user's exceptions: hyphenated words by language tag. */
 export function setHyphenationExceptions(spellings: Record<string, readonly string[]>): void {
   exceptions = new Map();
   for (const [tag, list] of Object.entries(spellings)) {
@@ -59,7 +62,7 @@ export function setHyphenationExceptions(spellings: Record<string, readonly stri
   }
 }
 
-/** What hyphenates a language at this moment; asks for its patterns when they are missing. */
+/** Returns the hyphenator that is available now. Requests the patterns if they are missing. */
 function hyphenatorFor(tag: string): Hyphenator | null {
   const language = tag || DEFAULT_LANGUAGE;
   const key = patternKey(language);
@@ -73,13 +76,13 @@ function hyphenatorFor(tag: string): Hyphenator | null {
   return baseLanguage(language) === 'en' ? englishHeuristicBreaks : null;
 }
 
-/** The offsets at which a word may break under the settings of its paragraph, ascending. */
+/** Returns the positions where a word may break with the paragraph's settings, in ascending order. */
 export function hyphenationPoints(
   word: string,
   settings: Partial<HyphenationSettings> = HYPHENATION_DEFAULTS,
   tag: string = DEFAULT_LANGUAGE,
 ): number[] {
-  // Most words are short, and composing a text asks for every one.
+  // Skips short words early, since this is called for every word.
   if (word.length < Math.max(2, settings.minWord ?? HYPHENATION_DEFAULTS.minWord)) return [];
   const hyphenator = hyphenatorFor(tag);
   const own = exceptions.size ? userExceptionPoints(word.toLowerCase(), tag) : undefined;
@@ -92,7 +95,7 @@ export function hyphenationPoints(
   return points.filter(k => k >= Math.max(1, minBefore) && word.length - k >= Math.max(1, minAfter));
 }
 
-/** The word with a hyphen at each of its break points. */
+/** Returns the word with all of its hyphens. */
 export function hyphenateWord(word: string, settings?: Partial<HyphenationSettings>, tag?: string): string {
   let start = 0;
   const pieces = hyphenationPoints(word, settings, tag).map(point => {

@@ -7,7 +7,7 @@ import { layoutText } from './layout';
 import { placedGlyphs } from './placed-glyphs';
 import { styledRanges } from './styled-ranges';
 
-/** The box around the letters of a text as they are drawn, in its own space; null for one without any. */
+/** Returns the box around the drawn letters of a text in its own coordinates, or null if there are none. */
 export function letterBox(node: TextNode): Rect | null {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { ch, style, size, m } of placedGlyphs(layoutText(node))) {
@@ -25,8 +25,9 @@ export function letterBox(node: TextNode): Rect | null {
 }
 
 /**
- * How far a text may paint beyond the box of its layout, in its own space. Swashes, accents, turned letters and strokes
- * leave that box; an em more than the letters of the face need holds the forms that letters only take in words.
+ * Returns how far a text may be drawn outside its bounding box, in its own coordinates. This happens with
+ * swashes, accents, rotated letters, and strokes. Includes an extra em for contextual forms, which aren't
+ * measured.
  */
 export function textInkReach(node: TextNode): number {
   const isThreaded = node.kind === 'area' && (node.threadPrev || node.threadNext);

@@ -1,13 +1,13 @@
 import type { Point } from '../../../core/geometry/types';
 import type { WrapShape } from './layout-types';
 
-/** A free stretch of a band, from left to right. */
+/** A free part of a band, from left to right. */
 export interface Interval {
   x0: number;
   x1: number;
 }
 
-/** What of a cell matters for its free stretches. */
+/** The parts of a cell that determine its free intervals. */
 export interface CellShape {
   x: number;
   w: number;
@@ -15,7 +15,7 @@ export interface CellShape {
   wraps: readonly WrapShape[] | null;
 }
 
-/** The stretches of a cell that are free for text over the whole height of a band. */
+/** Returns the intervals of a cell that are free over the whole height of a band. */
 export function bandIntervals(cell: CellShape, inset: number, top: number, bottom: number): Interval[] {
   const free = cell.poly
     ? insideOverBand(cell.poly, top, bottom, inset)
@@ -23,7 +23,7 @@ export function bandIntervals(cell: CellShape, inset: number, top: number, botto
   return (cell.wraps ?? []).reduce((rest, wrap) => subtractWrap(rest, wrap, top, bottom), free);
 }
 
-/** Where the horizontal line at `y` runs inside a polygon, by the even-odd rule. */
+/** Returns where a horizontal line is inside a polygon, with the even-odd rule. */
 function scanIntervals(polygon: readonly Point[], y: number): Interval[] {
   const crossings: number[] = [];
   let a = polygon[polygon.length - 1];
@@ -37,7 +37,7 @@ function scanIntervals(polygon: readonly Point[], y: number): Interval[] {
   return intervals;
 }
 
-/** What two lists of stretches have in common. */
+/** Returns the intersection of two lists of intervals. */
 function intersectIntervals(a: readonly Interval[], b: readonly Interval[]): Interval[] {
   const common: Interval[] = [];
   for (const p of a) {
@@ -52,7 +52,7 @@ function intersectIntervals(a: readonly Interval[], b: readonly Interval[]): Int
 
 const heights = new WeakMap<readonly Point[], readonly [top: number, bottom: number]>();
 
-/** Where a polygon begins and ends. Each of many lines asks that of each of many polygons. */
+/** Returns the top and bottom of a polygon. Cached, since many lines check many polygons. */
 function heightOf(polygon: readonly Point[]): readonly [top: number, bottom: number] {
   let height = heights.get(polygon);
   if (!height) {
@@ -66,7 +66,7 @@ function heightOf(polygon: readonly Point[]): readonly [top: number, bottom: num
   return height;
 }
 
-/** The horizontal extent of what a polygon shows in a band, or null. */
+/** Returns the horizontal extent of a polygon within a band, or null. */
 function polygonBandSpan(polygon: readonly Point[], top: number, bottom: number): Interval | null {
   let x0 = Number.POSITIVE_INFINITY;
   let x1 = Number.NEGATIVE_INFINITY;
@@ -88,7 +88,7 @@ function polygonBandSpan(polygon: readonly Point[], top: number, bottom: number)
   return x1 >= x0 ? { x0, x1 } : null;
 }
 
-/** What one wrap object leaves free: all beside it, or with `invert` only its inside. */
+/** Returns what a wrap object leaves free: everything beside it, or only its inside with `invert`. */
 export function subtractWrap(
   intervals: readonly Interval[],
   wrap: WrapShape,
@@ -108,7 +108,7 @@ export function subtractWrap(
     if (!span) continue;
     const from = span.x0 - offset;
     const to = span.x1 + offset;
-    // A negative offset may leave nothing of the object.
+    // A negative offset can shrink the object to nothing.
     if (to <= from) continue;
     rest = rest.flatMap(({ x0, x1 }) => {
       if (x1 <= from || x0 >= to) return [{ x0, x1 }];
@@ -121,7 +121,7 @@ export function subtractWrap(
   return rest;
 }
 
-/** Where a polygon is wide enough at the top, the middle and the bottom of a band. */
+/** Returns the intervals that are inside a polygon at the top, middle, and bottom of a band. */
 function insideOverBand(polygon: readonly Point[], top: number, bottom: number, inset: number): Interval[] {
   const middle = scanIntervals(polygon, (top + bottom) / 2);
   return intersectIntervals(

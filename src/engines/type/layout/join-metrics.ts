@@ -1,13 +1,13 @@
 import { type CharMetrics, type TateChuYoko, type TypeMetrics, UNSHAPED } from './layout-types';
 import type { MeasuredParagraph } from './measured-text';
 
-/** What the frames of one story have put together so far. */
+/** Arrays that the frames of a story have joined so far. */
 export type SharedMetrics = Map<keyof CharMetrics, unknown>;
 
 /**
- * The measurements of a whole text in one record, or of those of its paragraphs that a frame shows; offsets count from the
- * text's start either way. Each array is put together when somebody first reads it: most of them only drawing needs, and a
- * key press should not pay for them. The frames of a story share its arrays, into which each puts its own paragraphs.
+ * Joins the measurements of paragraphs into one record. Offsets are always relative to the start of the whole
+ * text. Each array is only joined when it is first read, since most are needed for drawing but not for every
+ * key press. The frames of a story share the arrays, and each adds its own paragraphs.
  */
 export function joinMetrics(
   paragraphs: readonly MeasuredParagraph[],
@@ -59,7 +59,7 @@ export function joinMetrics(
 
 const LENGTHS = ['size', 'adv', 'gw', 'kern', 'manual', 'asc', 'desc', 'lead'] as const;
 
-/** Adds a field whose value is worked out once, when it is read. */
+/** Adds a field that is computed when it is first read. */
 function onFirstRead<K extends keyof CharMetrics>(
   record: CharMetrics,
   key: K,
@@ -78,7 +78,7 @@ function onFirstRead<K extends keyof CharMetrics>(
 
 type OptionalArray = 'glyph' | 'perGlyph' | 'ligature' | 'gs' | 'levels' | 'joined' | 'rot' | 'kin';
 
-/** Arrays that only some paragraphs have. */
+/** Joins arrays that only some paragraphs have. */
 function joinOptional<K extends OptionalArray>(
   paragraphs: readonly MeasuredParagraph[],
   key: K,

@@ -5,8 +5,8 @@ import { isJoinedScript, JOINER, joinsAt } from './letter-joining';
 import { horizontalScale } from './measure-text';
 
 /**
- * Measures once more the words whose letters are written in one stroke, as the strings that they are drawn as: nothing that
- * spaces letters or chooses other glyphs may part them.
+ * Measures words of connected scripts again, as the strings in which they are drawn. Letter spacing and glyph
+ * substitution must not separate their letters.
  */
 export function measureJoinedWords(chars: CharMetrics): void {
   const { text, levels, kern } = chars;
@@ -16,19 +16,19 @@ export function measureJoinedWords(chars: CharMetrics): void {
     while (to < text.length && !isBetweenWords(text[to]) && levels?.[to] === levels?.[from]) to++;
     if (!isJoinedScript(text.slice(from, to))) continue;
     measureStretches(chars, from, to);
-    // Tracking moves words apart and not their letters, whichever colours these have.
+    // Tracking applies between words, not between their letters.
     kern.fill(0, from + 1, to);
   }
 }
 
-/** Measures a word, which may have letters of several styles. */
+/** Measures a word, whose letters may have several styles. */
 function measureStretches(chars: CharMetrics, start: number, end: number): void {
   const { text, sty, size } = chars;
   for (let from = start, to = start; from < end; from = to) {
     while (to < end && sty[to] === sty[from] && size[to] === size[from]) to++;
     measureJoinedWord(chars, from, to);
     if (!sty[from].tracking || isJoinedScript(text.slice(from, to))) continue;
-    // Brackets that have a colour of their own would be spaced out as a string.
+    // Brackets with their own color would get letter spacing if drawn as a string.
     chars.perGlyph ??= new Uint8Array(text.length);
     chars.perGlyph.fill(1, from, to);
   }
@@ -36,7 +36,7 @@ function measureStretches(chars: CharMetrics, start: number, end: number): void 
 
 const isBetweenWords = (c: string) => isSpaceChar(c) || isGlueSpace(c) || c === '\n' || c === LINE_BREAK;
 
-/** A stretch of one style; letters that go on in another one keep their shapes. */
+/** Measures a part with one style. Letters still join with those of the next part. */
 function measureJoinedWord(chars: CharMetrics, start: number, end: number): void {
   const { text, sty, size, disp, perGlyph, ligature, glyph, gs } = chars;
   const style = sty[start];

@@ -5,24 +5,27 @@ import type { CharMetrics } from './layout-types';
 import { joinsAt } from './letter-joining';
 import { spaceWidth } from './measure-text';
 
-/** How a line takes up its extra width. */
+/** How justification distributes the extra width of a line. */
 export interface JustificationShares {
   /** Added to every word space. */
   space: number;
-  /** Added to every gap between letters. */
+  /** Added between letters. */
   letter: number;
-  /** Added to every gap beside an ideograph. */
+  /** Added on both sides of ideographs. */
   ideograph: number;
-  /** Factor of glyph widths. */
+  /** Scale factor of glyph widths. */
   glyph: number;
 }
 
-/** Whether justification may part the unit from the next: it shows something, is no word space and isn't joined. */
+/**
+ * Whether justification may add space after a unit: it is visible, isn't a word space, and doesn't join the
+ * next one.
+ */
 export function endsLetterGap({ adv, text }: CharMetrics, i: number): boolean {
   return adv[i] !== 0 && !isWordSpace(text[i]) && !joinsAt(text, i + 1);
 }
 
-/** Whether justification may part an ideograph, a kana or their like from the next unit. */
+/** Whether justification may add space between this unit and the next because one of them is East Asian. */
 export function endsIdeographGap(chars: CharMetrics, i: number): boolean {
   const { text } = chars;
   const next = text[i + 1] ?? ' ';
@@ -31,14 +34,14 @@ export function endsIdeographGap(chars: CharMetrics, i: number): boolean {
   return isEastAsian(text[i]) || isEastAsian(next);
 }
 
-/** The widest that a word space gets between ideographs, in em. */
+/** Maximum width of a word space between ideographs, in em. */
 const WIDEST_SPACE = 0.5;
 
 /**
- * Spreads `extra` points (taken away when negative) over the content [start, end): first over the word
- * spaces, then the letter gaps, then the glyphs, each within its limits; what is left to stretch goes to
- * the word spaces, or to the letter gaps of a line without any. With ideographs it goes between these, so that words of
- * other scripts stay together.
+ * Distributes `extra` points over the content [start, end); negative values shrink it. Changes word spaces
+ * first, then letter gaps, then glyph widths, each within its limits. The rest goes to the word spaces, or to
+ * the letter gaps if there are none. In text with ideographs, it goes between these, so that words of other
+ * scripts stay together.
  */
 export function distributeJustification(
   chars: CharMetrics,

@@ -6,7 +6,7 @@ import { hasAreaShape } from './area-shape';
 import type { TextLayout } from './layout-types';
 import { placedGlyphs } from './placed-glyphs';
 
-/** The box of a layout in the node's own space, before its transform. */
+/** Returns the bounding box of a layout in the node's own coordinates, before its transform. */
 export function textLayoutBounds(layout: TextLayout): Rect {
   const { node } = layout;
   const points: Point[] = [];
@@ -35,7 +35,7 @@ export function textLayoutBounds(layout: TextLayout): Rect {
   return boxOf(points);
 }
 
-/** The box of an area frame, which doesn't depend on how its text is set. */
+/** Returns the bounding box of an area frame, which doesn't depend on its text. */
 export function areaFrameBounds(node: TextNode, vertical = !!node.vertical): Rect {
   const shape = hasAreaShape(node) && !vertical ? subpathBounds(node.areaPath, true) : null;
   return shape ?? { x: node.x, y: node.y, w: node.width, h: node.height };

@@ -2,14 +2,14 @@ import type { TextNode } from '../../../core/document/node';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Matrix, Point, Rect } from '../../../core/geometry/types';
 
-/** Units [start, end) that share one style record. */
+/** UTF-16 units [start, end) with the same style record. */
 export interface StyledRange {
   start: number;
   end: number;
   style: ResolvedStyle;
 }
 
-/** Sizes and positions of small capitals, superiors and inferiors, as fractions of the font size. */
+/** Sizes and positions of small caps, superscript, and subscript, as fractions of the font size. */
 export interface TypeMetrics {
   superSize: number;
   superPos: number;
@@ -18,76 +18,79 @@ export interface TypeMetrics {
   smallCaps: number;
 }
 
-/** One object that text flows around, in the text's own space. */
+/** An object that text wraps around, in the text's own coordinates. */
 export interface WrapShape {
   polys: Point[][];
   offset?: number;
-  /** Text flows inside the object instead. */
+  /** Text is set inside the object instead of around it. */
   invert?: boolean;
 }
 
-/** The answer stands as long as every element of `deps` is the same object. */
+/** Wrap objects. They are valid as long as every element of `deps` is the same object. */
 export interface TextWraps {
   deps: readonly unknown[];
   list: WrapShape[];
 }
 
 /**
- * What the engine measured once a text: parallel arrays with one entry a UTF-16 unit, lengths in points.
- * The first unit of a cluster that is drawn as one (an emoji of several units) carries all of it.
+ * Measurements of a text: parallel arrays with one entry per UTF-16 unit, with lengths in points. If several
+ * units are drawn as one character, such as an emoji, the first one has all of its width.
  */
 export interface CharMetrics {
   tm: TypeMetrics;
   text: string;
   vertical: boolean;
-  /** What is drawn, after case changes; empty for units that show nothing of their own. */
+  /** The text to draw, after case changes. Empty for units that aren't drawn separately. */
   disp: string[];
   sty: ResolvedStyle[];
-  /** Font size after small capitals, superiors and inferiors. */
+  /** Font size, reduced for small caps, superscript, and subscript. */
   size: Float64Array;
-  /** How far the pen goes on, tracking included. */
+  /** Advance width including tracking. */
   adv: Float64Array;
-  /** The part of `adv` that comes from letters joining when they are drawn as one string; spread letters lose it. */
+  /** The part of `adv` that is due to ligatures and other joined forms. Letter spacing removes it. */
   ligature: Float64Array | null;
-  /** Width of the glyph alone. */
+  /** Width of the glyph without tracking. */
   gw: Float64Array;
-  /** Automatic kerning in front of the unit; ignored at a line start. */
+  /** Automatic kerning before the unit. Ignored at the start of a line. */
   kern: Float64Array;
-  /** Manual kerning in front of the unit; ignored at a line start. */
+  /** Manual kerning before the unit. Ignored at the start of a line. */
   manual: Float64Array;
   asc: Float64Array;
   desc: Float64Array;
   lead: Float64Array;
-  /** Glyph ids that shaping chose; `COVERED` for a unit of the glyph before, `UNSHAPED` for none. */
+  /**
+   * Glyph ids from shaping. `COVERED` means that the unit belongs to the previous glyph, `UNSHAPED` that it
+   * has none.
+   */
   glyph: Int32Array | null;
-  /** Glyph scale of desired glyph scaling. */
+  /** Scale factors from the desired glyph scaling. */
   gs: Float64Array | null;
-  /** The level of each unit: odd for those that run from right to left; null where all run from left to right. */
+  /** The bidi level of each unit, odd for right to left. Null if all text runs from left to right. */
   levels: Uint8Array | null;
-  /** 1 for a unit inside a cluster, in front of which neither a line nor a caret may stand. */
+  /** 1 for a unit inside a cluster. Lines and carets can't be before it. */
   joined: Uint8Array | null;
-  /** 1 for a character set sideways in vertical text. */
+  /** 1 for a character that is rotated in vertical text. */
   rot: Uint8Array | null;
   tcy: (TateChuYoko | null)[] | null;
-  /** For each break position 0 to n the kinsoku set in force: 0 none, 1 soft, 2 hard. */
+  /** The kinsoku set for each break position from 0 to n: 0 none, 1 soft, 2 hard. */
   kin: Uint8Array | null;
   shaped: boolean;
-  /** 1 for a unit that has to be drawn by itself, since no string with its neighbours would come out as it is set. */
+  /** 1 for a unit that must be drawn separately, since a string with its neighbors would look different. */
   perGlyph: Uint8Array | null;
 }
 
-/** In `CharMetrics.glyph`: the unit is part of the glyph before. */
+/** In `CharMetrics.glyph`: the unit belongs to the previous glyph. */
 export const COVERED = -1;
 /** In `CharMetrics.glyph`: the unit is drawn as text. */
 export const UNSHAPED = -2;
 
-/** A group of characters set across one em of a vertical line. */
+/** A group of characters set horizontally within one em of a vertical line. */
 export interface TateChuYoko {
   /** First unit of the group. */
   s: number;
-  /** Glyph width of the whole group. */
+  /** Width of the whole group. */
   w: number;
-  /** Where this unit's glyph starts inside the group. */
+  /** Position of this unit's glyph in the group. */
   off: number;
 }
 
@@ -99,30 +102,31 @@ export interface LineMetrics {
   xh: number;
 }
 
-/** Something drawn with a line that is no character of the text: a list marker, a tab leader, a hyphen. */
+/** Something drawn with a line that isn't part of the text: a list marker, tab leader, or hyphen. */
 export interface LineExtra {
   str: string;
-  /** Start along the line. */
+  /** Position along the line. */
   u: number;
   style: ResolvedStyle;
   size: number;
   w: number;
 }
 
-/** One composed line. Positions run along the writing direction, `y` is the baseline across it. */
+/** A laid-out line. Positions are along the writing direction; `y` is the baseline. */
 export interface TextLine {
   start: number;
   end: number;
-  /** `end` without the white space at the line's end. */
+  /** `end` without white space at the end of the line. */
   contentEnd: number;
-  /** The caret offset of every boundary from `start` to `end`. */
+  /** The caret position of every boundary from `start` to `end`. */
   xs: Float64Array;
   /**
-   * The left edge of each unit, in lines where not all run from left to right: `xs` count as if they did. A unit is as wide
-   * as in `xs`, and what parts it from the next one lies on that one's side.
+   * The left edge of each unit, if the line contains right-to-left text. `xs` is in text order, as if
+   * everything ran from left to right. Units have the same width in both, and the space between two belongs
+   * to the later one.
    */
   lefts?: Float64Array;
-  /** The paragraph runs from right to left. */
+  /** Whether the paragraph runs from right to left. */
   rtl?: boolean;
   x: number;
   width: number;
@@ -133,23 +137,23 @@ export interface TextLine {
   /** Paragraph index. */
   para: number;
   justified: boolean;
-  /** The first character that justification moves: the text in front of a tab keeps its place. */
+  /** The first character that justification moves. Text before a tab keeps its position. */
   stretched: number;
-  /** Justification changed letter gaps or glyph widths: draw glyph by glyph. */
+  /** Justification has changed letter gaps or glyph widths, so each glyph is drawn separately. */
   spread: boolean;
-  /** What justification added to each word space. */
+  /** Width that justification has added to each word space. */
   widening: number;
   gscale: number;
   hyphen: boolean;
   text: string;
   extras?: LineExtra[];
-  /** Index into the layout's (or the thread's) cells. */
+  /** Index in the cells of the layout or thread. */
   cell?: number;
   /** Index of the frame in its thread. */
   frame?: number;
-  /** Path text: the first character beyond the path's end. */
+  /** For type on a path: the first character beyond the path's end. */
   visibleEnd?: number;
-  /** Lines of a thread's edit layout map into the head frame's space by themselves. */
+  /** In the edit layout of a thread, each line has its own mapping to the coordinates of the first frame. */
   toLocal?: LineToNode;
   fromLocal?: NodeToLine;
 }
@@ -157,9 +161,9 @@ export interface TextLine {
 export type LineToNode = (u: number, v: number) => Point;
 export type NodeToLine = (x: number, y: number) => { u: number; v: number };
 
-/** One cell of an area frame, in the frame's line space. */
+/** A cell of an area frame, in the frame's line coordinates. */
 export interface AreaCell extends Rect {
-  /** The flattened outline of a frame that is no rectangle. */
+  /** The flattened outline of a frame that isn't rectangular. */
   poly: Point[] | null;
   frame: number;
   inset: number;
@@ -167,19 +171,22 @@ export interface AreaCell extends Rect {
   wraps: WrapShape[] | null;
 }
 
-/** The path of path text, flattened and measured. */
+/** The path of type on a path, flattened and measured. */
 export interface PathMeasure {
   pts: Point[];
   length: number;
   closed: boolean;
   center: Point | null;
-  /** Point and unit tangent at a distance; beyond the ends the path goes on straight. */
+  /**
+   * Returns the point and unit tangent at a distance along the path. Beyond its ends, the path continues
+   * straight.
+   */
   at(distance: number): { x: number; y: number; tx: number; ty: number };
-  /** Nearest place: its distance along the path, the distance to it, and that distance with its side. */
+  /** Returns the nearest place: its distance along the path, the distance to it, and the signed distance. */
   project(x: number, y: number): { u: number; d: number; v: number };
 }
 
-/** Where a frame of a thread stands in its story. */
+/** The position of a frame in its thread. */
 export interface StoryPlace {
   head: TextNode;
   frames: TextNode[];
@@ -190,14 +197,11 @@ export interface StoryPlace {
   start: number;
 }
 
-/**
- * How one version of a text node is set. Shared by everybody who asks, so nobody changes it.
- * `layoutText` in `layout.ts` is the one way to get it.
- */
+/** The layout of a text node. Shared by all callers, so it must not be changed. Get it with `layoutText`. */
 export interface TextLayout {
   kind: 'point' | 'area' | 'path';
   vertical: boolean;
-  /** For a frame of a thread, the whole story. */
+  /** The text. For a frame of a thread, this is the whole story. */
   text: string;
   lines: TextLine[];
   chars: CharMetrics;
@@ -206,26 +210,29 @@ export interface TextLayout {
   ascent: number;
   descent: number;
   leading: number;
-  /** From line space (along and across the lines) to the node's own space, before its transform. */
+  /** Maps positions along and across the lines to the node's own coordinates, before its transform. */
   toLocal: LineToNode;
   fromLocal: NodeToLine;
   path?: PathMeasure;
   cells?: AreaCell[];
   inset: number;
   node: TextNode;
-  /** The node whose text and attributes are set: the head frame of a thread, else the node itself. */
+  /** The node whose text and attributes are used: the first frame of a thread, or the node itself. */
   source: TextNode;
-  /** In the node's own space, before its transform. */
+  /** In the node's own coordinates, before its transform. */
   bounds: Rect;
   wrapDeps: readonly unknown[] | null;
   story?: StoryPlace;
-  /** Only on the edit layout of a thread: the lines of all frames in the head's space. */
+  /**
+   * Only in the edit layout of a thread, which has the lines of all frames in the coordinates of the first
+   * one.
+   */
   composite?: boolean;
   frameLayouts?: TextLayout[];
   frames?: TextNode[];
 }
 
-/** One glyph with its place; drawing, outlines and exporters go by these. */
+/** A glyph with its position. Used for drawing, outlines, and export. */
 export interface PlacedGlyph {
   /** Offset of its character. */
   i: number;
@@ -234,24 +241,24 @@ export interface PlacedGlyph {
   size: number;
   adv: number;
   w: number;
-  /** From glyph space (origin at the glyph's start on the baseline, y down) to the node's own space. */
+  /**
+   * Maps glyph coordinates to the node's own. The origin is the glyph's start on the baseline, and y points
+   * down.
+   */
   m: Matrix;
-  /** The font's glyph id, or null when the character is drawn as text. */
+  /** The glyph id in the font, or null if the character is drawn as text. */
   glyph: number | null;
-  /** A list marker, tab leader or hyphen. */
+  /** Whether this is a list marker, tab leader, or hyphen. */
   extra?: boolean;
-  /** It runs from right to left, which turns brackets around. */
+  /** Whether it runs from right to left, which mirrors brackets. */
   rtl?: boolean;
 }
 
-/**
- * The engine's only way out: features assign these callbacks at start-up, and text is set without
- * those that are null.
- */
+/** Callbacks from the text engine to other features, which set them at startup. Null ones are skipped. */
 export interface TextEngineCallbacks {
-  /** Asks for the face of a style to be loaded, and for what it may lack of characters beyond Western Europe. */
+  /** Requests the font for a style, and additional files for characters beyond Western European ones. */
   ensureFont: ((style: ResolvedStyle, character?: string) => unknown) | null;
-  /** Replaces glyphs, widths and kerning of the units [start, end) and tells whether it did. */
+  /** Replaces glyphs, widths, and kerning of the units [start, end). Returns whether it did. */
   shape:
     | ((
         style: ResolvedStyle,
@@ -262,21 +269,24 @@ export interface TextEngineCallbacks {
         font: string,
       ) => boolean)
     | null;
-  /** The outline of a shaped glyph at a size, its origin on the baseline. */
+  /** Returns the outline of a glyph. Its origin is on the baseline. */
   glyphPath: ((style: ResolvedStyle, glyph: number, size: number) => Path2D | null) | null;
-  /** The glyph that the font has for a character, or for another glyph of it, in a column; null where it has none. */
+  /** Returns the vertical form of a character or glyph, or null if the font has none. */
   verticalGlyph: ((style: ResolvedStyle, character: string, glyph: number) => number | null) | null;
-  /** The heights that a font states, for an em of 100; 0 where it says nothing or isn't read yet. */
+  /** Returns heights from the font for an em of 100. They are 0 if the font is missing or has none. */
   letterHeights: ((style: ResolvedStyle) => { capHeight: number; xHeight: number }) | null;
-  /** The frames of the node's thread in order; the given record stands in for its stored version. */
+  /** Returns the frames of the node's thread in order. Uses the given record instead of the stored one. */
   story: ((node: TextNode) => TextNode[] | null) | null;
   /**
-   * What an area text flows around. Layout asks for it, so it must not ask for the layout of area text in
-   * turn: the outline of an area text is its frame.
+   * Returns the objects that an area text wraps around. Must not request the layout of another area text,
+   * since that could be circular. The outline of an area text is its frame.
    */
   wraps: ((node: TextNode) => TextWraps | null) | null;
-  /** Hundredths of an em between two characters, or null. */
+  /** Returns the optical kerning of two characters in hundredths of an em, or null. */
   opticalKern: ((style: ResolvedStyle, before: string, character: string) => number | null) | null;
-  /** The same record as long as the document's options are the same; null for the defaults. */
+  /**
+   * Returns the type options of the document, or null for the defaults. Returns the same record until they
+   * change.
+   */
   typeMetrics: ((node: TextNode) => TypeMetrics | null) | null;
 }

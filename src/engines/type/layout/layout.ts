@@ -17,8 +17,8 @@ import { DEFAULT_TYPE_METRICS } from './settings';
 import { layoutThread, type ThreadFlow } from './thread-text';
 
 /**
- * How a text node is set: the one way for drawing, bounds, hit tests, editing and exporters to know. An
- * unchanged node costs a look-up; missing fonts and patterns never make it fail.
+ * Returns the layout of a text node. Drawing, bounding boxes, hit tests, editing, and export all use this
+ * function. The result is cached while the node is unchanged. Missing fonts or patterns never cause an error.
  */
 export function layoutText(node: TextNode): TextLayout {
   const thread = threadOf(node);
@@ -35,12 +35,15 @@ export function layoutText(node: TextNode): TextLayout {
   return layout;
 }
 
-/** The box of a text in its own space. That of an area text is its frame, for which no text needs to be set. */
+/**
+ * Returns the bounding box of a text in its own coordinates. For an area text this is its frame, so no layout
+ * is needed.
+ */
 export function textBounds(node: TextNode): Rect {
   return node.kind === 'area' ? areaFrameBounds(node) : layoutText(node).bounds;
 }
 
-/** Sets one node by itself, without looking for an earlier result. */
+/** Lays out a single node without using the cache. */
 function computeTextLayout(
   node: TextNode,
   wraps: TextWraps | null = null,
@@ -60,7 +63,7 @@ function computeTextLayout(
     };
     const fromLocal = (x: number, y: number) => {
       const place = path.project(x, y);
-      // Beyond the place where a closed path begins, its text counts on.
+      // On a closed path, text can continue beyond the path's start.
       const isAhead = path.closed && place.u < Math.min(line.xs[0], path.length);
       return isAhead ? { ...place, u: place.u + path.length } : place;
     };
@@ -90,8 +93,8 @@ function computeTextLayout(
 }
 
 /**
- * What text editing works on: the layout of the node, or for a frame of a thread the lines of all frames
- * in the head frame's space.
+ * Returns the layout for editing text. For a frame of a thread, it contains the lines of all frames in the
+ * coordinates of the first one.
  */
 export function storyEditLayout(node: TextNode): TextLayout {
   const thread = threadOf(node);
@@ -127,7 +130,7 @@ export function storyEditLayout(node: TextNode): TextLayout {
   return thread.edit;
 }
 
-/** The composition that an area frame shares with others, if it is threaded. */
+/** Returns the shared layout of a threaded area frame, or null if it isn't threaded. */
 function threadOf(node: TextNode): ThreadFlow | null {
   if (node.kind !== 'area' || !(node.threadNext || node.threadPrev)) return null;
   const frames = TextEngineHooks.story?.(node);

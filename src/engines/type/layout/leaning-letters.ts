@@ -3,20 +3,20 @@ import { matchFace } from '../fonts/catalog';
 import { parsedFontFor, servingFace } from '../fonts/load-fonts';
 import type { LeaningStyle } from '../fonts/synthetic-italic';
 
-/** `len` units in one style. */
+/** `len` UTF-16 units with the same style. */
 export interface StyleSpan {
   len: number;
   style: ResolvedStyle;
 }
 
-/** Most italic faces have all of these, or the upright ones lack them, too. */
+/** If italic faces lack any of these, the upright faces do as well. */
 const LATIN_ONLY = /^[\0-\u024f\u2000-\u206f]*$/;
 const LETTER = /\p{L}/u;
 
 /**
- * The italic faces of many installed families lack letters that their upright ones have, above all those of Hebrew and
- * Arabic. These are set upright and made to lean, like those of a family without italics: every program would take another
- * font for them, and none would have their outlines.
+ * Replaces italics with slanted upright letters where an installed italic face lacks letters, mostly Hebrew
+ * and Arabic ones. Otherwise every program would use a different fallback font, and the letters would have no
+ * outlines.
  */
 export function withLeaningLetters(text: string, spans: readonly StyleSpan[]): readonly StyleSpan[] {
   if (LATIN_ONLY.test(text)) return spans;
@@ -29,7 +29,7 @@ export function withLeaningLetters(text: string, spans: readonly StyleSpan[]): r
     if (!own || !other) return span;
     const isLacking = (letter: string) => !own.charToGlyphIndex(letter) && !!other.charToGlyphIndex(letter);
     const pieces: StyleSpan[] = [];
-    // Digits and signs look like the word before them.
+    // Digits and punctuation get the same style as the word before them.
     let style = isLacking(LETTER.exec(part)?.[0] ?? ' ') ? upright : span.style;
     for (const letter of part) {
       if (LETTER.test(letter)) style = isLacking(letter) ? upright : span.style;
@@ -43,7 +43,7 @@ export function withLeaningLetters(text: string, spans: readonly StyleSpan[]): r
 
 const uprightStyles = new WeakMap<ResolvedStyle, LeaningStyle>();
 
-/** The style for letters that an installed italic face may lack; null for any other face. */
+/** Returns the upright style for letters that an installed italic face may lack, or null for other faces. */
 export function uprightStyle(style: ResolvedStyle): LeaningStyle | null {
   const serving = style.fontStyle === 'italic' ? servingFace(style) : null;
   const isInstalled = serving?.family.source === 'local' && serving.face.style === 'italic';

@@ -7,20 +7,20 @@ import { type CharMetrics, COVERED } from './layout-types';
 import { hyphenWidth } from './measure-text';
 import { type TabContext, tabAdvance } from './tabs';
 
-/** The settings of a paragraph that hyphenates, and how many lines just above ended in a hyphen. */
+/** The hyphenation settings of a paragraph, and the number of hyphenated lines directly above. */
 export interface HyphenationContext {
   settings: HyphenationSettings;
   count: number;
 }
 
 export interface LineOptions {
-  /** The part of its width that a word space may lose; 0 in ragged text. */
+  /** The fraction of its width by which a word space may shrink. 0 in text that isn't justified. */
   shrink: number;
   hyphenation: HyphenationContext | null;
   burasagari: ParaAttrs['burasagari'];
 }
 
-/** The single-line composer: fills the line that starts at `start` as far as it goes. */
+/** The single-line composer. Fits as much text as possible on the line that starts at `start`. */
 export function nextLineBreak(
   chars: CharMetrics,
   start: number,
@@ -70,17 +70,17 @@ export function nextLineBreak(
     }
     x += advance;
     if (!breaksAfter(text, i, end)) continue;
-    // A soft hyphen shows itself at a line's end, so it has to fit there.
+    // A soft hyphen becomes visible at the end of a line, so it has to fit.
     if (c !== SOFT_HYPHEN || x + hyphenWidth(chars, i) - shrinkable <= limit) mark(i + 1, x);
     if (!isLetter(c)) wordStart = i + 1;
   }
   return { end, hyph: false };
 }
 
-/** Where each unit of the line under way begins; kept between calls. */
+/** Start of each unit in the current line. Reused between calls. */
 let positions = new Float64Array(1024);
 
-/** The rightmost hyphenation point that fits in the word that runs over the line's end, or 0. */
+/** Returns the last hyphenation point that fits in the word at the end of the line, or 0. */
 function hyphenateAtLineEnd(
   chars: CharMetrics,
   start: number,

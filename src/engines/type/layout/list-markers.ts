@@ -4,7 +4,7 @@ import { measureTextWidth } from './measure-text';
 import { paraAttrsAt, paragraphRanges } from './paragraphs';
 import { styleAt } from './styled-ranges';
 
-/** What stands in front of a numbered or bulleted paragraph, and the room it takes. */
+/** The number or bullet before a paragraph, and its width. */
 export interface ListMarker {
   str: string;
   w: number;
@@ -13,7 +13,7 @@ export interface ListMarker {
   size: number;
 }
 
-/** The marker text of every paragraph, or null. */
+/** Returns the marker text of every paragraph. Null means none. */
 export function listMarkers(node: TextNode, text: string): (string | null)[] {
   return listNumbers(node, text).map((number, index) => {
     const { list } = paraAttrsAt(node, index);
@@ -22,7 +22,7 @@ export function listMarkers(node: TextNode, text: string): (string | null)[] {
   });
 }
 
-/** What every numbered paragraph counts as; null for the others. */
+/** Returns the number of every numbered paragraph, and null for the others. */
 export function listNumbers(node: TextNode, text: string): (number | null)[] {
   let before: number | null = null;
   return paragraphRanges(text).map((_, index) => {
@@ -34,7 +34,7 @@ export function listNumbers(node: TextNode, text: string): (number | null)[] {
   });
 }
 
-/** The markers with their widths; null when no paragraph has one. */
+/** Returns the markers with their widths, or null if there are none. */
 export function listMarkerMetrics(node: TextNode, text: string): (ListMarker | null)[] | null {
   if (!node.para?.list && !node.paras?.some(own => own?.list)) return null;
   const ranges = paragraphRanges(text);
@@ -47,7 +47,7 @@ export function listMarkerMetrics(node: TextNode, text: string): (ListMarker | n
   return markers.some(Boolean) ? markers : null;
 }
 
-/** A counter as digits, letters (a to z, aa) or Roman numerals. */
+/** Formats a number as digits, letters (a to z, aa), or Roman numerals. */
 export function formatListCounter(value: number, format: ListSpec['format'] = '1'): string {
   const n = Math.max(0, Math.round(value));
   switch (format) {

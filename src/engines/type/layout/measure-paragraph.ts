@@ -21,10 +21,13 @@ import { horizontalScale, leadingOf } from './measure-text';
 import { applyVerticalForms } from './vertical-forms';
 import { amongCapitals } from './words';
 
-/** Only characters on horizontal lines are drawn in strings; the others stand each by itself. */
+/**
+ * The kind of layout. Only horizontal lines are drawn as strings; otherwise each character is drawn
+ * separately.
+ */
 export type TextFlow = 'lines' | 'vertical' | 'path';
 
-/** Measures one paragraph, with the line feed that ends it when there is one. */
+/** Measures a paragraph, including the line feed at its end. */
 export function measureParagraph(
   text: string,
   spans: readonly StyleSpan[],
@@ -52,17 +55,17 @@ export function measureParagraph(
   if (isJoinedScript(text)) measureJoinedWords(chars);
   if (vertical && standFromRight(chars)) chars.levels = null;
   const { levels, kern } = chars;
-  // Letters that run in different directions don't meet.
+  // There is no kerning between letters of different directions.
   if (levels) for (let i = 1; i < text.length; i++) if (levels[i] !== levels[i - 1]) kern[i] = 0;
   return chars;
 }
 
-/** Whether letters that run from right to left stand upright in a column, where each follows below the one before. */
+/** Whether right-to-left letters are upright in vertical text, where each one is below the previous one. */
 function standFromRight({ text, levels, rot }: CharMetrics): boolean {
   return !!levels?.some((level, i) => level % 2 === 1 && !rot?.[i] && isLetter(text[i]));
 }
 
-/** A record in which nothing is measured yet; its lengths share one block of memory. */
+/** Creates a record without measurements. Its numeric arrays share one buffer. */
 function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMetrics {
   const n = text.length;
   const joined = joinedUnits(text);
@@ -95,7 +98,7 @@ function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMet
   };
 }
 
-/** Measures a stretch of one style; answers whether OpenType features have shaped it. */
+/** Measures a range with one style. Returns whether OpenType features were applied. */
 function measureSpan(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): boolean {
   if (start === end) return false;
   const { text, vertical, tm, joined } = chars;
@@ -115,7 +118,7 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
   const positionFactor =
     style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
   const bundled = !!servingFace(style)?.face.url;
-  // Letters of one font fit into each other where only their colour changes, too.
+  // Kerning continues across ranges that have the same font, such as those with different colors.
   const goesOn = start > 0 && meterOf(chars.sty[start - 1]) === meter;
   let previous = goesOn ? chars.disp[start - 1] : '';
   let previousFactor = goesOn ? chars.size[start - 1] / fontSize : 0;
@@ -160,7 +163,7 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
   return shaped;
 }
 
-/** Whether characters of a style are turned, or spaced as no string is. */
+/** Whether characters of a style are drawn separately, because they are rotated or have special spacing. */
 export function standsAlone(style: ResolvedStyle): boolean {
   const { rotation, kernMode, fractionalWidths, tsume, akiBefore, akiAfter } = style;
   return (
@@ -168,7 +171,7 @@ export function standsAlone(style: ResolvedStyle): boolean {
   );
 }
 
-/** Puts letters where they stand in words that are drawn as one string each. */
+/** Adjusts the positions of letters to those in words that are drawn as one string. */
 function joinLetters(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): void {
   const { text, disp, size, adv, levels } = chars;
   const meter = meterOf(style);
@@ -191,7 +194,7 @@ function joinLetters(chars: CharMetrics, start: number, end: number, style: Reso
   }
 }
 
-/** Text without spaces is measured in stretches of so many units. */
+/** Maximum length of a measured part, for text without spaces. */
 const LONGEST_WORD = 64;
 
 export const endsWord = (c: string) =>

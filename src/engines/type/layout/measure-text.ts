@@ -7,7 +7,7 @@ import { isJoinedScript } from './letter-joining';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { baseStyle } from './styled-ranges';
 
-/** How far above the line a style sets its characters, in points. */
+/** Returns how far a style moves its characters above the baseline, in points. */
 export function baselineShiftOf(style: ResolvedStyle, tm: TypeMetrics = DEFAULT_TYPE_METRICS): number {
   const { baselineShift, fontSize, position } = style;
   if (position === 'super') return baselineShift + fontSize * tm.superPos;
@@ -26,35 +26,41 @@ export function scaledFontMetrics(style: ResolvedStyle) {
   };
 }
 
-/** The height of letters for an em of 100: what the font says, and until it is read, what its H or x measures. */
+/**
+ * Returns the height of letters for an em of 100. Uses the font's own value once it is loaded, else the
+ * measured height of H or x.
+ */
 function heightOf(letters: 'capHeight' | 'xHeight', style: ResolvedStyle): number {
   return TextEngineHooks.letterHeights?.(style)[letters] || meterOf(style).metrics()[letters];
 }
 
-/** The part of the em that a way of stating font sizes measures. */
+/** Returns the fraction of the em that a way of stating font sizes refers to. */
 export function fontHeightScale(style: ResolvedStyle, reference: string): number {
   if (reference === 'cap') return heightOf('capHeight', style) / 100;
   if (reference === 'x') return heightOf('xHeight', style) / 100;
   return reference === 'icf' ? meterOf(style).ideographicFace() : 1;
 }
 
-/** What tracking adds behind a unit; letters that are written in one stroke stay together. */
+/** Returns the tracking after a unit. There is none within connected scripts. */
 export function trackingBehind({ sty, text }: CharMetrics, i: number): number {
   const { tracking, fontSize } = sty[i];
   return tracking && !isJoinedScript(text[i]) ? (tracking / 1000) * fontSize : 0;
 }
 
-/** From Hebrew to Khmer: scripts in which a letter's width depends on those around it. */
+/** Scripts from Hebrew to Khmer, in which the width of a letter depends on its neighbors. */
 const SHAPED = /[\u0590-\u18af]/;
 
-/** The width of letters that are drawn as one string, in which some become ligatures. */
+/** Returns the width of a text drawn as one string, including ligatures. */
 export function measureJoinedWidth(string: string, style: ResolvedStyle): number {
   const width = meterOf(style).stringWidth(string);
   if (width === null) return measureTextWidth(string, style);
   return (((width * style.fontSize) / 100) * horizontalScale(style)) / 100;
 }
 
-/** The width of a string in one style: of list markers, tab leaders and hyphens, and of words in other files. */
+/**
+ * Returns the width of a text in one style. Used for list markers, tab leaders, hyphens, and words in other
+ * files.
+ */
 export function measureTextWidth(string: string, style: ResolvedStyle): number {
   const meter = meterOf(style);
   const text = style.caps === 'normal' ? string : string.toUpperCase();
@@ -69,12 +75,12 @@ export function measureTextWidth(string: string, style: ResolvedStyle): number {
   return (((width * style.fontSize) / 100) * horizontalScale(style)) / 100 + tracking;
 }
 
-/** The width of a space in a style set at `size`: the unit of letter spacing. */
+/** Returns the width of a space at a font size. Letter spacing is measured in this unit. */
 export function spaceWidth(style: ResolvedStyle, size: number): number {
   return (((meterOf(style).advance(' ') * horizontalScale(style)) / 100) * size) / 100;
 }
 
-/** The width of a hyphen that continues the unit at an index. */
+/** Returns the width of a hyphen after a unit. */
 export function hyphenWidth(chars: CharMetrics, index: number): number {
   const style = chars.sty[index];
   return style ? measureTextWidth('-', style) * (chars.size[index] / style.fontSize || 1) : 0;
@@ -84,7 +90,7 @@ export function leadingOf(style: ResolvedStyle): number {
   return style.leading ?? 1.2 * style.fontSize;
 }
 
-/** The tallest of the units [start, end); an empty stretch takes those of the unit there, if any. */
+/** Returns the maximum metrics of the units [start, end). If the range is empty, uses the unit at `start`. */
 export function lineMetrics(chars: CharMetrics, start: number, end: number): LineMetrics | null {
   const { length } = chars.text;
   if (!length) return null;
@@ -100,7 +106,7 @@ export function lineMetrics(chars: CharMetrics, start: number, end: number): Lin
   return { asc, desc, lead, cap: 0.85 * asc, xh: 0.6 * asc };
 }
 
-/** The metrics of a line without characters. */
+/** Returns the metrics of a line without characters. */
 export function defaultLineMetrics(node: TextNode): LineMetrics {
   const style = baseStyle(node);
   const { ascent, descent } = scaledFontMetrics(style);
@@ -114,5 +120,5 @@ export function defaultLineMetrics(node: TextNode): LineMetrics {
   };
 }
 
-/** Percent. */
+/** In percent. */
 export const horizontalScale = (style: ResolvedStyle) => style.horizontalScale ?? 100;

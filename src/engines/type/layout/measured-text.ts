@@ -10,21 +10,21 @@ import { DEFAULT_TYPE_METRICS } from './settings';
 import { styledRanges } from './styled-ranges';
 
 /**
- * A paragraph with its measurements. `chars` counts from the paragraph's start, includes the line feed
- * that ends it, and is the same record for as long as the paragraph stays as it is, wherever it moves.
+ * A paragraph with its measurements. Offsets in `chars` are relative to the paragraph and include its final
+ * line feed. As long as the paragraph is unchanged, `chars` is the same object, even if the paragraph moves.
  */
 export interface MeasuredParagraph {
   index: number;
   start: number;
-  /** Without the line feed. */
+  /** Doesn't include the line feed. */
   end: number;
   attrs: ParaAttrs;
   chars: CharMetrics;
-  /** With what it was measured; null until somebody reads `chars`. */
+  /** The cache entry, or null until `chars` is read. */
   measured: Remembered | null;
 }
 
-/** A paragraph that is measured when somebody asks: most of those of a long story stand on pages that nobody sees. */
+/** A paragraph that is measured on demand, since most of a long story is never visible. */
 class Paragraph implements MeasuredParagraph {
   readonly index: number;
   readonly start: number;
@@ -49,7 +49,7 @@ class Paragraph implements MeasuredParagraph {
     return this.measured!.chars;
   }
 
-  /** Has the paragraph take over what an equal one measures. */
+  /** Uses the measurements of an equal paragraph. */
   take(measured: Remembered): void {
     this.measured = measured;
     this.text = '';
@@ -57,8 +57,9 @@ class Paragraph implements MeasuredParagraph {
 }
 
 /**
- * The paragraphs of a text, each measured when it is first needed; those that were measured before are only looked up. The
- * ones of its version `before` are found again, however long the text is.
+ * Returns the paragraphs of a text. They are measured on demand, and equal paragraphs share their
+ * measurements. `before` has the paragraphs of the previous version, which are reused however long the text
+ * is.
  */
 export function measureParagraphs(
   node: TextNode,
@@ -95,7 +96,7 @@ export function measureParagraphs(
   });
 }
 
-/** The height of a line of a paragraph; `start` and `end` count from the paragraph's start. */
+/** Returns the metrics of a line. `start` and `end` are relative to the paragraph. */
 export function paragraphLineMetrics(
   node: TextNode,
   paragraphs: readonly MeasuredParagraph[],
@@ -105,7 +106,7 @@ export function paragraphLineMetrics(
 ): LineMetrics {
   const own = lineMetrics(paragraphs[index].chars, start, end);
   if (own) return own;
-  // The empty paragraph after a last line feed is as high as that line feed.
+  // An empty last paragraph has the height of the line feed before it.
   const before = paragraphs[index - 1]?.chars;
   return (
     (before && lineMetrics(before, before.text.length - 1, before.text.length)) ?? defaultLineMetrics(node)
@@ -123,9 +124,9 @@ interface Remembered extends Setting {
   chars: CharMetrics;
 }
 
-/** Units kept before the older half of the measurements is let go. */
+/** Number of cached units after which the older half of the cache is removed. */
 const GENERATION = 200_000;
-/** Settings kept for one text, of which an empty paragraph may have seen many. */
+/** Maximum cached settings per text. An empty paragraph, for example, may have many. */
 const MOST_SETTINGS = 50;
 let recent = new Map<string, Remembered[]>();
 let older = new Map<string, Remembered[]>();

@@ -6,7 +6,7 @@ import { defaultLineMetrics } from './measure-text';
 type Mappings = Pick<TextLayout, 'toLocal' | 'fromLocal'>;
 type FromLines = 'ascent' | 'descent' | 'leading' | 'bounds';
 
-/** Adds to a layout what follows from its lines. */
+/** Adds the values that are derived from the lines of a layout. */
 export function finishLayout(parts: Omit<TextLayout, FromLines>): TextLayout {
   const { asc, desc, lead } = parts.lines[0] ?? defaultLineMetrics(parts.source);
   const layout = { ...parts, ascent: asc, descent: desc, leading: lead, bounds: { x: 0, y: 0, w: 0, h: 0 } };
@@ -14,12 +14,15 @@ export function finishLayout(parts: Omit<TextLayout, FromLines>): TextLayout {
   return layout;
 }
 
-/** Line space is the node's own for horizontal text; vertical lines start at its anchor and go leftwards. */
+/**
+ * Returns the mappings between line coordinates and the node's own. They are equal for horizontal text.
+ * Vertical lines start at the anchor and continue to the left.
+ */
 export function pointMappings(node: TextNode, vertical: boolean): Mappings {
   return vertical ? turned(node.x, node.y) : UPRIGHT;
 }
 
-/** The same for an area frame, whose vertical lines begin at its right edge. */
+/** Returns the mappings for an area frame, whose vertical lines start at its right edge. */
 export function areaMappings(frame: TextNode, vertical: boolean): Mappings {
   return vertical ? turned(frame.x + frame.width, frame.y) : UPRIGHT;
 }

@@ -14,13 +14,13 @@ import { type CharMetrics, COVERED } from './layout-types';
 import { hyphenWidth, spaceWidth } from './measure-text';
 import { hyphenationSettings, justificationSettings } from './settings';
 
-/** The breaks of a whole paragraph: from each line's start to its end. */
+/** The line breaks of a whole paragraph, by the start of each line. */
 export type BreakMap = Map<number, LineBreak>;
 
 /**
- * The every-line composer: chooses the breaks from `start` to the paragraph's end together, so that the
- * sum of all lines' demerits is least. The first line is `firstWidth` wide, the others `otherWidth`; null
- * when no set of breaks fits. `hyphens` lines above ended in a hyphen.
+ * The every-line composer. Optimizes all line breaks from `start` to the end of the paragraph, so that the
+ * sum of the lines' demerits is minimal. The first line is `firstWidth` wide, the others `otherWidth`.
+ * `hyphens` is the number of hyphenated lines directly above. Returns null if there is no solution.
  */
 export function breakParagraphOptimal(
   chars: CharMetrics,
@@ -43,7 +43,7 @@ export function breakParagraphOptimal(
   return map;
 }
 
-/** Whether a line of a break map also fits a stretch of another width. */
+/** Whether a line also fits an interval of another width. */
 export function breakFits(
   chars: CharMetrics,
   attrs: ParaAttrs,
@@ -60,22 +60,22 @@ export function breakFits(
   return natural <= width + 0.5;
 }
 
-/** Results kept for one paragraph: its text may be set in several widths. */
+/** Maximum cached results per paragraph, for different widths. */
 const REMEMBERED = 64;
 
-/** Every place where a paragraph may break, with running totals up to each of its units. */
+/** All possible breaks in a paragraph, with running totals for each of its units. */
 interface BreakTable {
-  /** Pen width, advance of word spaces and width of all other glyphs in front of each unit. */
+  /** Totals before each unit: the pen position, the width of word spaces, and the width of other glyphs. */
   pen: Float64Array;
   spaces: Float64Array;
   glyphs: Float64Array;
-  /** Break positions in ascending order; the last one is the paragraph's end. */
+  /** Break positions in ascending order. The last one is the end of the paragraph. */
   at: Int32Array;
-  /** Each position moved back over white space. */
+  /** The same positions, moved back before white space. */
   content: Int32Array;
-  /** `FORCED`, `IN_WORD`, `SOFT` or 0. */
+  /** `FORCED`, `IN_WORD`, `SOFT`, or 0. */
   kind: Uint8Array;
-  /** Where the word of a break inside one begins. */
+  /** For a break inside a word, the start of that word. */
   word: Int32Array;
   /** Width of the hyphen that the break adds. */
   hyphen: Float64Array;
@@ -152,7 +152,7 @@ function findBreaks(chars: CharMetrics, end: number, hyphenation: HyphenationSet
   return found;
 }
 
-/** Finds the cheapest way from the start to the end over lines that fit, after Knuth and Plass. */
+/** Finds the sequence of lines with the lowest total demerits, with the algorithm of Knuth and Plass. */
 function chooseBreaks(
   chars: CharMetrics,
   attrs: ParaAttrs,
@@ -179,14 +179,14 @@ function chooseBreaks(
   const last = at.length - 1;
   let firstCandidate = 0;
   while (at[firstCandidate] <= start) firstCandidate++;
-  // Where widths change from line to line, the breaks are chosen anew for each: a long rest is then
-  // weighed only as far as it matters.
+  // If line widths vary, breaks are optimized again for every line. With a long rest, only the next lines are
+  // considered.
   const far = start > 0 && at[last] - start > LONG_REST;
   const reach = far ? pen[start] + firstWidth + LINES_AHEAD * otherWidth : Number.POSITIVE_INFINITY;
   let bound = last;
   if (far) for (bound = firstCandidate; bound < last && pen[at[bound]] < reach + 2 * otherWidth; ) bound++;
-  // A place is reached separately with each number of hyphenated lines above it, since the limit on them
-  // decides where the text may go on from there.
+  // Each position is stored separately for every number of hyphenated lines above it, since their limit
+  // affects the following lines.
   const limit = settings.limit <= MOST_HYPHENS ? settings.limit : 0;
   const counts = limit > 0 ? limit + 1 : 1;
   const total = new Float64Array((bound + 1) * counts).fill(Number.POSITIVE_INFINITY);
@@ -202,7 +202,7 @@ function chooseBreaks(
     const afterHyphen = !isFirst && kind[h] === IN_WORD;
     const width = isFirst ? firstWidth : otherWidth;
     const room = width + FIT_TOLERANCE;
-    // Kerning in front of the first unit of a line doesn't count.
+    // Kerning before the first unit of a line doesn't count.
     const origin = pen[lineStart] + (lineStart ? kern[lineStart] + manual[lineStart] : 0);
 
     for (let c = Math.max(h + 1, firstCandidate); c <= bound; c++) {
@@ -237,7 +237,7 @@ function chooseBreaks(
       if (kind[c] === FORCED) break;
     }
 
-    /** Whether the line would be full enough without a part of the candidate's word. */
+    /** Whether the line is full enough without a part of the word at this break. */
     function isFullBeforeWord(c: number): boolean {
       if (word[c] <= lineStart) return false;
       const stop = Math.max(lineStart, trimEnd(text, lineStart, word[c]));
@@ -262,17 +262,17 @@ function chooseBreaks(
   return breaks;
 }
 
-/** Units beyond which the rest of a paragraph counts as long, and the lines of it that are weighed. */
+/** Units after which the rest of a paragraph counts as long, and the number of lines to consider then. */
 const LONG_REST = 3000;
 const LINES_AHEAD = 12;
 
-/** Limits on consecutive hyphens above this count as none. */
+/** Higher limits on consecutive hyphens count as no limit. */
 const MOST_HYPHENS = 25;
 
 /**
- * How far a justified line is from its natural spacing: 100 where it takes all that the settings like. It
- * grows without end, or one line with a hole would cost no more than a loose one. A line without anything
- * to stretch counts as one with a single word space.
+ * Returns how far a justified line is from its natural spacing. 100 means that it uses all of the allowed
+ * stretch or shrink. The value isn't limited, since a line with large gaps would otherwise cost no more than
+ * a loose one. A line that can't stretch counts as having a single word space.
  */
 function justifiedBadness(slack: number, stretch: number, shrink: number, space: number): number {
   let ratio = 0;

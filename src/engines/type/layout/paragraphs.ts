@@ -6,7 +6,7 @@ import { MIXED, PARA_KEYS, valuesEqual } from './styled-ranges';
 
 export type MixedParaAttrs = { [K in keyof ParaAttrs]: ParaAttrs[K] | Mixed };
 
-/** Start and end of every paragraph; the line feed that ends one belongs to none. */
+/** Returns start and end of every paragraph, without the line feeds between them. */
 export function paragraphRanges(text: string): { start: number; end: number }[] {
   const ranges: { start: number; end: number }[] = [];
   let start = 0;
@@ -18,14 +18,17 @@ export function paragraphRanges(text: string): { start: number; end: number }[] 
   return ranges;
 }
 
-/** The paragraph that holds an offset; at a line feed that is the paragraph it ends. */
+/** Returns the index of the paragraph at an offset. A line feed belongs to the paragraph that it ends. */
 export function paragraphIndexAt(text: string, offset: number): number {
   let index = 0;
   for (let at = text.indexOf('\n'); at >= 0 && at < offset; at = text.indexOf('\n', at + 1)) index++;
   return index;
 }
 
-/** The first and the last paragraph that a range touches; a line feed at its end belongs to the paragraph it ends. */
+/**
+ * Returns the first and last paragraph in a range. A line feed at its end belongs to the paragraph that it
+ * ends.
+ */
 export function touchedParagraphs(
   { text }: TextNode,
   { start, end }: { start: number; end: number },
@@ -33,7 +36,10 @@ export function touchedParagraphs(
   return [paragraphIndexAt(text, start), paragraphIndexAt(text, end > start ? end - 1 : end)];
 }
 
-/** What of a range gives way to new text. The line feed that ends it stays, or the next paragraph would join it. */
+/**
+ * Returns the part of a range that new text replaces. Keeps a line feed at its end, so that the next
+ * paragraph isn't joined.
+ */
 export function replacedRange(
   text: string,
   { start, end }: { start: number; end: number },
@@ -44,8 +50,8 @@ export function replacedRange(
 }
 
 /**
- * All attributes of a paragraph. The record is shared by every paragraph that says the same, so that what
- * was composed for it can be found again: never change it.
+ * Returns all attributes of a paragraph. Equal paragraphs share the record, which is also a cache key. Never
+ * change it.
  */
 export function paraAttrsAt(node: TextNode, index: number): ParaAttrs {
   const own = node.paras?.[index];
@@ -58,7 +64,7 @@ export function paraAttrsAt(node: TextNode, index: number): ParaAttrs {
   return attrs;
 }
 
-/** The attributes over the paragraphs `first` to `last`, with `MIXED` where they differ. */
+/** Returns the attributes of the paragraphs `first` to `last`, with `MIXED` where they differ. */
 export function paraStyleOverRange(node: TextNode, first: number, last: number): MixedParaAttrs {
   const combined: MixedParaAttrs = { ...paraAttrsAt(node, first) };
   for (let index = first + 1; index <= last; index++) {
@@ -72,7 +78,7 @@ export function paraStyleOverRange(node: TextNode, first: number, last: number):
   return combined;
 }
 
-/** The patch that gives the paragraphs `first` to `last` the values of `patch`. */
+/** Returns a patch that applies `patch` to the paragraphs `first` to `last`. */
 export function styleParaRange(
   node: TextNode,
   first: number,
@@ -94,7 +100,7 @@ export function styleParaRange(
   return { paras: normalizeParas(list, node, count) };
 }
 
-/** The patch that changes each of the paragraphs `first` to `last` by what it has. */
+/** Returns a patch that changes each of the paragraphs `first` to `last` based on its present attributes. */
 export function changeParaRange(
   node: TextNode,
   first: number,
@@ -109,7 +115,10 @@ export function changeParaRange(
   return { paras: normalizeParas(list, node, list.length) };
 }
 
-/** Overrides as they are stored: one entry a paragraph, only values that differ from the node's own. */
+/**
+ * Normalizes overrides for storage: one entry per paragraph, with only the values that differ from the node's
+ * own.
+ */
 export function normalizeParas(
   list: ParagraphOverrides | undefined,
   node: TextNode,

@@ -13,12 +13,15 @@ import {
 } from './measure-text';
 import { paraAttrsAt } from './paragraphs';
 
-/** How far text may run beside its path, in points: so little that small letters on small circles don't tilt in steps. */
+/**
+ * Tolerance for flattening the path, in points. With a larger one, small letters on small circles would tilt
+ * in visible steps.
+ */
 const NEAR = 0.001;
-/** The middle of a path is that of some points on it, which have to stay the same. */
+/** Tolerance for the points that determine the path's center. Changing it would move existing text. */
 const COARSE = 0.2;
 
-/** The path that text runs along, in the direction in which it runs. */
+/** Returns the path of a text, in the direction of the text. */
 export function pathMeasure(node: TextNode): PathMeasure {
   const anchors = node.pathAnchors ?? [];
   const closed = !!node.pathClosed;
@@ -35,20 +38,20 @@ export function pathMeasure(node: TextNode): PathMeasure {
     length,
     closed,
     center: effect === 'gravity' ? meanPoint(flattenSubpath(run, closed, COARSE)) : null,
-    // Text goes on over the place where a closed path begins.
+    // Text continues across the start of a closed path.
     at: distance =>
       pointAt(pts, lengths, closed && length ? ((distance % length) + length) % length : distance),
     project: (x, y) => nearestPlace(pts, lengths, x, y),
   };
 }
 
-/** The path in the other direction; a closed one still begins where it did. */
+/** Reverses a path. A closed one keeps its start. */
 function turnedRound(anchors: readonly Anchor[], closed: boolean): Anchor[] {
   const reversed = reverseAnchors(anchors);
   return closed && reversed.length ? [reversed.at(-1)!, ...reversed.slice(0, -1)] : reversed;
 }
 
-/** Sets the whole text as one line along the path. */
+/** Lays out the whole text as one line along the path. */
 export function layoutPathText(
   node: TextNode,
   chars: CharMetrics,
@@ -101,7 +104,7 @@ export function layoutPathText(
   return { line, overflow: visibleEnd < n, visibleEnd };
 }
 
-/** The place and the slant of one glyph of path text. */
+/** Returns the transform of a glyph on a path. */
 export function pathGlyphMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
   const { chars, node } = layout;
   const path = layout.path!;
@@ -129,7 +132,7 @@ export function pathGlyphMatrix(layout: TextLayout, line: TextLine, i: number): 
   return [ax * h, ay * h, nx * s, ny * s, p.x - ax * half + nx * lift, p.y - ay * half + ny * lift];
 }
 
-/** The directions of a glyph's width and of its height (downwards). */
+/** Returns the directions of a glyph's width and height. The height points down. */
 function glyphAxes(
   effect: string | undefined,
   { x, y, tx, ty }: { x: number; y: number; tx: number; ty: number },
@@ -161,7 +164,7 @@ function baselineOffset(align: string | undefined, asc: number, desc: number): n
   return align === 'center' ? (asc - desc) / 2 : 0;
 }
 
-/** Pulls letters together where the path bends one way and apart where it bends the other. */
+/** Adjusts the spacing of letters to the curvature of the path. */
 function correctSpacing(
   xs: Float64Array,
   adv: Float64Array,

@@ -9,10 +9,10 @@ import { pathGlyphMatrix } from './path-text';
 import type { TextPiece } from './text-strings';
 import { movedInColumn } from './vertical-forms';
 
-/** In upright vertical text, how far below a character's top its baseline lies, in em. */
+/** Distance from the top of a character to its baseline in upright vertical text, in em. */
 export const VERTICAL_BASELINE = 0.82;
 
-/** Every glyph of a layout with its place, in text order, followed by the extras. */
+/** Returns all glyphs of a layout with their positions: first those of the text in order, then the extras. */
 export function placedGlyphs(layout: TextLayout): PlacedGlyph[] {
   const known = placed.get(layout);
   if (known) return known;
@@ -21,7 +21,7 @@ export function placedGlyphs(layout: TextLayout): PlacedGlyph[] {
   return all;
 }
 
-/** Every character of a layout by itself, also where letters are joined; without the extras. */
+/** Returns every character of a layout separately, even within joined letters. Doesn't include the extras. */
 export function placedCharacters(layout: TextLayout): PlacedGlyph[] {
   let all = apart.get(layout);
   if (!all) {
@@ -31,7 +31,7 @@ export function placedCharacters(layout: TextLayout): PlacedGlyph[] {
   return all;
 }
 
-/** The glyphs of one line. Letters that a string would join are one piece, `ch` holding all of them. */
+/** Returns the glyphs of a line. Letters that a string would join are one item, with all of them in `ch`. */
 function lineGlyphs(layout: TextLayout, line: TextLine): PlacedGlyph[] {
   let glyphs = placedInLine.get(line);
   if (!glyphs) {
@@ -75,13 +75,13 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
   return glyphs;
 }
 
-/** Letters that are written in one stroke keep their shapes when each stands by itself. */
+/** Adds joiners to a letter of a connected script, so that it keeps its shape when drawn separately. */
 function withJoiners(text: string, { i, ch }: PlacedGlyph): string {
   if (!isJoinedScript(ch)) return ch;
   return (joinsAt(text, i) ? JOINER : '') + ch + (joinsAt(text, i + ch.length) ? JOINER : '');
 }
 
-/** The glyphs of a piece that isn't drawn as a string. */
+/** Returns the glyphs of a piece that isn't drawn as a string. */
 export function pieceGlyphs(
   layout: TextLayout,
   line: TextLine,
@@ -90,7 +90,7 @@ export function pieceGlyphs(
   return lineGlyphs(layout, line).filter(({ i }) => i >= start && i < end);
 }
 
-/** List markers, tab leaders and hyphens. */
+/** Returns list markers, tab leaders, and hyphens. */
 export function extraGlyphs(layout: TextLayout): PlacedGlyph[] {
   const known = extras.get(layout);
   if (known) return known;
@@ -99,7 +99,7 @@ export function extraGlyphs(layout: TextLayout): PlacedGlyph[] {
   return glyphs;
 }
 
-/** Those of one line, each with the offset of the character that it stands in front of. */
+/** Returns the extras of a line, each with the offset of the character after it. */
 function lineExtras(layout: TextLayout, line: TextLine): PlacedGlyph[] {
   if (layout.kind === 'path') return [];
   return (line.extras ?? []).map(({ str, u, style, size, w }) => {
@@ -115,14 +115,14 @@ function lineExtras(layout: TextLayout, line: TextLine): PlacedGlyph[] {
           layout.toLocal(u + VERTICAL_BASELINE * style.fontSize * s, line.y).y,
         ]
       : [h, 0, 0, s, u, line.y - baselineShiftOf(style, layout.chars.tm)];
-    // Where a line runs from right to left, its marker stands behind all others.
+    // In a right-to-left line, the marker comes after all others.
     const next = line.rtl ? (u > line.xs[0] ? 0 : -1) : line.xs.findIndex(x => x >= u - 1e-6);
     const i = next < 0 ? line.end : line.start + next;
     return { i, ch: str, style, size, adv: 0, w: w / h, m, glyph: null, extra: true, rtl: line.rtl };
   });
 }
 
-/** What is made of a line's glyphs, with what is made of its extras in the places where they are read. */
+/** Inserts items for a line's extras among those for its glyphs, in reading order. */
 export function withExtras<T extends { i: number }>(
   layout: TextLayout,
   line: TextLine,
@@ -150,7 +150,7 @@ function isDrawn(c: string): boolean {
   return c !== '\n' && c !== '\t' && c !== ' ' && c !== '\u3000' && c !== LINE_BREAK && c !== SOFT_HYPHEN;
 }
 
-/** The character, with those that its ligature absorbed. */
+/** Returns the character, including those that belong to its ligature. */
 function shownText(layout: TextLayout, i: number): string {
   const { disp, glyph } = layout.chars;
   let text = disp[i];
@@ -158,7 +158,7 @@ function shownText(layout: TextLayout, i: number): string {
   return text;
 }
 
-/** Where a character stands, turned as its style asks for. */
+/** Returns the transform of a character, including its own rotation. */
 function turnedMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
   const { chars } = layout;
   const { rotation, horizontalScale } = chars.sty[i];
@@ -168,7 +168,7 @@ function turnedMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
   return multiplyMatrix(m, rotateMatrix(-rotation, width / 2, -0.35 * chars.size[i]));
 }
 
-/** Where a character stands, before any turn of its own. */
+/** Returns the transform of a character without its own rotation. */
 export function glyphMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
   if (layout.kind === 'path') return pathGlyphMatrix(layout, line, i);
   const { chars } = layout;

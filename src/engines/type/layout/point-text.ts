@@ -6,8 +6,8 @@ import type { ListMarker } from './list-markers';
 import { type MeasuredParagraph, paragraphLineMetrics } from './measured-text';
 
 /**
- * Sets point text: a line ends only with its paragraph or at a forced break. `anchor` is the place along
- * the line that the text starts at, ends at or is centred on; the first baseline is at 0.
+ * Lays out point text, whose lines only end at paragraphs and forced line breaks. Depending on the alignment,
+ * lines start at, end at, or are centered on `anchor`. The first baseline is at 0.
  */
 export function layoutPointText(
   node: TextNode,
@@ -52,7 +52,7 @@ export function layoutPointText(
   return lines;
 }
 
-/** Makes a line that was composed inside its paragraph count from the text's start. */
+/** Changes the offsets of a line from relative to its paragraph to relative to the text. */
 export function moveIntoText(line: TextLine, paragraph: MeasuredParagraph): TextLine {
   line.start += paragraph.start;
   line.end += paragraph.start;

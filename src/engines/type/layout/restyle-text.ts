@@ -21,14 +21,14 @@ import {
   valuesEqual,
 } from './styled-ranges';
 
-/** New values for some fields of a text node; a field that is there but undefined is to be removed. */
+/** New values for fields of a text node. Fields set to undefined are removed. */
 export type TextPatch = Partial<
   Pick<TextNodeFields, 'text' | 'runs' | 'paras' | 'para' | 'char'> & TextPaints
 >;
 
 /**
- * The new `runs` after the characters [start, end) took the values of `patch`; an undefined value gives
- * them the node's own value back.
+ * Returns the runs after applying `patch` to the characters [start, end). Undefined restores the node's own
+ * value.
  */
 export function styleCharRange(
   node: TextNode,
@@ -47,12 +47,12 @@ export function styleCharRange(
   return normalizeRuns(runs, node);
 }
 
-/** Whether a patch says anything that the text doesn't say already. */
+/** Whether a patch changes anything. */
 export function changesText(node: TextNode, patch: TextPatch): boolean {
   return Object.entries(patch).some(([key, value]) => !isEqual(node[key as keyof TextPatch], value));
 }
 
-/** The patch that gives the whole object the values of `patch`, whatever its runs said. */
+/** Returns a patch that applies `patch` to the whole text and removes these overrides from its runs. */
 export function applyStyleToText(node: TextNode, patch: RunOverrides): TextPatch {
   const result: Record<string, unknown> = {};
   const char: Record<string, unknown> = { ...node.char };
@@ -67,10 +67,10 @@ export function applyStyleToText(node: TextNode, patch: RunOverrides): TextPatch
   return { ...result, runs };
 }
 
-/** What a character style becomes; several styles each get their own answer. */
+/** Returns the changes to a style. Called for every different style in a range. */
 export type Restyle = (style: ResolvedStyle, offset: number) => RunOverrides;
 
-/** The new `runs` after every style within [start, end) has changed by itself. */
+/** Returns the runs after changing every style in [start, end) separately. */
 export function restyleCharRange(node: TextNode, start: number, end: number, change: Restyle) {
   let { runs } = node;
   for (const range of styledParts(node, start, end))
@@ -78,7 +78,7 @@ export function restyleCharRange(node: TextNode, start: number, end: number, cha
   return runs;
 }
 
-/** The patch after every style of the whole object has changed by itself. */
+/** Returns a patch that changes every style of the whole text separately. */
 export function restyleText(node: TextNode, change: Restyle): TextPatch {
   if (!node.text) return applyStyleToText(node, change(styledRanges(node)[0].style, 0));
   const base = applyStyleToText({ ...node, runs: undefined }, change(baseStyle(node), 0));
@@ -90,7 +90,7 @@ export function restyleText(node: TextNode, change: Restyle): TextPatch {
   return { ...base, runs: normalizeRuns(runs, { ...node, ...base } as TextNode) };
 }
 
-/** The stretches of one style in one paragraph. */
+/** Returns ranges with one style within one paragraph. */
 function styledParts(node: TextNode, start: number, end: number): StyledRange[] {
   const cuts = node.paras ? paragraphRanges(node.text).map(paragraph => paragraph.start) : [];
   return styledRanges(node).flatMap(range => {
@@ -101,7 +101,7 @@ function styledParts(node: TextNode, start: number, end: number): StyledRange[] 
   });
 }
 
-/** The new `runs` without some keys. */
+/** Returns the runs without certain keys. */
 export function dropRunKeys(node: TextNode, keys: readonly (keyof ResolvedStyle)[]): TextRun[] | undefined {
   if (!node.runs) return undefined;
   const dropped = Object.fromEntries(keys.map(key => [key, undefined]));
@@ -112,8 +112,8 @@ export function dropRunKeys(node: TextNode, keys: readonly (keyof ResolvedStyle)
 }
 
 /**
- * Runs as they are stored: only values that differ from the node's own, no empty run, no equal
- * neighbours; undefined when nothing differs at all.
+ * Normalizes runs for storage: only values that differ from the node's own, no empty runs, and no equal
+ * neighbors. Returns undefined if nothing differs.
  */
 export function normalizeRuns(runs: readonly TextRun[], node: TextNode): TextRun[] | undefined {
   const base = baseStyle(node);
@@ -130,8 +130,8 @@ export function normalizeRuns(runs: readonly TextRun[], node: TextNode): TextRun
 }
 
 /**
- * The patch that puts `insert` in the place of [start, end). New characters look like `overrides`, else like those that
- * they replace or continue; new paragraphs like the one in which they began.
+ * Returns a patch that replaces [start, end) with `insert`. New characters get `overrides`, or else the style
+ * of those that they replace or follow. New paragraphs get the attributes of the one in which they start.
  */
 export function replaceText(
   node: TextNode,
@@ -148,7 +148,7 @@ export function replaceText(
     const kept = overrides ?? typedOverrides(node, from, to);
     return { ...applyStyleToText({ ...node, runs: undefined }, kept), text, paras: undefined };
   }
-  // The line that is begun at the end of a paragraph goes on in its look, also where another paragraph follows.
+  // A new line at the end of a paragraph continues its style, even if another paragraph follows.
   const beginsLine = insert.endsWith('\n') && old[to] === '\n' && old[from - 1] !== '\n';
   const further = beginsLine || emptiesLine(old, from, to, insert) ? 1 : 0;
   const look = overrides ?? typedOverrides(node, from, to);
@@ -156,7 +156,7 @@ export function replaceText(
   return { text, runs, paras: replaceParas(node, from, to, insert, text) };
 }
 
-/** Whether a paragraph loses all its characters. The line feed at its end then keeps their look for what is typed next. */
+/** Whether a paragraph becomes empty. Its line feed then keeps the style for new text. */
 function emptiesLine(old: string, from: number, to: number, insert: string): boolean {
   const isWhole = (from === 0 || old[from - 1] === '\n') && old[to] === '\n';
   return isWhole && to > from && !insert && old[to - 1] !== '\n';
@@ -190,11 +190,11 @@ function replaceParas(
   const { paras } = node;
   if (!paras) return undefined;
   const old = node.text ?? '';
-  // A line feed in the place of one goes on to end its paragraph, and what follows stays what it was.
+  // If a line feed replaces another one, the following paragraph keeps its attributes.
   const same = insert.includes('\n') && old.slice(from, to).includes('\n') ? 1 : 0;
   const first = paragraphIndexAt(old, from);
   const last = paragraphIndexAt(old, to) - same;
-  // A paragraph that loses nothing but those before it stays as it is.
+  // A paragraph stays unchanged if only text before it is deleted.
   const begins = from === 0 || old[from - 1] === '\n';
   const own = paras[begins && !insert ? last : first] ?? null;
   const added = new Array<typeof own>(countLineFeeds(insert) - same).fill(own);

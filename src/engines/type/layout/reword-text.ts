@@ -6,15 +6,16 @@ import { normalizeParas, paragraphIndexAt } from './paragraphs';
 import { normalizeRuns, replaceText, type TextPatch } from './restyle-text';
 import { effectiveRuns } from './styled-ranges';
 
-/** A part of a text, and where it begins. */
+/** A part of a text with its start. */
 interface Piece {
   start: number;
   text: string;
 }
 
 /**
- * The patch that has a text say something else in its own look. Each line and cell looks like the one in whose place it stands, and
- * in it words like words, and numbers like numbers: those that stay like themselves, others like those in whose place they stand.
+ * Returns a patch that replaces the text and keeps its formatting. Lines and cells get the style of the one
+ * in the same position. Within them, words get the style of words, and numbers that of numbers: unchanged
+ * ones keep their own, others get that of the one they replace.
  */
 export function rewordText(node: TextNode, text: string): TextPatch {
   const { text: old, runs, paras } = node;
@@ -36,7 +37,7 @@ export function rewordText(node: TextNode, text: string): TextPatch {
   };
 }
 
-/** Which of some things another one stands for: the one in its place from the nearer end, or else the middle one. */
+/** Maps an index to a list of another length. Counts from the nearer end; the rest maps to the middle. */
 function placeOf(index: number, count: number, oldCount: number): number {
   const middle = oldCount >> 1;
   return index < count / 2 ? Math.min(index, middle) : Math.max(index - count + oldCount, middle);
@@ -51,24 +52,28 @@ function partsOf(whole: string, border: RegExp): Piece[] {
   });
 }
 
-/** Words in a row, numbers and signs. */
+/** Sequences of words, numbers, and single symbols. */
 const PHRASE = /\p{L}[\p{L}\p{M}'’-]*(?: +\p{L}[\p{L}\p{M}'’-]*)*|\p{N}+|[^\p{L}\p{N} ]/gu;
 const WORD = /[^ ]+/g;
 
-/** Words stand for words, numbers for numbers, and signs for the same ones. */
+/**
+ * Returns the kind of a phrase. Words match words, numbers match numbers, and symbols only match the same
+ * symbol.
+ */
 const kindOf = (phrase: string): string =>
   /^\p{L}/u.test(phrase) ? 'words' : /^\p{N}/u.test(phrase) ? 'number' : phrase;
 
-/** Words, punctuation, and all else: only what is alike takes the place of each other. */
+/** Returns whether a piece is a word, punctuation, or something else. Only equal classes match. */
 const classOf = (piece: string): string =>
   /^\p{L}/u.test(piece) ? 'word' : /^\p{P}/u.test(piece) ? 'mark' : 'figure';
 
-/** The places of the old letters that those of a cell look like, and of the one that its end looks like. */
+/** Returns for each character of a cell, and for its end, the old character whose style it gets. */
 function placesFor(cell: string, old: Piece): number[] {
   const places: number[] = [];
   const phrases = pairsOf({ start: 0, text: cell }, { start: 0, text: old.text }, PHRASE, kindOf);
   for (const [{ start, text }, like] of phrases.flatMap(([phrase, each]) => pairsOf(phrase, each, WORD))) {
-    // Spaces look like those before the old word, or go on between words that stand for a single one.
+    // Spaces get the style of the one before the old word, or that of the previous character if several words
+    // replace one.
     const space = Math.max(places.at(-1) ?? 0, like.start - 1);
     while (places.length < start) places.push(space);
     for (let k = 0; k < text.length; k++) places.push(like.start + letterOf(text, k, like.text.length));
@@ -77,15 +82,18 @@ function placesFor(cell: string, old: Piece): number[] {
   return [...places, old.text.length].map(place => old.start + place);
 }
 
-/** The last digits of a number stay the last, as cents do. */
+/**
+ * Maps a character in a word to one in the old word. Numbers are aligned at the end, so that cents stay
+ * cents.
+ */
 const letterOf = (word: string, index: number, oldLength: number): number =>
   /^\p{N}/u.test(word)
     ? Math.max(0, index - word.length + oldLength)
     : placeOf(index, word.length, oldLength);
 
 /**
- * The pieces of a text with the old ones that they look like: those that are the same, else those in whose place they stand. What
- * is only added goes on like the one before it.
+ * Pairs the pieces of a text with old ones: equal ones first, then those in the same position. Additional
+ * pieces get the same one as the piece before.
  */
 function pairsOf(now: Piece, old: Piece, pattern: RegExp, keyOf = (text: string) => text): [Piece, Piece][] {
   const [pieces, oldPieces] = [now, old].map(({ start, text }) =>
@@ -122,7 +130,7 @@ function runsFrom(node: TextNode, places: readonly number[], text: string): Text
   const runs: TextRun[] = [];
   for (let i = 0; i < text.length; i++) {
     const place = Math.min(places[i], looks.length - 1);
-    // A glyph was chosen for one letter only.
+    // An alternate glyph only applies to its own letter.
     const { altGlyph: _, ...look } = looks[place];
     runs.push(joined?.[i] ? runs[i - 1] : node.text[place] === text[i] ? looks[place] : look);
   }

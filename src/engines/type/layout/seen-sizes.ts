@@ -1,18 +1,18 @@
 import type { TextNode } from '../../../core/document/node';
 import type { CharAttrs, ParaAttrs, TabStop } from '../../../core/document/text-types';
 
-/** How much a text was enlarged: along its lines, from line to line, and in the height of its letters. */
+/** The scale of a text: along its lines, across them, and of its letters' height. */
 interface TextScales {
   line: number;
   block: number;
   height: number;
-  /** How wide letters have become for their height. */
+  /** Ratio of letter width to height. */
   stretch: number;
 }
 
 type Attrs = CharAttrs & ParaAttrs;
 
-/** The attributes that grow with a text that was enlarged, and by which of its scales. */
+/** Attributes that are scaled with the text, and the scale that applies to each. */
 const SIZES = {
   fontSize: 'height',
   leading: 'height',
@@ -29,20 +29,20 @@ const SIZES = {
 const SIZE_KEYS = Object.keys(SIZES) as (keyof typeof SIZES)[];
 
 /**
- * Attributes of characters or paragraphs with their sizes as they are seen: letters of 12 points that were doubled
- * measure 24, also when a hand has doubled them nearly.
+ * Returns attributes with their visible sizes. For example, 12 pt letters in a text scaled to 200% are 24 pt.
+ * Also rounds scales that are almost exact.
  */
 export function seenSizes<S extends object>(text: TextNode, attrs: S): S {
   return scaledSizes(attrs, textScales(text), 6);
 }
 
-/** Attributes with sizes as the text itself counts them, so that they are seen as asked for. */
+/** Converts visible sizes to those that the text needs for them. */
 export function ownSizes<S extends object>(text: TextNode, seen: S): S {
   const { line, block, height, stretch } = textScales(text);
   return scaledSizes(seen, { line: 1 / line, block: 1 / block, height: 1 / height, stretch: 1 / stretch });
 }
 
-/** Attributes of one text as another one counts them, so that they look the same there. */
+/** Converts attributes of one text for another, so that they look the same there. */
 export function sizesFor<S extends object>(text: TextNode, from: TextNode, attrs: S): S {
   const [to, own] = [textScales(text), textScales(from)];
   const factor = (key: keyof TextScales) => oneIfNearly(own[key] / to[key]);
@@ -50,10 +50,10 @@ export function sizesFor<S extends object>(text: TextNode, from: TextNode, attrs
   return scaledSizes(attrs, { ...scales, stretch: factor('stretch') });
 }
 
-/** Sizes that differ by less are the same to anybody who looks, as after enlarging by hand and back. */
+/** Differences below this aren't visible, such as after scaling by hand and back. */
 const SAME_SIZE = 0.005;
 
-/** What attributes stated as seen are in a text, keeping its sizes where they look the same. */
+/** Converts visible sizes for a text. Keeps its own value if that looks the same. */
 export function statedSizes<S extends object>(text: TextNode, own: Partial<Attrs>, stated: S): S {
   const sizes = ownSizes(text, stated) as S & Partial<Attrs>;
   if (sizes === stated) return stated;
@@ -72,7 +72,7 @@ export function statedSizes<S extends object>(text: TextNode, own: Partial<Attrs
   return { ...sizes, ...kept };
 }
 
-/** How many points of those that are seen a point along the lines of a text measures. */
+/** Returns the visible length of one point along the lines of a text. */
 export const lineScale = (text: TextNode): number => textScales(text).line;
 
 function scaledSizes<S extends object>(attrs: S, scales: TextScales, digits = 12): S {
@@ -92,7 +92,7 @@ function scaledSizes<S extends object>(attrs: S, scales: TextScales, digits = 12
 function textScales({ transform: [a, b, c, d], vertical, kind }: TextNode): TextScales {
   const width = scaleOf(a, b);
   const height = scaleOf(c, d);
-  // Slanted letters have no width of their own, and those along a path are squeezed each in another direction.
+  // Slanted letters have no separate width, and on a path each letter is distorted differently.
   const isSlanted = kind === 'path' || Math.abs(a * c + b * d) > 1e-6 * width * height;
   const stretch = isSlanted ? 1 : oneIfNearly(width / height);
   return vertical

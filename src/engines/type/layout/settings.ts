@@ -5,7 +5,7 @@ import type {
 } from '../../../core/document/text-types';
 import type { TypeMetrics } from './layout-types';
 
-/** Used for documents whose type options say nothing else. */
+/** Used unless the document's type options differ. */
 export const DEFAULT_TYPE_METRICS: Readonly<TypeMetrics> = Object.freeze({
   superSize: 0.583,
   superPos: 0.333,
@@ -41,7 +41,7 @@ export function justificationSettings(attrs: Pick<ParaAttrs, 'justification'>): 
   return attrs.justification ? { ...JUSTIFICATION_DEFAULTS, ...attrs.justification } : JUSTIFICATION_DEFAULTS;
 }
 
-/** The leading that text of a size has where it sets none of its own. */
+/** Returns the leading for a font size if the text has none of its own. */
 export function automaticLeading(attrs: Pick<ParaAttrs, 'justification'>, fontSize: number): number {
   return (fontSize * justificationSettings(attrs).autoLeading) / 100;
 }

@@ -13,17 +13,17 @@ import type { StyledRange } from './layout-types';
 
 export const CHAR_KEYS = Object.keys(CHAR_DEFAULTS) as (keyof CharAttrs)[];
 export const PARA_KEYS = Object.keys(PARA_DEFAULTS) as (keyof ParaAttrs)[];
-/** The paints of the node that a run may override. */
+/** Paint fields of the node that runs can override. */
 export const NODE_STYLE_KEYS: (keyof TextPaints)[] = ['fill', 'stroke', 'strokeWidth'];
-/** All that a run may carry. */
+/** All fields of a run. */
 export const RUN_KEYS: (keyof ResolvedStyle)[] = [...CHAR_KEYS, ...NODE_STYLE_KEYS];
 
-/** Stands in a combined record for a value that differs across the range. */
+/** Represents different values in a range. */
 export const MIXED: Mixed = 'mixed';
 
 export type MixedStyle = { [K in keyof ResolvedStyle]: ResolvedStyle[K] | Mixed };
 
-/** Whether two attribute values say the same: null and absent do, and so do records of equal content. */
+/** Whether two attribute values are equal. Null equals undefined, and objects are compared by content. */
 export function valuesEqual(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (a == null || b == null) return a == null && b == null;
@@ -32,8 +32,8 @@ export function valuesEqual(a: unknown, b: unknown): boolean {
 }
 
 /**
- * The node's own character style, without its runs. Nodes with the same attribute records share one
- * style record, so that measurements outlive an edit of the text.
+ * Returns the node's character style without its runs. Nodes with the same attributes share the record, so
+ * that cached measurements remain valid when the text is edited.
  */
 export function baseStyle(node: TextNode): ResolvedStyle {
   const known = baseStyles.get(node);
@@ -50,7 +50,7 @@ export function baseStyle(node: TextNode): ResolvedStyle {
   return style;
 }
 
-/** The stretches of one style that cover the text in order; one empty stretch for an empty text. */
+/** Returns the ranges with one style that cover the text. An empty text has one empty range. */
 export function styledRanges(node: TextNode): StyledRange[] {
   const known = rangesOfNode.get(node);
   if (known) return known;
@@ -65,7 +65,7 @@ export function styledRanges(node: TextNode): StyledRange[] {
   return ranges;
 }
 
-/** The style of the character at an offset, which is clamped into the text. */
+/** Returns the style of a character. The offset is limited to the text. */
 export function styleAt(node: TextNode, offset: number): ResolvedStyle {
   const ranges = styledRanges(node);
   const at = clampToCharacter(node, offset);
@@ -80,18 +80,18 @@ export function styleAt(node: TextNode, offset: number): ResolvedStyle {
 }
 
 /**
- * The character whose look goes on in what is typed over [start, end): the first one there, else the one before, and at
- * a paragraph's start the one that follows.
+ * Returns the character whose style continues when text is typed over [start, end): the first one in the
+ * range. If that is empty, the one before, or at the start of a paragraph the one after.
  */
 export function continuedCharacter(text: string, start: number, end = start): number {
   const begins = start === 0 || text[start - 1] === '\n';
   return end > start || (begins && start < text.length) ? start : Math.max(0, start - 1);
 }
 
-/** How wide letters are set. Spaces differ in it where they fill a line, which typed letters don't continue. */
+/** Spacing attributes. Typed letters don't take these from a space, which may have its own to fill a line. */
 const SPACING = ['tracking', 'horizontalScale'] as const;
 
-/** The last letter of a paragraph up to an offset, else its first one. */
+/** Returns the last letter before an offset in its paragraph, or else the first one. */
 function nearestLetter(text: string, offset: number): number {
   const isSpace = (at: number) => /[^\S\n]/.test(text[at] ?? '');
   const isLetter = (at: number) => at >= 0 && at < text.length && text[at] !== '\n';
@@ -102,7 +102,7 @@ function nearestLetter(text: string, offset: number): number {
   return isLetter(at) ? at : offset;
 }
 
-/** What is typed at an offset looks like this. */
+/** Returns the style of text that is typed at an offset. */
 export function typedStyle(node: TextNode, offset: number): ResolvedStyle {
   const at = continuedCharacter(node.text, offset);
   const style = styleAt(node, at);
@@ -111,14 +111,17 @@ export function typedStyle(node: TextNode, offset: number): ResolvedStyle {
   return isSame ? style : { ...style, tracking, horizontalScale };
 }
 
-/** The styles over [start, end), or that of what is typed there. The line feed behind other text doesn't count. */
+/**
+ * Returns the styles in [start, end), or that of typed text if the range is empty. Ignores a final line feed
+ * after other text.
+ */
 export function stylesInRange(node: TextNode, start: number, end: number): ResolvedStyle[] {
   const to = end > start + 1 && node.text[end - 1] === '\n' ? end - 1 : end;
   const inside = end > start ? styledRanges(node).filter(r => r.end > start && r.start < to) : [];
   return inside.length ? inside.map(({ style }) => style) : [typedStyle(node, start)];
 }
 
-/** A copy of the style over [start, end), with `MIXED` where it differs. */
+/** Returns the style of [start, end), with `MIXED` where it differs. */
 export function styleOverRange(node: TextNode, start: number, end: number): MixedStyle {
   const [first, ...others] = stylesInRange(node, start, end);
   const combined: MixedStyle = { ...first };
@@ -133,7 +136,7 @@ export function styleOverRange(node: TextNode, start: number, end: number): Mixe
   return combined;
 }
 
-/** What the run of the character at an offset overrides, without its length. */
+/** Returns the overrides of the run at an offset, without its length. */
 export function runOverridesAt(node: TextNode, offset: number): RunOverrides {
   const at = clampToCharacter(node, offset);
   const runs = effectiveRuns(node);
@@ -145,7 +148,10 @@ export function runOverridesAt(node: TextNode, offset: number): RunOverrides {
   return overridesOf(runs[runs.length - 1]);
 }
 
-/** What text typed over [start, end) overrides. An alternate glyph was chosen for one character only. */
+/**
+ * Returns the overrides for text typed over [start, end). Doesn't include an alternate glyph, which only
+ * applies to one character.
+ */
 export function typedOverrides(node: TextNode, start: number, end = start): RunOverrides {
   const at = continuedCharacter(node.text, start, end);
   const { altGlyph: _, ...overrides } = runOverridesAt(node, at);
@@ -156,7 +162,10 @@ export function typedOverrides(node: TextNode, start: number, end = start): RunO
   return overrides;
 }
 
-/** The runs cut or filled up to the length of the text; an empty text keeps its last run's overrides. */
+/**
+ * Returns the runs, cut or extended to the length of the text. An empty text keeps the overrides of its last
+ * run.
+ */
 export function effectiveRuns(node: TextNode): TextRun[] {
   const length = (node.text ?? '').length;
   const runs = node.runs ?? [];
@@ -180,7 +189,7 @@ function overridesOf(run: TextRun): RunOverrides {
 }
 
 const NO_ATTRS: Partial<CharAttrs> = {};
-/** Styles kept for one attribute record; beyond it sharing starts anew. */
+/** Maximum cached styles per attribute record. */
 const SHARED_LIMIT = 500;
 const baseStyles = new WeakMap<TextNode, ResolvedStyle>();
 const stylesOfAttrs = new WeakMap<object, ResolvedStyle[]>();
@@ -195,7 +204,8 @@ function styleOfRun(base: ResolvedStyle, run: TextRun): ResolvedStyle {
   if (!shared || shared.size > SHARED_LIMIT) stylesOfBase.set(base, (shared = new Map()));
   let style = shared.get(key);
   if (!style) {
-    // A run may say what its text says: it is no other style, in which files would hold its letters apart.
+    // Overrides may equal the node's own values. They don't make a new style, which would split the text in
+    // exported files.
     const isSaid = Object.entries(overrides).every(([name, value]) =>
       valuesEqual(base[name as keyof CharAttrs], value),
     );

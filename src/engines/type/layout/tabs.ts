@@ -2,13 +2,13 @@ import type { TabStop } from '../../../core/document/text-types';
 import { LINE_BREAK } from './characters';
 import type { CharMetrics } from './layout-types';
 
-/** The sorted stops of a paragraph and where the line begins, counted from the place stops count from. */
+/** The sorted tab stops of a paragraph, and the start of the line relative to their origin. */
 export interface TabContext {
   stops: readonly TabStop[];
   origin: number;
 }
 
-/** Points between the stops that are there without being set. */
+/** Distance between default tab stops in points. */
 const DEFAULT_STEP = 36;
 
 export function sortedTabStops(tabs: readonly TabStop[] | null | undefined): readonly TabStop[] {
@@ -16,11 +16,11 @@ export function sortedTabStops(tabs: readonly TabStop[] | null | undefined): rea
 }
 const NO_STOPS: readonly TabStop[] = [];
 
-/** The next stop that is there without being set. */
+/** Returns the next default tab stop. */
 export const defaultStopAfter = (pos: number): number =>
   (Math.floor(pos / DEFAULT_STEP + 1e-6) + 1) * DEFAULT_STEP;
 
-/** How far the tab at `index` advances from a pen position, and the stop it reaches, if it is a set one. */
+/** Returns the width of the tab at `index`, and the tab stop that it reaches, if one is set there. */
 export function tabAdvance(
   chars: CharMetrics,
   index: number,
@@ -38,7 +38,7 @@ export function tabAdvance(
   return { adv: Math.max(0, stop.pos - from - offset), stop };
 }
 
-/** The text up to the next tab or line end, and the part of it before the decimal character. */
+/** Measures the text up to the next tab or line end, and the part before the decimal character. */
 function followingWidth(chars: CharMetrics, start: number, end: number, point: string) {
   const { text, adv, kern, manual } = chars;
   let width = 0;

@@ -1,32 +1,32 @@
 import type { TextLayout, TextLine } from './layout-types';
 import { JOINER, joinsAt } from './letter-joining';
 
-/** Whether drawing surfaces can space letters and words by themselves. */
+/** Whether the canvas supports letter and word spacing. */
 export const SPACES_TEXT =
   typeof CanvasRenderingContext2D !== 'undefined' && 'wordSpacing' in CanvasRenderingContext2D.prototype;
 
-/** A stretch of a line that is drawn at once, as a string, or glyph by glyph. All of it runs in one direction. */
+/** A part of a line that is drawn as one string or glyph by glyph. It has a single direction. */
 export interface TextPiece {
   start: number;
   end: number;
   string: boolean;
-  /** It runs from right to left; its place is still its left edge, as `leftEdge` answers it. */
+  /** Whether it runs from right to left. Its position is still the left edge; see `leftEdge`. */
   rtl: boolean;
   /**
-   * The piece begins, or ends, within letters that are written in one stroke: its own keep the shapes that they have there.
-   * `pieceString` has a joiner at such an end.
+   * Whether the piece starts or ends within joined letters. `pieceString` adds a joiner there, so that the
+   * letters keep their shape.
    */
   joinsBefore: boolean;
   joinsAfter: boolean;
 }
 
-/** What shows a piece when it is drawn as a string. */
+/** Returns the text to draw for a piece. */
 export function pieceString({ chars }: TextLayout, piece: Omit<TextPiece, 'string' | 'rtl'>): string {
   const text = chars.disp.slice(piece.start, piece.end).join('');
   return `${piece.joinsBefore ? JOINER : ''}${text}${piece.joinsAfter ? JOINER : ''}`;
 }
 
-/** The piece without the spaces at its ends, which not everybody who draws text makes as wide as they are set. */
+/** Removes spaces at both ends of a piece, since some programs draw them with another width. */
 export function withoutOuterSpaces({ text }: TextLayout, piece: TextPiece): TextPiece {
   let { start, end } = piece;
   while (start < end - 1 && text[start] === ' ') start++;
@@ -34,14 +34,14 @@ export function withoutOuterSpaces({ text }: TextLayout, piece: TextPiece): Text
   return { ...piece, start, end };
 }
 
-/** Where a stretch of one direction begins on its line, seen from the left. */
+/** Returns the left edge of a range with a single direction. */
 export function leftEdge({ start: first, xs, lefts }: TextLine, start: number, end: number): number {
   return lefts ? Math.min(lefts[start - first], lefts[end - 1 - first]) : xs[start - first];
 }
 
 /**
- * The pieces in which a line is drawn, up to the white space at its end. `spacesText` tells whether the strings are for
- * something that spaces letters and words by itself.
+ * Splits a line into the pieces in which it is drawn, without white space at its end. `spacesText` tells
+ * whether the output supports letter and word spacing.
  */
 export function textPieces(layout: TextLayout, line: TextLine, spacesText = SPACES_TEXT): TextPiece[] {
   const pieces: TextPiece[] = [];
@@ -61,8 +61,8 @@ export function textPieces(layout: TextLayout, line: TextLine, spacesText = SPAC
 }
 
 /**
- * Where a string ends: at another style or direction, a tab, a character moved by hand, or a space that justification
- * widens and the drawing surface doesn't, or the other way about.
+ * Returns the end of a string. It ends at another style or direction, a tab, a manually kerned character, or
+ * a space whose justified width the output can't reproduce.
  */
 function stringEnd(layout: TextLayout, line: TextLine, start: number, spacesText: boolean): number {
   const { sty, size, perGlyph, levels } = layout.chars;

@@ -11,22 +11,22 @@ import { measureParagraphs } from './measured-text';
 import { areaMappings, finishLayout } from './new-layout';
 import { DEFAULT_TYPE_METRICS } from './settings';
 
-/** One composition of a story through all of its frames, which goes as far as somebody asks. */
+/** The layout of a story through all of its frames. Computed as far as needed. */
 export interface ThreadFlow {
   frames: readonly TextNode[];
   wraps: readonly (TextWraps | null)[];
   tm: TypeMetrics;
-  /** The measurements of the whole text. */
+  /** Returns the measurements of the whole text. */
   chars(): CharMetrics;
-  /** How one of the frames is set. */
+  /** Returns the layout of a frame. */
   layoutOf(index: number): TextLayout;
-  /** The story in all of its frames. */
+  /** Returns the layout in all frames. */
   whole(): AreaFlow;
-  /** The whole story in the head frame's space, made when text editing first asks. */
+  /** The whole story in the coordinates of the first frame. Created when text is edited. */
   edit: TextLayout | null;
 }
 
-/** Sets a story into its frames, the head frame first; the frames then share one composition. */
+/** Lays out a story in its frames, starting with the first one. The frames share the result. */
 export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
   const [head] = frames;
   const vertical = !!head.vertical;
@@ -43,7 +43,7 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
   const paragraphs = measureParagraphs(head, text, vertical, tm, earlierFlow(head.id)?.story.paragraphs);
   const markers = listMarkerMetrics(head, text);
   const story = { source: head, paragraphs, vertical, frames, wraps, markers };
-  // Lines that are aligned in their cells have to be there first.
+  // Vertical alignment needs all lines.
   const aligned = isAligned(story) ? layoutAreaText(story) : null;
   const flow = aligned ? null : new StoryFlow(story, rememberFlow);
   let set: AreaFlow | null = aligned;
@@ -98,7 +98,7 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
   return thread;
 }
 
-/** The index of the first line that stands in a frame or in a later one. */
+/** Returns the index of the first line in this frame or a later one. */
 const firstLineFrom = (lines: readonly TextLine[], frame: number): number =>
   countWhile(lines, line => line.frame! < frame);
 

@@ -6,14 +6,14 @@ import type { Matrix, Rect } from '../../../core/geometry/types';
 import { hasAreaShape } from './area-shape';
 
 /**
- * Moving or scaling a text frame changes the frame, not the letters: the patch for it, or null when the
- * matrix has to go into the node's own transform.
+ * Returns a patch that moves or scales a text frame without changing its letters. Returns null if the matrix
+ * has to be applied to the node's transform instead.
  */
 export function transformTextFrame(node: TextNode, matrix: Readonly<Matrix>): Partial<TextNodeFields> | null {
   const own = node.transform ?? IDENTITY_MATRIX;
   const [a, b, c, d] = own;
   const upright = a === 1 && b === 0 && c === 0 && d === 1;
-  // Letters that were enlarged or turned keep their size as well.
+  // Only area text can do so if it is already transformed. Its letters keep their size then.
   if (!upright && node.kind !== 'area') return null;
 
   const inner = multiplyMatrix(invertMatrix(own), multiplyMatrix(matrix, own));

@@ -2,14 +2,17 @@ import { clamp, isFiniteNumber } from '../../../base/numbers';
 import type { RootRecord } from '../../../core/document/node';
 import type { TypeMetrics } from './layout-types';
 
-/** How a document sets quotes, superiors, inferiors and small capitals. Sizes and places are percentages of the font size. */
+/**
+ * Document options for quotation marks, superscript, subscript, and small caps. Sizes and positions are
+ * percentages of the font size.
+ */
 export interface TypeOptions {
-  /** The quote style chosen last. */
+  /** The last selected quotation style. */
   language: string;
-  /** Opening and closing quote. */
+  /** Opening and closing quotation mark. */
   double: string;
   single: string;
-  /** Typed straight quotes become those of the document. */
+  /** Whether typed straight quotes are replaced. */
   quotes: boolean;
   superSize: number;
   superPos: number;
@@ -71,14 +74,17 @@ export const SINGLE_QUOTE_PAIRS: readonly string[] = ['‘’', '‚‘', '‹�
 
 type Root = Pick<RootRecord, 'typeOptions'>;
 
-/** The document's options, with every key there. */
+/** Returns the document's type options with all defaults. */
 export function typeOptionsOf(root: Root): TypeOptions {
   return { ...TYPE_OPTIONS_DEFAULTS, ...root.typeOptions };
 }
 
 const metrics = new WeakMap<object, TypeMetrics | null>();
 
-/** What the type engine needs of the options: the same record as long as they are the same, null for the defaults. */
+/**
+ * Returns the options that the text engine needs, or null for the defaults. Returns the same record until
+ * they change.
+ */
 export function typeMetricsOf({ typeOptions }: Root): TypeMetrics | null {
   if (!typeOptions) return null;
   let known = metrics.get(typeOptions);
@@ -98,10 +104,10 @@ function computeMetrics(options: Partial<TypeOptions>): TypeMetrics | null {
   ) as unknown as TypeMetrics;
 }
 
-/** After these a quote opens. */
+/** Characters after which a quotation mark opens. */
 const BEFORE_OPENING = /[\s([{—–\-/]/;
 
-/** The quote to insert at an offset for a typed character; anything but a straight quote stays what it is. */
+/** Returns the quotation mark for a character typed at an offset. Other characters are returned unchanged. */
 export function smartQuote(root: Root, text: string, offset: number, character: string): string {
   const { quotes, double, single } = typeOptionsOf(root);
   if (!quotes || (character !== '"' && character !== "'")) return character;

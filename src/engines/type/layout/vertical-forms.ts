@@ -5,7 +5,7 @@ import { TextEngineHooks } from './hooks';
 import { type CharMetrics, COVERED, UNSHAPED } from './layout-types';
 import { horizontalScale } from './measure-text';
 
-/** The code points that stand upright in vertical text by Unicode's Vertical_Orientation (U and Tu). */
+/** Code points that are upright in vertical text, from Unicode's Vertical_Orientation (U and Tu). */
 const UPRIGHT = (
   'a7 a9 ae b1 bc-be d7 f7 2ea-2eb 1100-11ff 1401-167f 18b0-18ff 2016 2020-2021 2030-2031 ' +
   '203b-203c 2042 2047-2049 2051 2065 20dd-20e0 20e2-20e4 2100-2101 2103-2109 210f 2113-2114 ' +
@@ -22,7 +22,7 @@ const UPRIGHT = (
   .map(range => range.split('-').map(code => Number.parseInt(code, 16)))
   .map(([first, last = first]) => ({ first, last }));
 
-/** Brackets, dashes, leaders, joined letters and the like, which no one sets upright. */
+/** Brackets, dashes, leaders, connected scripts, and the like, which are never upright. */
 const ALWAYS_TURNED =
   /^[\p{Script=Arabic}\p{Script=Syriac}\p{Ps}\p{Pe}\p{Pd}\u2025\u2026\u30a0\u30fc\uff1a\uff1b\uff5c]/u;
 
@@ -33,14 +33,14 @@ function standsUpright(character: string): boolean {
   return !!range && code <= range.last;
 }
 
-/** Whether a character stands in a column that would lie there by Unicode's rules. */
+/** Whether a character is upright in vertical text although Unicode's rules would rotate it. */
 export function isRaised(character: string): boolean {
   return !standsUpright(character) && !ALWAYS_TURNED.test(character) && !isSpaceChar(character);
 }
 
 /**
- * Gives the units of a stretch of vertical text the shape that they have in a column: the font's own vertical form, or
- * else a quarter turn where they lie on their side.
+ * Applies vertical forms to a range: those of the font, or a quarter turn for characters that lie on their
+ * side.
  */
 export function applyVerticalForms(
   chars: CharMetrics,
@@ -78,8 +78,8 @@ export function applyVerticalForms(
 }
 
 /**
- * How far a comma or full stop is moved in a column whose font has no vertical form of it, in em: from the lower left
- * corner of its square to the upper right one.
+ * Returns how far a comma or full stop is moved in vertical text if the font has no vertical form, in em. The
+ * move is from the lower left of its square to the upper right.
  */
 export function movedInColumn(character: string): number {
   return '\u3001\u3002\uff0c\uff0e'.includes(character) ? 0.6 : 0;

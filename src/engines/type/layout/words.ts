@@ -1,6 +1,6 @@
 import { clusterEndAfter, clusterStartBefore } from './clusters';
 
-/** Changes letter case without ever changing the length, so that runs stay where they are. */
+/** Changes the case without changing the text's length, so that runs keep their positions. */
 export function convertCase(text: string, mode: string): string {
   switch (mode) {
     case 'upper':
@@ -31,7 +31,7 @@ export function convertCase(text: string, mode: string): string {
   }
 }
 
-/** The word at an offset, or the gap of white space or punctuation there: what a double click selects. */
+/** Returns the word at an offset, or the white space or punctuation there. Used for double clicks. */
 export function wordRangeAt(text: string, offset: number): { start: number; end: number } {
   if (!text) return { start: 0, end: 0 };
   let at = Math.max(0, Math.min(offset, text.length));
@@ -44,7 +44,7 @@ export function wordRangeAt(text: string, offset: number): { start: number; end:
   return { start, end: text[start] === '\n' ? end : Math.min(text.length, Math.max(end, start + 1)) };
 }
 
-/** Where a word-wise step to the left of a caret ends. */
+/** Returns the caret position one word to the left. */
 export function wordStartBefore(text: string, offset: number): number {
   let at = Math.max(0, Math.min(offset, text.length));
   while (at > 0 && isSpace(text[at - 1])) at--;
@@ -53,7 +53,7 @@ export function wordStartBefore(text: string, offset: number): number {
   return at;
 }
 
-/** Where a word-wise step to the right of a caret ends. */
+/** Returns the caret position one word to the right. */
 export function wordEndAfter(text: string, offset: number): number {
   let at = Math.max(0, Math.min(offset, text.length));
   while (at < text.length && isSpace(text[at])) at++;
@@ -67,7 +67,7 @@ const inWord = (c: string | undefined) => c === '-' || isWordLetter(c);
 const isSpace = (c: string | undefined) => c !== undefined && /\s/.test(c);
 const isPunctuation = (c: string | undefined) => c === undefined || !/[\s\p{L}\p{M}\p{N}_]/u.test(c);
 
-/** Which characters continue a gap; a line feed always ends it. */
+/** Returns a test for characters that continue a gap. A line feed always ends it. */
 function gapTest(c: string | undefined): (c: string | undefined) => boolean {
   const sameClass = isSpace(c) ? isSpace : isPunctuation;
   return other => other !== '\n' && sameClass(other);
@@ -76,14 +76,14 @@ function gapTest(c: string | undefined): (c: string | undefined) => boolean {
 const mapCodePoints = (text: string, change: (c: string) => string) => Array.from(text, change).join('');
 const isCased = (c: string) => c.toUpperCase() !== c.toLowerCase();
 
-/** The capital of a letter in a word that is all capitals, where Greek has no accents. */
+/** Returns the capital of a letter in all-caps text, where Greek letters have no accents. */
 export function amongCapitals(c: string): string {
   const capital = c.toUpperCase();
   const isGreek = /^\p{Script=Greek}/u.test(c);
   return sameLength(c, isGreek ? capital.normalize('NFD').replace(GREEK_ACCENTS, '').normalize() : capital);
 }
 
-/** Not the two dots, which part vowels. */
+/** The diaeresis isn't included, since it separates vowels. */
 const GREEK_ACCENTS = /[\u0300\u0301\u0313\u0314\u0342]/g;
 
 const toUpper = (c: string) => sameLength(c, c.toUpperCase());

@@ -1,44 +1,44 @@
-/** How the flags of an entry are written: one character each, two, or numbers between commas. */
+/** The format of flags: one character each, two characters each, or numbers separated by commas. */
 export type FlagMode = 'char' | 'long' | 'num';
 export type Flags = ReadonlySet<string>;
 
-/** One way to make a word of a stem. */
+/** A rule that forms a word from a stem. */
 export interface AffixRule {
-  /** Which stems it applies to: those that carry the flag. */
+  /** Stems need this flag. */
   flag: string;
-  /** What the stem loses before it gets the affix. */
+  /** The letters that are removed from the stem before the affix is added. */
   strip: string;
   add: string;
-  /** What the stem has to look like; null where any will do. */
+  /** A condition for the stem, or null. */
   cond: RegExp | null;
-  /** Whether it goes together with an affix at the other end. */
+  /** Whether it can be combined with an affix at the other end. */
   cross: boolean;
-  /** Flags of the word that it makes. */
+  /** Flags of the resulting word. */
   cont: Flags | null;
 }
 
-/** What the affix file of a dictionary says, as far as it is used here. */
+/** The supported content of a dictionary's affix file. */
 export interface AffixRules {
   pfx: AffixRule[];
   sfx: AffixRule[];
-  /** Frequent mistakes and what was meant. */
+  /** Common mistakes and their corrections. */
   rep: [from: string, to: string][];
-  /** Marks words that are right and never suggested. */
+  /** Flag for correct words that are never suggested. */
   nosuggest: string;
-  /** Marks stems that are no words by themselves. */
+  /** Flag for stems that aren't words by themselves. */
   needaffix: string | null;
-  /** Whether a suffix may take the place of the whole stem. */
+  /** Whether a suffix may replace the whole stem. */
   fullstrip: boolean;
   flagMode: FlagMode;
-  /** What is replaced in a word before it is looked up. */
+  /** Replacements that are applied before looking up a word. */
   iconv: [from: string, to: string][];
-  /** The letters that corrections are tried with. */
+  /** Letters to try in corrections. */
   tryChars: string;
-  /** Letters that are taken for each other. */
+  /** Groups of letters that are often confused. */
   map: Flags[];
 }
 
-/** Reads an affix file in the Hunspell format; what isn't known here is left out. */
+/** Parses an affix file in the Hunspell format. Ignores unknown options. */
 export function parseAff(text: string): AffixRules {
   const rules: AffixRules = {
     pfx: [],
@@ -89,13 +89,13 @@ export function parseAff(text: string): AffixRules {
   return rules;
 }
 
-/** The flags that a field of the files lists. */
+/** Parses the flags in a field. */
 export function parseFlags(field: string, mode: FlagMode): Flags {
   if (mode === 'num') return new Set(field.split(',').filter(Boolean));
   return new Set(mode === 'long' ? field.match(/[\s\S]{2}/g) : field);
 }
 
-/** A word or affix and its flags, which the first slash divides; one in front of a word belongs to it. */
+/** Splits a word or affix from its flags at the first slash after its first character. */
 export function splitFlags(field: string, from = 1): [entry: string, flags: string] {
   const slash = field.indexOf('/', from);
   return slash < 0 ? [field, ''] : [field.slice(0, slash), field.slice(slash + 1)];
@@ -103,7 +103,10 @@ export function splitFlags(field: string, from = 1): [entry: string, flags: stri
 
 const orEmpty = (field: string) => (field === '0' ? '' : field);
 
-/** Reads each condition once, since thousands of rules share a few; undefined for one that can't be read. */
+/**
+ * Returns a function that compiles conditions and caches them, since thousands of rules share a few. Its
+ * result is undefined for an invalid condition.
+ */
 function conditionReader(): (cond: string, kind: 'PFX' | 'SFX') => RegExp | null | undefined {
   const known = new Map<string, RegExp | null | undefined>([
     ['^(?:.)', null],

@@ -4,7 +4,7 @@ import { parseAff } from './affix-file';
 import { SpellDictionary } from './spell-dictionary';
 import { readWordList } from './word-file';
 
-/** The files of each dictionary. The British words are listed in full, so that any affix file will do. */
+/** The files of each dictionary. The British one lists all word forms, so it works with any affix file. */
 const SPELL_DICTIONARIES = {
   'en-US': { affixes: 'en-US.aff', words: 'en-US.dic' },
   'en-GB': { affixes: 'en-US.aff', words: 'en-GB.dic' },
@@ -14,7 +14,7 @@ const SPELL_DICTIONARIES = {
 export type SpellKey = keyof typeof SPELL_DICTIONARIES;
 export const SPELL_KEYS = Object.keys(SPELL_DICTIONARIES) as SpellKey[];
 
-/** Where the text of a shipped file comes from; tests and hosts without a web server put their own here. */
+/** Loads dictionary files. Tests and hosts without a web server replace it. */
 export const dictionarySource = {
   async read(file: string): Promise<string> {
     const response = await fetch(`${import.meta.env.BASE_URL}dictionaries/${file}`);
@@ -28,7 +28,7 @@ const BRITISH_REGIONS = ['gb', 'au', 'nz', 'ie', 'za', 'in'];
 const loading = new Map<SpellKey, Promise<SpellDictionary>>();
 const loaded = new Map<SpellKey, SpellDictionary>();
 
-/** The dictionary for text of a language, or null for text that isn't checked. */
+/** Returns the dictionary for a language, or null if there is none. */
 export function spellLanguageFor(language: string): SpellKey | null {
   const [base, region] = (language || 'en-US').toLowerCase().split(/[-_]/);
   if (base === 'fr') return 'fr-FR';
@@ -36,7 +36,7 @@ export function spellLanguageFor(language: string): SpellKey | null {
   return BRITISH_REGIONS.includes(region) ? 'en-GB' : 'en-US';
 }
 
-/** Loads a dictionary once; a failed load may be tried again. An unknown key gives the American one. */
+/** Loads a dictionary once. After an error, the next call tries again. Unknown keys load the American one. */
 export function loadSpellDictionary(key: string = 'en-US'): Promise<SpellDictionary> {
   const known = SPELL_KEYS.find(each => each === key) ?? 'en-US';
   let load = loading.get(known);
@@ -48,7 +48,7 @@ export function loadSpellDictionary(key: string = 'en-US'): Promise<SpellDiction
   return load;
 }
 
-/** The dictionary if it is here already. */
+/** Returns the dictionary if it is already loaded. */
 export function getSpellDictionary(key: string = 'en-US'): SpellDictionary | undefined {
   return loaded.get(key as SpellKey);
 }

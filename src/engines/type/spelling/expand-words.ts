@@ -2,12 +2,12 @@ import { type AffixRule, type Flags, parseAff } from './affix-file';
 import { parseDic } from './word-file';
 
 /**
- * All words that a dictionary knows, written out as a word list that needs no affix file of its own. Only what is never
- * to be suggested keeps its mark, "!".
+ * Lists all words of a dictionary in a form that needs no affix file. Words that are never suggested are
+ * marked with "!".
  */
 export function expandWords(affixText: string, wordListText: string): string {
   const rules = parseAff(affixText);
-  // Pieces of compound words, such as the "th" of ordinal numbers, are no words.
+  // Parts of compounds, such as the "th" in ordinal numbers, aren't words.
   const piece = /^ONLYINCOMPOUND\s+(\S+)/m.exec(affixText)?.[1];
   const expanded = new Map<string, boolean>();
   for (const [stem, flags] of parseDic(wordListText, rules.flagMode)) {

@@ -1,4 +1,4 @@
-/** How the letters of a word are written; a single capital is a title's. */
+/** The capitalization of a word. A single capital letter counts as `title`. */
 export type LetterCase = 'lower' | 'upper' | 'title' | 'mixed';
 
 export function caseKind(word: string): LetterCase {
@@ -8,7 +8,6 @@ export function caseKind(word: string): LetterCase {
   return word === capitalized(lower) ? 'title' : 'mixed';
 }
 
-/** The word with its first letter as a capital. */
 export function capitalized(word: string): string {
   const [first = ''] = word;
   return first.toUpperCase() + word.slice(first.length);

@@ -3,7 +3,7 @@ import { capitalized, caseKind } from './letter-case';
 import { suggestWords } from './suggest-words';
 import { parseDic, type WordTable } from './word-file';
 
-/** Words that are remembered with their answer; text mostly repeats itself. */
+/** Maximum cached results. Text repeats most words. */
 const MOST_REMEMBERED = 100_000;
 
 export function makeSpellDictionary(affixText: string, wordListText: string): SpellDictionary {
@@ -11,7 +11,7 @@ export function makeSpellDictionary(affixText: string, wordListText: string): Sp
   return new SpellDictionary(rules, parseDic(wordListText, rules.flagMode));
 }
 
-/** Tells right words from wrong ones, and what a wrong one may have been meant to be. */
+/** Checks the spelling of words and suggests corrections. */
 export class SpellDictionary {
   readonly rules: AffixRules;
   readonly words: WordTable;
@@ -26,7 +26,7 @@ export class SpellDictionary {
     this.prefixes = indexAffixes(rules.pfx.filter(({ add }) => add));
   }
 
-  /** Whether a word is right. With `matchCase` a name has to have its capital. */
+  /** Whether a word is correct. With `matchCase`, names need a capital letter. */
   correct(word: string, { matchCase = true } = {}): boolean {
     const answers = this.answers[`${matchCase}`];
     let answer = answers.get(word);
@@ -37,12 +37,12 @@ export class SpellDictionary {
     return answer;
   }
 
-  /** The words that are most like a wrong one, the likeliest first. */
+  /** Returns corrections, the most likely first. */
   suggest(word: string, { limit = 8 } = {}): string[] {
     return suggestWords(this, this.convert(word), limit);
   }
 
-  /** Whether a word may be suggested: some that are right are not. */
+  /** Whether a word may be suggested. Some correct words aren't. */
   isSuggestible(word: string): boolean {
     return !this.words.get(word)?.has(this.rules.nosuggest) && this.isValid(word);
   }
@@ -62,7 +62,7 @@ export class SpellDictionary {
     return kind === 'upper' && this.isValid(capitalized(lower));
   }
 
-  /** Whether a word is listed as it is written, or made of a listed one by at most one affix at each end. */
+  /** Whether a word is in the dictionary, either as written or with at most one affix at each end. */
   private isValid(word: string): boolean {
     if (!word) return false;
     const { needaffix } = this.rules;
@@ -73,7 +73,7 @@ export class SpellDictionary {
     return this.startsRight(word);
   }
 
-  /** Whether a rule makes the word of a listed stem. */
+  /** Whether the word is a listed stem with a suffix. */
   private endsRight(word: string, accepts: (rule: AffixRule, stem: Flags) => boolean): boolean {
     const { byText, longest } = this.suffixes;
     for (let length = Math.min(longest, word.length); length >= 0; length--) {
@@ -104,7 +104,7 @@ export class SpellDictionary {
   }
 }
 
-/** Rules by what they add, so that a word is compared with those alone that may have made it. */
+/** Affix rules by the text that they add, so that only matching ones are tried. */
 interface AffixIndex {
   byText: ReadonlyMap<string, readonly AffixRule[]>;
   longest: number;

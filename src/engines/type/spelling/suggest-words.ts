@@ -1,7 +1,7 @@
 import type { AffixRules, Flags } from './affix-file';
 import { capitalized, caseKind, type LetterCase } from './letter-case';
 
-/** What the search asks of a dictionary. */
+/** The parts of a dictionary that the search uses. */
 interface Vocabulary {
   readonly rules: AffixRules;
   isSuggestible(word: string): boolean;
@@ -9,14 +9,17 @@ interface Vocabulary {
 
 const KEYBOARD_ROWS = ['qwertyuiop', 'asdfghjkl', 'zxcvbnm'];
 const DEFAULT_TRY_CHARS = "abcdefghijklmnopqrstuvwxyz'";
-/** Two mistakes are searched only where one explains hardly anything, and in words that leave few enough edits. */
+/**
+ * Words with two mistakes are only searched if there are fewer suggestions than this, and if the word is
+ * short enough.
+ */
 const ENOUGH = 3;
 const LONGEST_FOR_TWO = 12;
 const SECOND_MISTAKE = 1.2;
 
 type Offer = (candidate: string, cost: number) => void;
 
-/** Searches the words that a wrong one becomes by likely corrections; `word` is converted already. */
+/** Finds likely corrections of a word. Replacements of the dictionary are already applied to `word`. */
 export function suggestWords(dictionary: Vocabulary, word: string, limit: number): string[] {
   const kind = caseKind(word);
   const base = kind === 'mixed' ? word : word.toLowerCase();
@@ -47,7 +50,10 @@ export function suggestWords(dictionary: Vocabulary, word: string, limit: number
     .map(([found]) => inCase(found, kind));
 }
 
-/** Finds how a candidate is written in the dictionary, and remembers it: many edits lead to the same one. */
+/**
+ * Returns a function that finds the correct spelling of a candidate. Cached, since many edits lead to the
+ * same one.
+ */
 function meaningOf(dictionary: Vocabulary) {
   const known = new Map<string, { word: string; extra: number } | null>();
   const find = (candidate: string) => {
@@ -67,7 +73,7 @@ function meaningOf(dictionary: Vocabulary) {
   };
 }
 
-/** Offers all that one slip of the fingers may have made a word of; likelier ones cost less. */
+/** Returns a function that tries all words with a single typing mistake. Likelier mistakes cost less. */
 function editor({ tryChars, map }: AffixRules, offer: Offer): (word: string, offset: number) => void {
   const alphabet = [...alphabetOf(tryChars)];
   const costOfSwap = (from: string, to: string): number => {
@@ -98,7 +104,7 @@ function alphabetOf(tryChars: string): Flags {
   return new Set(tryChars.toLowerCase().match(/[\p{L}'\u2019-]/gu));
 }
 
-/** Whether two letters touch on the keyboard; the rows count from their starts. */
+/** Whether two letters are adjacent on the keyboard. */
 function isKeyboardNeighbour(a: string, b: string): boolean {
   return KEYBOARD_ROWS.some((row, r) => {
     const at = row.indexOf(a);
@@ -110,7 +116,7 @@ function isKeyboardNeighbour(a: string, b: string): boolean {
   });
 }
 
-/** The word without one of its letters, or with two changed places. */
+/** Returns the word without one of its letters, or with two adjacent ones swapped. */
 function slips(word: string): Set<string> {
   const found = new Set<string>();
   for (let i = 0; i < word.length; i++) {

@@ -1,7 +1,7 @@
 import { runAtOnce } from '../../../base/time-slices';
 import { type FlagMode, type Flags, parseFlags, splitFlags } from './affix-file';
 
-/** The listed words, as they are spelled, with their flags. */
+/** The listed words with their flags. */
 export type WordTable = ReadonlyMap<string, Flags>;
 
 const LINES_A_STEP = 500;
@@ -10,10 +10,10 @@ export function parseDic(text: string, mode: FlagMode): WordTable {
   return runAtOnce(readWordList(text, mode));
 }
 
-/** Reads a word list in the Hunspell format, in steps since it may hold a hundred thousand words. */
+/** Parses a word list in the Hunspell format. Works in steps, since there may be a hundred thousand words. */
 export function* readWordList(text: string, mode: FlagMode): Generator<void, WordTable> {
   const words = new Map<string, Flags>();
-  // Most words share their flags with thousands of others.
+  // Reuses sets of flags, since thousands of words have the same ones.
   const known = new Map<string, Flags>([['', new Set()]]);
   let start = 0;
   for (let line = 0; start < text.length; line++) {
