@@ -9,7 +9,7 @@ import { deleteSelectedGuide, selectedGuide } from './guides/guides';
 import { installSelectionToolExtensions } from './selection-tool-extensions';
 import { RESET_BOUNDING_BOX } from './transform/reset-bounding-box';
 
-/** Installs all that puts things in their places: artboards, guides, alignment. */
+/** Installs artboards, guides, alignment and measuring. */
 export function installArrangeFeatures(app: App): void {
   app.registerTool(
     lazyTool(
@@ -77,13 +77,16 @@ export function installArrangeFeatures(app: App): void {
   app.commands.register([...ARTBOARD_COMMANDS, RESET_BOUNDING_BOX]);
   installSelectionToolExtensions(app);
   clearGuidesAndArtboards(app);
-  // Panels show other things with other tools.
+  // Some panels depend on the active tool.
   app.on('tool', () => app.dock.update());
-  // Frames on the canvas and numbers in the panels are measured anew.
+  // The preference changes all displayed bounds.
   app.own(app.prefs.on('change', ({ key }) => key === 'previewBounds' && app.editor?.emit('selection')));
 }
 
-/** Without selected objects, Clear deletes the selected guide, or the active artboard while its tool is in hand. */
+/**
+ * Makes Clear delete the selected guide, or the active artboard while its tool is active. Selected objects
+ * take precedence.
+ */
 function clearGuidesAndArtboards(app: App): void {
   const onArtboard = ({ editor, toolId }: App) => toolId === 'artboard' && editor && !editor.hasSelection();
   const onGuide = ({ editor }: App) => editor && selectedGuide(editor);

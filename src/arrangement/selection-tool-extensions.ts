@@ -10,7 +10,7 @@ import { drawArtboardMarks } from './artboards/artboard-marks';
 import { guideWidget } from './guides/guide-widget';
 import { drawSelectedGuide, guideKeyDown, selectGuide } from './guides/guides';
 
-/** Has the Selection tool pick and move guides, and choose the key object among the selected ones. */
+/** Extends the Selection tool: it can select and move guides and choose a key object. */
 export function installSelectionToolExtensions(app: App): void {
   const tool = app.getTool('selection');
   if (tool instanceof SelectionTool) {

@@ -3,21 +3,21 @@ import { buildElement } from '../shell/ui/build-element';
 import { markBusy } from '../shell/ui/notices/busy-window';
 import './geometry-busy.css';
 
-/** Work that ends sooner than this shows no pill. */
+/** The delay in milliseconds before the notice is shown. */
 const PILL_DELAY = 180;
 
 let running = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let pill: HTMLElement | null = null;
 
-/** Whether any operation wrapped in `withGeometryBusy` is under way. */
+/** Returns whether an operation wrapped in `withGeometryBusy` is running. */
 export function geometryBusy(): boolean {
   return running > 0;
 }
 
 /**
- * Shows the window as busy while `work` runs, and says so in words when it takes long. Operations that overlap
- * share the label of the first.
+ * Marks the window as busy while `work` runs and shows a notice if it takes long. Overlapping operations
+ * share the first label.
  */
 export async function withGeometryBusy<T>(
   app: Pick<App, 'root'>,

@@ -16,7 +16,7 @@ import { RESHAPE_ICONS } from './tools/tool-icons';
 
 const compounds = loadOnce(() => import('./commands/compound-of-live'));
 
-/** Installs all that works with the geometry engine: Pathfinder, live and at once, and the commands on paths. */
+/** Installs the Pathfinder and path features, which use the geometry engine. */
 export function installGeometryFeatures(app: App): void {
   for (const tool of CUTTING_TOOLS) app.registerTool(tool);
   app.registerPanel(
@@ -37,7 +37,7 @@ export function installGeometryFeatures(app: App): void {
   }));
 }
 
-/** Installs the tools that bend paths and make clean shapes of rough ones. */
+/** Installs the tools that distort and sketch shapes. */
 export function installReshapeTools(app: App): void {
   addIcons(RESHAPE_ICONS);
   for (const tool of RESHAPE_TOOLS) app.registerTool(tool);

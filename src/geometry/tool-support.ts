@@ -2,14 +2,17 @@ import type { Editor } from '../core/editor/editor';
 import { squaredDistanceToSpan } from '../core/geometry/fit-curves';
 import type { Point } from '../core/geometry/types';
 
-/** What the cutting, erasing and sketching tools share. Where a move has led tells `passedSamples` of `core/editor/tool-event.ts`. */
+/**
+ * Shared helpers of the cutting, erasing and sketching tools. For pointer samples see `passedSamples` in
+ * `core/editor/tool-event.ts`.
+ */
 
-/** How far a point lies from the straight line between two others. */
+/** Returns the distance of a point from a line segment. */
 export function pointSegmentDistance(point: Point, a: Point, b: Point): number {
   return Math.sqrt(squaredDistanceToSpan(point, a, b));
 }
 
-/** Strokes a line through document points on the overlay; width and dash are in screen pixels. */
+/** Draws a line through document points on the overlay. Width and dash are in screen pixels. */
 export function drawDocPolyline(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -34,7 +37,7 @@ export function drawDocPolyline(
   context.restore();
 }
 
-/** Draws an outline on the overlay that lies in the document; its line is 1.5 screen pixels wide and dashed. */
+/** Draws a path in document coordinates on the overlay, with a dashed line 1.5 screen pixels wide. */
 export function drawDocPath(
   context: CanvasRenderingContext2D,
   { view }: Editor,

@@ -34,7 +34,7 @@ import {
   targetLayers,
 } from './picked-layers';
 
-/** What the commands of the Layers panel's menu do. */
+/** Implements the commands of the Layers panel's menu. */
 
 export { makeOrReleaseMask } from './layer-row-actions';
 
@@ -82,7 +82,7 @@ export function deleteTargets(editor: Editor, app: App): unknown {
   const removed = editor.doc.transact(layers.length > 1 ? 'Delete Layers' : 'Delete Layer', () =>
     deleteLayers(editor.doc, layers),
   );
-  // Whoever presses Delete once more still means the layer.
+  // If nothing was deleted, the layer stays the target of the next Delete.
   if (!removed) return app.notify('A document needs at least one layer.');
   pickedLayers(editor).clear();
   endPick(editor);
@@ -152,7 +152,7 @@ export function toggleTemplate(editor: Editor): void {
   });
 }
 
-/** Hides, locks or outlines all layers but those that the command is about, or shows them again. */
+/** Hides, locks or outlines all other layers, or reverts that. */
 export function toggleOthers(editor: Editor, label: string, flag: LayerFlag): void {
   editor.doc.transact(label, () => {
     toggleOtherLayers(editor.doc, layerCommandTargets(editor), flag);
@@ -160,7 +160,7 @@ export function toggleOthers(editor: Editor, label: string, flag: LayerFlag): vo
   });
 }
 
-/** Gives the objects of a container layers of their own; of live artwork it is what shows. */
+/** Puts the objects of a container on separate layers. Live artwork is expanded first. */
 export async function release(editor: Editor, app: App, mode: 'sequence' | 'build'): Promise<void> {
   const { doc } = editor;
   const target = releaseTarget(editor)!;

@@ -22,21 +22,24 @@ import { endPick, werePickedLast } from './picked-layers';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
-    /** Pasted objects return to the layers that they were copied from. */
+    /** Pastes objects to the layers that they were copied from. */
     pasteRemembersLayers: boolean;
   }
 }
 declarePreferences({ pasteRemembersLayers: false });
 declare module '../editing/operations/clipboard-hooks' {
   interface ClipboardData {
-    /** The names of the layers of all copied objects; null for an object in none. */
+    /** The layer names of the copied objects, by their ids. Null for objects that aren't on a layer. */
     layerByRoot?: Record<string, string | null>;
-    /** What the layers do to all of their artwork, by their names, and what that needs of the document. */
+    /**
+     * The opacity, effects and similar attributes of the copied layers by name, and the records that these
+     * need.
+     */
     layerLooks?: { needs: Needs; looks: Record<string, LayerLook> };
   }
 }
 
-/** Installs the Layers panel and the commands that make layers. */
+/** Installs the Layers panel and the commands that create layers. */
 export function installLayers(app: App): void {
   app.registerPanel(
     lazyPanel(
@@ -47,10 +50,10 @@ export function installLayers(app: App): void {
   app.commands.register(LAYER_COMMANDS);
 }
 
-/** Installs what the Layers panel's menu does, faded template images, and pasting into remembered layers. */
+/** Installs the commands of the panel's menu, dimmed template images, and pasting to remembered layers. */
 export function installLayerCommands(app: App): void {
   app.commands.register(LAYERS_MENU_COMMANDS);
-  // Delete is for the layer that was just clicked, and not for an object that is selected elsewhere.
+  // If a layer was clicked last, Delete removes it instead of the selected objects.
   const isChosen = ({ editor }: App) => editor && werePickedLast(editor);
   app.own(
     plug(clearings, {
@@ -64,7 +67,7 @@ export function installLayerCommands(app: App): void {
   endPicksOnArtwork(app);
 }
 
-/** Whoever goes on with what is selected no longer means the layer that they clicked before. */
+/** Makes commands apply to the selected objects again once the user continues to edit them. */
 function endPicksOnArtwork(app: App): void {
   const onKey = (event: KeyboardEvent): void => {
     if (!app.editor || !werePickedLast(app.editor) || event.target !== app.canvasHost) return;
@@ -80,7 +83,7 @@ function endPicksOnArtwork(app: App): void {
   );
 }
 
-/** Copies tell which layers they come from, and pasting brings them back there where the user wants it. */
+/** Stores the layers of copied objects, and pastes them there if the preference is on. */
 function rememberLayers(app: App): ClipboardHook {
   return {
     copy(doc, rootIds, data) {
@@ -110,8 +113,8 @@ function rememberLayers(app: App): ClipboardHook {
 }
 
 /**
- * The first layer of a name; where there is none, one is made on top. It looks like the one copied from, and so does an
- * empty one that has no look yet, as that of a new document.
+ * Returns the first layer with a name, or creates one on top. A new layer, or an empty one without
+ * attributes, gets those of the copied layer.
  */
 function layerByName(doc: Document, name: string, copied: ClipboardData['layerLooks']): LayerNode {
   let found: LayerNode | null = null;

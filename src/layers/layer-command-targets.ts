@@ -2,17 +2,20 @@ import type { Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
 import { areLayersMeant, targetLayers } from './picked-layers';
 
-/** What the commands' labels name: the topmost of what they act on. */
+/** Returns the object or layer named in command labels: the topmost target. */
 export function layerCommandSubject(editor: Editor): Node | undefined {
   return editor.doc.get(layerCommandTargets(editor).at(-1) ?? '');
 }
 
-/** What the commands act on: the selected objects, or the picked or active layers. */
+/** Returns the targets of layer commands: the selected objects, or the picked or active layers. */
 export function layerCommandTargets(editor: Editor): readonly string[] {
   return areLayersMeant(editor) ? targetLayers(editor) : editor.topSelection();
 }
 
-/** The container whose objects go into layers of their own: a selected group, unless layers were picked after it. */
+/**
+ * Returns the container to release to layers: a selected group, unless layers were picked after it, otherwise
+ * the target layer.
+ */
 export function releaseTarget(editor: Editor): string | undefined {
   const top = areLayersMeant(editor) ? [] : editor.topSelection();
   const group = top.find(id => {

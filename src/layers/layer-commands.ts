@@ -24,7 +24,9 @@ export const LAYER_COMMANDS: readonly Command[] = [
 
 type LayerOptions = Pick<LayerNode, 'color' | 'locked' | 'hidden' | 'print'> & { template: boolean };
 
-/** Adds a layer just above the top-level layer that is active or holds the active one, and makes it active. */
+/**
+ * Adds a layer above the active top-level layer, or the one that contains the active layer, and activates it.
+ */
 export function addLayerAbove(editor: Editor, name = '', options?: LayerOptions): void {
   const { doc } = editor;
   const layer = doc.transact('New Layer', () => {
@@ -55,7 +57,7 @@ async function newLayerWithOptions(editor: Editor, app: App): Promise<void> {
   });
   if (!values) return;
   const { name, color, locked, hidden, template } = values;
-  // A template is there to be traced, not to be touched or printed.
+  // A template is only for tracing, so it is locked and not printed.
   addLayerAbove(editor, name.trim(), {
     ...{ color, hidden, template },
     locked: locked || template,

@@ -4,7 +4,7 @@ import type { LayerNode } from '../core/document/node';
 
 export type LayerFlag = 'hidden' | 'locked' | 'outline';
 
-/** The top-level layers that hold none of the nodes. */
+/** Returns the top-level layers that contain none of the nodes. */
 export function otherTopLayers(doc: Document, ids: readonly string[]): LayerNode[] {
   const own = new Set(ids.map(id => topLayerOf(doc, id)));
   return layersInReach(doc).filter(

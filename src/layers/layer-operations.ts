@@ -13,12 +13,12 @@ import { moveObjects } from '../editing/operations/selected-objects';
 import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
 import { insertNewLayer } from './new-layer';
 
-/*
- * What layer commands do to a document, each inside a transaction of the caller. Ids are given in any order; the
- * artwork always keeps its stacking.
+/**
+ * The document changes of the layer commands. All must run inside a transaction. Ids can be in any order; the
+ * stacking order of the artwork is kept.
  */
 
-/** Copies each node just above itself and answers the copies' ids. */
+/** Copies each node directly above itself and returns the ids of the copies. */
 export function duplicateNodes(doc: Document, ids: readonly string[]): string[] {
   const beside = ({ parent }: Node) => (doc.get(parent!)?.children ?? []).flatMap(id => doc.get(id) ?? []);
   return copyAbove(doc, doc.sortByPaintOrder(ids), copy =>
@@ -26,7 +26,7 @@ export function duplicateNodes(doc: Document, ids: readonly string[]): string[] 
   );
 }
 
-/** Deletes layers, but never the last one that shows; answers how many went. */
+/** Deletes layers, except the last one. Returns the number of deleted layers. */
 export function deleteLayers(doc: Document, ids: readonly string[]): number {
   let removed = 0;
   for (const id of ids) {
@@ -39,14 +39,16 @@ export function deleteLayers(doc: Document, ids: readonly string[]): number {
   return removed;
 }
 
-/** Moves what the layers hold into one of them and removes the others. All of it goes on looking as it did. */
+/**
+ * Moves the contents of layers to one of them and deletes the others, without changing how the artwork looks.
+ */
 export function mergeLayers(doc: Document, ids: readonly string[], targetId: string): void {
   const merged = new Set(ids.filter(id => doc.get(id)?.type === 'layer' && !doc.isAncestor(id, targetId)));
   if (merged.size < 2 || !merged.has(targetId)) return;
-  // A merged layer that stands in another one leaves its artwork at its place there.
+  // The contents of a nested merged layer take its place.
   const contents = (id: string): string[] =>
     doc.get(id)!.children!.flatMap(child => (merged.has(child) ? contents(child) : child));
-  // The innermost come first: by then, what they hold stands within those around them.
+  // Start with the innermost layers, so that their contents inherit the look of each layer around them.
   const depth = (id: string) => doc.ancestors(id).length;
   const isAnyShown = [...merged].some(id => !doc.get(id)!.hidden);
   for (const id of [...merged].sort((a, b) => depth(b) - depth(a))) {
@@ -60,7 +62,7 @@ export function mergeLayers(doc: Document, ids: readonly string[], targetId: str
   doc.removeAll(merged);
 }
 
-/** Whether flattening into a layer would delete something that is hidden now. */
+/** Returns whether flattening to this layer would delete hidden artwork. */
 export function hasHiddenArtwork(doc: Document, receivingId?: string): boolean {
   const receiving = receivingId && topLayerOf(doc, receivingId);
   return layersInReach(doc).some(
@@ -69,8 +71,8 @@ export function hasHiddenArtwork(doc: Document, receivingId?: string): boolean {
 }
 
 /**
- * Moves everything that shows into the top-level layer around a node and deletes the other layers with what they hide.
- * Templates stay as they are, and so does the look of all the rest.
+ * Moves all visible artwork to the top-level layer of a node and deletes the other layers with their hidden
+ * artwork. The artwork looks the same. Templates aren't changed. Returns the id of the remaining layer.
  */
 export function flattenArtwork(doc: Document, id: string): string | null {
   const receiving = topLayerOf(doc, id);
@@ -88,7 +90,7 @@ export function flattenArtwork(doc: Document, id: string): string | null {
   return receiving;
 }
 
-/** Moves nodes into a new layer at the place of the topmost one; answers its id. */
+/** Moves nodes to a new layer in the position of the topmost one and returns its id. */
 export function collectInNewLayer(
   doc: Document,
   ids: readonly string[],
@@ -105,8 +107,9 @@ export function collectInNewLayer(
 }
 
 /**
- * Puts each object of a container into a layer of its own; with `build` each layer also holds copies of the objects
- * before it, as the frames of an animation do. What is clipped or bent stays together. Answers the new layers.
+ * Puts each object of a container on its own layer. With `build`, each layer also has copies of the previous
+ * objects, like the frames of an animation. Clip groups and groups with path effects stay whole. Returns the
+ * ids of the new layers.
  */
 export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'build'): string[] {
   const node = doc.get(id);
@@ -123,13 +126,13 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
     const { hidden, locked } = node;
     const look = lookOfLayer(node);
     if (look) {
-      // What the group did to all of it together, one layer does around the new ones.
+      // A layer around the new ones takes over the group's attributes.
       destination = insertNewLayer(doc, destination.id, index, { name, ...look, hidden, locked });
       index = 0;
     } else handDown(doc, node, node.children);
   }
   for (const [k, child] of children.entries()) {
-    // Among sublayers each stays above and below what it was.
+    // Keep each object's position among the sublayers.
     const at = isLayer ? doc.get(id)!.children!.indexOf(child.id) : index++;
     const layer = insertNewLayer(doc, destination.id, at, { name: `${name} ${k + 1}` });
     if (mode === 'build') {
@@ -144,14 +147,14 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
   return layers;
 }
 
-/** Turns the order of nodes around, among those of one parent; answers whether anything changed. */
+/** Reverses the order of nodes within each parent. Returns whether anything changed. */
 export function reverseOrder(doc: Document, ids: readonly string[]): boolean {
   const chosen = new Set(ids);
   let changed = false;
   for (const parentId of new Set(ids.map(id => doc.get(id)?.parent))) {
     const parent = parentId ? doc.get(parentId) : undefined;
     if (!parent?.children) continue;
-    // What clips the others isn't stacked with them.
+    // A clipping path isn't part of the stacking order.
     const clipping = clippingPathId(parent);
     const isTurned = (id: string) => chosen.has(id) && id !== clipping;
     const turned = parent.children.filter(isTurned);
@@ -166,20 +169,20 @@ export function reverseOrder(doc: Document, ids: readonly string[]): boolean {
   return changed;
 }
 
-/** A template is traced: it is locked and stays out of prints. */
+/** Turns layers into templates, which are locked and not printed, or back. */
 export function setLayersTemplate(doc: Document, ids: readonly string[], on: boolean): void {
   for (const id of ids)
     if (doc.get(id)?.type === 'layer') doc.update(id, { template: on, locked: on, print: !on });
 }
 
-/** Hides, locks or outlines all layers but those of the nodes; once they all are, brings every layer back. */
+/** Hides, locks or outlines all other layers. If they all are already, reverts it for every layer. */
 export function toggleOtherLayers(doc: Document, ids: readonly string[], flag: LayerFlag): void {
   const on = !otherLayersAllHave(doc, ids, flag);
   for (const layer of on ? otherTopLayers(doc, ids) : layersInReach(doc))
     if (!!(layer as LayerNode)[flag] !== on) doc.update(layer.id, { [flag]: on });
 }
 
-/** The nodes that stand in no other one of them, bottom to top. */
+/** Returns the nodes that aren't inside any other of them, bottom to top. */
 function outermost(doc: Document, ids: Iterable<string>): string[] {
   const all = new Set(ids);
   return doc.sortByPaintOrder(all).filter(id => !doc.ancestors(id).some(node => all.has(node.id)));

@@ -9,12 +9,12 @@ import { dropUnreachable } from './picked-layers';
 
 declare module '../core/document/node' {
   interface LayerNode {
-    /** False keeps the layer out of prints and exports. */
+    /** False excludes the layer from print and export. */
     print?: boolean;
   }
 }
 
-/** What a dialog answers for its check boxes and fields. */
+/** The values of the layer dialogs. */
 export interface LayerOptionValues {
   name: string;
   color: string;
@@ -27,7 +27,7 @@ export interface LayerOptionValues {
   dimImages: number;
 }
 
-/** The first fields of every dialog that asks for a layer's options. */
+/** Returns the fields that all layer dialogs start with. */
 export function layerFields(layer: Partial<LayerNode> & { name: string }): FormField<LayerOptionValues>[] {
   const { name, color = LAYER_COLORS[0], template, locked, hidden } = layer;
   return [
@@ -49,7 +49,7 @@ function optionsOf(layer: LayerNode): LayerOptionValues {
   };
 }
 
-/** Asks for a layer's options and applies them in one undo step. */
+/** Opens the Layer Options dialog and applies the values as one undo step. */
 export async function openLayerOptions(app: App, { id }: LayerNode): Promise<void> {
   const editor = app.editor;
   const layer = editor?.doc.get(id);
@@ -82,7 +82,7 @@ export async function openLayerOptions(app: App, { id }: LayerNode): Promise<voi
       name: values.name.trim() || now.name,
       color: values.color,
       template: values.template,
-      // A template is there to be traced, not to be touched.
+      // Becoming a template locks the layer.
       locked: values.locked || (values.template && !now.template),
       hidden: !values.show,
       print: values.print && !values.template,
@@ -93,7 +93,7 @@ export async function openLayerOptions(app: App, { id }: LayerNode): Promise<voi
   });
 }
 
-/** Asks for the name and state of an object that is no layer. */
+/** Opens the options of an object that isn't a layer. */
 export async function openObjectOptions(app: App, { id }: Node): Promise<void> {
   const editor = app.editor;
   const node = editor?.doc.get(id);

@@ -4,8 +4,8 @@ import { buildElement } from '../shell/ui/build-element';
 import type { LayerRowView } from './layer-row-view';
 
 /**
- * Turns the name in a row into a text field. Enter and leaving the field rename the node, Escape doesn't; `onDone`
- * learns whether the keyboard ended it.
+ * Replaces a row's name with a text field. Enter and blur rename the node, Escape cancels. `onDone` is called
+ * with true if the keyboard ended it.
  */
 export function renameInRow(doc: Document, view: LayerRowView, onDone: (byKeyboard: boolean) => void): void {
   const { id } = view;

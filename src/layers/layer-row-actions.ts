@@ -5,14 +5,14 @@ import type { App } from '../shell/app/app';
 import type { LayerFlag } from './layer-flags';
 import { dropUnreachable } from './picked-layers';
 
-/** By what the flag is now: the undo texts for taking it away and for setting it. */
+/** The undo texts for turning a flag off and on. */
 const FLAG_LABELS: Record<LayerFlag, [off: string, on: string]> = {
   hidden: ['Show', 'Hide'],
   locked: ['Unlock', 'Lock'],
   outline: ['Preview Layer', 'Outline Layer'],
 };
 
-/** Inverts a flag of a node; with `others` its siblings take the flag, or lose it when they all have it. */
+/** Toggles a flag of a node. With `others`, toggles it for the siblings and clears it for the node. */
 export function toggleRowFlag(editor: Editor, { id }: Node, flag: LayerFlag, others = false): void {
   const { doc } = editor;
   const has = (node: Node | undefined) => !!(node as Partial<Record<LayerFlag, boolean>> | undefined)?.[flag];
@@ -30,7 +30,7 @@ export function toggleRowFlag(editor: Editor, { id }: Node, flag: LayerFlag, oth
   });
 }
 
-/** Selects what a row stands for, of a layer all that it holds. What is hidden or locked can't be selected. */
+/** Selects the object of a row, or all objects on a layer. Hidden and locked ones can't be selected. */
 export function selectRowNode(editor: Editor, { id }: Node, extend = false): void {
   const { doc } = editor;
   const node = doc.get(id);
@@ -73,7 +73,7 @@ export function makeOrReleaseMask(editor: Editor, app: App): unknown {
   return app.commands.run('object.clipMake');
 }
 
-/** Adds a layer on top of the active one's contents and answers its id. */
+/** Adds a sublayer at the top of the active layer and returns its id. */
 export function addSublayer(editor: Editor): string | null {
   const { doc, activeLayerId } = editor;
   const parent = activeLayerId && doc.get(activeLayerId)?.type === 'layer' ? activeLayerId : null;

@@ -2,14 +2,14 @@ import { buildElement } from '../shell/ui/build-element';
 import { type LayerRowState, LayerRowView } from './layer-row-view';
 import { type LayerRow, LayerRows } from './layer-rows';
 
-/** Rows built beyond both ends of what is in sight. */
+/** The number of extra rows rendered above and below the visible ones. */
 const MARGIN = 4;
 
-/** A scrolling list of any length, of which only the rows in sight exist. */
+/** A virtual list: only the visible rows have elements. */
 export class LayerRowList {
-  /** Scrolls. */
+  /** The scroll container. */
   readonly el: HTMLElement;
-  /** Holds the rows and takes the keyboard focus for them. */
+  /** Contains the rows and has the keyboard focus for them. */
   readonly tree = buildElement('div.layer-tree', {
     role: 'tree',
     'aria-label': 'Layers',
@@ -21,12 +21,15 @@ export class LayerRowList {
   height = 28;
   private readonly spacer = buildElement('div.layer-spacer');
   private readonly views = new Map<string, LayerRowView>();
-  /** What is in sight, kept because asking the page in the middle of an update has it lay everything out twice. */
+  /**
+   * The cached scroll position and height. Reading them from the DOM during an update would force another
+   * layout.
+   */
   private top = 0;
   private size = 0;
   private readonly observer: ResizeObserver;
 
-  /** `onMove` is called when other rows have come in sight. */
+  /** `onMove` is called when other rows become visible. */
   constructor(onMove: () => void) {
     this.el = buildElement('div.layer-viewport', this.spacer, this.tree);
     this.el.addEventListener('scroll', () => {
@@ -36,13 +39,13 @@ export class LayerRowList {
     this.observer = new ResizeObserver(() => {
       if (!this.el.clientHeight) return;
       this.size = this.el.clientHeight;
-      // Lists that were moved to another place of the page have lost it.
+      // An element that moves in the DOM loses its scroll position.
       this.scrollTo(this.top);
       onMove();
     });
   }
 
-  /** To be called when the list has come into view, perhaps at another place of the page. */
+  /** Call this when the list becomes visible, possibly in another place. */
   follow(): void {
     this.observer.disconnect();
     this.observer.observe(this.el);
@@ -58,11 +61,11 @@ export class LayerRowList {
     return this.views.get(id);
   }
 
-  /** Builds the rows in sight; `stateOf` answers null for a row whose node is gone. */
+  /** Renders the visible rows. `stateOf` returns null if a row's node no longer exists. */
   render(stateOf: (row: LayerRow, index: number) => LayerRowState | null): void {
     const { rows, height, tree, views } = this;
     const size = this.size || 400;
-    // A list that has become shorter is scrolled back by the page, but only later.
+    // If the list became shorter, the browser adjusts the scroll position only later.
     const top = Math.max(0, Math.min(this.top, rows.length * height - size));
     const first = Math.max(0, Math.floor(top / height) - MARGIN);
     const end = Math.min(rows.length, Math.ceil((top + size) / height) + MARGIN);
@@ -91,7 +94,7 @@ export class LayerRowList {
     tree.style.transform = `translateY(${first * height}px)`;
   }
 
-  /** Scrolls just enough to show a whole row. */
+  /** Scrolls just enough to make a row fully visible. */
   reveal(index: number): void {
     const { top, size, height } = this;
     const start = index * height;
@@ -99,7 +102,7 @@ export class LayerRowList {
     else if (start + height > top + size) this.scrollTo(start + height - size);
   }
 
-  /** Scrolls a row to the middle. */
+  /** Scrolls a row to the center. */
   center(index: number): void {
     this.size = this.el.clientHeight;
     this.scrollTo((index + 0.5) * this.height - this.size / 2);

@@ -6,14 +6,14 @@ import { findRows, LayerRows, listRows, type RowOptions } from './layer-rows';
 
 export interface RowRequest extends RowOptions {
   expanded: VersionedSet<string>;
-  /** Lower case; empty for none. */
+  /** In lower case. Empty without a search. */
   filter: string;
 }
 
-/** How long a search may keep the page waiting at a time, in milliseconds. */
+/** The longest time in milliseconds that a search may block the page. */
 const SLICE = 8;
 
-/** Keeps the rows up to date: they are worked out again only when something can have changed them. */
+/** Keeps the list of rows up to date. It is recomputed only if a change can affect it. */
 export class LayerRowSource {
   readonly rows = new LayerRows();
   private readonly onFound: () => void;
@@ -23,7 +23,7 @@ export class LayerRowSource {
   private version = -1;
   private search: Generator<void, void> | null = null;
 
-  /** `onFound` is called when a search ends that has outlasted its `update`. */
+  /** `onFound` is called when a search ends that took longer than its `update`. */
   constructor(onFound: () => void) {
     this.onFound = onFound;
   }
@@ -32,7 +32,7 @@ export class LayerRowSource {
     const { expanded, filter, layersOnly, isolation } = request;
     const key = [filter ? '' : expanded.version, layersOnly, isolation, filter].join('\n');
     const isSame = doc === this.doc && key === this.key;
-    // A search that is under way is left to end, else it never would while somebody draws.
+    // Let a running search finish. Otherwise, constant edits would restart it forever.
     if (isSame && (this.search || !doc || this.isCurrent(doc, filter))) return;
     this.doc = doc;
     this.key = key;
@@ -58,7 +58,7 @@ export class LayerRowSource {
     this.work(this.search);
   }
 
-  /** Answers whether the search has ended. */
+  /** Returns whether the search has finished. */
   private work(search: Generator<void, void>): boolean {
     const end = performance.now() + SLICE;
     while (performance.now() < end) {
@@ -68,14 +68,17 @@ export class LayerRowSource {
     }
     setTimeout(() => {
       if (search !== this.search || !this.work(search)) return;
-      // What has changed meanwhile may have another name now.
+      // Names may have changed during the search.
       if (this.doc?.nodes.version !== this.version) this.start();
       this.onFound();
     });
     return false;
   }
 
-  /** Most edits change objects, not what holds them; a search reads their names too. */
+  /**
+   * Returns whether the rows are still valid. Changes of objects without children don't affect them, but a
+   * search also depends on names.
+   */
   private isCurrent(doc: Document, filter: string): boolean {
     if (doc.nodes.version === this.version) return true;
     const changes = filter ? null : doc.nodes.changesSince(this.version);

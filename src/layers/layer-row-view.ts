@@ -7,30 +7,33 @@ import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import type { LayerRow } from './layer-rows';
 
-/** All that one line of the Layers panel shows. */
+/** The state of a row in the Layers panel. */
 export interface LayerRowState {
   row: LayerRow;
   node: Node;
-  /** Of the layer that the node is in. */
+  /** The color of the node's layer. */
   color: string;
   height: number;
   selected: boolean;
-  /** Something below the row is selected. */
+  /** Whether a descendant is selected. */
   holdsSelected: boolean;
   picked: boolean;
   active: boolean;
   focused: boolean;
-  /** The picture's address; null for the node's icon, undefined for an empty place, false for no place at all. */
+  /**
+   * The thumbnail's URL, null for the node's icon, undefined for an empty placeholder, or false for no
+   * thumbnail.
+   */
   thumbnail: string | null | undefined | false;
 }
 
-/** What the buttons of a row do, as its element's `data-act` says it. */
+/** The actions of a row's buttons, stored in `data-act`. */
 export type RowAct = 'eye' | 'lock' | 'twisty' | 'target';
 
 const SHAPE_ICONS = { rect: 'square', ellipse: 'circle', polygon: 'hexagon', star: 'star', line: 'spline' };
 const TYPE_ICONS: Readonly<Record<string, string>> = { text: 'type', image: 'image', compound: 'combine' };
 
-/** The icon that stands for a node without a picture. */
+/** Returns the icon of a node without a thumbnail. */
 function nodeIcon(node: Node): string {
   const own = liveGeneratorOf(node)?.icon;
   if (own) return own;
@@ -40,8 +43,8 @@ function nodeIcon(node: Node): string {
 }
 
 /**
- * The element of one row. It is kept for as long as the row is in sight, and only what differs is touched, so that a
- * press, a drag or a name being typed outlives the updates in between.
+ * The element of a row. It is reused while the row is visible and updated only where it differs, so that an
+ * update doesn't interrupt a press, a drag or a rename.
  */
 export class LayerRowView {
   readonly el: HTMLElement;
@@ -74,7 +77,7 @@ export class LayerRowView {
     return this.shown?.row.id ?? '';
   }
 
-  /** Whether the name is a text field now. */
+  /** Whether the name is being edited. */
   get isRenaming(): boolean {
     return this.renaming !== null;
   }
@@ -136,7 +139,7 @@ export class LayerRowView {
     if (!this.isRenaming) this.showName(node, name);
   }
 
-  /** Where the name tells what an object shows, a mark before it tells what it is. */
+  /** Adds an icon for the type if the name only describes the content. */
   private showName(node: Node, name: string): void {
     const typeName = liveGeneratorOf(node)?.typeName;
     if (!typeName) {
@@ -183,7 +186,7 @@ function actButton(act: RowAct): HTMLButtonElement {
   }) as HTMLButtonElement;
 }
 
-/** Rows come and go while the list scrolls: a copy of an icon is made much faster than the icon. */
+/** Cloning an icon is much faster than creating it, which matters while scrolling. */
 const icons = new Map<string, SVGSVGElement>();
 
 function setIcon(button: HTMLElement, name: string): void {
@@ -193,7 +196,7 @@ function setIcon(button: HTMLElement, name: string): void {
   button.replaceChildren(...(name ? [icons.get(name)!.cloneNode(true)] : []));
 }
 
-/** Colours come from documents: anything but a colour could make the style load something from elsewhere. */
+/** Validates a layer color from a document, because other CSS values could load external resources. */
 function layerColor(color: string): string {
   return isHexColor(color) ? normalizeHex(color) : LAYER_COLORS[0]!;
 }

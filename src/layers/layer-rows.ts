@@ -2,26 +2,28 @@ import type { DocumentView } from '../core/document/document-view';
 import { editedByOthers } from '../core/document/edited-in-place';
 import type { Node } from '../core/document/node';
 
-/** One line of the Layers panel. The node's record is looked up when the row is shown, since it changes often. */
+/**
+ * A row of the Layers panel. The node's record is read when the row is rendered, because it changes often.
+ */
 export interface LayerRow {
   id: string;
   /** 0 for a top-level row. */
   depth: number;
   hasKids: boolean;
   open: boolean;
-  /** Something above the row is hidden, or locked. */
+  /** Whether an ancestor is hidden or locked. */
   dimHidden: boolean;
   dimLocked: boolean;
 }
 
-/** How many nodes a search looks at between two pauses. */
+/** The number of nodes that a search checks between two pauses. */
 const PAUSE = 500;
 
-/** Siblings listed one below the other. Only the last of them can be open, since what it holds comes next. */
+/** Consecutive siblings. Only the last one can be open, because its children follow it. */
 interface Run {
   /** The index of the first row. */
   start: number;
-  /** Bottom to top, as containers keep them, and the place of the first row in them. */
+  /** The children of a container, bottom to top, and the position of the first row in them. */
   ids: readonly string[];
   first: number;
   depth: number;
@@ -35,14 +37,13 @@ interface Dim {
 }
 
 /**
- * All rows that can be reached by scrolling, topmost first. A large document has tens of thousands, which are listed
- * anew with every change of its structure. They are therefore no records but stretches of the lists that containers
- * keep anyway.
+ * All rows of the panel, topmost first. A large document has tens of thousands, and they are recomputed after
+ * each structural change. To keep that fast, they are stored as ranges of the containers' child lists.
  */
 export class LayerRows {
   length = 0;
   private runs: Run[] = [];
-  /** Looked up for the rows in sight only: most nodes of a large document are never asked for. */
+  /** Called only for visible rows. */
   private hasKids: (id: string) => boolean = () => false;
 
   clear(hasKids = this.hasKids): void {
@@ -51,7 +52,7 @@ export class LayerRows {
     this.hasKids = hasKids;
   }
 
-  /** Adds the children of one container from `first` down to `last`, which may be open. */
+  /** Adds children of a container from `first` down to `last`. Only the last one may be open. */
   add(
     ids: readonly string[],
     first: number,
@@ -84,7 +85,7 @@ export class LayerRows {
     };
   }
 
-  /** Where a node's row is, or -1. */
+  /** Returns the index of a node's row, or -1. */
   indexOf(id: string | null | undefined): number {
     if (!id) return -1;
     const places = new Map<readonly string[], number>();
@@ -104,13 +105,13 @@ export class LayerRows {
 
 export interface RowOptions {
   layersOnly: boolean;
-  /** The only top row, in place of the layers. */
+  /** The isolated node, which replaces the layers as the only top-level row. */
   isolation: string | null;
 }
 
 const NOTHING: readonly string[] = [];
 
-/** Fills the rows anew. */
+/** Recomputes all rows. */
 export function listRows(
   rows: LayerRows,
   doc: DocumentView,
@@ -125,7 +126,7 @@ export function listRows(
   });
 }
 
-/** Lists nodes with all that is open below them; `opened` answers null for a row that isn't open. */
+/** Adds nodes and everything inside open ones. `opened` returns null for closed rows. */
 function addOpened(
   rows: LayerRows,
   doc: DocumentView,
@@ -147,8 +148,8 @@ function addOpened(
 }
 
 /**
- * Fills the rows anew with all nodes that match or hold one that does, every one of them open. It pauses now and then,
- * since looking at each node of a large document can take longer than a display frame.
+ * Recomputes the rows for a search: matching nodes and their ancestors, all open. It yields regularly,
+ * because checking a large document can take longer than a frame.
  */
 export function* findRows(
   rows: LayerRows,
@@ -158,7 +159,7 @@ export function* findRows(
 ): Generator<void, void> {
   const tops = topRows(doc, isolation);
   const foreign = editedByOthers(doc);
-  // All nodes in the order of rows, each with the place of the one that holds it.
+  // All nodes in row order, each with the index of its parent.
   const nodes: Node[] = [];
   const holders: number[] = [];
   const hits: boolean[] = [];
@@ -179,7 +180,7 @@ export function* findRows(
     }
     if (at % PAUSE === PAUSE - 1) yield;
   }
-  // What holds a node stands before it, so that one pass from the end reaches everything above a match.
+  // Parents come before their children, so a single backward pass reaches all ancestors of the matches.
   const found = new Map<string, string[]>();
   const foundTops: string[] = [];
   for (let at = nodes.length - 1; at >= 0; at--) {
@@ -211,14 +212,14 @@ function kidsOf(doc: DocumentView, id: string, layersOnly: boolean): readonly st
   return node ? listedChildren(doc, node, layersOnly) : NOTHING;
 }
 
-/** What a row can open to. A compound path is one object to people. */
+/** Returns the children to list under a row. Members of compound paths aren't listed. */
 export function listedChildren(doc: DocumentView, node: Node, layersOnly = false): readonly string[] {
   if (!node.children || node.type === 'compound') return NOTHING;
   const children = drawnChildren(doc, node.children);
   return layersOnly ? children.filter(id => doc.get(id)?.type === 'layer') : children;
 }
 
-/** What collaborators edit in place is no part of the drawing. */
+/** Excludes content that collaborators are editing in place. */
 function drawnChildren(doc: DocumentView, children: readonly string[]): readonly string[] {
   const foreign = editedByOthers(doc);
   return foreign.size ? children.filter(id => !foreign.has(id)) : children;

@@ -23,7 +23,10 @@ const hasSeveralLayers = ({ editor }: App) => !!editor && layersInReach(editor.d
 
 const hasSeveralTargets = ({ editor }: App) => !!editor && targetLayers(editor).length > 1;
 
-/** The commands of the Layers panel's menu. They act on the selection, else on the picked or active layers. */
+/**
+ * The commands of the Layers panel's menu. They apply to the selected objects or to the picked or active
+ * layers.
+ */
 export const LAYERS_MENU_COMMANDS: readonly Command[] = [
   {
     id: 'layers.newSublayer',

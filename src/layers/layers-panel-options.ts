@@ -3,11 +3,11 @@ import { declarePreferences, type Preferences } from '../core/document/preferenc
 import type { App } from '../shell/app/app';
 import { isTouchScreen } from '../shell/ui/touch-screen';
 
-/** What the Layers panel lists, and how large. */
+/** The options of the Layers panel. */
 export interface LayersPanelOptions {
   layersOnly: boolean;
   rowSize: string;
-  /** Pixels, for the row size `other`. */
+  /** In pixels, for the row size `other`. */
   rowHeight: number;
   thumbLayers: boolean;
   thumbTopOnly: boolean;
@@ -34,7 +34,7 @@ const LAYERS_PANEL_DEFAULTS: Readonly<LayersPanelOptions> = {
 
 const LAYER_ROW_HEIGHTS: Readonly<Record<string, number>> = { small: 20, medium: 28, large: 44 };
 
-/** The least that a fingertip hits. */
+/** The minimum row height for touch, in pixels. */
 const TOUCH_HEIGHT = 36;
 
 export function layersPanelOptions(prefs: Preferences): LayersPanelOptions {
@@ -48,7 +48,7 @@ export function layerRowHeight({ rowSize, rowHeight }: LayersPanelOptions): numb
   return isTouchScreen() ? Math.max(TOUCH_HEIGHT, height) : height;
 }
 
-/** Asks for the panel's options and stores them. */
+/** Opens the panel options and stores them. */
 export async function editLayersPanelOptions({ prefs, dialogs }: App): Promise<void> {
   const options = layersPanelOptions(prefs);
   const check = (key: keyof LayersPanelOptions, label: string) =>

@@ -33,13 +33,13 @@ type Keys = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
 
 const isExtending = ({ shiftKey, metaKey, ctrlKey }: Keys) => shiftKey || metaKey || ctrlKey;
 
-/** The layers of the active document with all that they hold, however much that is. */
+/** Lists the layers of the active document and their contents. */
 export class LayersPanel extends Panel {
   readonly expanded = openLayerRows(this.app);
   focusIndex = 0;
 
   private filter = '';
-  /** The layer picked last without Shift, at which a range starts. */
+  /** The last layer picked without Shift, where a range starts. */
   private lastPick: string | null = null;
   /** The object from which Shift selects all rows up to another one. */
   private lastSelected: string | null = null;
@@ -153,7 +153,7 @@ export class LayersPanel extends Panel {
     ];
   }
 
-  /** Scrolls to a node's row and gives it the focus; answers false when the document doesn't have the node. */
+  /** Scrolls to a node's row and focuses it. Returns false if the node doesn't exist. */
   locate(id: string): boolean {
     const { editor, list } = this;
     if (!editor?.doc.has(id)) return false;
@@ -177,7 +177,7 @@ export class LayersPanel extends Panel {
   selectRow(node: Node, keys: Keys): void {
     const { app, editor } = this;
     if (!editor) return;
-    // In a text that is still edited, Delete would take a letter instead of what is selected here.
+    // End text editing, or Delete would remove a character instead of the selected object.
     if (editor.textEdit) app.tool?.commit();
     const { lastSelected } = this;
     const isRange = keys.shiftKey && !!lastSelected && editor.selection.has(lastSelected);
@@ -186,7 +186,9 @@ export class LayersPanel extends Panel {
     if (!isRange) this.lastSelected = node.id;
   }
 
-  /** Chooses the layers that layer commands act on: one, one more or less, or all between two. */
+  /**
+   * Picks layers for layer commands: a single one, with Ctrl or Command one more or less, with Shift a range.
+   */
   pickLayer({ id }: Node, keys: Keys): void {
     const { editor } = this;
     if (!editor) return;
@@ -218,14 +220,16 @@ export class LayersPanel extends Panel {
   }
 
   setOpen(id: string, open: boolean): void {
-    // What was selected since the last update mustn't open the row again.
+    // Handle the current selection first, so that it doesn't reopen the row.
     if (this.editor) this.openAroundSelection(this.editor);
     if (open) this.expanded.add(id);
     else this.expanded.delete(id);
     this.update();
   }
 
-  /** Picked layers are dragged together, and so are selected objects. */
+  /**
+   * Returns the nodes to drag with a row: all selected objects or all picked layers, if it is one of them.
+   */
   private movedWith(id: string): readonly string[] {
     const { editor } = this;
     if (editor?.selection.has(id)) return editor.topSelection();
@@ -277,7 +281,7 @@ export class LayersPanel extends Panel {
     this.render();
   }
 
-  /** Selected objects are in view from the moment on which they are selected; their rows can be closed again. */
+  /** Expands the parents of newly selected objects. The user can collapse them again. */
   private openAroundSelection(editor: Editor): void {
     const { selection } = editor;
     const state = [selection, selection.version];
@@ -345,7 +349,7 @@ export class LayersPanel extends Panel {
     const index = this.rows.indexOf(node.id);
     const row = this.rows.at(index);
     const isLayer = node.type === 'layer';
-    // The keys that rows keep are for this one, and not for a button in it.
+    // Focus the list, so that keys apply to the row and not to the button.
     this.focusIndex = Math.max(0, index);
     this.list.tree.focus({ preventScroll: true });
     if (act === 'eye') {
@@ -395,7 +399,7 @@ export class LayersPanel extends Panel {
     event.stopPropagation();
   }
 
-  /** Moves a row, with those that are picked or selected like it, past the next one beside them. */
+  /** Moves a row up or down by one position, together with the objects or layers selected with it. */
   private moveRow({ id, parent }: Node, position: 'above' | 'below'): void {
     const { doc, isolation } = this.editor!;
     const ids = this.movedWith(id);
@@ -407,7 +411,7 @@ export class LayersPanel extends Panel {
     this.focusRow(this.rows.indexOf(id));
   }
 
-  /** Puts the keyboard's mark on a row; -1 stands for none. */
+  /** Moves the keyboard focus to a row, -1 for none. */
   private focusRow(index: number): void {
     if (index < 0 && this.focusIndex !== 0) return;
     this.focusIndex = clamp(index, 0, this.rows.length - 1);
@@ -429,7 +433,7 @@ interface AroundSelection {
 const NOTHING: ReadonlySet<string> = new Set();
 const aroundSelections = new WeakMap<Editor, AroundSelection>();
 
-/** The layers and groups that hold a selected object. Changes of the objects themselves leave them as they are. */
+/** Returns the ancestors of the selected objects. Cached until the selection or the structure changes. */
 function nodesAroundSelection(editor: Editor): ReadonlySet<string> {
   const { doc, selection } = editor;
   if (!selection.size) return NOTHING;

@@ -3,19 +3,19 @@ import type { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
 import { LAYER_COLORS } from '../core/document/node-defaults';
 
-/** The first "Layer <number>" that no layer is called. */
+/** Returns the first unused name "Layer <number>". */
 export function nextLayerName(doc: Document): string {
   const names = new Set(allLayers(doc).map(layer => layer.name));
   for (let k = 1; ; k++) if (!names.has(`Layer ${k}`)) return `Layer ${k}`;
 }
 
-/** The first layer colour that no layer has; once all are taken they come again in turn. */
+/** Returns the first unused layer color. If all are used, they repeat. */
 function nextLayerColor(doc: Document): string {
   const used = new Set(allLayers(doc).map(layer => layer.color));
   return LAYER_COLORS.find(color => !used.has(color)) ?? LAYER_COLORS[used.size % LAYER_COLORS.length]!;
 }
 
-/** Adds a layer, on top of its parent without an index. */
+/** Adds a layer at an index of its parent, by default on top. */
 export function insertNewLayer(
   doc: Document,
   parentId: string,

@@ -3,44 +3,47 @@ import type { Editor } from '../core/editor/editor';
 
 declare module '../core/editor/editor' {
   interface EditorExtras {
-    /** The layer that appearance edits go to, for as long as the selection has this version. */
+    /** The layer that appearance edits apply to, as long as the selection has this version. */
     layerTarget?: { id: string; version: number } | null;
   }
 }
 
 const picks = new WeakMap<Editor, Set<string>>();
 
-/** The layers that were picked in the Layers panel. They are no selected objects: layer commands act on them. */
+/**
+ * Returns the layers picked in the Layers panel. They aren't part of the selection; layer commands apply to
+ * them.
+ */
 export function pickedLayers(editor: Editor): Set<string> {
   let picked = picks.get(editor);
   if (!picked) picks.set(editor, (picked = new Set()));
   return picked;
 }
 
-/** The selection beside which layers were picked last. */
+/** The version of the selection when layers were last picked. */
 const pickedBeside = new WeakMap<Editor, number>();
 
-/** To be called when layers were picked: until something is selected, commands are for them. */
+/** Call this after layers were picked. Commands apply to them until the selection changes. */
 export function notePick(editor: Editor): void {
   pickedBeside.set(editor, editor.selection.version);
 }
 
-/** To be called when the artwork is pressed: commands are for what is selected again. */
+/** Call this when the artwork is pressed. Commands then apply to the selected objects again. */
 export function endPick(editor: Editor): void {
   pickedBeside.delete(editor);
 }
 
-/** Whether layers were picked after anything else was selected or pressed. */
+/** Returns whether layers were picked after the last selection or press. */
 export function werePickedLast(editor: Editor): boolean {
   return pickedBeside.get(editor) === editor.selection.version;
 }
 
-/** Whether layers are meant, and not selected objects: what was clicked last decides. */
+/** Returns whether commands apply to layers instead of selected objects. The last click decides. */
 export function areLayersMeant(editor: Editor): boolean {
   return !editor.hasSelection() || werePickedLast(editor);
 }
 
-/** The layers that layer commands act on, bottom to top: the picked ones, else the active one. */
+/** Returns the targets of layer commands, bottom to top: the picked layers, otherwise the active one. */
 export function targetLayers(editor: Editor): string[] {
   const { doc, activeLayerId } = editor;
   const isLayer = (id: string | undefined) => !!id && doc.get(id)?.type === 'layer';
@@ -51,14 +54,14 @@ export function targetLayers(editor: Editor): string[] {
   );
 }
 
-/** Makes a layer the active one and the only one that layer commands act on. */
+/** Activates a layer and makes it the only target of layer commands. */
 export function activateLayer(editor: Editor, id: string): void {
   pickedLayers(editor).clear();
   editor.activeLayerId = id;
   editor.emit('active-layer');
 }
 
-/** Takes out of the selection what no longer exists or can't be reached any more. */
+/** Deselects objects that no longer exist, or are hidden or locked. */
 export function dropUnreachable(editor: Editor): void {
   const { doc, selection, anchors } = editor;
   for (const id of [...selection]) {

@@ -26,7 +26,7 @@ import { installTransparencyCommands } from './transparency/transparency-command
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
-    /** New artwork starts without effects and further fills and strokes. */
+    /** New artwork doesn't inherit effects or extra fills and strokes. */
     newArtBasic: boolean;
   }
 }
@@ -59,7 +59,7 @@ const PANELS: readonly PanelClass[] = [
   ),
 ];
 
-/** Installs the panels, the tool and the dialog that colour artwork, and what draws their paints. */
+/** Installs the panels, tools and commands for paints, and the renderers of special paints. */
 export function installPaintPanels(app: App): void {
   registerPaintIcons();
   installStrokeShapes(app);
@@ -92,7 +92,7 @@ export function installPaintPanels(app: App): void {
   app.openColorPicker = which => openColorPicker(app, which);
 }
 
-/** Opens a library of swatches beside their panel. */
+/** Returns a function that opens a swatch library next to the Swatches panel. */
 function showSwatchLibrary(app: App): (library: SwatchLibrary) => Promise<void> {
   return async library => {
     app.openPanel('swatches');
@@ -101,7 +101,7 @@ function showSwatchLibrary(app: App): (library: SwatchLibrary) => Promise<void> 
   };
 }
 
-/** Tells every open editor whether new artwork takes effects and a stack of paints from the current style. */
+/** Copies the `newArtBasic` preference to every open editor. */
 function keepNewArtBasic(app: App): void {
   const tellEditors = (): void => {
     for (const editor of app.editors) editor.basicNewArt = app.prefs.get('newArtBasic');

@@ -6,7 +6,7 @@ import type { App } from '../shell/app/app';
 import { applyTheme } from '../shell/app/themes';
 import { guideColorValue } from './guide-colors';
 
-/** Stores confirmed values and has the page, the open documents and their windows follow them. */
+/** Stores preferences and applies them to the page and all open documents. */
 export function applyPreferenceValues(app: App, values: Partial<PreferenceValues>): void {
   for (const [key, value] of Object.entries(values))
     app.prefs.set(key as keyof PreferenceValues, value as never);
@@ -15,7 +15,7 @@ export function applyPreferenceValues(app: App, values: Partial<PreferenceValues
   applyPreferencesToPage(app);
 }
 
-/** Grid and units belong to the document; a viewer's keeps those of its owner. */
+/** Applies grid and units to the document, unless it is read-only. */
 function applyToDocument({ doc }: Editor, values: Partial<PreferenceValues>, prefs: Preferences): void {
   if (doc.readOnly) return;
   const { grid, units } = doc.root;
@@ -31,7 +31,7 @@ function applyToDocument({ doc }: Editor, values: Partial<PreferenceValues>, pre
   if (Object.keys(patch).length) doc.transact('Preferences', () => doc.updateRoot(patch));
 }
 
-/** Brings the whole window in line with the stored preferences. */
+/** Applies the stored preferences to the whole window. */
 export function applyPreferencesToPage(app: App): void {
   const { prefs } = app;
   const { style, dataset } = document.documentElement;
@@ -52,7 +52,7 @@ export function applyPreferencesToPage(app: App): void {
   app.dock.update();
 }
 
-/** The editors that were already told whether new windows show alignment guides. */
+/** Editors that already have the initial setting for alignment guides. */
 const introduced = new WeakSet<Editor>();
 
 export function applyPreferencesToEditor({ prefs }: App, editor: Editor): void {

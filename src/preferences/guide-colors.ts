@@ -9,7 +9,7 @@ export const GUIDE_COLORS = [
   { value: 'gray', label: 'Gray', color: '#8f8f8f' },
 ] as const;
 
-/** The colour of a preset's name, or the value itself when it is a colour. */
+/** Returns the color of a preset. A custom color is returned unchanged. */
 export function guideColorValue<T = undefined>(name: unknown, fallback?: T): string | T {
   const preset = GUIDE_COLORS.find(each => each.value === name);
   if (preset) return preset.color;

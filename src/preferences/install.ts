@@ -10,7 +10,7 @@ const dialog = loadOnce(() => import('./preferences-dialog'));
 const settings = loadOnce(() => import('./settings-file'));
 const open = async (app: App, section?: string) => (await dialog()).openPreferences(app, { section });
 
-/** The dialog, at its last section or at a given one. */
+/** Opens the dialog at a section, by default the last one. */
 const PREFERENCES: Command = {
   id: 'edit.preferences',
   label: 'Preferences...',
@@ -25,7 +25,7 @@ const SECTIONS = Object.entries(PREFERENCE_SECTION_NAMES).map(
   }),
 );
 
-/** Registers the dialog's commands and has every window follow the stored preferences. */
+/** Registers the preference commands and applies the stored preferences to each window. */
 export function installPreferences(app: App): void {
   app.commands.register([
     PREFERENCES,
@@ -46,7 +46,10 @@ export function installPreferences(app: App): void {
   tellUnwritten(app);
 }
 
-/** Settings also change by the way, many times a minute: one notice stands for all that come soon after it. */
+/**
+ * Reports settings that couldn't be stored. Settings may change many times a minute, so repeated messages are
+ * suppressed.
+ */
 function tellUnwritten(app: App): void {
   let told = Number.NEGATIVE_INFINITY;
   app.prefs.on('unwritten', () => {

@@ -7,20 +7,20 @@ import { fieldControl } from '../shell/ui/form-fields';
 import { setTabStop, stepFocus } from '../shell/ui/tab-stop';
 import type { KeyedPreference, PreferenceField, PreferenceOption } from './preference-sections';
 
-/** A line of the Preferences dialog at work. */
+/** A control of the Preferences dialog. */
 export interface PreferenceControl {
   field: PreferenceField;
   el: HTMLElement;
-  /** Takes the focus when the value is wrong. */
+  /** Gets the focus if the value is invalid. */
   input?: HTMLElement;
-  /** The value to store; absent for lines that edit nothing. */
+  /** Returns the value to store. Undefined for headings and buttons. */
   get?(): unknown;
 }
 
 const CUSTOM = 'custom';
 const FIRST_CUSTOM_COLOR = '#3fd6ff';
 
-/** Makes the control of a field; lengths are shown in `unit`. */
+/** Creates the control of a field. Lengths are displayed in `unit`. */
 export function preferenceControl(
   app: App,
   field: PreferenceField,
@@ -78,7 +78,7 @@ function row(field: KeyedPreference, id: string, ...content: HTMLElement[]): HTM
   );
 }
 
-/** A preset or any other colour. */
+/** A list of preset colors with a custom option. */
 function colorChoice(
   field: KeyedPreference,
   options: readonly PreferenceOption[],
@@ -111,7 +111,7 @@ function colorChoice(
   return { field, el: row(field, id, select, color), input: select, get };
 }
 
-/** The themes as swatches. The page follows at once, so that people see what they choose. */
+/** A list of themes as swatches. The page previews the chosen theme. */
 function brightness(field: KeyedPreference, value: unknown): PreferenceControl {
   let chosen = THEMES.some(theme => theme.value === value) ? String(value) : 'system';
   const choose = (next: string): void => {

@@ -11,11 +11,11 @@ type Key = keyof PreferenceValues;
 export interface PreferenceOption {
   value: string | number;
   label: string;
-  /** What a colour choice stands for; absent for the program's own colour. */
+  /** The color of the option. Undefined for the default color. */
   color?: string;
 }
 
-/** One line of the Preferences dialog. */
+/** A field of the Preferences dialog. */
 export type PreferenceField =
   | { type: 'heading'; label: string }
   | { type: 'button'; label: string; run(app: App): unknown }
@@ -35,7 +35,7 @@ interface NumberPreference {
   integer?: boolean;
 }
 
-/** A line that edits a preference; lengths are in points. */
+/** A field that edits a preference. Lengths are in points. */
 export type KeyedPreference = PreferenceBase &
   (
     | { type: 'checkbox'; invert?: boolean }
@@ -50,11 +50,11 @@ export interface PreferenceSection {
   id: string;
   label: string;
   fields: readonly PreferenceField[];
-  /** Ends the section. */
+  /** Displayed at the end of the section. */
   note?: string;
 }
 
-/** A feature's own section, which follows the one named by `after`. */
+/** A section that a feature adds after the one named by `after`, or at the end. */
 export interface ProvidedPreferenceSection extends PreferenceSection {
   after?: string;
 }
@@ -269,7 +269,7 @@ const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
   },
 ];
 
-/** The built-in sections with those of features between them. */
+/** Returns the built-in sections and those of features. */
 export function allPreferenceSections(app: App): PreferenceSection[] {
   const sections = [...PREFERENCE_SECTIONS];
   for (const provide of preferenceSectionProviders) {

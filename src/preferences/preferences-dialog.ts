@@ -12,7 +12,7 @@ import './preferences-dialog.css';
 
 type Values = Partial<PreferenceValues>;
 
-/** What a reset writes besides the defaults of the dialog. */
+/** Values that a reset applies in addition to the dialog's defaults. */
 const RESET_VALUES = {
   keyboardIncrement: 1,
   autoAddDelete: true,
@@ -24,7 +24,7 @@ const RESET_VALUES = {
   units: 'pt',
 } satisfies Values;
 
-/** Lets people change all preferences at once; answers whether they did. */
+/** Opens the Preferences dialog. Returns whether preferences were changed. */
 export async function openPreferences(app: App, { section }: { section?: string } = {}): Promise<boolean> {
   const sections = allPreferenceSections(app);
   const form = preferencesForm(app, sections, section);
@@ -43,7 +43,7 @@ export async function openPreferences(app: App, { section }: { section?: string 
     applyPreferenceValues(app, answer as Values);
     return true;
   }
-  // The page may show a brightness that was only tried out.
+  // Revert the theme that was previewed in the dialog.
   applyTheme(app.prefs.get('theme'));
   if (!answer) return false;
   const confirmed = await app.dialogs.confirm({
@@ -78,9 +78,12 @@ interface SectionView {
 interface PreferencesForm {
   el: HTMLElement;
   firstFocus(): HTMLElement;
-  /** What was changed: grid and units that only this document has stay its own. */
+  /**
+   * Returns the changed values. Unchanged grid and unit values are left out, because they may belong to the
+   * document.
+   */
   values(): Values;
-  /** Shows the first value that is wrong, if any. */
+  /** Returns whether all values are valid. Focuses the first invalid one. */
   validate(): boolean;
 }
 
@@ -145,7 +148,7 @@ function preferencesForm(
     'aria-label': 'Search preferences',
     spellcheck: 'false',
     oninput: filter,
-    // Enter would press OK, which nobody means who has just searched.
+    // Don't let Enter in the search field press OK.
     onkeydown: event => event.key === 'Enter' && event.stopPropagation(),
   });
   const tabList = buildElement(
@@ -215,7 +218,7 @@ function preferencesForm(
   };
 }
 
-/** Grid and units as the active document has them, all else as it is stored. */
+/** Returns the displayed value: for grid and units that of the active document, otherwise the stored one. */
 function shownValue({ editor, prefs }: App, key: keyof PreferenceValues): unknown {
   const root = editor?.doc.root;
   if (key === 'gridSpacing' && root?.grid) return root.grid.spacing;
@@ -224,7 +227,7 @@ function shownValue({ editor, prefs }: App, key: keyof PreferenceValues): unknow
   return prefs.get(key);
 }
 
-/** Shows the lines of a section that hold the text; answers whether there are any. */
+/** Filters the fields of a section by the search text. Returns whether any match. */
 function showMatches({ section, controls, note }: SectionView, query: string): boolean {
   const all = section.label.toLowerCase().includes(query);
   let shown = false;

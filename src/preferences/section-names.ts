@@ -1,4 +1,4 @@
-/** The built-in sections of the Preferences dialog, each of which has a command of its own. */
+/** The built-in sections of the Preferences dialog. Each has its own command. */
 export const PREFERENCE_SECTION_NAMES = {
   general: 'General',
   selection: 'Selection & Anchor Display',

@@ -10,23 +10,23 @@ import { applyPreferencesToPage } from './apply-preferences';
 
 declare module '../shell/app/app' {
   interface AppEvents {
-    /** The user has taken over settings from a file, these among them. */
+    /** Emitted after settings were imported from a file. */
     'settings-imported': Readonly<Partial<PreferenceValues>>;
   }
 }
 
 const FORMAT = 'tessary-settings';
 
-/** All settings of the user in one file, for another machine. */
+/** The file format of exported settings. */
 interface SettingsFile {
   format: typeof FORMAT;
   version: 1;
-  /** ISO 8601 in UTC. */
+  /** In UTC, as ISO 8601. */
   exported: string;
   prefs: Record<string, unknown>;
 }
 
-/** Where this window was left, and what was typed last: nothing that another machine should know. */
+/** Window state and recent input, which aren't exported. */
 const TRANSIENT = /^(?:recentFiles|dockTab|dockOpen|openPanels|prefsSection|last[A-Z].*)$/;
 const KEY = /^[a-z][\w.:-]*$/i;
 
@@ -42,13 +42,13 @@ export function settingsFile(prefs: Preferences): SettingsFile {
   };
 }
 
-/** What can be taken from a file: a value of another kind than the program expects would fail at every later start. */
+/** Returns the valid settings of a file. A value of the wrong type would cause an error at every start. */
 export function parseSettingsFile(file: unknown, prefs: Preferences): Partial<PreferenceValues> {
   if (!isRecord(file) || file.format !== FORMAT || !isRecord(file.prefs))
     throw new UserError('This file is not a Tessary settings file.');
   const sound = Object.entries(file.prefs)
     .filter(([key, value]) => KEY.test(key) && !TRANSIENT.test(key) && prefs.accepts(key, value))
-    // No list of the program has holes, and whoever reads one doesn't look for them.
+    // Remove null entries, because lists of settings never contain any.
     .map(([key, value]) => [key, Array.isArray(value) ? value.filter(entry => entry !== null) : value]);
   return Object.fromEntries(sound) as Partial<PreferenceValues>;
 }
@@ -84,7 +84,7 @@ async function readJson(file: File): Promise<unknown> {
   }
 }
 
-/** Takes settings over; keys that aren't among them keep their values. */
+/** Applies imported settings. All others keep their values. */
 function applyImportedSettings(app: App, values: Partial<PreferenceValues>): void {
   const { prefs } = app;
   for (const [key, value] of Object.entries(values)) prefs.set(key as keyof PreferenceValues, value as never);

@@ -7,7 +7,7 @@ import type { GlobalEdit } from './global-edit';
 
 declare module '../shell/app/app' {
   interface AppExtras {
-    /** What is being edited in many places at once. */
+    /** The global edit in progress. */
     globalEdit?: GlobalEdit | null;
   }
 }
@@ -15,7 +15,7 @@ declare module '../shell/app/app' {
 const alike = loadOnce(() => import('./select-alike'));
 const globalEdit = loadOnce(() => import('./global-edit'));
 
-/** What Select > Same offers, with the menu's labels. */
+/** The commands of Select > Same with their labels. */
 const SAME: [SameCriterion, string][] = [
   ['fill', 'Fill Color'],
   ['stroke', 'Stroke Color'],
@@ -34,7 +34,7 @@ const KINDS: [ObjectKind, string, Command['enabled']][] = [
   ['stray', 'Stray Points', hasEditor],
 ];
 
-/** What finds objects of one look or kind, and edits them together. */
+/** Commands that select similar objects and edit them together. */
 export const ALIKE_COMMANDS: readonly Command[] = [
   ...SAME.map(
     ([criterion, label]): Command => ({

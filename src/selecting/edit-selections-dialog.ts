@@ -9,7 +9,7 @@ import { setSavedSelections } from './save-selection';
 import { chooseSavedSelection, type SavedSelection, savedSelectionsOf } from './saved-selections';
 import './edit-selections-dialog.css';
 
-/** Renames, deletes and tries out the selections that the document keeps. */
+/** Opens the dialog to rename, delete and try out saved selections. */
 export async function editSelectionsDialog(editor: Editor, app: App): Promise<void> {
   const { doc } = editor;
   if (!savedSelectionsOf(doc).length) {

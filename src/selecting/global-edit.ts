@@ -22,8 +22,8 @@ import './global-edit.css';
 import { compoundMembers, isSameShape, type ShapeSignature, shapeSignature } from './same-shape';
 
 /**
- * Objects that are edited together: what is done to the outline or the style of one is done to all others while the
- * user's own transaction is open, so that it is one undo step. Where each of them stands is its own matter.
+ * Edits matching objects together. Changes to the outline or style of one are applied to all others within
+ * the same transaction, so they are one undo step. Each object keeps its position.
  */
 export class GlobalEdit {
   readonly editor: Editor;
@@ -58,7 +58,7 @@ export class GlobalEdit {
     this.app.notify('Global edit stopped.', { polite: true });
   }
 
-  /** Nobody recolours eight cards who means one: what goes on stays in sight. */
+  /** The bar stays visible, so that the user doesn't change all objects by accident. */
   private buildBar(count: number): HTMLElement {
     return buildElement(
       'div.isolation-bar.global-edit-bar',
@@ -68,7 +68,7 @@ export class GlobalEdit {
     );
   }
 
-  /** Escape ends it, unless it has something else to end. */
+  /** Escape stops the global edit, unless something else handles it. */
   private onKeyDown(event: KeyboardEvent): void {
     const { isolation, textEdit } = this.editor;
     if (event.key !== 'Escape' || event.defaultPrevented || isolation || textEdit) return;
@@ -92,7 +92,7 @@ export class GlobalEdit {
     for (const id of touched) if (doc.has(id)) this.look(id);
   }
 
-  /** What a transaction has removed may still come back; only its end is final. */
+  /** Removes deleted members. Called after the transaction, because during it they may be restored. */
   private forgetDeleted(): void {
     for (const id of this.members.keys()) if (!this.editor.doc.has(id)) this.members.delete(id);
     if (this.members.size < 2) this.stop();
@@ -104,7 +104,7 @@ export class GlobalEdit {
     return doc.get(id) !== node || paths.some(path => doc.get(path.id) !== path);
   }
 
-  /** Remembers a member as it is now. */
+  /** Stores the current state of a member. */
   private look(id: string): MemberState {
     const { doc } = this.editor;
     const state = memberState(doc, doc.get(id)!);
@@ -113,7 +113,9 @@ export class GlobalEdit {
     return state;
   }
 
-  /** Does to all other members what was done to the first of those that were changed at once. */
+  /**
+   * Applies the change of a member to all others. If several were changed together, the first one is used.
+   */
   private propagate(doc: Document, edited: ReadonlySet<string>): void {
     const [id] = edited;
     const before = this.members.get(id)!;
@@ -138,12 +140,12 @@ export class GlobalEdit {
   }
 }
 
-/** How a member was when it was last looked at. */
+/** The last known state of a member. */
 interface MemberState {
   node: Node;
   paths: readonly PathNode[];
   shape: ShapeSignature | null;
-  /** Its first anchor, which tells where it stands. */
+  /** The first anchor, used as the member's position. */
   origin: Point;
 }
 
@@ -154,9 +156,9 @@ function memberState(doc: Document, node: Node): MemberState {
 }
 
 /**
- * The origin of a member that was changed together with others, moved as far as its middle: to scale or turn several also
- * brings them nearer to each other or around, which is no matter of those that only follow. Where an anchor stayed, the
- * outline was changed from there.
+ * Returns the reference point of a member that was changed with others. It moves with the member's center,
+ * because scaling or rotating several objects also changes their positions, which other members must not
+ * follow. If any anchor stayed in place, only the outline was edited and the point doesn't move.
  */
 function originInPlace(before: MemberState, changed: MemberState): Point {
   const [old, now] = [before, changed].map(({ paths }) => paths.flatMap(({ anchors }) => anchors));
@@ -168,7 +170,7 @@ function originInPlace(before: MemberState, changed: MemberState): Point {
   return { x: x + way('x'), y: y + way('y') };
 }
 
-/** Gives a member the outlines of another one, as far from its own place as they are from `origin`. */
+/** Applies the outlines of `model` to a member, relative to its own position. */
 function reshape(doc: Document, member: MemberState, model: MemberState, origin: Point): void {
   const shift = shiftBetween(origin, member.origin);
   member.paths.forEach(({ id }, i) => {
@@ -180,7 +182,7 @@ function reshape(doc: Document, member: MemberState, model: MemberState, origin:
   });
 }
 
-/** Gives a member the style of another one, with gradients and patterns in the same place of it. */
+/** Applies the style of another member. Gradients and patterns keep their position relative to the object. */
 function restyle(doc: Document, member: MemberState, { node, origin }: MemberState): void {
   const shift = shiftBetween(origin, member.origin);
   doc.update(member.node.id, {
@@ -196,12 +198,14 @@ function isSameStyle(a: MemberState, b: MemberState): boolean {
   return STYLE_KEYS.every(key => looksSame(key, styleValue(a, key), styleValue(b, key)));
 }
 
-/** Whether gradients and patterns lie on an object as they did, which makes no other style. */
+/**
+ * Returns whether gradients and patterns have the same position on both objects. `isSameStyle` ignores that.
+ */
 function hasPaintsInPlace(a: MemberState, b: MemberState): boolean {
   return (['fill', 'stroke'] as const).every(key => isEqual(styleValue(a, key), styleValue(b, key)));
 }
 
-/** A value of the style as it is wherever the object stands. */
+/** Returns a style value that is independent of the object's position. */
 function styleValue({ node, origin }: MemberState, key: keyof StyleFields): unknown {
   if (key !== 'fill' && key !== 'stroke') return node[key];
   const paint = node[key];
@@ -212,8 +216,8 @@ function styleValue({ node, origin }: MemberState, key: keyof StyleFields): unkn
 }
 
 /**
- * Begins to edit together all objects that have the outline and the style of the selected one. With a group isolated they
- * are found outside of it, too, and follow what is done inside.
+ * Starts a global edit with all objects that have the outline and style of the selected one. This includes
+ * objects outside an isolated group.
  */
 export function startGlobalEdit(editor: Editor, app: App): void {
   const { doc } = editor;

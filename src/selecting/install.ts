@@ -35,7 +35,7 @@ const SAVED_COMMANDS: Command[] = [
   },
 ];
 
-/** Installs the ways to select what is alike, to edit it together, and to come back to a selection. */
+/** Installs commands and tools for selecting similar objects, and saved selections. */
 export function installSelectCommands(app: App): void {
   addIcons({
     'panel-magic-wand': [

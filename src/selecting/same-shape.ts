@@ -2,17 +2,17 @@ import { childRecords, type DocumentView } from '../core/document/document-view'
 import type { Node, PathNode } from '../core/document/node';
 import type { Anchor } from '../core/geometry/types';
 
-/** The outline of an object in whole numbers, which are the same wherever it stands. */
+/** The outline of an object as whole numbers, independent of its position. */
 export type ShapeSignature = readonly number[];
 
-/** The paths that make up an object's outline; none for what is no path. */
+/** Returns the paths of an object, or none if it isn't a path. */
 export function compoundMembers(doc: DocumentView, node: Node): PathNode[] {
   if (node.type === 'path') return [node];
   if (node.type !== 'compound') return [];
   return childRecords(doc, node).filter(child => child.type === 'path');
 }
 
-/** The shape of an object; null for what has none. */
+/** Returns the shape of an object, or null if it isn't a path. */
 export function shapeSignature(doc: DocumentView, node: Node): ShapeSignature | null {
   const paths = compoundMembers(doc, node);
   const start = paths[0]?.anchors[0];
@@ -36,7 +36,7 @@ function addAnchor(numbers: number[], { x, y, ix, iy, ox, oy, corner }: Anchor, 
   numbers.push(hundredths(corner.r), corner.rounding === 'relative' ? -1 - type : type);
 }
 
-/** Halves are all rounded up, whatever error the place of the object has left in them. */
+/** Adds a small offset, so that rounding errors don't change how halves are rounded. */
 function hundredths(value: number): number {
   return Math.round(value * 100 + 1e-4);
 }
@@ -48,7 +48,7 @@ export function isSameShape(a: ShapeSignature | null, b: ShapeSignature | null):
   return true;
 }
 
-/** Finds out for tens of thousands of shapes whether they are among others. */
+/** A set of shapes, fast enough for tens of thousands of lookups. */
 export class ShapeSet {
   private readonly shapes = new Map<number, ShapeSignature[]>();
 

@@ -5,7 +5,7 @@ import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import { currentSavedSelection, type SavedSelection, savedSelectionsOf } from './saved-selections';
 
-/** Keeps the selection in the document, under a name of the user's choice. */
+/** Asks for a name and saves the selection in the document. */
 export async function saveSelection(editor: Editor, app: App): Promise<void> {
   const { doc } = editor;
   const values = await app.dialogs.form<{ name: string }>({
@@ -31,7 +31,7 @@ export async function saveSelection(editor: Editor, app: App): Promise<void> {
   editor.activeSavedSelection = saved.id;
 }
 
-/** Has the saved selection that was saved or chosen last stand for what is selected now. */
+/** Replaces the objects of the current saved selection with the selected ones. */
 export function updateSavedSelection(editor: Editor, app: App): void {
   const { doc } = editor;
   const current = currentSavedSelection(editor);

@@ -4,7 +4,7 @@ import { selectAgain } from '../editing/operations/select-objects';
 import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
 
-/** A selection to come back to. Some of its objects may be gone by now. */
+/** A saved selection. Some of its objects may no longer exist. */
 export interface SavedSelection {
   id: string;
   name: string;
@@ -19,7 +19,7 @@ declare module '../core/document/node' {
 
 declare module '../core/editor/editor' {
   interface EditorExtras {
-    /** The id of the saved selection that was saved or chosen last. */
+    /** The id of the saved selection that was last saved or chosen. */
     activeSavedSelection?: string;
   }
 }
@@ -28,18 +28,18 @@ export function savedSelectionsOf({ root }: Document): readonly SavedSelection[]
   return root.savedSelections ?? [];
 }
 
-/** The saved selection that was saved or chosen last, if it is still there. */
+/** Returns the saved selection that was last saved or chosen, or null if it no longer exists. */
 export function currentSavedSelection({ doc, activeSavedSelection }: Editor): SavedSelection | null {
   return savedSelectionsOf(doc).find(({ id }) => id === activeSavedSelection) ?? null;
 }
 
-/** Selects what is left of a saved selection. */
+/** Selects the remaining objects of a saved selection. */
 export function chooseSavedSelection(editor: Editor, { id, ids }: SavedSelection): void {
   editor.activeSavedSelection = id;
   selectAgain(editor, ids);
 }
 
-/** The document's saved selections as entries of the Select menu. */
+/** Returns the saved selections as entries of the Select menu. */
 export function savedSelectionsMenu({ editor }: App): MenuSpec[] {
   if (!editor) return [];
   const current = currentSavedSelection(editor);

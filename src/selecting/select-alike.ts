@@ -13,7 +13,7 @@ import { matchesGraphicStyle } from '../effects/styles/match-graphic-style';
 import type { App } from '../shell/app/app';
 import { ShapeSet, shapeSignature } from './same-shape';
 
-/** Selects all objects that have the outline or the words of a selected one. */
+/** Selects all objects with the same outline or text as a selected one. */
 export function selectSameShapesAndText(editor: Editor): void {
   const { doc } = editor;
   const texts = new Set<string>();
@@ -37,7 +37,7 @@ export function selectSameShapesAndText(editor: Editor): void {
   selectNodes(editor, selectSameCandidates(editor).filter(isAlike));
 }
 
-/** Selects all objects that have a type of effect in common with the first selected one. */
+/** Selects all objects that share a type of effect with the first selected one. */
 export function selectSameAppearanceAttribute(editor: Editor): void {
   const wanted = new Set(effectTypes(objectToMatch(editor)));
   if (!wanted.size)
@@ -46,13 +46,13 @@ export function selectSameAppearanceAttribute(editor: Editor): void {
   selectNodes(editor, selectSameCandidates(editor).filter(hasOne));
 }
 
-/** The types of the effects that show on an object or on one of its fills and strokes. */
+/** Returns the types of the visible effects of an object and its fills and strokes. */
 function effectTypes({ effects = [], appearance = [] }: Node): string[] {
   const items = appearance.filter(({ hidden }) => !hidden).flatMap(item => item.effects ?? []);
   return [...effects, ...items].filter(({ hidden }: Effect) => !hidden).map(({ type }) => type);
 }
 
-/** Selects all objects and groups that look like the graphic style of the first selected one. */
+/** Selects all objects and groups with the graphic style of the first selected one. */
 export function selectSameGraphicStyle(editor: Editor): void {
   const { doc } = editor;
   const reference = firstSelectedObject(editor) ?? editor.selectedNodes()[0];
@@ -72,7 +72,9 @@ export function selectSameGraphicStyle(editor: Editor): void {
   );
 }
 
-/** Selects the anchors of the selected paths that have direction handles, to work on them. */
+/**
+ * Selects the anchors with direction handles on the selected paths and switches to the Direct Selection tool.
+ */
 export function selectDirectionHandles(editor: Editor, app: App): void {
   const found = new Map<string, Set<number>>();
   for (const path of selectedPaths(editor)) {
@@ -89,11 +91,11 @@ export function selectDirectionHandles(editor: Editor, app: App): void {
     editor.selection.add(id);
     editor.anchors.set(id, anchors);
   }
-  // One announcement for all, after which layer and panels follow.
+  // Emit a single selection event for all changes.
   editor.select([], { add: true });
 }
 
-/** The paths of the selection that can be worked on, also those inside groups and compound paths. */
+/** Returns the editable selected paths, including those in groups and compound paths. */
 function selectedPaths(editor: Editor): PathNode[] {
   const { doc } = editor;
   const paths: PathNode[] = [];

@@ -13,7 +13,7 @@ import {
 } from '../files/format/check-values';
 import { registerNodeCheck } from '../files/format/node-checks';
 
-/** Has files with symbols checked for all that the program reads from them without looking. */
+/** Registers the checks for symbols in files. Other code relies on these values being valid. */
 export function registerSymbolChecks(): void {
   registerNodeCheck('symbols', node => {
     if (!Array.isArray(node.children)) return null;

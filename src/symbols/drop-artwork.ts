@@ -2,7 +2,7 @@ import type { GestureTool } from '../editing/gestures/gesture-tool';
 import type { App } from '../shell/app/app';
 import type { SymbolsPanel } from './panel/symbols-panel';
 
-/** Makes a symbol of artwork that is dragged from the canvas onto the Symbols panel. */
+/** Creates a symbol from artwork that is dragged from the canvas to the Symbols panel. */
 export function acceptDroppedArtwork(app: App): void {
   let panel: SymbolsPanel | null = null;
   const options = { capture: true, signal: app.ended };

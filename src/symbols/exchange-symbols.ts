@@ -13,7 +13,7 @@ import {
   uniqueSymbolName,
 } from './model/symbol-store';
 
-/** A symbol outside of any document. */
+/** A symbol with its artwork, independent of a document. */
 export type PackedSymbol = Definition & Subtree;
 
 declare module '../core/document/definitions' {
@@ -22,7 +22,7 @@ declare module '../core/document/definitions' {
   }
 }
 
-/** Symbols go along with their instances. However far one has travelled, it is known again by its origin. */
+/** Describes how symbols are copied with their instances. A copied symbol is recognized by its origin. */
 export const SYMBOL_KIND = defineKind<PackedSymbol>({
   key: 'symbols',
   list: doc => symbolDefinitions(doc).map(({ id }) => packedSymbol(doc, id)),
@@ -49,7 +49,7 @@ export function packedSymbol(doc: Document, id: string): PackedSymbol {
 
 const originOf = ({ root, nodes }: PackedSymbol) => (nodes[0] as SymbolDefinition).symbolDef.origin ?? root;
 
-/** The artwork without what a copy has of its own. */
+/** Returns the artwork without properties that differ between copies. */
 function lookOf([root, ...parts]: readonly Node[]): readonly unknown[] {
   const { name: _, parent: __, symbolDef, ...look } = root as SymbolDefinition;
   const { origin: ___, ...definition } = symbolDef;

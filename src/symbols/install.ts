@@ -38,7 +38,7 @@ import { installSymbolism } from './symbolism/install-symbolism';
 const libraryWindow = loadOnce(() => import('./panel/library-window'));
 const userLibraries = loadOnce(() => import('./symbol-libraries'));
 
-/** Installs symbols: what draws their instances, their commands, panel and libraries, and editing them in the drawing. */
+/** Installs symbol instances, commands, the Symbols panel, libraries and symbol editing. */
 export function installSymbols(app: App): void {
   registerSymbolIcons();
   registerSymbolKinds();
@@ -103,7 +103,7 @@ const INSTANCES: ObjectKind = {
   actions: { 'symbol.edit': 'Edit Symbol', 'symbol.breakLink': 'Break Link' },
 };
 
-/** The built-in libraries and those of the user, which the Symbols panel takes symbols from. */
+/** Returns the menu of built-in and saved symbol libraries. */
 function symbolLibraryMenu(app: App): MenuSpec[] {
   return [
     ...LIBRARY_NAMES.map(({ id, name }) => ({
@@ -121,7 +121,7 @@ function symbolLibraryMenu(app: App): MenuSpec[] {
   ];
 }
 
-/** Has parts of an instance be picked with the Direct Selection tool, and the paint controls change these. */
+/** Lets the Direct Selection tool select parts of an instance and paint controls recolor them. */
 function recolorPickedParts(app: App): void {
   app.own(
     wrap(
@@ -144,13 +144,13 @@ function recolorPickedParts(app: App): void {
   });
 }
 
-/** Tools under which picked parts stay picked. */
+/** The tools that keep selected parts. */
 const PART_TOOLS = new Set(['direct-selection', 'group-selection']);
 
-/** Keeps every document that is shown in line with its symbols. */
+/** Updates symbol names and symbol editing after changes of a document. */
 function followEditors(app: App): void {
   eachEditor(app, editor => {
-    // Documents from files wait until all artwork can be drawn.
+    // Documents from files are opened only after all artwork modules are loaded.
     if (editor.file?.kind !== 'shared') symbolArtwork.value?.makeSymbolsOnOpening(editor);
     refreshSymbolNames(editor.doc);
     editor.on('doc-change', change => {
@@ -171,7 +171,7 @@ function followEditors(app: App): void {
   });
 }
 
-/** Lets the guides of the symbol that is being edited be dragged before any tool sees the pointer. */
+/** Lets the user drag the 9-slice guides of the edited symbol. Handles the events before any tool. */
 function installSliceGuides(app: App): void {
   const guides = loadOnce(() => import('./editing/slice-guides'));
   const at = (event: PointerEvent) =>

@@ -1,7 +1,7 @@
 import { isInstance, type PartOverride } from '../core/document/symbol-records';
 import type { KeptPaints, PaintChange } from '../engines/paint/node-paints';
 
-/** What an instance says of its parts' colours follows swatches, as the colours of a path do. */
+/** Exposes the paints that instances override, so that they follow changes of swatches. */
 export const INSTANCE_PAINTS: KeptPaints = {
   paints: node =>
     isInstance(node)
@@ -25,7 +25,7 @@ export const INSTANCE_PAINTS: KeptPaints = {
   },
 };
 
-/** The paints of a record that change, or null. */
+/** Returns the changed paints of a record, or null if none changed. */
 function changedPaints(record: PartOverride, change: PaintChange): PartOverride | null {
   const fill = record.fill && change(record.fill, 'fill');
   const stroke = record.stroke && change(record.stroke, 'stroke');

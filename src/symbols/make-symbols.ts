@@ -13,7 +13,7 @@ import { createSymbol, getSymbol, isPlacedInArtwork, updateSymbolDefinition } fr
 
 type MarkedGroup = GroupNode & { importedSymbol: ImportedSymbol };
 
-/** The groups on layers that are to become instances, among the given ones or all. */
+/** Returns the imported groups on layers that have to become instances, limited to `ids` if given. */
 function importedSymbolGroups(doc: Document, ids: Iterable<string> | null = null): string[] {
   const candidates = ids ? Array.from(ids, id => doc.get(id)) : doc.nodes.values();
   const groups: string[] = [];
@@ -21,7 +21,10 @@ function importedSymbolGroups(doc: Document, ids: Iterable<string> | null = null
   return groups;
 }
 
-/** Makes a symbol of each artwork that a file has used several times, and instances of its uses. Inside a transaction. */
+/**
+ * Creates symbols from artwork that an imported file uses several times, and replaces its uses with
+ * instances. Must run inside a transaction.
+ */
 function makeSymbolsFromImported(
   doc: Document,
   ids: readonly string[] = importedSymbolGroups(doc),
@@ -29,7 +32,7 @@ function makeSymbolsFromImported(
   const depth = new Map(ids.map(id => [id, doc.ancestors(id).length]));
   const symbols = new Map<string, string>();
   const instances: string[] = [];
-  // A symbol in another one has to be there before what holds it.
+  // Start with the innermost groups, because a symbol must exist before one that contains it.
   for (const id of ids.toSorted((a, b) => depth.get(b)! - depth.get(a)!)) {
     const group = doc.get(id);
     if (!isMarked(group)) continue;
@@ -52,7 +55,10 @@ function makeSymbolsFromImported(
   return instances;
 }
 
-/** Does so for a document that was just opened, as if the file had held symbols: there is nothing to undo or to save. */
+/**
+ * Creates the symbols of a document that was just opened. It isn't an undo step and doesn't mark the document
+ * as changed.
+ */
 export function makeSymbolsOnOpening({ doc }: Editor): void {
   if (doc.undoStack.length || doc.tx || doc.readOnly || !importedSymbolGroups(doc).length) return;
   const wasSaved = !doc.dirty;
@@ -63,8 +69,8 @@ export function makeSymbolsOnOpening({ doc }: Editor): void {
 }
 
 /**
- * Does so for what was just placed or pasted here, once that transaction has ended; a collaborator's window sees to its
- * own.
+ * Creates the symbols of placed or pasted artwork after its transaction has ended. Ignores remote changes,
+ * which the collaborator's editor handles.
  */
 export function makeSymbolsAfter({ doc }: Editor, change: DocumentChange): void {
   if (!change.commit || !change.structural || change.undo || change.remote) return;

@@ -16,7 +16,10 @@ import { symbolBounds } from './model/symbol-bounds';
 import { refuseInItself } from './model/symbol-dependencies';
 import { getSymbol } from './model/symbol-store';
 
-/** The transform of an instance, moved so that its art begins on whole points where the symbol wants that. */
+/**
+ * Returns the transform of an instance. If the symbol is aligned to the pixel grid, its artwork starts at
+ * whole points.
+ */
 export function onPixelGrid(doc: DocumentView, definition: SymbolDefinition, transform: Matrix): Matrix {
   const art = definition.symbolDef.pixelAlign ? symbolBounds(doc, definition) : null;
   if (!art) return transform;
@@ -24,7 +27,7 @@ export function onPixelGrid(doc: DocumentView, definition: SymbolDefinition, tra
   return multiplyMatrix(translateMatrix(Math.round(x) - x, Math.round(y) - y), transform);
 }
 
-/** Does the same for instances that were put somewhere by other means. */
+/** Aligns instances to the pixel grid after they were placed by other means. */
 export function alignInstances(doc: Document, ids: readonly string[]): void {
   for (const id of ids) {
     const node = doc.get(id);
@@ -34,7 +37,10 @@ export function alignInstances(doc: Document, ids: readonly string[]): void {
   }
 }
 
-/** Puts a symbol's registration point somewhere, or its art onto whole points where the symbol wants that. */
+/**
+ * Returns the transform that places a symbol's registration point at a position, aligned to the pixel grid if
+ * the symbol requires it.
+ */
 export function instanceTransformAt(
   doc: DocumentView,
   definition: SymbolDefinition,
@@ -45,7 +51,7 @@ export function instanceTransformAt(
   return onPixelGrid(doc, definition, translateMatrix(x - reg.x, y - reg.y));
 }
 
-/** Inserts an instance with its registration point at a place; inside a transaction. */
+/** Inserts an instance with its registration point at a position. Must run inside a transaction. */
 export function placeInstance(
   doc: Document,
   symbolId: string,
@@ -61,7 +67,7 @@ export function placeInstance(
   return doc.insert(instance, parentId, index) as SymbolInstance;
 }
 
-/** Where to put the registration point so that the art lies around a point. */
+/** Returns the position of the registration point that centers the artwork at a point. */
 export function centeredAt(doc: DocumentView, definition: SymbolDefinition, at: Point): Point {
   const art = symbolBounds(doc, definition);
   const { reg } = definition.symbolDef;
@@ -74,7 +80,10 @@ export function instanceRegistrationPoint(doc: DocumentView, instance: SymbolIns
   return applyMatrix(instance.transform, x, y);
 }
 
-/** What takes turn, scale and shear from an instance, while its registration point stays; null without a symbol. */
+/**
+ * Returns the patch that removes rotation, scale and shear from an instance and keeps its registration point.
+ * Null if the symbol is missing.
+ */
 export function resetInstanceTransform(doc: DocumentView, instance: SymbolInstance): NodePatch | null {
   const definition = getSymbol(doc, instance.symbol);
   if (!definition) return null;
@@ -82,7 +91,10 @@ export function resetInstanceTransform(doc: DocumentView, instance: SymbolInstan
   return { transform: instanceTransformAt(doc, definition, x, y), frameAngle: undefined };
 }
 
-/** What has an instance show another symbol at the same point; null for one that isn't there. */
+/**
+ * Returns the patch that assigns another symbol to an instance and keeps its registration point. Null if the
+ * symbol is missing.
+ */
 export function replaceSymbolPatch(
   doc: DocumentView,
   instance: SymbolInstance,
@@ -103,7 +115,9 @@ export function replaceSymbolPatch(
   };
 }
 
-/** Puts plain artwork in an instance's place and answers it: a group, or the only object where that says the same. */
+/**
+ * Replaces an instance with plain artwork and returns it: a group, or a single object if no group is needed.
+ */
 export function breakInstanceLink(doc: Document, id: string): Node | null {
   const instance = doc.get(id);
   if (!isInstance(instance)) return null;

@@ -47,7 +47,7 @@ import { selectedInstances, setPanelSymbols, symbolArtSelection } from './symbol
 
 export { editSymbol, exitSymbolEditing } from './editing/edit-symbol';
 
-/** Makes a symbol of the selected art, after asking for its options unless `direct` says not to. */
+/** Creates a symbol from the selected artwork. Opens the options first, unless `direct` is set. */
 export async function newSymbol(
   app: App,
   editor: Editor,
@@ -91,7 +91,7 @@ export function placeSymbol(editor: Editor, id: string | null, point?: Point | n
   return instance;
 }
 
-/** The same inside a transaction of the caller. */
+/** Like `placeSymbol`, but must run inside a transaction. */
 export function placeOnTarget(
   editor: Editor,
   definition: SymbolDefinition,
@@ -118,7 +118,7 @@ export function replaceSymbol(editor: Editor, id: string | null): void {
   });
 }
 
-/** Makes the selected instances, and those in selected sets, plain artwork. */
+/** Converts the selected instances, and those in selected symbol sets, to plain artwork. */
 export async function breakLinkToSymbol(editor: Editor): Promise<void> {
   const { doc } = editor;
   const ids = editor.topSelection().filter(id => isInstance(doc.get(id)) || isSymbolSet(doc.get(id)));
@@ -135,7 +135,7 @@ export async function breakLinkToSymbol(editor: Editor): Promise<void> {
   editor.select(broken);
 }
 
-/** Takes turn, scale and shear from the selected instances. */
+/** Removes rotation, scale and shear from the selected instances. */
 export function resetTransformations(editor: Editor): void {
   const { doc } = editor;
   doc.transact('Reset Transformation', () => {
@@ -154,7 +154,7 @@ export function duplicateSymbols(editor: Editor, ids: readonly string[]): void {
   setPanelSymbols(editor, copies);
 }
 
-/** Deletes symbols, after asking what becomes of their instances. */
+/** Asks what to do with the instances of symbols, then deletes the symbols. */
 export async function askToDeleteSymbols(app: App, editor: Editor, ids: readonly string[]): Promise<void> {
   const { doc } = editor;
   const symbols = ids.flatMap(id => getSymbol(doc, id) ?? []);
@@ -180,7 +180,7 @@ export async function askToDeleteSymbols(app: App, editor: Editor, ids: readonly
   setPanelSymbols(editor, []);
 }
 
-/** Changes a symbol's name, kind, registration point and guides. */
+/** Opens the options of a symbol. */
 export async function symbolOptions(app: App, editor: Editor, id: string | null): Promise<void> {
   const { doc } = editor;
   const definition = getSymbol(doc, id);
@@ -211,7 +211,7 @@ export async function symbolOptions(app: App, editor: Editor, id: string | null)
   );
 }
 
-/** Gives a symbol a copy of the selected art. */
+/** Replaces a symbol's artwork with a copy of the selected artwork. */
 export function redefineBySelection(editor: Editor, id: string | null): void {
   const { doc } = editor;
   if (id) doc.transact('Redefine Symbol', () => redefineSymbol(doc, id, symbolArtSelection(editor)));
@@ -221,7 +221,7 @@ export function sortSymbols({ doc }: Editor): void {
   doc.transact('Sort Symbols', () => sortSymbolsByName(doc));
 }
 
-/** Shows the selected instances as their symbols are. */
+/** Removes the recoloring of the selected instances. */
 export function resetSymbolColors(editor: Editor): void {
   const { doc } = editor;
   const changed = selectedInstances(editor).filter(isRecolored);

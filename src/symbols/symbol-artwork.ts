@@ -1,4 +1,7 @@
-/** What instances take to be drawn, measured, picked apart and copied: it comes with the first document that has any. */
+/**
+ * Everything that draws, measures and edits instances, loaded as one chunk with the first document that needs
+ * it.
+ */
 export { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
 export { artworkLikeInstance, drawInstance, drawInstanceAsOne } from './model/draw-instance';
 export { expandInstance, expandInstanceForGood } from './model/expand-instance';

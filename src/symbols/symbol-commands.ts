@@ -28,21 +28,21 @@ import { type SymbolArgument, toldSymbol, toldSymbols } from './told-symbols';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
-    /** What the last new symbol was. */
+    /** The options of the last new symbol. */
     symbolKind: SymbolKind;
     symbolRegistration: RegistrationCode;
   }
 }
 declarePreferences({ symbolKind: 'dynamic', symbolRegistration: 'cc' });
 
-/** They measure instances, and say of a window that has just been opened what it can't draw yet. */
+/** Wait for all artwork modules, because the actions measure instances. */
 const symbolActions = loadOnce(async () => {
   await artworkReady();
   return import('./symbol-actions');
 });
 type Actions = Awaited<ReturnType<typeof symbolActions>>;
 
-/** The body of a command that is one of the actions on the active document. */
+/** Creates the `run` function of a command from a symbol action. */
 const act = <A>(run: (actions: Actions, editor: Editor, app: App, argument?: A) => unknown) =>
   onEditor(async (editor, app, argument) => run(await symbolActions(), editor, app, argument as A));
 
@@ -178,7 +178,10 @@ const COMMANDS: Command[] = [
   },
 ];
 
-/** Registers the commands of symbols. Leaving what is isolated in a symbol leads back to the symbol, then out of it. */
+/**
+ * Registers the symbol commands. Exit Isolation Mode first goes from a nested object to the symbol, then ends
+ * symbol editing.
+ */
 export function registerSymbolCommands(app: App): void {
   app.commands.register(COMMANDS);
   app.own(
@@ -199,9 +202,9 @@ export function registerSymbolCommands(app: App): void {
   );
 }
 
-/** Whether Reset Transformation would change an instance. */
+/** Returns whether Reset Transformation would change an instance. */
 function isTransformed({ doc }: Editor, instance: SymbolInstance): boolean {
-  // Without its symbol an instance has no point by which it could stay where it is.
+  // If the symbol is missing, there is no registration point, so the position counts too.
   const counted = getSymbol(doc, instance.symbol) ? 4 : 6;
   return instance.transform
     .slice(0, counted)

@@ -12,7 +12,7 @@ import { setTabStop } from '../shell/ui/tab-stop';
 import { REGISTRATION_CODES, type RegistrationCode } from './model/symbol-bounds';
 import './symbol-dialogs.css';
 
-/** How far the guides of a 9-slice lie from the edges of the art, in points. */
+/** The distances of the 9-slice guides from the edges of the artwork, in points. */
 export interface SliceInsets {
   left: number;
   top: number;
@@ -23,7 +23,7 @@ export interface SliceInsets {
 export interface SymbolOptionsResult {
   name: string;
   kind: SymbolKind;
-  /** Null for a point that is none of the nine. */
+  /** Null for a custom point. */
   registration: RegistrationCode | null;
   slice9: boolean;
   insets: SliceInsets | null;
@@ -34,7 +34,7 @@ export interface SymbolOptionsForm {
   title?: string;
   okLabel?: string;
   values: SymbolOptionsResult;
-  /** The box around the art; without it the guides have no fields. */
+  /** The bounds of the artwork. Without them, the guides can't be edited. */
   bounds?: Rect | null;
 }
 
@@ -49,7 +49,7 @@ const SIDES = [
   ['bottom', 'Bottom'],
 ] as const;
 
-/** Asks what a symbol is called and how its instances behave; nothing when the dialog was dismissed. */
+/** Opens the symbol options. Returns undefined if they were canceled. */
 export async function symbolOptionsDialog(
   app: App,
   { title = 'Symbol Options', okLabel = 'OK', values, bounds = null }: SymbolOptionsForm,
@@ -117,7 +117,7 @@ function fitIn(bounds: Rect | null, insets: unknown): boolean {
   return areSound && !!bounds && left + right <= bounds.w + 1e-9 && top + bottom <= bounds.h + 1e-9;
 }
 
-/** Asks what becomes of the instances of symbols that are about to go. */
+/** Asks whether to expand or delete the instances of deleted symbols. */
 export async function deleteSymbolDialog(
   app: App,
   { names, count }: { names: readonly string[]; count: number },
@@ -184,7 +184,7 @@ function registrationChoice(value: RegistrationCode | null): {
     code = REGISTRATION_CODES[index] ?? null;
     said.textContent = nameOf();
   });
-  // A custom point leaves all cells unchosen, and the middle one is where the keyboard begins.
+  // With a custom point, no cell is selected. Keyboard navigation starts at the center.
   const cells = [...picker.el.querySelectorAll('button')];
   if (!code) setTabStop(cells, cells[4]);
   picker.el.ariaLabel = 'Registration';
@@ -216,7 +216,7 @@ function guideFields({ w, h }: Rect, insets: SliceInsets | null, unit: string) {
       SIDES.map(([, label], i) => buildElement('label', buildElement('span', label), inputs[i])),
     ),
   );
-  // A distance that nobody has touched stays what it is, however few digits are shown.
+  // Keep the exact value of fields that weren't edited, because the displayed one is rounded.
   const shown = inputs.map(input => input.value);
   const distance = (i: number) =>
     inputs[i]!.value === shown[i] ? start[SIDES[i]![0]] : parseLength(inputs[i]!.value, unit);

@@ -4,18 +4,21 @@ import { buildElement } from '../shell/ui/build-element';
 import { followPointer } from '../shell/ui/follow-pointer';
 import './symbol-drag.css';
 
-/** How far the pointer has to move before a press becomes a drag, in pixels. */
+/** The distance in pixels at which a press becomes a drag. */
 const SLOP = 5;
-/** Where the picture hangs at the pointer. */
+/** The distance of the preview from the pointer, in pixels. */
 const BESIDE = 8;
 
-/** The document point at a point of the window; null where the canvas doesn't lie on top. */
+/**
+ * Converts a point of the window to document coordinates. Returns null if the canvas isn't there or is
+ * covered.
+ */
 function canvasPointAt(app: App, clientX: number, clientY: number): Point | null {
   const under = document.elementFromPoint(clientX, clientY);
   return app.editor && app.canvasHost.contains(under) ? app.eventToDoc({ clientX, clientY }) : null;
 }
 
-/** Lets a pressed item of a list be dragged onto the canvas; a press that doesn't move stays a click. */
+/** Starts dragging a list item to the canvas. A press without movement stays a click. */
 export function startSymbolDrag(
   app: App,
   item: HTMLElement,
@@ -50,7 +53,7 @@ export function startSymbolDrag(
   );
 }
 
-/** The release of a drag is no click on the item that it began on. */
+/** Ignores the click event after a drag. */
 function swallowClick(): void {
   const swallow = (event: Event): void => {
     event.stopPropagation();

@@ -11,11 +11,11 @@ const outline = (x: number, y: number, r: number) =>
   `M${x} ${y - r} ${x + r} ${y} ${x} ${y + r} ${x - r} ${y}z`;
 const FILLED = { fill: 'currentColor', stroke: 'none' };
 const solid = (d: string, opacity?: string): Part => ['path', { d, ...FILLED, ...(opacity && { opacity }) }];
-/** What stands for a symbol in all these drawings. */
+/** The diamond represents a symbol in all icons. */
 const diamond = (x: number, y: number, r: number) => line(outline(x, y, r));
 const solidDiamond = (x: number, y: number, r: number) => solid(outline(x, y, r));
 
-/** Adds the drawings of symbols, their panel and the tools that work on many of them. */
+/** Registers the icons of symbols, their panel and their tools. */
 export function registerSymbolIcons(): void {
   addIcons({
     symbol: [box(3.5, 3.5, 17, 17, 4), solidDiamond(12, 12, 4.5)],

@@ -5,7 +5,7 @@ import { symbolNameCache } from './model/symbol-store';
 
 export const symbolArtwork = artworkModule(() => import('./symbol-artwork'));
 
-/** Has instances drawn as their symbols, and symbol sets as the instances in them. */
+/** Registers how instances and symbol sets are drawn. */
 export function registerSymbolKinds(): void {
   registerLiveKind('instance', {
     label: node => (isInstance(node) && symbolNameCache.get(node.symbol)) || '<Symbol>',

@@ -8,10 +8,10 @@ import { type PackedSymbol, packedSymbol } from './exchange-symbols';
 import { symbolDefinitions } from './model/symbol-store';
 import { selectedPanelSymbols, setPanelSymbols } from './symbol-selection';
 
-/** A symbol as a library of the user keeps it. */
+/** A symbol in a saved library. */
 export type SavedSymbol = WithNeeds<PackedSymbol>;
 
-/** Keeps the symbols that are selected in the panel, or all, under a name for other documents. */
+/** Saves the selected symbols, or all, as a library for other documents. */
 export async function saveSymbolLibrary(app: App): Promise<void> {
   const { editor } = app;
   if (!editor) return;
@@ -28,7 +28,7 @@ export async function saveSymbolLibrary(app: App): Promise<void> {
   });
 }
 
-/** Gives the document the symbols of a saved library and selects them in the panel. */
+/** Adds the symbols of a saved library to the document and selects them in the panel. */
 export function openUserSymbolLibrary(app: App, library: UserLibrary<SavedSymbol>): void {
   const { editor } = app;
   if (!editor) return;

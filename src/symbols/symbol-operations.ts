@@ -32,7 +32,7 @@ import {
 } from './model/symbol-store';
 import { breakInstanceLink, onPixelGrid } from './place-instance';
 
-/** All of these change the document and need an open transaction. */
+/** The following functions must run inside a transaction. */
 
 export interface SymbolFromArt {
   name?: string | null;
@@ -40,11 +40,11 @@ export interface SymbolFromArt {
   registration?: RegistrationCode | null;
   slice9?: boolean;
   pixelAlign?: boolean;
-  /** False copies the art and leaves it where it is. */
+  /** If false, the artwork is copied and stays unchanged. */
   replace?: boolean;
 }
 
-/** Makes a symbol of objects, with an instance in their place. */
+/** Creates a symbol from objects and replaces them with an instance. */
 export function newSymbolFromSelection(
   doc: Document,
   ids: readonly string[],
@@ -73,7 +73,7 @@ export function newSymbolFromSelection(
   return { def: getSymbol(doc, id)!, instance };
 }
 
-/** Gives a symbol a copy of other art, around its registration point. */
+/** Replaces a symbol's artwork with a copy of other objects, centered at the registration point. */
 export function redefineSymbol(
   doc: Document,
   symbolId: string,
@@ -94,12 +94,12 @@ export function redefineSymbol(
   }
   const placed = idsBounds(doc, inserted);
   if (slice9) updateSymbolDefinition(doc, symbolId, { slice9: placed && defaultSlice9(placed) });
-  // They named parts that are gone.
+  // The overrides refer to parts that no longer exist.
   changeInstances(doc, symbolId, ({ overrides }) => (overrides ? { overrides: undefined } : null));
   return getSymbol(doc, symbolId);
 }
 
-/** A copy of a symbol, listed right behind it. */
+/** Creates a copy of a symbol and lists it after the original. */
 export function duplicateSymbol(doc: Document, symbolId: string): SymbolDefinition | null {
   const definition = getSymbol(doc, symbolId);
   if (!definition) return null;
@@ -113,7 +113,9 @@ export function duplicateSymbol(doc: Document, symbolId: string): SymbolDefiniti
   return getSymbol(doc, copy.id);
 }
 
-/** Removes symbols; their instances go with them or become plain artwork, also those in other symbols. */
+/**
+ * Deletes symbols. Their instances, including those in other symbols, are deleted or become plain artwork.
+ */
 export function deleteSymbols(
   doc: Document,
   ids: readonly string[],
@@ -121,7 +123,7 @@ export function deleteSymbols(
 ): void {
   const leaving = new Set(ids);
   takeFromElsewhere(doc, leaving, instances);
-  // What becomes plain artwork may hold instances of another symbol that goes.
+  // Repeat, because expanded artwork may contain instances of other deleted symbols.
   for (;;) {
     const shown = symbolInstances(doc).filter(
       ({ id, symbol }) => leaving.has(symbol) && (isPlacedInArtwork(doc, id) || !isInside(doc, id, leaving)),
@@ -133,7 +135,10 @@ export function deleteSymbols(
   doc.removeAll(ids);
 }
 
-/** Patterns and opacity masks lose their instances; a mask keeps what they show, or its object would vanish. */
+/**
+ * Removes instances from patterns and opacity masks. In masks they always become plain artwork, because an
+ * empty mask would hide its object.
+ */
 function takeFromElsewhere(
   doc: Document,
   leaving: ReadonlySet<string>,
@@ -164,12 +169,12 @@ function takeFromElsewhere(
   doc.updateAll(masks);
 }
 
-/** Whether a node is a part of one of the symbols. */
+/** Returns whether a node is inside one of the symbols. */
 export function isInside(doc: Document, id: string, symbols: ReadonlySet<string>): boolean {
   return doc.ancestors(id).some(node => symbols.has(node.id));
 }
 
-/** Lists the symbols by their names, in which numbers count as such. */
+/** Sorts the symbols by name, with numbers in numerical order. */
 export function sortSymbolsByName(doc: Document): void {
   const store = symbolsNode(doc);
   if (!store) return;

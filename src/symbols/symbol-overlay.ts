@@ -16,16 +16,19 @@ import { getSymbol } from './model/symbol-store';
 import { activeSymbolParts, partNodesInInstance } from './parts/instance-parts';
 import { instanceRegistrationPoint } from './place-instance';
 
-/** Of an object that holds more instances than that, none is outlined: a part of them would look like all. */
+/** If an object contains more instances, none is outlined, because a partial outline would be misleading. */
 const MOST_OUTLINED = 300;
-/** With more objects selected, their frame has to do. */
+/** If more objects are selected, only their frame is drawn. */
 const MOST_SELECTED = 200;
-/** Of an instance that comes to more objects, the box is outlined: all of them would hide what it shows. */
+/**
+ * For instances with more nodes, only the bounding box is outlined. Otherwise, the outlines would hide the
+ * artwork.
+ */
 const MOST_HOVERED_PARTS = 500;
 const MOST_SELECTED_PARTS = 5000;
 const GUIDE_COLOR = '#8a4dff';
 
-/** Draws the outlines and registration points of instances, their picked parts and the guides of a 9-slice. */
+/** Draws the outlines and registration points of instances, their selected parts and the 9-slice guides. */
 export function paintSymbolOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, hover, selection, viewOptions, prefs } = editor;
   const hovered = hover && !selection.has(hover) && !leftOut(doc).has(hover) ? doc.get(hover) : undefined;
@@ -42,7 +45,7 @@ export function paintSymbolOverlay(context: CanvasRenderingContext2D, editor: Ed
   drawSliceGuides(context, editor);
 }
 
-/** The instances that a node is or holds, where they stand on the page as they are. */
+/** Returns the instances in a node, if they are displayed in their actual position. */
 function instancesUnder(doc: DocumentView, node: Node): SymbolInstance[] {
   const instances = outlineLeaves(doc, node).filter(isInstance);
   return instances.length > MOST_OUTLINED ? [] : instances;
@@ -73,7 +76,10 @@ function outline(
 
 const outlines = new WeakMap<LiveResult, Path2D>();
 
-/** The outlines of artwork that many instances show, where one of them stands; null when it has artwork of its own. */
+/**
+ * Returns the outlines of shared artwork at the position of an instance, or null if the instance has its own
+ * artwork.
+ */
 function sharedOutline(doc: DocumentView, instance: SymbolInstance): Path2D | null {
   const shared = sharedArtwork(doc, instance);
   if (!shared) return null;
@@ -92,7 +98,7 @@ function addOutlines(doc: DocumentView, nodes: readonly Node[], color: string, b
   for (const path of outlinesOf(doc, nodes)) batch.outline(path, color);
 }
 
-/** The outlines of artwork, whatever instances stand in it. */
+/** Returns the outlines of artwork, including nested instances. */
 function outlinesOf(doc: DocumentView, nodes: readonly Node[]): Path2D[] {
   return nodes.flatMap(node => {
     if (node.hidden) return [];
@@ -140,7 +146,7 @@ function drawSliceGuides(context: CanvasRenderingContext2D, editor: Editor): voi
   const seen = view.visibleRect();
   const line = (x0: number, y0: number, x1: number, y1: number): void => {
     const [from, to] = [view.toScreen(x0, y0), view.toScreen(x1, y1)];
-    // A turned view shows slanted lines, which stand on no pixel's middle.
+    // Only horizontal and vertical lines are aligned to pixels, not those of a rotated view.
     const crisp = (value: number, other: number) =>
       Math.abs(value - other) < 1e-6 ? Math.round(value) + 0.5 : value;
     context.moveTo(crisp(from.x, to.x), crisp(from.y, to.y));

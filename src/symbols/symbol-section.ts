@@ -10,7 +10,7 @@ import './symbol-section.css';
 
 const MIXED = 'mixed';
 
-/** What the Properties panel shows of selected instances. */
+/** The controls for selected instances in the Properties panel. */
 export function symbolSection(app: App): SectionContent {
   const choice: HTMLSelectElement = buildElement('select.select', {
     'aria-label': 'Symbol',
@@ -45,7 +45,7 @@ export function symbolSection(app: App): SectionContent {
       const mixed = used.size > 1;
       const options = definitions.map(({ id, name }) => ({ value: id, label: name }));
       const key = JSON.stringify([mixed, options]);
-      // A list that is open would close.
+      // Replacing the options would close an open list.
       if (key !== listed) {
         listed = key;
         const first = mixed ? [{ value: MIXED, label: 'Mixed symbols' }] : [];

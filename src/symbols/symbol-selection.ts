@@ -8,10 +8,10 @@ import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import { getSymbol, isPlacedInArtwork, symbolDefinitions, symbolInstances } from './model/symbol-store';
 
-/** What is selected in the Symbols panel: the symbols that commands and tools work with. */
+/** The selection in the Symbols panel. Commands and tools apply to it. */
 export interface SymbolPanelState {
   selected: ReadonlySet<string>;
-  /** The one of them that was pressed last. */
+  /** The last clicked symbol. */
   current: string | null;
 }
 
@@ -22,7 +22,7 @@ declare module '../core/editor/editor' {
 }
 declare module '../core/editor/editor-types' {
   interface EditorEvents {
-    /** Other symbols are selected in the panel. */
+    /** Emitted when the selection in the panel changes. */
     symbols: undefined;
   }
 }
@@ -31,7 +31,7 @@ export function symbolPanelState(editor: Editor): SymbolPanelState {
   return (editor.symbolPanel ??= { selected: new Set(), current: null });
 }
 
-/** The selected symbols that still exist, as the panel lists them. */
+/** Returns the selected symbols that still exist, in panel order. */
 export function selectedPanelSymbols(editor: Editor | null): string[] {
   if (!editor) return [];
   const { selected } = symbolPanelState(editor);
@@ -39,7 +39,7 @@ export function selectedPanelSymbols(editor: Editor | null): string[] {
   return symbolDefinitions(editor.doc).flatMap(({ id }) => (selected.has(id) ? id : []));
 }
 
-/** The symbol that a command means when it is told none. */
+/** Returns the default symbol for commands. */
 export function currentPanelSymbol(editor: Editor | null): string | null {
   if (!editor) return null;
   const { selected, current } = symbolPanelState(editor);
@@ -56,7 +56,7 @@ export function setPanelSymbols(
   editor.emit('symbols');
 }
 
-/** The selected instances, with those in selected symbol sets unless these don't count. */
+/** Returns the selected instances. With `sets`, includes those in selected symbol sets. */
 export function selectedInstances(editor: Editor | null, { sets = true } = {}): SymbolInstance[] {
   if (!editor) return [];
   const { doc } = editor;
@@ -69,7 +69,10 @@ export function selectedInstances(editor: Editor | null, { sets = true } = {}): 
   );
 }
 
-/** The selected art that a new symbol can be made from; a member of a compound path stands for all of it. */
+/**
+ * Returns the selected objects that can become a symbol. A path inside a compound path stands for the whole
+ * compound path.
+ */
 export function symbolArtSelection(editor: Editor | null): string[] {
   if (!editor) return [];
   const { doc } = editor;
@@ -80,7 +83,7 @@ export function symbolArtSelection(editor: Editor | null): string[] {
   return [...new Set(art)];
 }
 
-/** Selects the instances of symbols that can be reached on the canvas, and answers them. */
+/** Selects all editable instances of the given symbols on the canvas and returns their ids. */
 export function selectSymbolInstances({ editor }: App, symbolIds: readonly string[]): string[] {
   if (!editor) return [];
   const { doc } = editor;

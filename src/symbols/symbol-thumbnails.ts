@@ -9,13 +9,16 @@ import { symbolBounds } from './model/symbol-bounds';
 import { type SymbolState, symbolState } from './model/symbol-dependencies';
 import { masterArt } from './model/symbol-store';
 
-/** A picture of more nodes takes longer than anybody waits for a panel; symbols in symbols soon come to billions. */
+/**
+ * Larger symbols have no thumbnail, because it would take too long. Nested symbols can have billions of
+ * nodes.
+ */
 const MOST_NODES = 50_000;
 
-/** Pictures by symbol and size, each with what it shows. */
+/** The cached thumbnails by symbol and size, with the state that they show. */
 const symbolThumbnailCache = new Map<string, { state: SymbolState; epoch: number; url: string | null }>();
 
-/** The address of a symbol's picture; null when it shows nothing. It is drawn again only when it would look different. */
+/** Returns the URL of a symbol's thumbnail, or null if it is empty. It is cached until the symbol changes. */
 export function symbolThumbnailUrl(doc: DocumentView, definition: SymbolDefinition, size: number) {
   const key = `${definition.id}:${size}`;
   const state = symbolState(doc, definition.id);
@@ -26,13 +29,13 @@ export function symbolThumbnailUrl(doc: DocumentView, definition: SymbolDefiniti
   const { loading } = imagesMissedBy(() => {
     if (state.size <= MOST_NODES) url = paint(doc, definition, size);
   });
-  // A picture in it that is still on its way would be missing for good.
+  // Don't cache a thumbnail with missing images.
   if (loading.length) symbolThumbnailCache.delete(key);
   else symbolThumbnailCache.set(key, { state, epoch, url });
   return url;
 }
 
-/** The picture of a symbol, or what stands for one that shows nothing. */
+/** Creates the thumbnail of a symbol, or a placeholder if it is empty. */
 export function symbolThumbnail(doc: DocumentView, definition: SymbolDefinition, size: number): HTMLElement {
   const url = symbolThumbnailUrl(doc, definition, size);
   if (url)
@@ -47,7 +50,7 @@ export function symbolThumbnail(doc: DocumentView, definition: SymbolDefinition,
   return buildElement('span.sym-thumb.empty', { style }, icon('symbol', Math.min(24, size - 4)));
 }
 
-/** Forgets the pictures of all other symbols. */
+/** Removes the cached thumbnails of all other symbols. */
 export function dropStaleSymbolThumbnails(symbolIds: Iterable<string>): void {
   const kept = new Set(symbolIds);
   for (const key of symbolThumbnailCache.keys())

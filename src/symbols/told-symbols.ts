@@ -2,13 +2,13 @@ import type { Editor } from '../core/editor/editor';
 import { getSymbol } from './model/symbol-store';
 import { currentPanelSymbol, selectedPanelSymbols } from './symbol-selection';
 
-/** How commands are told which symbols they are about; without it they go by what is selected in the panel. */
+/** The argument that tells a command which symbols to use. Without it, the selection in the panel is used. */
 export interface SymbolArgument {
   id?: string;
   ids?: readonly string[];
 }
 
-/** The symbols that a command is about, as far as the document has them. */
+/** Returns the existing symbols that a command applies to. */
 export function toldSymbols(editor: Editor | null, argument: unknown): string[] {
   if (!editor) return [];
   const { id, ids } = (argument ?? {}) as SymbolArgument;
@@ -16,7 +16,7 @@ export function toldSymbols(editor: Editor | null, argument: unknown): string[] 
   return selectedPanelSymbols(editor);
 }
 
-/** The one that a command is about which takes a single symbol. */
+/** Returns the symbol for a command that takes a single one. */
 export function toldSymbol(editor: Editor | null, argument: unknown): string | null {
   const told = toldSymbols(editor, argument);
   const current = currentPanelSymbol(editor);

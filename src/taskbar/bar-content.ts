@@ -10,7 +10,7 @@ import type { PlainKind } from './object-kind';
 /** The controls for one kind of selection. */
 export interface BarContent {
   controls: ElementChild;
-  /** Brings colours and values up to date. */
+  /** Updates colors and values. */
   refresh(editor: Editor): void;
 }
 

@@ -6,7 +6,10 @@ import type { TaskBar } from './task-bar';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
-    /** Where the user has put the task bar, in pixels of the canvas area; null while it follows the selection. */
+    /**
+     * The position that the user has given the task bar, in pixels of the canvas area. Null if it follows the
+     * selection.
+     */
     taskbarPos: Point | null;
   }
 }
@@ -14,7 +17,7 @@ declarePreferences({ taskbarPos: null });
 
 const bar = loadOnce(() => import('./task-bar'));
 
-/** Installs the bar beside the selection. It comes with the first document. */
+/** Installs the task bar, which is loaded with the first document. */
 export function installTaskbar(app: App): void {
   let made: TaskBar | undefined;
   const taskBar = async (): Promise<TaskBar> => {
@@ -23,7 +26,7 @@ export function installTaskbar(app: App): void {
     return made;
   };
   app.on('active-editor', editor => {
-    // Without a connection it comes with the next one.
+    // If loading fails, it is tried again with the next document.
     if (editor && !made) taskBar().catch(() => {});
   });
   app.commands.register([

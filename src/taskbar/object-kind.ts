@@ -2,23 +2,23 @@ import type { Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
 import { type ObjectKind, objectKindOf } from '../shell/panels/object-kinds';
 
-/** What the task bar offers its buttons for, where no feature has its own for the selected object. */
+/** The kinds of selections that have built-in buttons. Features can register others. */
 export type PlainKind = 'none' | 'multiple' | 'live' | 'clip' | 'group' | 'shape' | 'path' | 'other';
 
-/** The one selected object, without those inside it. */
+/** Returns the selected object if it is the only one. */
 function singleObject(editor: Editor | null): Node | undefined {
   const [id, other] = editor?.topSelection() ?? [];
   return id && !other ? editor!.doc.get(id) : undefined;
 }
 
-/** A kind that a feature has registered, or a plain one. */
+/** Returns the registered or built-in kind of the selection. */
 export function selectedKind(editor: Editor | null): ObjectKind | PlainKind {
   if (!editor?.hasSelection()) return 'none';
   const node = singleObject(editor);
   return node ? (objectKindOf(node) ?? plainKindOf(node)) : 'multiple';
 }
 
-/** The kind of the selection by its name, also where a feature has buttons of its own for the object. */
+/** Returns the name of the selection's kind, also for registered ones. */
 export function selectionKindName(editor: Editor | null): string {
   const kind = selectedKind(editor);
   if (typeof kind === 'string') return kind;

@@ -17,19 +17,22 @@ import { type BarContent, barContent } from './bar-content';
 import { selectedKind, selectionKindName } from './object-kind';
 import './task-bar.css';
 
-/** How long after a press on the canvas, or after the last change of the view, the bar stays away. */
+/** The delays in milliseconds before the bar returns after a press on the canvas or a change of the view. */
 const PRESS_REST = 60;
 const VIEW_REST = 180;
-/** Between the bar and the selection, the bottom edge, and all edges, in pixels. */
+/** The distances in pixels to the selection, to the bottom edge, and the minimum to all edges. */
 const SELECTION_GAP = 18;
 const BOTTOM_GAP = 28;
 const EDGE = 8;
-/** How far the panels have to reach over the canvas to count as covering it. */
+/** The minimum overlap in pixels for panels to count as covering the canvas. */
 const COVERED = 40;
 
 const STEPS = { ArrowRight: 1, ArrowLeft: -1, Home: Number.NEGATIVE_INFINITY, End: Number.POSITIVE_INFINITY };
 
-/** Where the selection is seen: what lies on a plane in perspective has other places of its own. */
+/**
+ * Returns the visible bounds of the selection. Objects in a perspective grid are displayed elsewhere, so the
+ * bounds of their container are used.
+ */
 function seenBounds(editor: Editor): Rect | null {
   const { doc } = editor;
   const [first] = editor.selection;
@@ -39,25 +42,22 @@ function seenBounds(editor: Editor): Rect | null {
   return seen ? idsBounds(doc, [seen]) : editor.selectionBounds();
 }
 
-/**
- * Offers below the selection what is most likely done with it next. It is away while the hand draws, and for the keys
- * it is only there when somebody asks for it.
- */
+/** A bar below the selection with its most likely commands. It is hidden while the user draws. */
 export class TaskBar {
   private readonly app: App;
   private readonly el: HTMLElement;
   private readonly grip: HTMLButtonElement;
-  /** Holds what goes with the selection. */
+  /** The controls that depend on the selection. */
   private readonly list = buildElement('div.taskbar-list');
   private readonly markEnds = scrollAcross(this.list);
-  /** What the controls were built for. */
+  /** Identifies the selection that the controls were built for. */
   private key = '';
   private content: BarContent | null = null;
   private frame = 0;
   private timer = 0;
-  /** When the bar may come back. */
+  /** The earliest time at which the bar may reappear. */
   private due = 0;
-  /** Where it is while somebody drags it. */
+  /** The position during a drag. */
   private dragged: Point | null = null;
 
   constructor(app: App) {
@@ -84,7 +84,7 @@ export class TaskBar {
     this.refresh();
   }
 
-  /** Shows the bar for what is selected now, if this is the time for it. Freehand tools have none unless it is asked for. */
+  /** Shows or hides the bar and updates it. For freehand tools, it is shown only if `isAskedFor` is set. */
   refresh(isAskedFor = false): void {
     const { app, el } = this;
     const { editor } = app;
@@ -105,7 +105,7 @@ export class TaskBar {
     this.markEnds();
   }
 
-  /** Gives the bar the keys. */
+  /** Shows the bar and moves the focus to it. */
   focus(): void {
     this.refresh(true);
     if (this.el.hidden) return;
@@ -149,11 +149,11 @@ export class TaskBar {
     }, rest);
   }
 
-  /** Makes the controls anew when another kind of object is selected. */
+  /** Rebuilds the controls if the kind of selection has changed. */
   private build(editor: Editor): void {
     const { app, el, grip, list, hasFocus } = this;
     const kind = selectedKind(editor);
-    // Features that are installed later bring further buttons.
+    // Features that load later add more commands.
     const key = `${typeof kind === 'string' ? kind : objectKinds.indexOf(kind)} ${app.commands.commands.size}`;
     if (key === this.key) return;
     this.key = key;
@@ -187,14 +187,17 @@ export class TaskBar {
     el.style.top = `${within(y, el.offsetHeight, room.h, this.belowEditingBar(room))}px`;
   }
 
-  /** Least distance from the top: what is edited in place is ended by the buttons of the bar there. */
+  /**
+   * Returns the minimum distance from the top, so that the bar doesn't cover the buttons that end in-place
+   * editing.
+   */
   private belowEditingBar(room: Rect): number {
     const all = this.el.parentElement!.querySelectorAll('.isolation-bar:not([hidden])');
     const bars = [...all].filter(bar => bar.checkVisibility());
     return Math.max(EDGE, ...bars.map(bar => bar.getBoundingClientRect().bottom - room.y + EDGE));
   }
 
-  /** The part of the window that the bar stands in, without what the panels of a phone cover. */
+  /** Returns the area available to the bar, without the part that panels cover on phones. */
   private room(): Rect {
     const { left, top, width, height, right, bottom } = this.el.parentElement!.getBoundingClientRect();
     const dock = this.app.dock.el.getBoundingClientRect();
@@ -214,7 +217,10 @@ export class TaskBar {
     return { x: x + host.left - room.x, y: y + host.top - room.y, w, h };
   }
 
-  /** Below the selection, or above it where there is no room; without one at the bottom. */
+  /**
+   * Returns the position below the selection, or above it if there is no room. Without a selection, at the
+   * bottom center.
+   */
   private placeBy(selection: Rect | null, room: Rect): Point {
     const { offsetWidth: w, offsetHeight: h } = this.el;
     if (!selection) return { x: (room.w - w) / 2, y: room.h - BOTTOM_GAP - h };
@@ -249,7 +255,7 @@ export class TaskBar {
     return { x: this.el.offsetLeft, y: this.el.offsetTop };
   }
 
-  /** Leaves the bar at a place, or has it follow the selection again. */
+  /** Pins the bar to a position, or makes it follow the selection for null. */
   private pin(place: Point | null): void {
     this.app.prefs.set('taskbarPos', place);
   }
@@ -301,7 +307,7 @@ export class TaskBar {
     event.stopPropagation();
   }
 
-  /** A field keeps its keys, but once Escape has given up what was typed there, the canvas has them. */
+  /** After Escape in a field, moves the focus to the canvas. */
   private leaveField({ key, target }: KeyboardEvent): void {
     if (key !== 'Escape' || !(target instanceof HTMLInputElement)) return;
     setTimeout(() => this.app.canvasHost.focus({ preventScroll: true }));

@@ -25,9 +25,9 @@ const TARGETS = [
   { value: 'artboard', label: 'Align to Artboard' },
 ] as const satisfies readonly { value: AlignTarget; label: string }[];
 
-/** Buttons that align and distribute objects, and what they align to. */
+/** Aligns and distributes objects. */
 export class AlignPanel extends Panel {
-  /** The room between objects beside a key object, in points. */
+  /** The spacing to the key object, in points. */
   private spacing = 0;
 
   private readonly align = this.buttons(ALIGN);
@@ -79,7 +79,7 @@ export class AlignPanel extends Panel {
     this.preview.refresh();
     for (const section of this.options) section.hidden = !app.prefs.get('alignShowOptions');
     const note = noteFor(target, count);
-    // A note that is set again is read out again.
+    // Setting the same text again would make screen readers repeat it.
     if (this.note.textContent !== note) this.note.textContent = note;
   }
 
@@ -125,13 +125,16 @@ export class AlignPanel extends Panel {
     );
   }
 
-  /** The spacing belongs to the key object: without one, the room between objects only becomes even. */
+  /** Runs a command. A fixed spacing needs a key object; otherwise, the objects are spaced evenly. */
   private run(command: string): Promise<unknown> {
     const isFixed = SPACING.includes(command) && alignTarget(this.app) === 'key';
     return this.app.commands.run(command, isFixed ? { spacing: this.spacing } : undefined);
   }
 
-  /** One object alone can't be the key object; the list then goes back. */
+  /**
+   * Changes the alignment target. The list is updated afterwards, because a single object can't be the key
+   * object.
+   */
   private async alignTo(target: AlignTarget): Promise<void> {
     await this.app.commands.run(ALIGN_TO[target]);
     this.update();

@@ -5,7 +5,7 @@ import type { App } from '../../shell/app/app';
 import { alignTarget, setAlignKey } from '../../tools/commands/align-target';
 import type { SelectionTool } from '../../tools/selection/selection-tool';
 
-/** A click on one of several selected objects makes it the one that the others are aligned to, or no longer. */
+/** Makes the clicked object the key object, or clears it. It has to be one of several selected objects. */
 export function toggleKeyObject(app: App, tool: SelectionTool, event: ToolEvent): void {
   const { editor } = app;
   const hit = tool.hitAt(event);
@@ -14,7 +14,7 @@ export function toggleKeyObject(app: App, tool: SelectionTool, event: ToolEvent)
     setAlignKey(app, app.alignKey === target.id ? null : target.id);
 }
 
-/** There is no key object without others that align to it. */
+/** Clears the key object if it is no longer selected together with others. */
 export function followKeyObject(app: App, editor: Editor): void {
   const { alignKey } = app;
   if (!alignKey || editor !== app.editor) return;

@@ -16,15 +16,15 @@ import { pickedArtboards } from './picked-artboards';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Artwork goes along with artboards that are moved or copied. */
+    /** Whether artwork moves and is copied with its artboard. */
     artboardMoveArtwork: boolean;
   }
 }
 declarePreferences({ artboardMoveArtwork: true });
 
-/* What tool, panels and commands do with artboards, each as one undo step. */
+/** The artboard actions of the tool, panels and commands. Each one is an undo step. */
 
-/** Adds an artboard of the active one's size to the right of all others. */
+/** Adds an artboard with the size of the active one to the right of all others. */
 export function newArtboard(editor: Editor): void {
   const { doc } = editor;
   const { y, w, h } = editor.artboard()!;
@@ -32,7 +32,7 @@ export function newArtboard(editor: Editor): void {
   editor.setActiveArtboard(doc.transact('New Artboard', () => addArtboard(doc, { x, y, w, h })));
 }
 
-/** Says why where it is the only one. */
+/** Shows a message if it is the only artboard. */
 export function deleteActiveArtboard(editor: Editor, app: App): void {
   const { doc } = editor;
   if (!doc.transact('Delete Artboard', () => deleteArtboard(doc, editor.activeArtboard))) refuseLast(app);
@@ -65,7 +65,7 @@ export function duplicatePickedArtboards(editor: Editor): void {
   editor.setActiveArtboard(copies.at(-1)!);
 }
 
-/** Gives artboards another place in the list, before the one at `slot`. The active one stays so. */
+/** Moves artboards in the list before the one at `slot`. The active artboard stays active. */
 export function placeArtboards(editor: Editor, ids: readonly string[], slot: number): void {
   const { doc } = editor;
   const active = editor.artboard()!.id;
@@ -79,7 +79,7 @@ export function moveActiveArtboard(editor: Editor, by: number): void {
   if (slot >= 0) placeArtboards(editor, [editor.artboard()!.id], slot);
 }
 
-/** An empty name, or the one that it has, changes nothing. */
+/** Ignores empty and unchanged names. */
 export function renameArtboard({ doc }: Editor, id: string, typed: string): void {
   const index = doc.artboards.findIndex(board => board.id === id);
   const name = typed.trim();

@@ -4,16 +4,18 @@ import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { objectsIn } from '../../editing/operations/layer-objects';
 
-/** A line or a point has no area, and what only touches an artboard shares none with it; both still count. */
+/**
+ * The minimum size and shared area, so that lines, points and objects that only touch an artboard count too.
+ */
 const LEAST_SIDE = 1e-6;
 const LEAST_AREA = 1e-9;
 
-/** What artboards take along: the objects right below the layers. A lock is against the hand, not against the page. */
+/** Returns the objects directly on the layers, which move with artboards. Locked ones are included. */
 export function topLevelArtwork(doc: DocumentView): Node[] {
   return objectsIn(doc, doc.root);
 }
 
-/** The ids of the artwork that belongs to an artboard: each object belongs to the one that it overlaps most. */
+/** Returns the ids of an artboard's artwork. Each object belongs to the artboard that it overlaps most. */
 export function artboardArtwork(
   doc: DocumentView,
   index: number,
@@ -29,7 +31,7 @@ export function artboardArtwork(
     .map(({ id }) => id);
 }
 
-/** The artwork of every artboard, in their order. What overlaps none is in no list. */
+/** Returns the artwork of each artboard. Objects outside all artboards are left out. */
 export function artworkByArtboard(doc: DocumentView, artboards: readonly Rect[] = doc.artboards): string[][] {
   const lists: string[][] = artboards.map(() => []);
   for (const node of topLevelArtwork(doc)) {
@@ -39,7 +41,10 @@ export function artworkByArtboard(doc: DocumentView, artboards: readonly Rect[] 
   return lists;
 }
 
-/** The artboard that a box overlaps most, of equal ones the last; −1 for none. */
+/**
+ * Returns the index of the artboard that a rectangle overlaps most, the last one if several are equal, or −1
+ * for none.
+ */
 export function artboardUnder(bounds: Rect, artboards: readonly Rect[]): number {
   let found = -1;
   let most = 0;

@@ -13,13 +13,13 @@ type Actions = typeof import('./artboard-actions');
 
 const hasSeveral = ({ editor }: App): boolean => !!editor && editor.doc.artboards.length > 1;
 
-/** Names what happens to the picked artboards. */
+/** Returns a command label for one or several artboards. */
 const onPicked =
   (verb: string) =>
   ({ editor }: App): string =>
     editor && pickedArtboards(editor).length > 1 ? `${verb} Artboards` : `${verb} Artboard`;
 
-/** What Clear means while artboards are being edited. */
+/** Runs Clear while the Artboard tool is active. */
 export const clearArtboard = onEditor(async (editor, app) =>
   (await actions()).deleteActiveArtboard(editor, app),
 );

@@ -24,7 +24,10 @@ import {
 } from './artboard-size';
 import '../../tools/properties/transform-section.css';
 
-/** What the Properties panel shows of the active artboard while artboards are being edited. */
+/**
+ * Returns the controls for the active artboard in the Properties panel. They are shown while the Artboard
+ * tool is active.
+ */
 export function artboardControls(app: App): SectionContent {
   const { prefs, commands } = app;
   const change = (label: string, edit: (rect: Rect) => Rect, key: string | null = null): void => {
@@ -43,7 +46,7 @@ export function artboardControls(app: App): SectionContent {
     );
     refresh();
   };
-  /** Dragging a caption is one undo step. */
+  /** Dragging a label is one undo step. */
   const field = (
     label: string,
     name: string,
@@ -134,7 +137,7 @@ export function artboardControls(app: App): SectionContent {
 
   const el = buildElement(
     'div',
-    // The section itself lays the rows out.
+    // The section lays out the rows.
     { style: { display: 'contents' } },
     propertyRow('Preset', preset.el),
     buildElement('div.toggle-row', orientation.el, add, remove),

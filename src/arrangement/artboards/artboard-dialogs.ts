@@ -21,7 +21,7 @@ import { type RearrangeOptions, rearrangeArtboards } from './rearrange-artboards
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** How artboards were rearranged last. */
+    /** The last options for rearranging artboards. */
     artboardRearrange: RearrangeOptions;
   }
 }
@@ -32,7 +32,7 @@ interface ArtboardValues {
   preset: string;
   w: number;
   h: number;
-  /** Where the reference point lies. */
+  /** The position of the reference point. */
   x: number;
   y: number;
   reference: RefPoint;
@@ -41,7 +41,7 @@ interface ArtboardValues {
   showCross: boolean;
 }
 
-/** Asks for name, size, place and marks of an artboard; answers whether they were applied. */
+/** Opens the options of an artboard. Returns whether they were applied. */
 export async function artboardOptionsDialog(app: App, index: number): Promise<boolean> {
   const { editor } = app;
   const board = editor?.doc.artboards[index];
@@ -125,7 +125,7 @@ export async function artboardOptionsDialog(app: App, index: number): Promise<bo
     note: buildElement('p.form-description', `Artboard ${index + 1} of ${doc.artboards.length}`),
   });
 
-  // Others may have changed the list meanwhile.
+  // Collaborators may have changed the list meanwhile.
   const now = doc.artboards.findIndex(({ id }) => id === board.id);
   if (!values || now < 0) return false;
   const { showCenter, showCross } = values;
@@ -152,7 +152,7 @@ const LAYOUTS = [
   { value: 'column', label: 'Arrange by Column' },
 ] as const;
 
-/** Asks how to lay out all artboards and does so; answers whether it did. */
+/** Opens the dialog that rearranges all artboards. Returns whether they were rearranged. */
 export async function rearrangeDialog(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;

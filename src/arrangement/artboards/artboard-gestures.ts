@@ -18,13 +18,13 @@ import { outlineRect } from './artboard-overlay';
 import { artboardSnapContext } from './artboard-snap';
 import { drawnRect, resizeRectByHandle } from './resize-rect';
 
-/** Begins a change; answers null where the document takes none. */
+/** Starts a change. Returns null if the document can't be changed. */
 export type OpenChange = <T>(begin: () => T) => T | null;
 
-/** An artboard smaller than this on screen was no more than an unsteady click. */
+/** The minimum size of a new artboard in screen pixels. Anything smaller was an accidental drag. */
 const LEAST_SIDE = 2;
 
-/** Draws a new artboard, with Shift a square, with Alt from its middle. */
+/** Draws a new artboard. Shift draws a square, Alt draws from the center. */
 export function drawArtboard(editor: Editor, press: ToolEvent, open: OpenChange): Gesture {
   const { doc, view } = editor;
   const snap = artboardSnapContext(editor, null);
@@ -50,7 +50,7 @@ export function drawArtboard(editor: Editor, press: ToolEvent, open: OpenChange)
   };
 }
 
-/** Resizes an artboard by one of its handles; the artwork stays as it is. */
+/** Resizes an artboard by a handle. The artwork doesn't change. */
 export function resizeArtboard(
   editor: Editor,
   press: ToolEvent,
@@ -66,7 +66,7 @@ export function resizeArtboard(
   const snap = artboardSnapContext(editor, board.id);
   return {
     move(event) {
-      // The handle keeps the distance at which it was taken, so that nothing jumps.
+      // Keep the initial distance between pointer and handle, so that the edge doesn't jump.
       const pointer = { ...event, x: event.x - press.x + dx, y: event.y - press.y + dy };
       const rect = resizeRectByHandle(board, handle, snapped(editor, pointer, snap), event);
       updateArtboard(doc, index, rect);
@@ -77,7 +77,7 @@ export function resizeArtboard(
   };
 }
 
-/** Moves an artboard, or with Alt a copy of it, and its artwork where the user wants that. */
+/** Moves an artboard, or a copy with Alt. Its artwork moves too if the preference is on. */
 export function moveArtboard(editor: Editor, press: ToolEvent, index: number, open: OpenChange): Gesture {
   const { doc } = editor;
   const board = doc.artboards[index];
@@ -101,7 +101,7 @@ export function moveArtboard(editor: Editor, press: ToolEvent, index: number, op
   };
 }
 
-/** Without anything to snap to, only the longer way counts. */
+/** Returns the movement of the artboard. Without snapping it is limited to the longer direction. */
 function displacement(
   editor: Editor,
   board: Artboard,
@@ -119,7 +119,9 @@ function displacement(
   return artboardStep(editor.doc, board, moved.dx, moved.dy);
 }
 
-/** An artboard on its way with its artwork. Every step counts from where the drag found them. */
+/**
+ * An artboard that is being dragged with its artwork. All movements are relative to the start of the drag.
+ */
 class MovingArtboard {
   readonly snap: SnapContext;
   private readonly editor: Editor;
@@ -128,9 +130,12 @@ class MovingArtboard {
   private readonly start: Artboard;
   private readonly artwork: ReadonlyMap<string, Node>;
   private readonly moveCompanions: ((dx: number, dy: number) => void) | null;
-  /** Much artwork is shown as a moved picture and changed at the end. */
+  /**
+   * Whether to move an image of the artwork during the drag and change the objects only at the end. Faster
+   * for many objects.
+   */
   private readonly asPicture: boolean;
-  /** The artboard that is active again when the drag is given up. */
+  /** The artboard to activate again if the drag is canceled. */
   private readonly from: number;
 
   constructor(editor: Editor, index: number, duplicate: boolean) {

@@ -18,14 +18,14 @@ declare module '../../core/document/node' {
   }
 }
 
-/*
- * What can be done to a document's artboards. Everything here runs inside an open transaction, whose name is the
- * caller's, and replaces the list as a whole. A document always has at least one artboard.
+/**
+ * Changes of a document's artboards. All must run inside a transaction. They replace the whole list, which
+ * always has at least one artboard.
  */
 
 const MIN_SIDE = 1;
 
-/** "Artboard 4", or the next number that no artboard has. */
+/** Returns the next unused name "Artboard <number>". */
 function nextArtboardName(artboards: readonly Artboard[]): string {
   const taken = new Set(artboards.map(({ name }) => name));
   let number = artboards.length + 1;
@@ -34,11 +34,11 @@ function nextArtboardName(artboards: readonly Artboard[]): string {
 }
 
 export interface NewArtboard extends Partial<Omit<Artboard, 'id' | keyof Rect>> {
-  /** Its place in the list, by default the last. */
+  /** The position in the list, by default the last. */
   index?: number;
 }
 
-/** Adds an artboard and answers its index. */
+/** Adds an artboard and returns its index. */
 export function addArtboard(
   doc: Document,
   { x, y, w, h }: Rect,
@@ -60,7 +60,7 @@ export function updateArtboard(doc: Document, index: number, patch: Partial<Omit
 
 export interface MoveArtboardOptions {
   withArtwork?: boolean;
-  /** What moves along; by default all that belongs to the artboard. */
+  /** The objects to move. Defaults to all artwork of the artboard. */
   artwork?: readonly string[];
 }
 
@@ -81,12 +81,12 @@ export function moveArtboardBy(
   moveCompanions?.(by.x, by.y);
 }
 
-/** How far an artboard can go when it is to go so far: in pixel documents from pixel to pixel. */
+/** Returns how far an artboard moves. In pixel documents it moves to whole pixels. */
 export function artboardStep(doc: Document, { x, y }: Point, dx: number, dy: number): Point {
   return isInPixels(doc) ? { x: Math.round(x + dx) - x, y: Math.round(y + dy) - y } : { x: dx, y: dy };
 }
 
-/** Answers false where there is only one; the artwork on a deleted artboard stays. */
+/** Deletes an artboard but not its artwork. Returns false if it is the only one. */
 export function deleteArtboard(doc: Document, index: number): boolean {
   const { artboards } = doc;
   if (artboards.length < 2 || !artboards[index]) return false;
@@ -94,7 +94,7 @@ export function deleteArtboard(doc: Document, index: number): boolean {
   return true;
 }
 
-/** Deletes artboards, but never the last one that is left. Answers how many were deleted. */
+/** Deletes artboards, except the last one. Returns the number of deleted artboards. */
 export function deleteArtboards(doc: Document, indices: readonly number[]): number {
   const leaving = indices.flatMap(index => doc.artboards[index]?.id ?? []);
   return leaving.filter(id =>
@@ -105,7 +105,7 @@ export function deleteArtboards(doc: Document, indices: readonly number[]): numb
   ).length;
 }
 
-/** Puts artboards, in the order in which they are listed, before the one at `slot`. */
+/** Moves artboards before the one at `slot`. They keep their order. */
 export function reorderArtboards(doc: Document, ids: readonly string[], slot: number): void {
   const isMoved = ({ id }: Artboard) => ids.includes(id);
   const stay = (boards: readonly Artboard[]) => boards.filter(board => !isMoved(board));
@@ -116,8 +116,8 @@ export function reorderArtboards(doc: Document, ids: readonly string[], slot: nu
 }
 
 /**
- * Adds a copy of an artboard at a distance, with copies of its artwork right above their originals. Answers its index
- * and the ids of the copied artwork.
+ * Adds a copy of an artboard at a distance, with copies of its artwork directly above the originals. Returns
+ * the new index and the ids of the copied artwork.
  */
 export function duplicateArtboard(
   doc: Document,
@@ -139,13 +139,13 @@ export function duplicateArtboard(
   return { index: added, artwork: [...copies] };
 }
 
-/** Puts copies of artboards to the right of all others, one after the other, and answers their indexes. */
+/** Adds copies of artboards in a row to the right of all others. Returns their indexes. */
 export function duplicateArtboards(
   doc: Document,
   indices: readonly number[],
   { withArtwork = true }: { withArtwork?: boolean } = {},
 ): number[] {
-  // A copy may come to lie under artwork that sticks out of another artboard.
+  // Determine the artwork first: a copy may overlap artwork of another artboard.
   const artwork = withArtwork ? artworkByArtboard(doc) : [];
   let place = besideAll(doc);
   return indices.flatMap(index => {
@@ -168,7 +168,10 @@ export function moveArtwork(doc: Document, ids: readonly string[], dx: number, d
 
 const isInPixels = (doc: Document) => doc.root.units === 'px';
 
-/** Pictures of an artboard that lies between pixels are blurred. */
+/**
+ * Limits the size and, in pixel documents, aligns the artboard to whole pixels, so that exported images
+ * aren't blurred.
+ */
 function sized(doc: Document, board: Artboard): Artboard {
   const whole = isInPixels(doc) ? Math.round : (value: number) => value;
   return {

@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
 
-/** Half the length of a centre mark's lines, in screen pixels. */
+/** Half the length of a center mark's lines, in screen pixels. */
 const MARK = 6;
 
-/** Draws the centre marks and cross hairs of the artboards that have them. */
+/** Draws the center marks and crosshairs of artboards. */
 export function drawArtboardMarks(
   context: CanvasRenderingContext2D,
   { doc, view, viewOptions }: Editor,

@@ -6,7 +6,7 @@ import { polygon } from '../../core/render/selection-outlines';
 
 const DASH = [4, 3];
 
-/** Draws a rectangle of the document as a thin line on the screen. */
+/** Draws the outline of a rectangle in document coordinates, one screen pixel wide. */
 export function outlineRect(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -23,7 +23,7 @@ export function outlineRect(
   context.setLineDash([]);
 }
 
-/** Outlines all artboards; the active one has handles. */
+/** Outlines all artboards and draws handles on the active one. */
 export function drawArtboardFrames(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -45,7 +45,7 @@ export function drawArtboardFrames(
   context.restore();
 }
 
-/** On half pixels upright lines are crisp. */
+/** Returns the corners at half pixels, where vertical and horizontal lines are sharp. */
 function cornersOnScreen({ view }: Editor, { x, y, w, h }: Rect): Point[] {
   const corners = [
     [x, y],

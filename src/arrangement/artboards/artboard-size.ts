@@ -1,7 +1,7 @@
 import type { Point, Rect } from '../../core/geometry/types';
 import { REFERENCE_POINTS } from '../../shell/ui/reference-point';
 
-/** The sizes that artboards are given by name, in points. */
+/** The preset artboard sizes, in points. */
 const ARTBOARD_PRESETS = [
   { id: 'letter', label: 'Letter', w: 612, h: 792 },
   { id: 'legal', label: 'Legal', w: 612, h: 1008 },
@@ -23,16 +23,19 @@ const ARTBOARD_PRESETS = [
   { id: 'icon-512', label: 'Icon 512 x 512', w: 512, h: 512 },
 ] as const;
 
-/** What a list of the presets offers, first of all that of none of them. */
+/** The options for a list of presets, starting with Custom. */
 export const PRESET_OPTIONS = [
   { value: 'custom', label: 'Custom' },
   ...ARTBOARD_PRESETS.map(({ id, label }) => ({ value: id, label })),
 ];
 
-/** The point of an artboard that is measured and held wherever sizes are edited: an index of `REFERENCE_POINTS`. */
+/**
+ * The reference point for artboard positions and sizes, as an index of `REFERENCE_POINTS`. Shared by all
+ * controls.
+ */
 export const artboardReference = { index: 4 };
 
-/** The preset that has this size, lying or standing, or `custom`. */
+/** Returns the preset with this size in either orientation, or `custom`. */
 export function artboardPresetId(w: number, h: number): string {
   const isSize = (a: number, b: number) => Math.abs(a - w) <= 0.01 && Math.abs(b - h) <= 0.01;
   return (
@@ -40,7 +43,7 @@ export function artboardPresetId(w: number, h: number): string {
   );
 }
 
-/** The rectangle in the size of a preset, lying where it was lying. An unknown preset changes nothing. */
+/** Resizes a rectangle to a preset and keeps its orientation. Unknown presets change nothing. */
 export function withPreset(rect: Rect, presetId: string, index = artboardReference.index): Rect {
   const preset = ARTBOARD_PRESETS.find(({ id }) => id === presetId);
   if (!preset) return rect;
@@ -64,7 +67,7 @@ export function rectReferencePoint({ x, y, w, h }: Rect, index = artboardReferen
   return { x: x + w * at.x, y: y + h * at.y };
 }
 
-/** The rectangle of a size whose reference point lies at a place. */
+/** Returns a rectangle with the given size and position of its reference point. */
 export function rectAtReference(
   w: number,
   h: number,
@@ -76,7 +79,7 @@ export function rectAtReference(
   return { x: x - w * at.x, y: y - h * at.y, w, h };
 }
 
-/** Gives a rectangle another size; its reference point stays where it is. */
+/** Resizes a rectangle about its reference point. */
 export function resizeRectAtReference(
   rect: Rect,
   w: number,

@@ -13,7 +13,10 @@ const MOST_POINTS = 4000;
 
 const NOTHING: ReadonlySet<string> = new Set();
 
-/** What artboards snap to: the other ones, the guides, and the bounds of objects that don't move along. */
+/**
+ * Returns the snap targets of artboards: other artboards, guides, and the bounds of objects that don't move
+ * with them.
+ */
 export function artboardSnapContext(
   { doc, view, viewOptions }: Editor,
   boardId: string | null,

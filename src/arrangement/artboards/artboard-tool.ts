@@ -101,7 +101,7 @@ export class ArtboardTool extends GestureTool {
   }
 }
 
-/** The active artboard's handle at the pointer. */
+/** Returns the handle of the active artboard under the pointer. */
 function handleAt(editor: Editor, event: ToolEvent): HandleName | null {
   const board = editor.artboard();
   const part = board && framePartAt(editor, { ...board, angle: 0 }, event);

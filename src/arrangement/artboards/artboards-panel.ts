@@ -8,18 +8,18 @@ import { deleteActiveArtboard, moveActiveArtboard, placeArtboards, renameArtboar
 import { pickArtboard, pickedArtboardIds } from './picked-artboards';
 import './artboards-panel.css';
 
-/** Lists the artboards to pick, name, reorder and go to. */
+/** Lists the artboards. */
 export class ArtboardsPanel extends Panel {
   private readonly rows: ArtboardRow[] = [];
-  /** The artboard whose name is being edited. */
+  /** The artboard that is being renamed. */
   private renaming: string | null = null;
-  /** The artboard that was scrolled to. */
+  /** The artboard that the list last scrolled to. */
   private shownActive: string | null = null;
   private readonly empty = emptyNote('No document open.');
   private readonly list = buildElement('div.artboard-list', {
     role: 'listbox',
     tabindex: '0',
-    // Whoever has clicked an artboard goes on with it.
+    // After a click in the list, keys apply to it.
     'data-keeps-keys': '',
     'aria-label': 'Artboards',
     'aria-multiselectable': 'true',
@@ -147,7 +147,7 @@ export class ArtboardsPanel extends Panel {
     event.stopPropagation();
   }
 
-  /** Turns the name in a row into a text field. Enter and leaving it rename the artboard, Escape doesn't. */
+  /** Replaces the name in a row with a text field. Enter and blur rename the artboard, Escape cancels. */
   private rename({ id, el, name }: ArtboardRow): void {
     const { editor } = this;
     if (!editor || this.renaming) return;
@@ -174,14 +174,14 @@ export class ArtboardsPanel extends Panel {
     });
     this.renaming = id;
     name.replaceWith(input);
-    // A drag in the field selects text.
+    // Dragging in the field has to select text.
     el.draggable = false;
     input.focus();
     input.select();
   }
 }
 
-/** One artboard of the list; the row at a place is used for whichever artboard stands there. */
+/** A row of the list. It is reused for any artboard in this position. */
 class ArtboardRow {
   readonly index: number;
   readonly name = buildElement('span.artboard-name');

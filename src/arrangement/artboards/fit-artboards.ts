@@ -7,7 +7,10 @@ import { artboardArtwork, topLevelArtwork } from './artboard-artwork';
 import { addArtboard, updateArtboard } from './artboard-list';
 import { isPlainRectangle } from './plain-rectangle';
 
-/** Gives an artboard the bounds of its artwork, a single one those of all artwork. Answers false without any. */
+/**
+ * Resizes an artboard to the bounds of its artwork, or of all artwork if it is the only artboard. Returns
+ * false without artwork.
+ */
 export function fitArtboardToArtwork(doc: Document, index: number): boolean {
   const isOnly = doc.artboards.length === 1;
   const artwork = isOnly ? topLevelArtwork(doc).map(({ id }) => id) : artboardArtwork(doc, index);
@@ -18,7 +21,10 @@ export function fitArtboardToArtwork(doc: Document, index: number): boolean {
   );
 }
 
-/** Gives an artboard the bounds of objects, strokes and effects included. Answers false for what has no area. */
+/**
+ * Resizes an artboard to the bounds of objects, including strokes and effects. Returns false if the bounds
+ * have no area.
+ */
 export function fitArtboardToSelection(doc: Document, index: number, ids: readonly string[]): boolean {
   const bounds = wholeBounds(doc, ids);
   if (!bounds?.w || !bounds.h) return false;
@@ -26,7 +32,7 @@ export function fitArtboardToSelection(doc: Document, index: number, ids: readon
   return true;
 }
 
-/** Makes artboards of upright rectangles, which they replace, and answers their indexes. */
+/** Replaces rectangles with artboards and returns their indexes. */
 export function convertToArtboards(editor: Editor, ids: Iterable<string>): number[] {
   const { doc } = editor;
   const rectangles = doc.sortByPaintOrder(ids).flatMap(id => {

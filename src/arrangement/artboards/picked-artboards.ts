@@ -3,8 +3,8 @@ import type { Editor } from '../../core/editor/editor';
 const picks = new WeakMap<Editor, Set<string>>();
 
 /**
- * The ids of the artboards that are picked together in the Artboards panel. The active one is always among them: when
- * another one becomes active elsewhere, it is the only one.
+ * Returns the ids of the artboards picked in the Artboards panel. If the active one isn't among them, it
+ * becomes the only one.
  */
 export function pickedArtboardIds(editor: Editor): Set<string> {
   const { artboards } = editor.doc;
@@ -16,13 +16,13 @@ export function pickedArtboardIds(editor: Editor): Set<string> {
   return sound;
 }
 
-/** The indexes of the artboards that commands for several of them act on. */
+/** Returns the indexes of the artboards that commands apply to. */
 export function pickedArtboards(editor: Editor): number[] {
   const picked = pickedArtboardIds(editor);
   return editor.doc.artboards.flatMap(({ id }, i) => (picked.has(id) ? i : []));
 }
 
-/** Picks one artboard as a click in the panel does: with Mod one more or less, with Shift all up to it. */
+/** Picks an artboard like a click in the panel: Mod adds or removes it, Shift picks a range. */
 export function pickArtboard(
   editor: Editor,
   index: number,

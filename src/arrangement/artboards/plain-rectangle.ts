@@ -1,9 +1,9 @@
 import type { Node } from '../../core/document/node';
 
-/** Edges that lean by less count as upright. */
+/** Edges that deviate by less count as horizontal or vertical. */
 const STRAIGHT = 1e-6;
 
-/** Whether a node is a closed path with four straight, upright edges, rounded corners allowed on a live rectangle. */
+/** Returns whether a node is an upright rectangle. Live rectangles may have rounded corners. */
 export function isPlainRectangle(node: Node): boolean {
   if (node.type !== 'path' || !node.closed) return false;
   if (node.shape?.kind === 'rect' && !node.shape.angle) return true;

@@ -5,20 +5,20 @@ import type { Rect } from '../../core/geometry/types';
 import { artworkByArtboard } from './artboard-artwork';
 import { moveArtwork } from './artboard-list';
 
-/** In rows or columns of a given length, or in a single one. */
+/** A grid with rows or columns of a given length, or a single row or column. */
 export type Arrangement = 'gridRow' | 'gridColumn' | 'row' | 'column';
 
 export interface RearrangeOptions {
   layout?: Arrangement;
-  /** Artboards in a row, or in a column for `gridColumn`. */
+  /** The number of artboards per row, or per column for `gridColumn`. */
   columns?: number;
   spacing?: number;
-  /** Right to left. */
+  /** Whether the layout goes from right to left. */
   rtl?: boolean;
   moveArtwork?: boolean;
 }
 
-/** Lays all artboards out anew from where the first corner of them is, inside an open transaction. */
+/** Rearranges all artboards, starting at their top left corner. Must run inside a transaction. */
 export function rearrangeArtboards(doc: Document, options: RearrangeOptions = {}): Rect[] {
   const { artboards } = doc;
   const artwork = (options.moveArtwork ?? true) ? artworkByArtboard(doc) : [];
@@ -33,7 +33,7 @@ export function rearrangeArtboards(doc: Document, options: RearrangeOptions = {}
   return places;
 }
 
-/** Where artboards of any sizes come to lie. */
+/** Returns the new positions of artboards. */
 export function arrangedPlaces(artboards: readonly Rect[], options: RearrangeOptions = {}): Rect[] {
   const { layout = 'gridRow', columns = 2, spacing = LEAST_ARTBOARD_GAP, rtl = false } = options;
   const isSingle = layout === 'row' || layout === 'column';
@@ -77,7 +77,10 @@ export function arrangedPlaces(artboards: readonly Rect[], options: RearrangeOpt
   });
 }
 
-/** Where things of these sizes begin that follow each other; backwards they fill the same room from its end. */
+/**
+ * Returns the start positions of consecutive items with the given sizes. With `backwards`, the order is
+ * reversed.
+ */
 function inTurn(sizes: readonly number[], start: number, spacing: number, backwards = false): number[] {
   if (backwards) return inTurn(sizes.toReversed(), start, spacing).reverse();
   let next = start;

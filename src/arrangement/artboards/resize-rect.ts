@@ -4,13 +4,15 @@ import type { HandleName } from '../../core/render/bounding-box';
 export interface ResizeOptions {
   /** Keeps the proportions. */
   shift?: boolean;
-  /** Keeps the middle in place instead of the opposite side. */
+  /** Resizes about the center instead of the opposite side. */
   alt?: boolean;
-  /** The least length of a side. */
+  /** The minimum side length. */
   min?: number;
 }
 
-/** The rectangle that was drawn from one point to another, with Shift a square, with Alt around the first point. */
+/**
+ * Returns the rectangle drawn between two points. Shift makes it a square, Alt centers it on the first point.
+ */
 export function drawnRect(
   from: Point,
   to: Point,
@@ -27,7 +29,10 @@ export function drawnRect(
   return { x: Math.min(from.x, from.x + dx), y: Math.min(from.y, from.y + dy), w, h };
 }
 
-/** The rectangle whose handle was dragged to a point. Past the opposite side it is turned over. */
+/**
+ * Returns the rectangle after one of its handles was dragged. It is flipped if the handle passes the opposite
+ * side.
+ */
 export function resizeRectByHandle(
   start: Rect,
   handle: HandleName,
@@ -40,7 +45,7 @@ export function resizeRectByHandle(
   return shift && start.w > 0 && start.h > 0 ? inProportion(start, rect, handle, alt) : rect;
 }
 
-/** Which of the two sides a handle pulls: −1 for the first, 1 for the second, 0 for neither. */
+/** Returns the side that a handle moves: −1 for the first, 1 for the second, 0 for neither. */
 const sideOf = (handle: HandleName, first: string, second: string) =>
   handle.includes(first) ? -1 : handle.includes(second) ? 1 : 0;
 

@@ -4,10 +4,13 @@ import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import type { SvgPostProcessor } from '../../io/export-hooks';
 import { attributeOf, topSelected } from './attributes';
 
-/** What may stand behind a link: the web, mail, and places in the same page or on the same server. */
+/**
+ * The allowed link targets: web, mail, and paths on the same page or server. Others, such as scripts, aren't
+ * exported.
+ */
 const LINK = /^(?:https?:|mailto:|#|\/)/i;
 
-/** Writes the attributes of an object into its element, and a link around it. */
+/** Writes an object's attributes to its SVG element and wraps it in a link. */
 export const attributesSvgWriter: SvgPostProcessor = (node, markup, { nl, minify }) => {
   const { notes, url } = node;
   const imageMap = attributeOf(node, 'imageMap');
@@ -18,7 +21,7 @@ export const attributesSvgWriter: SvgPostProcessor = (node, markup, { nl, minify
     'data-image-map': imageMap !== 'none' && url && imageMap,
   }).filter(([, value]) => value);
   const addValues = (_: string, tag: string, others: string) => {
-    // The one element of a brushed line stands for its artwork, too, which has said the same already.
+    // The element of a brushed line also represents its artwork, which may have written the same attributes.
     const added = values.filter(([name]) => !others.includes(` ${name}=`));
     return tag + added.map(([name, value]) => ` ${name}="${value}"`).join('') + others;
   };
@@ -29,7 +32,7 @@ export const attributesSvgWriter: SvgPostProcessor = (node, markup, { nl, minify
 const COLOR = '#4f80ff';
 const ARM = 4;
 
-/** Marks the middle of the selected objects that are to show it. */
+/** Marks the center of selected objects that have Show Center on. */
 export const showCenterPainter: OverlayPainter = (context, editor) => {
   context.save();
   context.strokeStyle = COLOR;

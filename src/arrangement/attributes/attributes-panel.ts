@@ -34,7 +34,10 @@ const WEB = /^https?:\/\//i;
 
 type Toggle<Value> = { value: Value; button: HTMLButtonElement };
 
-/** Edits what has no place in the Properties panel: overprinting, centre marks, directions, links and notes. */
+/**
+ * Edits attributes that aren't in the Properties panel: overprint, center marks, path directions, links and
+ * notes.
+ */
 export class AttributesPanel extends Panel {
   private readonly empty = emptyNote('Select objects to see their attributes.');
   private readonly overprints = [
@@ -185,8 +188,8 @@ export class AttributesPanel extends Panel {
   }
 
   /**
-   * Keeps what is typed for the objects that it was begun for: a click on another one selects that before the field hears
-   * that it was left.
+   * Applies typed text to the objects that were selected when editing began: a click on another object
+   * changes the selection before the field's change event.
    */
   private editText(
     field: HTMLInputElement | HTMLTextAreaElement,
@@ -231,7 +234,7 @@ function toggles(label: string, all: readonly Toggle<unknown>[]): HTMLElement {
   );
 }
 
-/** Whether a node has a fill or a stroke, be it one that was added to it, or to all that its group holds. */
+/** Returns whether a node has a fill or stroke, including added ones and those of its group. */
 function isPaintedWith(node: Node, paint: 'fill' | 'stroke'): boolean {
   return (
     !!node[paint] ||

@@ -10,18 +10,18 @@ import { lookOf } from '../../engines/geometry/results';
 
 declare module '../../core/document/node' {
   interface NodeBase {
-    /** A cross marks the middle while the object is selected. */
+    /** Whether the center is marked while the object is selected. */
     showCenter?: boolean;
-    /** The shape of the object's link in an image map. */
+    /** The shape of the link in an image map. */
     imageMap?: 'none' | 'rect' | 'polygon';
-    /** Where a click on the object leads in exported files. */
+    /** The link target in exported files. */
     url?: string;
-    /** What people have written about the object. */
+    /** Notes about the object. */
     notes?: string;
   }
 }
 
-/** What can be set with one value for all that is selected; the value stands for a field that isn't there. */
+/** The attributes with their default values, which aren't stored. */
 const ATTRIBUTE_DEFAULTS = {
   ...{ overprintFill: false, overprintStroke: false, showCenter: false },
   ...{ imageMap: 'none' as 'none' | 'rect' | 'polygon', url: '', notes: '' },
@@ -37,7 +37,10 @@ export function topSelected(editor: Editor, ids = editor.topSelection()): Node[]
   return ids.flatMap(id => editor.doc.get(id) ?? []);
 }
 
-/** Sets an attribute of some nodes as one step, and answers how many have changed. What is typed in a row is one step. */
+/**
+ * Sets an attribute of nodes as one undo step and returns the number of changed nodes. Consecutive changes of
+ * a text are combined.
+ */
 export function setObjectAttribute<K extends AttributeKey>(
   doc: Document,
   nodes: readonly Node[],
@@ -53,14 +56,14 @@ export function setObjectAttribute<K extends AttributeKey>(
   return patches.size;
 }
 
-/** The paths and compound paths that the selection paints, those in groups included. */
+/** Returns the selected paths and compound paths, including those in groups. */
 export function selectedPathNodes(editor: Editor): (PathNode | CompoundNode)[] {
   return paintTargets(editor).filter(node => node.type === 'path' || node.type === 'compound');
 }
 
 export type PathDirection = 'cw' | 'ccw';
 
-/** Which way a path runs on screen; null for one that encloses nothing. */
+/** Returns the direction of a path on screen, or null if it has no area. */
 export function pathDirection(node: Node): PathDirection | null {
   if (node.type !== 'path') return null;
   const area = signedArea(node.anchors);
@@ -73,7 +76,10 @@ export function partsOf(doc: Document, node: Node): Node[] {
   return node.type === 'compound' ? doc.children(node.id) : [node];
 }
 
-/** Has all paths among the nodes run one way, inside a transaction; answers how many were turned round. */
+/**
+ * Sets the direction of all paths in the nodes and returns the number of reversed paths. Must run inside a
+ * transaction.
+ */
 export function setPathDirection(doc: Document, nodes: readonly Node[], wanted: PathDirection): number {
   const turned = nodes
     .flatMap(node => partsOf(doc, node))
@@ -86,8 +92,8 @@ export function setPathDirection(doc: Document, nodes: readonly Node[], wanted: 
 }
 
 /**
- * Says how outlines fill that overlap themselves. Only compound paths can leave gaps there, so a path that is to do so
- * becomes one, under its own id.
+ * Sets the fill rule of the selected paths. Only compound paths have one, so a single path becomes a compound
+ * path with the same id.
  */
 export function setFillRule(editor: Editor, fillRule: CompoundNode['fillRule']): void {
   const { doc } = editor;

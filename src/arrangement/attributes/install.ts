@@ -38,7 +38,7 @@ const ICONS: Readonly<Record<string, IconDrawing>> = {
   ],
 };
 
-/** Installs the Attributes panel, and what shows and exports the attributes of objects. */
+/** Installs the Attributes panel and the display and export of attributes. */
 export function installAttributes(app: App): void {
   addIcons(ICONS);
   app.registerPanel(

@@ -7,10 +7,10 @@ import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widg
 import type { SelectionTool } from '../../tools/selection/selection-tool';
 import { guideAt, selectGuide, setGuide } from './guides';
 
-/** How far a guide has to be moved before it follows, in screen pixels. */
+/** The distance in screen pixels at which a press becomes a drag. */
 const THRESHOLD = 2;
 
-/** Lets the Selection tool take hold of guides where there is no object and no handle. */
+/** Lets the Selection tool drag guides where there is no object or handle. */
 export function guideWidget(tool: SelectionTool): CanvasWidget {
   return {
     hit(editor, event) {
@@ -26,7 +26,7 @@ export function guideWidget(tool: SelectionTool): CanvasWidget {
   };
 }
 
-/** Moves a guide; dropped on the ruler that it came from, it is gone. */
+/** Drags a guide. Dropping it on its ruler deletes it. */
 function dragGuide(editor: Editor, press: ToolEvent, index: number): WidgetDrag {
   const { doc, view, viewOptions } = editor;
   selectGuide(editor, index);

@@ -5,12 +5,12 @@ import type { Point } from '../../core/geometry/types';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** The index of the guide that keys act on. While there is one, no object is selected. */
+    /** The index of the selected guide. Objects and guides can't be selected together. */
     selectedGuide?: number | null;
   }
 }
 
-/** The guide at a point of the document, or −1: nobody can take hold of hidden and locked ones. */
+/** Returns the guide at a point, or −1. Hidden and locked guides are ignored. */
 export function guideAt({ doc, view, viewOptions }: Editor, point: Point, pixels = 3): number {
   if (!viewOptions.guides || viewOptions.lockGuides) return -1;
   let found = -1;
@@ -24,7 +24,7 @@ export function guideAt({ doc, view, viewOptions }: Editor, point: Point, pixels
   return found;
 }
 
-/** Replaces a guide inside an open transaction; null removes it. */
+/** Replaces a guide, or removes it for null. Must run inside a transaction. */
 export function setGuide(doc: Document, index: number, guide: Guide | null): void {
   const { guides } = doc.root;
   if (!guides[index]) return;
@@ -38,7 +38,7 @@ export function selectGuide(editor: Editor, index: number | null): void {
   editor.emit('overlay');
 }
 
-/** The guide that keys act on now. */
+/** Returns the selected guide, which keys apply to. */
 export function selectedGuide({ selectedGuide: index, doc, selection }: Editor): Guide | null {
   return (index != null && !selection.size && doc.root.guides[index]) || null;
 }
@@ -50,7 +50,10 @@ const ARROWS: Record<string, { axis: Guide['axis']; by: number }> = {
   ArrowDown: { axis: 'y', by: 1 },
 };
 
-/** Moves the selected guide with the arrow keys, and lets go of it with Escape. Answers whether the key was for it. */
+/**
+ * Moves the selected guide with the arrow keys and deselects it with Escape. Returns whether the key was
+ * handled.
+ */
 export function guideKeyDown(editor: Editor, { key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
   const guide = selectedGuide(editor);
   const arrow = ARROWS[key];

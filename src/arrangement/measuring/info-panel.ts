@@ -34,7 +34,7 @@ const PAINTS = [
   ['stroke', 'Stroke'],
 ] as const;
 
-/** Tells where the pointer is, how large the selection is and what it is painted with. */
+/** Shows the pointer position, the size of the selection and its paints. */
 export class InfoPanel extends Panel {
   private readonly cells = new Map<Cell, HTMLElement>();
   private readonly paints = PAINTS.map(([which, label]) => {
@@ -45,7 +45,7 @@ export class InfoPanel extends Panel {
   private readonly note = emptyNote('Open a document to see measurements.');
   private readonly content = buildElement('div.info-content');
   private pointer: Point | null = null;
-  /** Where the pointer was pressed that is being dragged. */
+  /** The start of the current drag. */
   private dragStart: Point | null = null;
   private readonly refreshSoon = oncePerFrame(() => this.visible && this.update());
 

@@ -12,14 +12,14 @@ import { type Measurement, measureSegment, setMeasure } from './measure';
 /** Half the size of the crosses at both ends, in screen pixels. */
 const CROSS = 5;
 
-/** Measures from place to place, and leaves the line there to read off. */
+/** Measures the distance between two points and keeps the line visible. */
 export class MeasureTool extends GestureTool {
   override activate(): void {
     this.setCursor('crosshair');
     this.status();
   }
 
-  /** Another tool or document takes over, for which the line means nothing. */
+  /** Removes the line when another tool or document becomes active. */
   override commit(): void {
     super.commit();
     setMeasure(this.app, null);
@@ -31,11 +31,11 @@ export class MeasureTool extends GestureTool {
     const snapped = collectSnapPoints(editor);
     const { x: x1, y: y1 } = snapPoint(editor, press.x, press.y, snapped);
     setMeasure(app, { x1, y1, x2: x1, y2: y1 });
-    // Panels that come up beside the canvas would move it under the pointer.
-    const isRoomy = app.dockOpen;
-    if (isRoomy) showInfo(app);
+    // If the dock is closed, open the panel only after the drag, because opening it moves the canvas.
+    const isDockOpen = app.dockOpen;
+    if (isDockOpen) showInfo(app);
     const finish = () => {
-      if (!isRoomy) showInfo(app);
+      if (!isDockOpen) showInfo(app);
     };
     this.drag = {
       move(event) {
@@ -43,7 +43,7 @@ export class MeasureTool extends GestureTool {
           ? { ...constrainTo45(x1, y1, event.x, event.y), lines: [] }
           : snapPoint(editor, event.x, event.y, snapped);
         const measure = { x1, y1, x2: end.x, y2: end.y };
-        // The measures stand where labels would.
+        // The feedback text takes the place of the labels.
         editor.alignmentGuides = { lines: end.lines, labels: [] };
         editor.feedback = { sx: event.sx, sy: event.sy, text: measureText(editor, measure) };
         setMeasure(app, measure);

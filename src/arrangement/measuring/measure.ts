@@ -1,6 +1,6 @@
 import type { App } from '../../shell/app/app';
 
-/** A line between two places, in document points. */
+/** A line between two points in document coordinates. */
 export interface Measurement {
   x1: number;
   y1: number;
@@ -10,7 +10,7 @@ export interface Measurement {
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** What the Measure tool has measured last; it goes with the tool. */
+    /** The last measurement. Cleared when the tool changes. */
     measure?: Measurement | null;
   }
   interface AppEvents {
@@ -28,13 +28,13 @@ export interface SegmentMeasures {
   dx: number;
   dy: number;
   distance: number;
-  /** Degrees counter-clockwise on screen, from −180 to 180. */
+  /** In degrees counterclockwise, from −180 to 180. */
   angle: number;
 }
 
 export function measureSegment({ x1, y1, x2, y2 }: Measurement): SegmentMeasures {
   const [dx, dy] = [x2 - x1, y2 - y1];
-  // Not even the sign of a zero may make a difference.
+  // Adding 0 turns −0 into 0, which `atan2` distinguishes.
   const angle = (Math.atan2(-dy + 0, dx + 0) * 180) / Math.PI;
   return { dx, dy, distance: Math.hypot(dx, dy), angle: Math.abs(angle) < 1e-9 ? 0 : angle };
 }

@@ -28,10 +28,10 @@ declarePreferences({ navigator: {} });
 
 const DEFAULTS: NavigatorOptions = { artboardOnly: false, boxColor: '#e5484d', outline: false };
 
-/** So long after the last change of the document it is drawn again, in milliseconds. */
+/** The delay in milliseconds after the last change before the overview is redrawn. */
 const QUIET = 350;
 
-/** The slider counts equal ratios of the zoom as equal ways. */
+/** The slider's scale is logarithmic. */
 const SLIDER_END = 1000;
 const [LOWEST, HIGHEST] = [Math.log(ZOOM_STEPS[0]!), Math.log(ZOOM_STEPS.at(-1)!)];
 const zoomAtSlider = (value: number) => Math.exp(LOWEST + (value / SLIDER_END) * (HIGHEST - LOWEST));
@@ -44,7 +44,7 @@ const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowDown: [0, -1],
 };
 
-/** The whole document in a small picture, and on it a box around what the window shows. */
+/** Shows an overview of the document with a box for the visible area. */
 export class NavigatorPanel extends Panel {
   private readonly canvas = buildElement('canvas', { 'aria-hidden': 'true' });
   private readonly box = buildElement('div.navigator-box');
@@ -94,7 +94,7 @@ export class NavigatorPanel extends Panel {
   private map: OverviewMap = overviewMap({ x: 0, y: 0, w: 1, h: 1 });
   private followed: Editor | null = null;
   private unfollow: (() => void)[] = [];
-  /** Rises whenever the document looks different, and what it was for the picture. */
+  /** A counter for visible changes of the document, and its value when the overview was last drawn. */
   private looks = 1;
   private drawnLooks = 0;
   private timer = 0;
@@ -169,7 +169,10 @@ export class NavigatorPanel extends Panel {
     if (values) this.setOptions(values);
   }
 
-  /** Panels that are folded away, or hidden with all others, don't know of it. */
+  /**
+   * Whether the panel is actually visible. Collapsed panels, or all of them, may be hidden without a
+   * notification.
+   */
   private get isSeen(): boolean {
     return this.visible && this.el.checkVisibility();
   }
@@ -228,7 +231,7 @@ export class NavigatorPanel extends Panel {
     }
   }
 
-  /** Puts box, slider and field where the view is. */
+  /** Updates the box, the slider and the field to match the view. */
   private showView(): void {
     const { editor, map, box } = this;
     if (!editor) return;
@@ -270,7 +273,7 @@ export class NavigatorPanel extends Panel {
     const from = at(press);
     const { x, y, w, h } = view.visibleRect();
     const isInBox = from.x >= x && from.x <= x + w && from.y >= y && from.y <= y + h;
-    // The box keeps hanging from where it was taken.
+    // Keep the initial distance between pointer and box, so that it doesn't jump.
     const held = isInBox ? { x: from.x - x - w / 2, y: from.y - y - h / 2 } : { x: 0, y: 0 };
     if (!isInBox) center(from.x, from.y);
     followPointer(picture, press, event => {

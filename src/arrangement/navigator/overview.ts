@@ -9,25 +9,28 @@ import { drawNode } from '../../core/render/draw-node';
 import { type DrawOptions, THINNEST_LINE } from '../../core/render/draw-options';
 import { drawnParts } from '../../shell/panels/paint-thumbnail';
 
-/** The size of the picture, in pixels of the page. */
+/** The size of the overview in CSS pixels. */
 export const OVERVIEW = Object.freeze({ w: 240, h: 170 });
 
-/** How many objects are drawn between two looks at the clock, and how long the page can spare at a time. */
+/**
+ * The number of objects drawn between time checks, and the longest time in milliseconds that drawing may
+ * block the page.
+ */
 const PAUSE = 20;
 const SLICE = 5;
 
 const EMPTY_PAGE: Rect = { x: 0, y: 0, w: 612, h: 792 };
 
-/** What the picture shows: one artboard, or all of them with everything on the layers, with some room around it. */
+/** Returns the area of the overview with a margin: one artboard, or all artboards and artwork. */
 export function navigatorBounds(doc: DocumentView, artboard: Artboard | null, artwork: Rect | null): Rect {
   const all = artboard ?? doc.artboards.reduce<Rect | null>(unionRect, artwork) ?? EMPTY_PAGE;
   return inflateRect(all, Math.max(all.w, all.h) * 0.04 + 1);
 }
 
-/** How document points become pixels of the picture. */
+/** Maps document points to pixels of the overview. */
 export interface OverviewMap {
   scale: number;
-  /** Where the document's origin lies. */
+  /** The position of the document's origin. */
   x: number;
   y: number;
 }
@@ -37,22 +40,21 @@ export function overviewMap({ x, y, w, h }: Rect): OverviewMap {
   return { scale, x: (OVERVIEW.w - w * scale) / 2 - x * scale, y: (OVERVIEW.h - h * scale) / 2 - y * scale };
 }
 
-/** The document point under a pixel of the picture. */
+/** Returns the document point at a pixel of the overview. */
 export function overviewPoint(map: OverviewMap, x: number, y: number): Point {
   return { x: (x - map.x) / map.scale, y: (y - map.y) / map.scale };
 }
 
 export interface OverviewOptions {
-  /** Only this artboard is shown. */
+  /** Limits the overview to this artboard. */
   artboard: Artboard | null;
   outline: boolean;
   colors: ThemeColors;
 }
 
 /**
- * Draws a document as small as a stamp. Thousands of objects never keep the page waiting: they are measured and drawn in
- * slices, and the canvas goes on showing what it had until all are there. Answers where everything is in the picture, or
- * null when nobody wants it any more.
+ * Draws the overview of a document. To keep the page responsive, it works in short slices; the canvas keeps
+ * its content until the new one is complete. Returns the map, or null if `isWanted` returned false.
  */
 export async function drawOverview(
   canvas: HTMLCanvasElement,
@@ -106,7 +108,7 @@ export async function drawOverview(
   for (const [i, part] of parts.entries()) {
     drawNode(context, doc, part.node, { ...options, outline: part.outline });
     if (i % PAUSE !== PAUSE - 1) continue;
-    // The browser only notes what to draw until somebody looks.
+    // Browsers defer drawing until pixels are read. Reading one makes the time checks accurate.
     context.getImageData(0, 0, 1, 1);
     await pause();
     if (!isWanted()) return null;

@@ -5,7 +5,7 @@ import { onEditor, selectionHas } from '../../shell/commands/conditions';
 
 const isTurned = (node: Node) => Math.abs(frameAngleOf(node)) > 1e-6;
 
-/** Has turned objects measured upright again; their outlines stay as they are. */
+/** Resets the rotation of bounding boxes without changing the objects. */
 export const RESET_BOUNDING_BOX: Command = {
   id: 'object.resetBoundingBox',
   label: 'Reset Bounding Box',

@@ -27,10 +27,10 @@ const MODES = [
   { value: 'both', label: 'Transform Both', note: '' },
 ] as const;
 
-/** A shear of 90 degrees has no end. */
+/** The maximum shear in degrees. At 90 degrees it would be infinite. */
 const STEEPEST = 89.99;
 
-/** Place, size, rotation and shear of the selection as numbers, and what transforms take along. */
+/** The position, size, rotation and shear of the selection, with the options for transforms. */
 export class TransformPanel extends Panel {
   private readonly empty = emptyNote('Open or create a document to transform objects.');
   private readonly numbers = transformSection(this.app);
@@ -61,7 +61,7 @@ export class TransformPanel extends Panel {
 
   override build(): void {
     const { numbers, options, shape } = this.sections;
-    // Below the rotation.
+    // Placed below the rotation.
     this.numbers.el.append(
       buildElement('div.transform-turn', { style: { 'grid-column': '2' } }, this.shear.el),
     );
@@ -116,20 +116,20 @@ export class TransformPanel extends Panel {
   }
 }
 
-/** How far a single text, picture or instance is sheared, in degrees; 0 for all else. */
+/** Returns the shear of a single text, image or symbol instance in degrees, or 0. */
 function currentShear({ selection, doc }: Editor): number {
   const [id] = selection;
   const node = selection.size === 1 ? doc.get(id) : undefined;
   return node && 'transform' in node ? -decomposeMatrix(node.transform).skew + 0 : 0;
 }
 
-/** Shears the selection about its reference point until it shows the wanted angle. */
+/** Shears the selection about its reference point to the given angle. */
 function shearSelection(editor: Editor, wanted: number, live: boolean): void {
   const isOfPoints = measuresPoints(editor);
   const bounds = (isOfPoints && selectedPointsBounds(editor)) || editor.selectionBounds();
   if (!bounds || Math.abs(wanted) >= STEEPEST) return;
   const tangent = (degrees: number) => Math.tan((degrees * Math.PI) / 180);
-  // One shear upon another adds their slopes, not their angles.
+  // Consecutive shears add their slopes, not their angles.
   const slope = tangent(wanted) - tangent(currentShear(editor));
   if (Math.abs(slope) < 1e-9) return;
   const at = REFERENCE_POINTS[transformSectionState.ref];

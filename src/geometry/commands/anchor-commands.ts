@@ -11,14 +11,14 @@ import type { PathItem } from '../../engines/geometry/engine-shapes';
 import type { App } from '../../shell/app/app';
 import { reshapedPathItems } from './edit-paths';
 
-/** Commands that give paths more anchors, or take single ones away. */
+/** Commands that add or remove anchor points. */
 
-/** The path itself, or the members of a compound path. */
+/** Returns the path itself, or the members of a compound path. */
 export function pathsOf(doc: Document, item: PathItem): PathNode[] {
   return item.type === 'path' ? [item] : doc.children(item.id).filter(child => child.type === 'path');
 }
 
-/** Adds an anchor in the middle of every segment of the selected paths. */
+/** Adds an anchor in the middle of each segment of the selected paths. */
 export function addAnchorPoints(editor: Editor): boolean {
   const { doc } = editor;
   const items = reshapedPathItems(editor);
@@ -26,13 +26,13 @@ export function addAnchorPoints(editor: Editor): boolean {
   doc.transact('Add Anchor Points', () => {
     for (const path of items.flatMap(item => pathsOf(doc, item)))
       reshapePath(doc, path, addMidpointAnchors(path.anchors, path.closed));
-    // The indexes of single selected anchors mean others now.
+    // Clears the selected anchors, whose indexes have changed.
     editor.select([...editor.selection]);
   });
   return true;
 }
 
-/** The path with twice as many segments, in the same shape. */
+/** Splits each segment of a path in half without changing its shape. */
 export function addMidpointAnchors(anchors: readonly Anchor[], closed: boolean): Anchor[] {
   if (!segmentCount(anchors, closed)) return [...anchors];
   const added = [anchors[0]];
@@ -42,12 +42,13 @@ export function addMidpointAnchors(anchors: readonly Anchor[], closed: boolean):
     const { ix, iy } = added.pop()!;
     added[0] = { ...added[0], ix, iy };
   }
-  // A live corner takes at most half of an edge: on shorter ones it would shrink.
+  // A live corner uses at most half of an edge, so it could shrink on shorter edges. Convert the corners to
+  // anchors first.
   const shrinks = liveCornerRadii(added, closed).some(({ limited }) => limited);
   return shrinks ? addMidpointAnchors(applyLiveCorners([...anchors], closed), closed) : added;
 }
 
-/** Takes the selected anchors out of their paths, whose curves close the gaps. */
+/** Removes the selected anchors. The neighboring curves are adjusted to keep the shape. */
 export function removeAnchorPoints(app: App): boolean {
   const { editor } = app;
   if (!editor) return false;

@@ -2,7 +2,7 @@ import { type AverageAxis, averageAnchors } from '../../editing/operations/avera
 import type { App } from '../../shell/app/app';
 import { formDialog } from '../../shell/ui/form-dialog';
 
-/** Asks along which axis the selected anchors are to meet, and has them averaged. */
+/** Asks for an axis and averages the selected anchors along it. */
 export async function averageDialog(app: App): Promise<void> {
   const values = await formDialog<{ axis: AverageAxis }>(app, {
     title: 'Average',

@@ -2,8 +2,9 @@ import type { Editor } from '../../core/editor/editor';
 import { type PathItem, pathfinderLeaves } from '../../engines/geometry/engine-shapes';
 
 /**
- * What was selected when a command was chosen, and what the command has made of it since. The command goes by that while it
- * waits for fonts or the geometry engine: by then somebody may have selected something else, which stays selected.
+ * The objects selected when a command started, and their replacements since. A command uses them while it
+ * waits for fonts or the geometry engine. If the user selects something else meanwhile, that selection is
+ * kept.
  */
 export class ChosenObjects {
   private readonly editor: Editor;
@@ -20,12 +21,12 @@ export class ChosenObjects {
     return this.ids.filter(id => this.editor.doc.has(id));
   }
 
-  /** The paths and compound paths among and below them, bottom to top. */
+  /** Returns the paths and compound paths in these objects, bottom to top. */
   paths(): PathItem[] {
     return pathfinderLeaves(this.editor.doc, this.top);
   }
 
-  /** Has others take their place, also in the selection unless this is another one by now. */
+  /** Replaces the objects with others. Also selects them, unless the user has changed the selection. */
   become(ids: Iterable<string>): void {
     const { editor, selectionChanges } = this;
     this.ids = [...ids];

@@ -7,16 +7,16 @@ import { artworkKindOf, isPlainGroup } from '../../core/live/live-kinds';
 import { effectSubpaths } from '../../core/live/path-effects';
 import type { App } from '../../shell/app/app';
 
-/** What is to be deleted. */
+/** The kinds of objects to delete. */
 export interface CleanUpChoice {
   /** Single anchors. */
   stray: boolean;
-  /** Paths without any paint. */
+  /** Paths without fill and stroke. */
   unpainted: boolean;
   emptyText: boolean;
 }
 
-/** Asks what counts as leftovers and deletes those in the whole document. */
+/** Asks what to delete and removes it from the whole document. */
 export async function cleanUpDialog(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
@@ -45,7 +45,7 @@ export async function cleanUpDialog(app: App): Promise<boolean> {
   return true;
 }
 
-/** The ids of all leftovers that aren't locked. */
+/** Returns the ids of the objects to delete. Locked objects are skipped. */
 export function cleanUpTargets(
   doc: Document,
   { stray = true, unpainted = true, emptyText = true }: Partial<CleanUpChoice> = {},
@@ -53,7 +53,7 @@ export function cleanUpTargets(
   const targets: string[] = [];
   doc.walk(node => {
     if (node.locked || node.live) return false;
-    // What live artwork is made from has no paint of its own, and yet is no leftover.
+    // The sources of live artwork may have no paint, but are in use.
     if (node.type === 'group') return !artworkKindOf(node);
     if (node.type === 'layer') return true;
     const isLeftover =
@@ -71,7 +71,7 @@ export function cleanUpTargets(
   return targets;
 }
 
-/** Whether a path has a single anchor or none, or several without any way between them, and doesn't show as a dot either. */
+/** Returns whether a path is a stray point: all its anchors are in one place, and it isn't drawn as a dot. */
 function liesOnOneSpot(path: PathNode): boolean {
   const [first, ...others] = path.anchors;
   if (!first) return true;
@@ -82,7 +82,7 @@ function liesOnOneSpot(path: PathNode): boolean {
   );
 }
 
-/** Whether something shows of a path without paint: what its effects draw, or the text that flows around it. */
+/** Returns whether an unpainted path is still in use: its effects draw something, or text wraps around it. */
 function isInUse(doc: Document, node: Node): boolean {
   return !!node.textWrap || effectSubpaths(doc, node).some(({ paint }) => paint?.fill || paint?.stroke);
 }
@@ -93,7 +93,10 @@ function isPainted(node: Node): boolean {
   );
 }
 
-/** The groups and compound paths that hold nothing but such as are empty themselves; of those in each other the outermost. */
+/**
+ * Returns the groups and compound paths that are empty or contain only empty ones. Of nested ones, only the
+ * outermost.
+ */
 function emptyContainers(doc: Document, container: Node): string[] {
   return doc.children(container.id).flatMap(node => {
     if (!node.children || (node.type === 'group' && !isPlainGroup(node))) return [];

@@ -2,7 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import { makeCompoundPath } from '../../editing/operations/compound-path';
 import { expandAppearanceOf, readyToExpand } from './expand-appearance';
 
-/** Makes a compound path in which live objects take part with all that they show. */
+/** Makes a compound path after expanding the given live objects. */
 export async function makeCompoundOfLive(editor: Editor, live: readonly string[]): Promise<void> {
   const { doc } = editor;
   await readyToExpand(doc, live);

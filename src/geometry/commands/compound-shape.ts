@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 
 declare module '../../core/document/node' {
   interface GroupNode {
-    /** The group shows what a Pathfinder effect makes of its members, which stay editable. */
+    /** The group shows the result of a Pathfinder effect on its members, which stay editable. */
     compoundShape?: boolean;
   }
 }
@@ -17,17 +17,20 @@ export function isCompoundShape(node: Node | null | undefined): node is Compound
   return node?.type === 'group' && !!node.compoundShape && modeEffect(node) !== undefined;
 }
 
-/** The effect that decides how the members are combined. */
+/** Returns the effect that combines the members. */
 export function modeEffect(node: Node): Effect | undefined {
   return node.effects?.findLast(effect => effect.type === 'pathfinder');
 }
 
-/** What stays when a node gets another look: what a compound shape cuts away is no matter of style. */
+/**
+ * Returns the effects to keep when a node gets a new style. The Pathfinder effect of a compound shape defines
+ * its shape, not its style.
+ */
 export function modeEffects(node: Node): Effect[] {
   return isCompoundShape(node) ? [modeEffect(node)!] : [];
 }
 
-/** How the members are combined, or null. */
+/** Returns how the members are combined, or null for other nodes. */
 export function compoundShapeKind(node: Node | null | undefined): string | null {
   return isCompoundShape(node) ? String(modeEffect(node)!.kind) : null;
 }

@@ -16,7 +16,7 @@ import { editPaths, selectedPathItems } from './edit-paths';
 import { cuttableOperands } from './operands';
 import { piecesOf, replaceByPieces } from './pieces';
 
-/** Cuts all that lies below the selected path along it, and takes the path away. */
+/** Cuts all objects below the selected path along it, then deletes the path. */
 export async function divideObjectsBelow(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
@@ -53,7 +53,10 @@ export async function divideObjectsBelow(app: App): Promise<boolean> {
   return !!ids;
 }
 
-/** The paths that a cutter can reach. A path that clips its group stays whole, or the last piece alone would clip. */
+/**
+ * Returns the paths that the cutter overlaps. Clipping paths are excluded: after a cut, only the last piece
+ * would clip.
+ */
 function objectsBelow(editor: Editor, cutter: PathItem): PathItem[] {
   const { doc } = editor;
   const order = doc.paintOrder();

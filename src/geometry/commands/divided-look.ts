@@ -5,8 +5,8 @@ import type { PathItem } from '../../engines/geometry/engine-shapes';
 import { lookOf } from '../../engines/geometry/results';
 
 /**
- * The look of an object that becomes several: what it has as a whole, such as its opacity, its shadow and its link, is for
- * what takes its place, and all else for each of the parts.
+ * Splits the attributes of an object that is replaced by several parts. Those of the whole object, such as
+ * opacity, shadow and link, go to a group around the parts; all others go to each part.
  */
 export function dividedLook(node: PathItem): { whole: Partial<GroupNode>; part: NodePatch } {
   const { id, children, ...whole } = standInGroup(node);
@@ -16,7 +16,7 @@ export function dividedLook(node: PathItem): { whole: Partial<GroupNode>; part: 
   return { whole, part: { ...own, ...fillRuleField(node), ...plain, ...lasting } as NodePatch };
 }
 
-/** What decides where the parts of a compound path cut holes into each other; nothing for a single path. */
+/** Returns the fill rule of a compound path, or nothing for a single path. */
 export function fillRuleField(node: PathItem): Pick<NodePatch, 'fillRule'> {
   return node.type === 'compound' ? { fillRule: node.fillRule } : {};
 }

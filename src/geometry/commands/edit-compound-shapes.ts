@@ -10,8 +10,8 @@ import { expandAppearanceOf, readyToExpand, unwrapped } from './expand-appearanc
 import { isShapeMode } from './pathfinder-kinds';
 
 /**
- * Makes a compound shape of the selected objects. When nothing but compound shapes is selected, they stay what they are
- * and get another mode. Answers the id of the shape made or changed last.
+ * Combines the selected objects in a compound shape. If only compound shapes are selected, changes their mode
+ * instead. Returns the id of the last one created or changed.
  */
 export function makeCompoundShape(editor: Editor, wanted: unknown = 'unite'): string | null {
   const kind = isShapeMode(wanted) ? wanted : 'unite';
@@ -38,7 +38,7 @@ export function makeCompoundShape(editor: Editor, wanted: unknown = 'unite'): st
   return shapes.at(-1)!.id;
 }
 
-/** Puts the members of the selected compound shapes back in their place, and answers them. */
+/** Replaces the selected compound shapes with their members and returns the members' ids. */
 export function releaseCompoundShapes(editor: Editor): string[] {
   const shapes = selectedCompoundShapes(editor);
   if (!shapes.length) return [];
@@ -52,12 +52,12 @@ export function releaseCompoundShapes(editor: Editor): string[] {
   });
 }
 
-/** Replaces the selected compound shapes by the plain shapes that they show, and answers these. */
+/** Replaces the selected compound shapes with plain paths and returns their ids. */
 export async function expandCompoundShapes(editor: Editor): Promise<string[]> {
   const { doc } = editor;
   const selected = selectedCompoundShapes(editor).map(({ id }) => id);
   await readyToExpand(doc, selected);
-  // One that shows nothing would be gone with all its members.
+  // Skip shapes with an empty result, because expanding them would delete their members.
   const ids = selected.filter(id => doc.has(id) && collectStyledSubpaths(doc, createGroup([id])).length);
   if (!ids.length) return [];
   return doc.transact('Expand Compound Shape', () => {
@@ -72,8 +72,8 @@ export async function expandCompoundShapes(editor: Editor): Promise<string[]> {
 }
 
 /**
- * To be called for what has replaced members of a compound shape. Where it is the only one left there is nothing to
- * combine any more: the shape becomes a plain group, or just its member. Answers what stands there.
+ * Call this after replacing members of a compound shape. If only one member is left, the shape becomes a
+ * plain group or just that member. Returns the id of the node that is there now.
  */
 export function endSingleCompoundShape(doc: Document, id: string): string {
   const shape = doc.parentOf(id);

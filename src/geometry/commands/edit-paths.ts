@@ -20,19 +20,25 @@ import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import { ChosenObjects } from './chosen-objects';
 
-/** What all commands on paths have in common: how they find their input, and how their results get into the document. */
+/** Shared helpers of the path commands: they find the input and apply the results to the document. */
 
-/** The paths and compound paths under the selection, bottom to top, for a command that is about to run. */
+/**
+ * Returns the selected paths and compound paths, bottom to top. For commands that are about to run; use
+ * `cachedSelectedPathItems` to enable them.
+ */
 export function selectedPathItems(editor: Editor): PathItem[] {
   return pathfinderLeaves(editor.doc, editor.topSelection());
 }
 
-/** The same for a command that only reshapes: of a compound path the members that are selected. */
+/**
+ * Like `selectedPathItems`, but for commands that only reshape: of a compound path, only the selected members
+ * are included.
+ */
 export function reshapedPathItems(editor: Editor): PathItem[] {
   return pathfinderLeaves(editor.doc, editor.topSelection(), { members: true });
 }
 
-/** The outermost live group around a path, as far up as the last one that passes `reach`. */
+/** Returns the outermost live group around a path, up to the last ancestor that matches `reach`. */
 export function liveGroupAround(
   doc: Document,
   path: PathItem,
@@ -48,15 +54,15 @@ export function hasStroke({ stroke, strokeWidth }: Node): boolean {
   return !!stroke && strokeWidth! > 0;
 }
 
-/** A condition for commands: some path or compound path under the selection passes the test. */
+/** Enables a command if any selected path or compound path matches the test. */
 export const somePathItem =
   (test: (item: PathItem) => unknown = () => true) =>
   ({ editor }: App): boolean =>
     !!editor && cachedSelectedPathItems(editor).some(test);
 
-/** An undo step that a command may make in several goes: those with one key become one. */
+/** An undo step that several transactions can share by its key. */
 export interface UndoStep {
-  /** The undo text, and what the window says while the engine works. */
+  /** The undo text, also shown while the engine is working. */
   label: string;
   coalesce?: string;
 }
@@ -65,33 +71,32 @@ export function undoStep(label: string): UndoStep {
   return { label, coalesce: newId('step') };
 }
 
-/** Changes the document at once. */
+/** Runs a change as part of the undo step. */
 export function addToStep<T>(doc: Document, { label, coalesce }: UndoStep, change: () => T): T {
   if (coalesce) doc.continueStep(coalesce);
   return doc.transact(label, change, { coalesce });
 }
 
-/** One edit of paths whose geometry takes a while. `R` is what the engine finds out for it. */
+/** An edit of paths that waits for the geometry engine. `R` is the engine's result. */
 export interface PathEdit<R> extends UndoStep {
-  /** Absent means what is selected as the edit begins. */
+  /** Defaults to the selection when the edit begins. */
   chosen?: ChosenObjects;
-  /** The nodes that the results are made of. */
+  /** The nodes that the results are computed from. */
   sources: readonly Node[];
-  /** Asks the engine, and changes nothing. */
+  /** Runs the engine without changing the document. */
   compute(): Promise<R>;
-  /** Asked before the document changes: what the edit is for may have been taken back meanwhile. */
+  /** Called before the document is changed. Returns false if the edit was undone meanwhile. */
   isWanted?(): boolean;
   /**
-   * Changes the document, inside the edit's transaction. Answers what is selected afterwards, unless somebody has selected
-   * something else meanwhile; nothing keeps the selection.
+   * Changes the document inside the edit's transaction. Returns the ids to select, or none to keep the
+   * selection. They aren't selected if the user has selected something else meanwhile.
    */
   apply(result: R): Iterable<string>;
 }
 
 /**
- * Computes an edit while the user goes on working, and then makes it in one undo step. Answers the ids of what has come
- * of it. When one of the sources has changed meanwhile, or nobody wants the edit any more, it answers null, and the document
- * stays as it is.
+ * Computes an edit in the background and applies it as one undo step. Returns the ids of the results, or null
+ * if a source has changed meanwhile or the edit is no longer wanted. Then the document stays unchanged.
  */
 export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>): Promise<string[] | null> {
   const { doc } = editor;
@@ -101,7 +106,7 @@ export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>):
   if (edit.isWanted && !edit.isWanted()) return null;
   const apply = () => {
     const before = new Set(chosen.top);
-    // A group that was selected stays so, whatever has become of what it holds.
+    // A selected group stays selected as a whole.
     const wholeOf = (id: string) => doc.ancestors(id).find(above => before.has(above.id))?.id ?? id;
     const ids = [...new Set(Array.from(edit.apply(result), wholeOf))];
     if (ids.length) chosen.become(ids);
@@ -110,20 +115,21 @@ export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>):
   return applyToUnchanged(doc, snapshot, label, apply, { coalesce });
 }
 
-/** The place directly above a node, or directly below it. */
+/** Returns the position directly above or below a node. */
 export function placementAbove(doc: Document, node: Node, above = true): Placement {
   const parent = doc.parentOf(node.id)!;
   return { parentId: parent.id, index: parent.children!.indexOf(node.id) + (above ? 1 : 0) };
 }
 
-/** Puts items exactly where one node was, inside an open transaction. Answers their ids. */
+/** Replaces a node with items and returns their ids. Must run inside a transaction. */
 export function replaceInPlace(doc: Document, node: Node, items: readonly BuiltItem[]): string[] {
   return placeEach(doc, new Map([[node.id, items]]), 'instead');
 }
 
 /**
- * Puts items where each of several nodes is, or directly beside it, inside an open transaction. Answers the ids of them
- * all. What stands instead of a node takes over its id with the first item. Nothing goes above a path that clips its group, since it would take over the clipping.
+ * Places items instead of nodes or directly next to them, and returns the ids of all items. Must run inside a
+ * transaction. The first item that replaces a node gets its id. Nothing is placed above a clipping path,
+ * because the topmost path of a group clips it.
  */
 export function placeEach(
   doc: Document,

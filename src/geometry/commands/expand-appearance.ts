@@ -33,11 +33,11 @@ import { dividedLook, fillRuleField } from './divided-look';
 import { addToStep, liveGroupAround, replaceInPlace, type UndoStep } from './edit-paths';
 import { hasExpandableAppearance } from './expandable';
 
-/** Turns what live objects and effects on outlines show into plain paths. */
+/** Converts the appearance of live objects and path effects to plain paths. */
 
 /**
- * Resolves when nothing that these nodes show is provisional and no change of the document is open: from here on, until
- * the caller waits for something else, they can be expanded.
+ * Waits until the appearance of these nodes is final and no transaction is open. They can then be expanded,
+ * as long as the caller doesn't await anything else.
  */
 export async function readyToExpand(doc: Document, ids: readonly string[]): Promise<void> {
   do {
@@ -46,7 +46,7 @@ export async function readyToExpand(doc: Document, ids: readonly string[]): Prom
   } while (doc.tx);
 }
 
-/** Takes away from a path that clips what isn't seen of it, and answers the node. */
+/** Removes the invisible attributes of a clipping path and returns the node. */
 function withoutUnseen(doc: Document, node: Node): Node {
   const unseen = Object.keys(UNSEEN_OF_CLIPPING_PATHS) as (keyof typeof UNSEEN_OF_CLIPPING_PATHS)[];
   if (!isPathItem(node) || !unseen.some(key => node[key]) || !clipsItsGroup(doc, node.id)) return node;
@@ -54,15 +54,16 @@ function withoutUnseen(doc: Document, node: Node): Node {
 }
 
 /**
- * Expands a node and all below it, inside an open transaction that follows `readyToExpand`. Answers the id of what stands
- * in its place now, which is the same unless nothing could take it over.
+ * Expands a node and its descendants. Must run inside a transaction, after `readyToExpand`. Returns the id of
+ * the result, normally that of the node.
  */
 export function expandAppearanceOf(doc: Document, id: string): string {
   const found = doc.get(id);
   if (!found) return id;
   const node = withoutUnseen(doc, found);
   const expanded = expandLive(doc, id);
-  // What a live object shows may have effects itself. One that shows nothing stays as it is.
+  // The result of a live object may have effects of its own. A live object with an empty result stays
+  // unchanged.
   if (expanded && expanded !== node) return expandAppearanceOf(doc, expanded.id);
   if (isPathItem(node)) return hasPathEffects(node) ? bakePathEffects(doc, node).id : id;
   for (const child of [...(node.children ?? [])]) expandAppearanceOf(doc, child);
@@ -70,8 +71,8 @@ export function expandAppearanceOf(doc: Document, id: string): string {
 }
 
 /**
- * Replaces a live object by what it shows, inside such a transaction. Answers null for all others, and for a group whose
- * effect has failed: that goes on being tried.
+ * Replaces a live object with its generated artwork, under the same conditions as `expandAppearanceOf`.
+ * Returns null for other nodes and for a group whose effect has failed, which will be retried.
  */
 export function expandLive(doc: Document, id: string): Node | null {
   const node = doc.get(id);
@@ -84,8 +85,8 @@ export function expandLive(doc: Document, id: string): Node | null {
 }
 
 /**
- * Takes away groups that hold a single object and add nothing to it, at a node or right below it. Answers what stands
- * there now.
+ * Removes groups that contain a single object and add nothing to it, starting at a node. Returns the node
+ * that remains.
  */
 export function unwrapped(doc: Document, id: string): Node {
   const node = doc.get(id)!;
@@ -101,7 +102,7 @@ export function unwrapped(doc: Document, id: string): Node {
   return unwrapped(doc, id);
 }
 
-/** Whether a node is a group without any look of its own. */
+/** Returns whether a node is a group without any attributes of its own. */
 function isBare(node: Node): boolean {
   if (node.type !== 'group' || node.clip || isLiveNode(node)) return false;
   if (Object.keys(lastingFieldsOf(node)).length) return false;
@@ -110,15 +111,15 @@ function isBare(node: Node): boolean {
 }
 
 /**
- * Makes the outlines that effects show a path's own. What isn't an outline, such as a shadow, stays an effect, and so do
- * all where one has failed.
+ * Replaces a path's outlines with the result of its path effects. Other effects, such as shadows, are kept.
+ * If an effect has failed, nothing changes.
  */
 function bakePathEffects(doc: Document, node: PathItem): Node {
   const subpaths = effectSubpaths(doc, node);
   if (lacksEffect(node)) return node;
   const effects = node.effects.filter(effect => !hasPathEffectType(effect.type));
   const paints = paintsInPlace(doc, node);
-  // What clips has no paints of its own, and must stay one outline.
+  // A clipping path has no visible paint and must stay a single path.
   const painted = clipsItsGroup(doc, node.id) ? null : groupSubpathsByPaint(paints, subpaths);
   if (!painted && node.type === 'path' && subpaths.length === 1) {
     const [{ anchors, closed }] = subpaths;
@@ -134,12 +135,12 @@ function bakePathEffects(doc: Document, node: PathItem): Node {
   const built = painted
     ? groupOfPaints(node, paints, painted)
     : nodesFromSubpaths(subpaths.map(plainOutline), {}, look);
-  // Effects may leave nothing to see; the object itself is better than nothing at all.
+  // If the effects leave nothing visible, keep the original object.
   if (!built) return node;
   return doc.get(replaceInPlace(doc, node, [built])[0])!;
 }
 
-/** A part for each paint. What the object has as a whole, such as its opacity, goes to the group around them. */
+/** Creates a part for each paint, in a group with the attributes of the whole object, such as opacity. */
 function groupOfPaints(
   node: PathItem,
   paints: NodePatch,
@@ -154,7 +155,10 @@ function groupOfPaints(
 
 const plainOutline = ({ anchors, closed }: Subpath): Subpath => ({ anchors, closed });
 
-/** Expands all selected objects that have something to expand, and selects what they have become unless something else is by then. */
+/**
+ * Expands all selected objects that can be expanded. Selects the results, unless the user has changed the
+ * selection.
+ */
 export async function expandAppearance(editor: Editor, label = 'Expand Appearance'): Promise<boolean> {
   const { doc, selectionChanges } = editor;
   const selected = editor.topSelection();
@@ -162,16 +166,16 @@ export async function expandAppearance(editor: Editor, label = 'Expand Appearanc
   const ids = selected.filter(id => hasExpandableAppearance(doc, doc.get(id)));
   if (!ids.length) return false;
   doc.transact(label, () => {
-    const hasGoneOn = editor.selectionChanges !== selectionChanges;
+    const hasNewSelection = editor.selectionChanges !== selectionChanges;
     const expanded = ids.map(id => expandAppearanceOf(doc, id));
-    if (!hasGoneOn) editor.select(expanded);
+    if (!hasNewSelection) editor.select(expanded);
   });
   return true;
 }
 
 /**
- * Makes plain paths of the chosen objects whose look is generated, where they are wanted: only plain paths have a
- * stroke and a fill that can become something else. Answers what stands for them now.
+ * Expands the chosen objects with generated artwork that match `isWanted`, because only plain paths have a
+ * fill and stroke that can be converted. Returns the ids of the results.
  */
 export async function expandLooks(
   app: App,
@@ -185,7 +189,7 @@ export async function expandLooks(
     const top = chosen.top.flatMap(id => doc.get(id) ?? []);
     const isChosen = (node: Node) => top.includes(node);
     const paths = chosen.paths().filter(isWanted);
-    // What a live group shows isn't what it is made from: another outline there would give other artwork.
+    // Expand the whole live group: a path inside it is only the source of the artwork.
     const seen = paths.map(path => liveGroupAround(doc, path, isChosen) ?? path);
     const nodes = [
       ...top.filter(node => hasAppearance(node) && isWanted(node)),

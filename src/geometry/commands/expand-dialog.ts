@@ -28,14 +28,14 @@ interface ExpandForm {
   steps: number;
 }
 
-/** Replaces the selected live objects by what they show; without any, it asks what of the selection is to be expanded. */
+/** Expands the selected live objects. If there are none, opens a dialog that asks what to expand. */
 export async function expandSelection(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
   return editor.selectedNodes().some(isLiveNode) ? expandLiveObjects(app, editor) : expandDialog(app);
 }
 
-/** The live objects that stand in selected groups, the outermost ones. */
+/** Returns the outermost live objects in the selection, including those in groups. */
 function liveObjectsIn(editor: Editor): string[] {
   const { doc } = editor;
   const found = (node: Node): string[] =>
@@ -43,7 +43,7 @@ function liveObjectsIn(editor: Editor): string[] {
   return editor.selectedNodes().flatMap(found);
 }
 
-/** Expands them in place: the groups around them stay selected. */
+/** Expands live objects in place. The groups around them stay selected. */
 async function expandLiveObjectsIn(app: App, editor: Editor, step: UndoStep): Promise<void> {
   const { doc } = editor;
   if (!liveObjectsIn(editor).length) return;
@@ -69,7 +69,7 @@ function hasSelectedText(editor: Editor): boolean {
   return editor.selectedNodes().some(node => isText(node) || doc.descendants(node.id).some(isText));
 }
 
-/** Asks which of object, fill and stroke become plain paths, and does all of it in one step. */
+/** Asks whether to expand objects, fills and strokes, and does it as one undo step. */
 async function expandDialog(app: App): Promise<boolean> {
   const { editor, prefs } = app;
   if (!editor) return false;

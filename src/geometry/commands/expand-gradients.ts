@@ -16,7 +16,7 @@ import { gradientMeshHook } from './gradient-mesh-hook';
 
 export type GradientTarget = 'mesh' | 'steps';
 
-/** Turns the gradients that fill the selected paths into meshes or into bands of solid colours. */
+/** Converts the gradient fills of the selected paths to gradient meshes or to bands of solid color. */
 export async function expandGradients(
   app: App,
   to: GradientTarget = 'steps',
@@ -28,7 +28,7 @@ export async function expandGradients(
   const { doc } = editor;
   const chosen = new ChosenObjects(editor);
   await expandLooks(app, editor, step, hasGradientFill, chosen);
-  // The fill of a path that clips its group is never seen.
+  // The fill of a clipping path is never visible.
   const targets = chosen.paths().filter(item => isGradientPaint(item.fill) && !clipsItsGroup(doc, item.id));
   if (!targets.length) return false;
   const expanded = new Set(targets.map(({ id }) => id));
@@ -47,7 +47,7 @@ export async function expandGradients(
   return true;
 }
 
-/** Whether a gradient fills a path or a part of its appearance. */
+/** Returns whether the path or its appearance has a gradient fill. */
 export function hasGradientFill({ fill, appearance }: Node): boolean {
   return (
     isGradientPaint(fill) || !!appearance?.some(item => item.type === 'fill' && isGradientPaint(item.fill))
@@ -55,8 +55,8 @@ export function hasGradientFill({ fill, appearance }: Node): boolean {
 }
 
 /**
- * Meshes have as many rows and columns as it takes to show all stops, and a point in the middle of a radial gradient;
- * only a closed path can become one.
+ * Replaces a path with a gradient mesh that has enough rows and columns to show all stops. Returns null if
+ * the path is open or compound.
  */
 function meshOf(doc: Document, { id, type, closed, fill }: PathItem & { closed?: boolean }): Node | null {
   if (type !== 'path' || !closed) return null;
@@ -66,7 +66,7 @@ function meshOf(doc: Document, { id, type, closed, fill }: PathItem & { closed?:
   return gradientMeshHook.createMeshFromPath?.(doc, id, { rows: isRadial ? cols : 1, cols }) ?? null;
 }
 
-/** A path whose gradient has become bands that its outline clips, with its stroke above them. */
+/** Returns a group with the gradient as bands, clipped by the path's outline, and the stroke above them. */
 export function gradientBandsGroup(doc: Document, node: PathItem, steps: number): BuiltItem | null {
   const bounds = geometricBounds(doc, node);
   if (!bounds || !isGradientPaint(node.fill)) return null;

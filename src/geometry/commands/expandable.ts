@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { contentsKindOf, isLiveNode, isPlainGroup } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
 
-/** Whether there is anything to expand in a node or below it. */
+/** Returns whether a node or any of its descendants can be expanded. */
 export function hasExpandableAppearance(doc: DocumentView, node: Node | null | undefined): boolean {
   if (!node) return false;
   if (isLiveNode(node) || hasPathEffects(node)) return true;
@@ -13,7 +13,7 @@ export function hasExpandableAppearance(doc: DocumentView, node: Node | null | u
   );
 }
 
-/** Whether Expand Appearance has anything to do. */
+/** Returns whether Expand Appearance would change the selection. */
 export function isSelectionExpandable(editor: Editor): boolean {
   return editor.summarize(
     'expandable',
@@ -23,7 +23,7 @@ export function isSelectionExpandable(editor: Editor): boolean {
   );
 }
 
-/** Whether live objects or texts are selected, be it in groups. */
+/** Returns whether the selection contains live objects or texts, also inside groups. */
 export function holdsLiveOrText(editor: Editor): boolean {
   const { doc } = editor;
   const holds = (node: Node): boolean =>
@@ -39,8 +39,8 @@ export function holdsLiveOrText(editor: Editor): boolean {
 }
 
 /**
- * The outermost selected groups that join a compound path with something else than their children, also those within other
- * ones.
+ * Returns the outermost selected groups that don't join a compound path with their children but with their
+ * generated artwork.
  */
 export function selectedLiveGroups(editor: Editor): string[] {
   const { doc } = editor;

@@ -15,16 +15,16 @@ import {
 } from '../../engines/paint/gradient';
 import { gradientPaintAt } from '../../engines/paint/mix-inks';
 
-/** One step of a gradient: an area in one colour. */
+/** One step of a gradient: an area of one color. */
 export interface GradientBand {
   outline: Anchor[];
   paint: SolidPaint;
 }
 
 /**
- * A gradient over an object with these bounds as bands in solid colours, bottom first. They reach a little beyond the
- * bounds. Each lies on the one before, so that nothing shines through between them. All are opaque: what the gradient
- * itself lets through is for `gradientOpacityMask`.
+ * Converts a gradient to bands of solid color for an object with the given bounds, bottom first. The bands
+ * extend slightly beyond the bounds and overlap, so that no gaps show. They are opaque; `gradientOpacityMask`
+ * adds the gradient's transparency.
  */
 export function gradientBands(paint: GradientPaint, bounds: Rect, steps: number): GradientBand[] {
   const placed = absoluteGradient(paint, bounds);
@@ -36,7 +36,7 @@ export function gradientBands(paint: GradientPaint, bounds: Rect, steps: number)
     : rings(placed, area, colors);
 }
 
-/** What has a gradient's bands let through what it does itself, over an object with these bounds. */
+/** Returns an opacity mask with the transparency of a gradient, for an object with the given bounds. */
 export function gradientOpacityMask(paint: GradientPaint, bounds: Rect): OpacityMask | undefined {
   if (paint.stops.every(({ opacity = 1 }) => opacity >= 1)) return undefined;
   const stops = paint.stops.map(({ offset, midpoint, opacity = 1 }) => {
@@ -61,7 +61,7 @@ function stripes(
 ): GradientBand[] {
   const length = Math.hypot(x2 - x1, y2 - y1) || 1;
   const [u, v] = x1 === x2 && y1 === y2 ? [1, 0] : [(x2 - x1) / length, (y2 - y1) / length];
-  // The area as it lies along the gradient, and across it.
+  // The extent of the area along and across the gradient.
   const corners = [x, x + w].flatMap(cx => [y, y + h].map(cy => [cx - x1, cy - y1]));
   const along = corners.map(([dx, dy]) => dx * u + dy * v);
   const across = corners.map(([dx, dy]) => dy * u - dx * v);
@@ -92,7 +92,7 @@ function rings(paint: GradientPaint, area: Rect, colors: readonly SolidPaint[]):
   }));
 }
 
-/** The line on which a radial gradient has one colour, at a fraction of the way to its rim. */
+/** Returns the ellipse on which a radial gradient has the same color, at a fraction of its radius. */
 function ring(paint: GradientPaint, area: Rect, t: number): Anchor[] {
   const geometry = gradientGeometry(paint, area);
   const { x1, y1, x2, y2 } = geometry;

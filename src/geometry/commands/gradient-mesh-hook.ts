@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 
-/** What the feature for gradient meshes adds, so that a gradient can become one. */
+/** Set by the gradient mesh feature, which is on a higher floor and can't be imported here. */
 export const gradientMeshHook: {
-  /** Puts a mesh in the place of a path, coloured as that is, and answers it. */
+  /** Replaces a path with a mesh in the same colors and returns it. */
   createMeshFromPath?(doc: Document, id: string, size: { rows: number; cols: number }): Node | null;
 } = {};

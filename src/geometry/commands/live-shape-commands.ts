@@ -4,7 +4,9 @@ import type { App } from '../../shell/app/app';
 import { addToStep, selectedPathItems, type UndoStep } from './edit-paths';
 import { recogniseShape } from './recognise-shape';
 
-/** Makes live shapes of the selected paths that look like one, so that they can be edited by their size and corners. */
+/**
+ * Converts selected paths to live shapes where they match one, so that their size and corners can be edited.
+ */
 export function convertToShapes(app: App): boolean {
   const { editor } = app;
   if (!editor) return false;
@@ -23,7 +25,7 @@ export function convertToShapes(app: App): boolean {
   return true;
 }
 
-/** Makes plain paths of the selected live shapes. Answers whether there were any. */
+/** Converts the selected live shapes to plain paths. Returns whether there were any. */
 export function expandShape(editor: Editor, step: UndoStep = { label: 'Expand Shape' }): boolean {
   const shapes = selectedPaths(editor).filter(({ shape }) => shape);
   if (!shapes.length) return false;

@@ -6,21 +6,26 @@ import { readyToExpand } from './expand-appearance';
 import type { Operand } from './operands';
 import { cutToMasks, maskShape } from './outlines-within-masks';
 
-/** Shapes that leave the clip groups in which they stand. */
+/** Shapes that were taken out of their clip groups. */
 export interface UnmaskedOperands {
-  /** Each as far as it was seen through the clipping paths, which are no shapes themselves. */
+  /** The shapes, reduced to the area that their clipping paths show. Clipping paths aren't included. */
   operands: Operand[];
-  /** The objects that go for it. A clipping path stays where it has something else to clip, such as a photo. */
+  /**
+   * The objects to remove. A clipping path isn't removed if it still clips something else, such as a photo.
+   */
   sources: Node[];
-  /** The clipping paths among them, whose lines were seen above what they clipped. */
+  /** The clipping paths to remove. Their strokes were visible above the clipped objects. */
   masks: Node[];
-  /** The records that this was found out from. */
+  /** The records that this was computed from. */
   snapshot: RecordsSnapshot;
-  /** The clip group that stays around the uppermost of them. What is put into it would be clipped once more. */
+  /**
+   * The clip group that remains around the topmost shape. The result goes above it, because inside it would
+   * be clipped again.
+   */
   staying?: Node;
 }
 
-/** Takes shapes out of the clip groups that were selected as a whole, without changing the document. */
+/** Takes shapes out of clip groups that were selected as a whole. Doesn't change the document. */
 export async function unmaskedOperands(
   doc: Document,
   selected: ReadonlySet<string>,
@@ -55,7 +60,7 @@ export async function unmaskedOperands(
 
   const maskShapes = () =>
     new Map(Array.from(groups, group => [group, maskShape(doc, clippingPathId(group)!)]));
-  // Letters that clip have outlines only once somebody has asked for them and their fonts have come.
+  // Request the outlines now: clipping texts load their fonts on demand.
   maskShapes();
   await readyToExpand(doc, [...masks]);
   const outlines = maskShapes();
@@ -67,7 +72,7 @@ export async function unmaskedOperands(
   return { operands: (await Promise.all(seen)).flat(), sources, masks: gone, snapshot, staying };
 }
 
-/** The clip groups around an object that are selected with it, the innermost first. */
+/** Returns the clip groups around an object that are selected with it, innermost first. */
 export function selectedClipGroups(doc: Document, selected: ReadonlySet<string>, id: string): Node[] {
   const above = doc.ancestors(id);
   const outermost = above.findLastIndex(each => selected.has(each.id));

@@ -26,7 +26,7 @@ declare module '../../core/document/preferences' {
 }
 
 interface OffsetSettings {
-  /** In points; a negative one shrinks. */
+  /** In points. Negative values shrink the path. */
   offset: number;
   joins: StyleFields['strokeJoin'];
   /** The miter limit. */
@@ -38,7 +38,7 @@ declarePreferences({ offsetPath: { offset: 10, joins: 'miter', miter: 4 } });
 const LABEL = 'Offset Path';
 const TOLERANCE = 0.01;
 
-/** Puts a grown or shrunk copy beside each selected path. Answers whether there are any. */
+/** Adds an enlarged or reduced copy next to each selected path. Returns whether any were added. */
 export async function offsetPath(app: App): Promise<boolean> {
   const { editor, prefs } = app;
   if (!editor) return false;
@@ -100,14 +100,17 @@ export async function offsetPath(app: App): Promise<boolean> {
   return true;
 }
 
-/** Among many pieces nobody would see that some have shrunk to nothing. */
+/** Reports how many paths have no copy: with many paths, the user may not notice. */
 function tellWithout(app: App, count: number): void {
   if (!count) return;
   const has = count === 1 ? 'has' : 'have';
   app.notify(`${counted(count, 'path is', 'paths are')} too narrow for this offset and ${has} no copy.`);
 }
 
-/** Whoever works within a group goes on around it where a copy lies beside that: it couldn't be clicked otherwise. */
+/**
+ * Extends the isolation to the copy's parent if the copy lies outside it, because it couldn't be clicked
+ * otherwise.
+ */
 function isolateAround(editor: Editor, copy: string): void {
   const { doc } = editor;
   if (editor.inIsolation(copy)) return;
@@ -119,7 +122,7 @@ function isolateAround(editor: Editor, copy: string): void {
   editor.invalidate();
 }
 
-/** The selected shapes as they are seen; of a compound path only the outlines that are selected. */
+/** Returns the selected shapes as they appear. Of a compound path, only the selected members are included. */
 async function selectedOutlines(editor: Editor): Promise<Operand[]> {
   const { doc } = editor;
   const operands = await seenOperands(editor);
@@ -132,7 +135,7 @@ async function selectedOutlines(editor: Editor): Promise<Operand[]> {
   });
 }
 
-/** The copies by the ids of the objects that they come from. What shrinks to nothing has none. */
+/** Returns the copies by the ids of their sources. Paths that shrink to nothing have none. */
 async function offsetCopies(
   operands: readonly Operand[],
   settings: OffsetSettings,
@@ -149,7 +152,7 @@ async function offsetCopies(
   return copies;
 }
 
-/** The outlines run the way their source does, so that a blend between both doesn't turn inside out. */
+/** Gives the outlines the direction of their source, so that a blend between them doesn't turn inside out. */
 function alike(subpaths: Subpath[], source: readonly Pick<Subpath, 'anchors' | 'closed'>[]): Subpath[] {
   const [way, wanted] = [subpaths, source].map(outlines => {
     const areas = outlines.map(({ anchors, closed }) => (closed ? signedArea(anchors) : 0));
@@ -161,7 +164,7 @@ function alike(subpaths: Subpath[], source: readonly Pick<Subpath, 'anchors' | '
   return subpaths.map(({ anchors, closed }) => ({ anchors: reverseAnchors(anchors), closed }));
 }
 
-/** Shrunk copies lie directly above their paths, grown ones directly below. */
+/** Inserts reduced copies directly above their paths and enlarged ones directly below. */
 function insertCopies(
   { doc }: Editor,
   { offset }: OffsetSettings,
@@ -175,7 +178,10 @@ function insertCopies(
   return placeEach(doc, copies, offset < 0 ? 'above' : 'below');
 }
 
-/** What a copy of this path stands beside: for a clipping path its group, which would cut the copy off. */
+/**
+ * Returns the object to place a copy next to. For a clipping path that is its group, which would clip the
+ * copy.
+ */
 function seenBeside(doc: Document, id: string): string {
   return clipsItsGroup(doc, id) ? seenBeside(doc, doc.get(id)!.parent!) : id;
 }

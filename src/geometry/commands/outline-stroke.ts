@@ -19,10 +19,10 @@ import { editPaths, hasStroke, placeEach, placementAbove, undoStep } from './edi
 import { expandLooks } from './expand-appearance';
 
 const TOLERANCE = 0.01;
-/** Thin lines show less. */
+/** The tolerance for thin strokes, as a fraction of their width. */
 const TOLERANCE_OF_WIDTH = 0.002;
 
-/** A stroked path with the area that its stroke covers. */
+/** A path with the outline of its stroke. */
 interface OutlinedStroke {
   node: PathItem;
   outline: Subpath[];
@@ -30,15 +30,15 @@ interface OutlinedStroke {
 }
 
 /**
- * Replaces the strokes of the selected paths by filled shapes. What has a fill as well becomes a group of both. Answers
- * false when there was no stroke, or when one was edited meanwhile.
+ * Replaces the strokes of the selected paths with filled shapes. A path that also has a fill becomes a group
+ * of both. Returns false if there was no stroke or if a path was edited meanwhile.
  */
 export async function outlineStroke(app: App, step = undoStep('Outline Stroke')): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
   const chosen = new ChosenObjects(editor);
   const isStroked = (node: Node) => hasStroke(node) || hasAppearanceStroke(node);
-  // What brushes draw are shapes already.
+  // Brush strokes are already shapes.
   const expanded = await expandLooks(app, editor, step, isStroked, chosen);
   const sources = chosen.paths().filter(hasStroke);
   if (!sources.length) {
@@ -51,7 +51,7 @@ export async function outlineStroke(app: App, step = undoStep('Outline Stroke'))
     chosen,
     sources,
     compute: () => mapInSlices(sources, node => outlineOf(app, doc, node)),
-    // What has no stroke stays selected beside the others, for the next command.
+    // Objects without a stroke stay selected too.
     apply: strokes => [...replaceStrokes(doc, strokes), ...chosen.top],
   });
   return !!ids;
@@ -62,7 +62,7 @@ async function outlineOf(app: App, doc: Document, node: PathItem): Promise<Outli
   let drawn: Node = node;
   let arrowheads: Subpath[] = [];
   if (node.type === 'path') {
-    // Dashes and arrowheads follow the path as it is drawn, with its live corners.
+    // Dashes and arrowheads follow the drawn path, including its live corners.
     drawn = { ...node, anchors: applyLiveCorners(node.anchors, node.closed) };
     if (!node.closed && (node.arrowStart || node.arrowEnd)) {
       const anchors = app.strokeAnchors?.(drawn) ?? drawn.anchors;
@@ -77,7 +77,7 @@ async function outlineOf(app: App, doc: Document, node: PathItem): Promise<Outli
   return { node, outline: result?.subpaths ?? [], arrowheads };
 }
 
-/** Puts the outlines in the place of their paths, inside an open transaction. Answers their ids. */
+/** Replaces the paths with their outlined strokes and returns the ids. Must run inside a transaction. */
 function replaceStrokes(doc: Document, strokes: readonly OutlinedStroke[]): string[] {
   const replacements = new Map<string, BuiltItem[]>();
   const besides: string[] = [];
@@ -90,19 +90,20 @@ function replaceStrokes(doc: Document, strokes: readonly OutlinedStroke[]): stri
       replacements.set(node.id, [item]);
       continue;
     }
-    // What clips a group goes on doing so, and its stroke lies above what is clipped.
+    // A clipping path keeps clipping. Its outlined stroke goes above the clip group.
     const group = doc.parentOf(node.id)!;
     const { parentId, index } = placementAbove(doc, group);
     doc.update(node.id, { stroke: null, arrowStart: null, arrowEnd: null });
     const { id } = doc.insert(item.node, parentId, index, item.descendants);
-    // There it still fades with the group, around which text flows; a shadow of its own would fall on what is clipped.
+    // The stroke keeps the group's opacity, but not its effects, because a shadow would fall on the clipped
+    // objects.
     handDown(doc, { ...group, effects: [], textWrap: undefined } as Node, [id]);
     besides.push(id);
   }
   return [...placeEach(doc, replacements, 'instead'), ...besides];
 }
 
-/** What stands for a path whose stroke has become a shape: that shape, or a group of the path's fill and it. */
+/** Returns the replacement for a stroked path: the outlined stroke, or a group of it and the fill. */
 function outlinedItem(
   doc: Document,
   { node, outline, arrowheads }: OutlinedStroke,

@@ -10,12 +10,15 @@ import { isPathItem } from '../../engines/geometry/engine-shapes';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 
-/** Outlines with the brush and the widths of their strokes, which are no part of a style. */
+/** Outlines with their brush and width profile, which aren't part of a style. */
 export interface SeenOutlines extends StyledSubpaths {
   brushed?: Pick<Node, 'brush' | 'brushPressure' | 'widthProfile'>;
 }
 
-/** The outlines of all that a node shows, each with its style and as far as clipping paths let it be seen. */
+/**
+ * Returns the outlines of everything that a node shows, with their styles, reduced to the area that clipping
+ * paths show.
+ */
 export async function outlinesWithinMasks(
   view: DocumentView,
   node: Node,
@@ -53,14 +56,14 @@ function brushedStrokeOf({ brush, brushPressure, widthProfile }: Node): Pick<See
   return { brushed: { ...(brush && { brush, brushPressure }), ...(widthProfile && { widthProfile }) } };
 }
 
-/** The area in which a clipping object shows others. */
+/** Returns the area that a clipping object shows. */
 export function maskShape(view: DocumentView, id: string): GeomShape {
   const entries = collectStyledSubpaths(view, { children: [id] });
   const evenodd = entries.some(({ fillRule }) => fillRule === 'evenodd');
   return { subpaths: entries.flatMap(({ subpaths }) => subpaths), filled: true, evenodd };
 }
 
-/** What masks leave of a shape; a mere line has no area to cut and stays whole. */
+/** Intersects a shape with masks. Lines have no area and stay unchanged. */
 export async function cutToMasks(shape: GeomShape, masks: readonly GeomShape[]): Promise<GeomShape> {
   const isLine = !shape.filled && shape.subpaths.every(({ closed }) => !closed);
   const cutting = masks.filter(({ subpaths }) => subpaths.length);

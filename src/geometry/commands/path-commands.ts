@@ -29,7 +29,7 @@ const someExpandable = somePathItem(
   item => (item.type === 'path' && item.shape) || hasStroke(item) || isGradientPaint(item.fill),
 );
 
-/** The commands of the Object menu that join, reshape, expand and tidy paths. */
+/** The commands of the Object menu that join, reshape, expand and clean up paths. */
 export const PATH_COMMANDS: readonly Command[] = [
   {
     id: 'path.join',

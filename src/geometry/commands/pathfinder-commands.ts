@@ -70,7 +70,7 @@ export const PATHFINDER_COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Makes plain paths of live objects and effects. */
+/** Converts live objects and effects to plain paths. */
 export const EXPAND_APPEARANCE: Command = {
   id: 'object.expandAppearance',
   label: 'Expand Appearance',

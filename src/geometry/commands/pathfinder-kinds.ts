@@ -11,7 +11,7 @@ declare module '../../core/document/preferences' {
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** What Repeat Pathfinder does again. */
+    /** The operation that Repeat Pathfinder runs. */
     lastPathfinder?: PathfinderKind;
   }
 }
@@ -22,7 +22,7 @@ export interface PathfinderEntry {
   icon: string;
 }
 
-/** The operations that make one shape of many. */
+/** The operations that combine shapes into one. */
 export const SHAPE_MODES = [
   { kind: 'unite', label: 'Unite', icon: 'pathfinder-unite' },
   { kind: 'minusFront', label: 'Minus Front', icon: 'pathfinder-minus-front' },
@@ -30,7 +30,7 @@ export const SHAPE_MODES = [
   { kind: 'exclude', label: 'Exclude', icon: 'pathfinder-exclude' },
 ] as const satisfies PathfinderEntry[];
 
-/** The operations that cut shapes into pieces; Minus Back, listed with them, makes one shape as well. */
+/** The operations that divide shapes. Minus Back is listed here, but also produces a single shape. */
 export const PATHFINDERS = [
   { kind: 'divide', label: 'Divide', icon: 'pathfinder-divide' },
   { kind: 'trim', label: 'Trim', icon: 'pathfinder-trim' },
@@ -53,11 +53,11 @@ export function isShapeMode(kind: unknown): kind is ShapeMode {
 }
 
 export interface PathfinderOptions {
-  /** How far results may lie from the shapes that they come from, in points. */
+  /** The maximum deviation of the results from the original shapes, in points. */
   precision: number;
-  /** Takes out the points on straight lines. */
+  /** Removes points on straight lines. */
   removeRedundant: boolean;
-  /** Divide and Outline leave out what has no paint. */
+  /** Divide and Outline discard unpainted pieces. */
   removeUnpainted: boolean;
 }
 
@@ -69,12 +69,15 @@ export const PATHFINDER_DEFAULTS: Readonly<PathfinderOptions> = Object.freeze({
 
 declarePreferences({ pathfinderOptions: PATHFINDER_DEFAULTS });
 
-/** The options that every Pathfinder command works with. */
+/** Returns the options of all Pathfinder commands. */
 export function pathfinderOptions(prefs: Preferences): PathfinderOptions {
   return { ...PATHFINDER_DEFAULTS, ...prefs.get('pathfinderOptions') };
 }
 
-/** Some operations do something to a single compound path, whose parts may overlap; all others take two paths. */
+/**
+ * Returns whether an operation can run. Unite, Divide and Outline also accept a single compound path, whose
+ * parts may overlap. All others need two paths.
+ */
 export function pathfinderEnabled(editor: Editor | null, kind: PathfinderKind): boolean {
   if (!editor) return false;
   const items = cachedSelectedPathItems(editor);

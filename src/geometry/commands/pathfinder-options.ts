@@ -1,7 +1,7 @@
 import type { App } from '../../shell/app/app';
 import { PATHFINDER_DEFAULTS, type PathfinderOptions, pathfinderOptions } from './pathfinder-kinds';
 
-/** Asks how the Pathfinder commands work from now on. */
+/** Opens the options of the Pathfinder commands. */
 export async function pathfinderOptionsDialog(app: App): Promise<void> {
   const options = pathfinderOptions(app.prefs);
   const answer = await app.dialogs.form<PathfinderOptions>({

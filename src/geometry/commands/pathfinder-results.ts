@@ -14,8 +14,8 @@ import type { PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
 
 /**
- * Makes what the engine answers to a Pathfinder operation into nodes that look like their operands: one path, or one
- * group of pieces. Empty when there is nothing to see.
+ * Builds nodes from the engine's results, with the attributes of their sources: one path, or one group of
+ * pieces. Returns an empty list if nothing is visible.
  */
 export function buildPathfinderResult(
   kind: PathfinderKind,
@@ -44,13 +44,16 @@ export function buildPathfinderResult(
   return pieces.length ? [groupItems(pieces)] : [];
 }
 
-/** What a result takes over from a path: all but the turn of its frame, which belongs to the old outline. */
+/**
+ * Returns the attributes that a result takes from a path. The frame's rotation is left out, because it
+ * belongs to the old outline.
+ */
 function resultLook(node: PathItem): NodePatch {
   const { frameAngle, ...look } = lookOf(node);
   return look;
 }
 
-/** How the pieces of an operand look, or null when they are left out. */
+/** Returns the attributes for the pieces of a path, or null if they are discarded. */
 function pieceLook(
   kind: PathfinderKind,
   node: PathItem,
@@ -78,7 +81,7 @@ function pieceLook(
   return { ...plain, stroke: null, ...(fills && { appearance: fills }) };
 }
 
-/** The uppermost fill, or stroke, that can be seen of a path. */
+/** Returns the topmost visible fill or stroke of a path. */
 function shownPaint(node: PathItem, type: 'fill' | 'stroke'): Paint | null {
   const item = effectiveAppearance(node).findLast(
     each => each.type === type && !each.hidden && appearanceItemPaint(node, each),

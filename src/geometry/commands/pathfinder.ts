@@ -33,7 +33,10 @@ import {
 } from './pathfinder-kinds';
 import { buildPathfinderResult } from './pathfinder-results';
 
-/** Combines or cuts the selected shapes and puts the result in their place. Answers whether the document changed. */
+/**
+ * Runs a Pathfinder operation on the selection and replaces it with the result. Returns whether the document
+ * changed.
+ */
 export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
@@ -52,9 +55,9 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
     return false;
   }
   const replace = () => {
-    const hasGoneOn = editor.selectionChanges !== selectionChanges;
+    const hasNewSelection = editor.selectionChanges !== selectionChanges;
     const ids = placeCombined(doc, combined).map(id => endSingleCompoundShape(doc, id));
-    if (!hasGoneOn) editor.select(ids);
+    if (!hasNewSelection) editor.select(ids);
     return true;
   };
   const isDone = app.editor === editor && (await applyToUnchanged(doc, combined.snapshot, label, replace));
@@ -62,32 +65,32 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
   return !!isDone;
 }
 
-/** What selected shapes become together, and what it replaces. */
+/** The result of combining the selected shapes, and the objects that it replaces. */
 interface Combined extends Omit<UnmaskedOperands, 'operands' | 'masks'> {
   items: BuiltItem[];
 }
 
-/** Puts what shapes have become in their place, inside an open transaction. Answers the ids. */
+/** Replaces the original shapes with the result and returns its ids. Must run inside a transaction. */
 export function placeCombined(doc: Document, { sources, items, staying }: Combined): string[] {
   return replaceNodes(doc, sources, items, staying && placementAbove(doc, staying));
 }
 
-/** Finds out what the selected shapes become, and from which records, without changing any. */
+/** Computes the result for the selected shapes without changing the document. */
 export async function combineSelection(
   editor: Editor,
   kind: PathfinderKind,
   options: PathfinderOptions,
 ): Promise<Combined> {
   const { doc } = editor;
-  // Somebody may select something else while the artwork is made ready.
+  // The selection may change while the artwork is loading.
   const [selected, chosen, memberOf] = [
     new Set(editor.selection),
     selectedPathItems(editor),
     selectedMembers(editor),
   ];
   const seen = await seenOperands(editor);
-  // A live group that is selected alone is taken apart into its members. Where these show in pieces that lie in another
-  // order, as in an interlace, what goes by the uppermost one takes the pieces.
+  // If the only source is a live group, use its members. An interlace shows them as pieces in another order,
+  // so operations that depend on the topmost shape use the pieces instead.
   const [one, ...others] = new Set(seen.map(({ source }) => source));
   const isWoven = GO_BY_UPPERMOST.has(kind) && one && contentsKindOf(one)?.joinsWith === 'children';
   const taken = others.length || isWoven ? seen : chosen.map(item => operandOf(doc, item));
@@ -97,29 +100,33 @@ export async function combineSelection(
     operands.map(({ source, node, shape }) => ({ style: node, shape, member: memberOf(source) })),
   );
   const together = bringTogether(shapes, options.precision);
-  // The engine takes out slivers of half its tolerance.
+  // The engine removes slivers narrower than half its tolerance.
   const results = await runGeometry(PATHFINDER_OPS[kind], together, [], { tol: 2 * options.precision });
-  // On a piece a gradient would begin anew; one shape made of several has room for all of it.
+  // Pieces keep the position of their gradients, which would otherwise restart on each piece. A combined
+  // shape shows the whole gradient.
   const painted = isCombining(kind)
     ? operands
     : operands.map(({ node }) => ({ node: { ...node, ...paintsInPlace(doc, node) } as PathItem }));
   const items = buildPathfinderResult(kind, painted, results, options);
-  // Only Divide leaves lines as they are.
+  // Only Divide keeps the strokes of clipping paths.
   const lines = kind === 'divide' && items.length ? masks.flatMap(mask => lineOf(doc, mask)) : [];
   return { ...replaced, items: [...items, ...lines] };
 }
 
-/** What gives each piece the look of the shape that is seen there. */
+/** Operations in which each piece gets the attributes of the topmost shape there. */
 const GO_BY_UPPERMOST: ReadonlySet<PathfinderKind> = new Set(['divide', 'trim', 'merge']);
 
-/** What is seen of a clipping path itself: its stroke, but never its fill. */
+/** Returns the visible part of a clipping path: its stroke, but not its fill. */
 function lineOf(doc: Document, mask: Node): BuiltItem | [] {
   if (!isPathItem(mask) || !hasStroke(mask)) return [];
   const { appearance, graphicStyle, ...look } = lookOf(mask);
   return nodesFromSubpaths(nodeSubpaths(doc, mask), {}, { ...look, fill: null }) ?? [];
 }
 
-/** Tells which selected object something stands in; of a group that is selected alone, which of its members. */
+/**
+ * Returns a function that finds the selected object that contains a node. If a single group is selected, it
+ * finds the group's member.
+ */
 function selectedMembers(editor: Editor): (node: Node) => string {
   const { doc } = editor;
   let members = editor.topSelection();

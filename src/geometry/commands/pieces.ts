@@ -11,12 +11,13 @@ import { type BuiltItem, lookOf, nodesFromSubpaths } from '../../engines/geometr
 import { placeEach } from './edit-paths';
 import type { Operand } from './operands';
 
-/** What is left of objects that were cut or erased, by their ids. */
+/** The remaining pieces of cut or erased objects, by the ids of these objects. */
 export type Pieces = Map<string, BuiltItem[]>;
 
 /**
- * What the engine has made of objects, each piece in the look of the shape that it was cut from. Objects that it has left
- * alone are missing. `isGone` tells whether a shape that it says nothing about is gone; else it stays as it is.
+ * Builds pieces from the engine's results, with the attributes of the shapes that they were cut from.
+ * Unchanged objects are left out. `isGone` decides whether a shape without a result was removed or stays
+ * unchanged.
  */
 export function piecesOf(
   doc: Document,
@@ -35,7 +36,7 @@ export function piecesOf(
     const outlines = left[i] ?? [[...shape.subpaths]];
     const painted = { ...node, ...paintsInPlace(doc, node) } as Node;
     const look = lookOf(painted);
-    // One path alone clips a group, so that all parts of a mask have to stay together.
+    // Only one path can clip a group, so all parts of a clipping path stay together.
     const parts = clipsItsGroup(doc, source.id) ? [outlines.flat()] : outlines;
     const lookOfPart = (subpaths: Subpath[]) =>
       subpaths.length === 1 ? { ...look, ...cutStroke(painted, subpaths[0]) } : look;
@@ -46,8 +47,8 @@ export function piecesOf(
 }
 
 /**
- * Puts pieces where their objects were, and takes the objects away that have none, inside an open transaction. Answers
- * the ids of the pieces.
+ * Replaces objects with their pieces and deletes those without any. Returns the ids of the pieces. Must run
+ * inside a transaction.
  */
 export function replaceByPieces(editor: Editor, pieces: Pieces): string[] {
   const gone = [...pieces].flatMap(([id, items]) => (items.length ? [] : id));

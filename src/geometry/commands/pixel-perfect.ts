@@ -18,7 +18,7 @@ export function makeSelectionPixelPerfect(app: App): void {
   if (!done.length) app.notify('Select paths to align to the pixel grid.');
 }
 
-/** Answers the paths that it has looked after. Changes the document inside a transaction of the caller. */
+/** Aligns paths to the pixel grid and returns their ids. Must run inside a transaction. */
 export function makePixelPerfect(doc: Document, ids: readonly string[]): string[] {
   return ids.flatMap(id => {
     const node = doc.get(id);
@@ -34,7 +34,7 @@ export function makePixelPerfect(doc: Document, ids: readonly string[]): string[
 function alignToPixels(doc: Document, node: PathItem): void {
   const { stroke, strokeWidth = 0, strokeAlign = 'center' } = node;
   const width = stroke && strokeWidth > 0 ? Math.max(1, Math.round(strokeWidth)) : 0;
-  // The middle of a line that is one pixel wide lies in the middle of a pixel.
+  // A line with an odd width is centered on a pixel.
   const half = width % 2 === 1 && strokeAlign === 'center';
   const shape = node.type === 'path' ? node.shape : undefined;
   if (shape?.kind === 'rect' && !shape.angle) {

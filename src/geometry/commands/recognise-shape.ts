@@ -3,11 +3,14 @@ import { hasInHandle, hasOutHandle, reverseAnchors, subpathBounds } from '../../
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { Anchor, LiveShape, Point, Rect } from '../../core/geometry/types';
 
-/** By how much anchors may stand off those of the shape, as a share of its size, and by how much handles may. */
+/** The allowed deviation of anchors and handles from the ideal shape, relative to its size. */
 const POINT_TOLERANCE = 0.001;
 const HANDLE_TOLERANCE = 0.005;
 
-/** The live shape whose outline a path is, or null: a line, a rectangle, an upright ellipse or a regular polygon. */
+/**
+ * Returns the live shape that matches a path, or null: a line, a rectangle, an upright ellipse or a regular
+ * polygon.
+ */
 export function recogniseShape(anchors: readonly Anchor[], closed: boolean): LiveShape | null {
   const hasHandles = anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor));
   if (!closed) {
@@ -22,7 +25,7 @@ export function recogniseShape(anchors: readonly Anchor[], closed: boolean): Liv
 }
 
 function rectOf(anchors: readonly Anchor[]): LiveShape | null {
-  // Rounded corners of a rectangle belong to its shape, which would have to know them.
+  // Rounded corners would have to become part of the shape.
   if (anchors.length !== 4 || hasCornerRadii(anchors)) return null;
   const [a, b, , d] = anchors;
   const [w, h] = [distanceBetween(a, b), distanceBetween(a, d)];
@@ -57,8 +60,8 @@ function polygonOf(anchors: readonly Anchor[]): LiveShape {
 }
 
 /**
- * Whether the path is what the shape would draw, wherever it begins and whichever way it runs: later edits of the shape
- * must not change what they aren't meant to.
+ * Returns whether the shape draws exactly this path, from any starting point and in either direction.
+ * Otherwise, later edits of the shape would move other parts of the path.
  */
 function isOutlineOf(shape: LiveShape, anchors: readonly Anchor[], { w, h }: Rect): boolean {
   if (Math.min(w, h) < 1e-6) return false;
@@ -88,7 +91,7 @@ function directionOf(a: Point, b: Point): number {
   return (Math.atan2(b.y - a.y, b.x - a.x) * 180) / Math.PI;
 }
 
-/** The angle in [0, 360), without what rounding has left of a whole turn. */
+/** Normalizes an angle to [0, 360), rounding nearly full turns to 0. */
 function wholeTurn(degrees: number): number {
   const angle = ((degrees % 360) + 360) % 360;
   return angle < 1e-6 || angle > 360 - 1e-6 ? 0 : angle;

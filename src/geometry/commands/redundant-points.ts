@@ -1,11 +1,11 @@
 import type { Anchor } from '../../core/geometry/types';
 
-/** Points and handles closer to each other than this are in the same place. */
+/** The distance below which points and handles coincide. */
 const SAME = 1e-6;
-/** How far a point may lie beside the straight line that it divides. */
+/** The maximum distance of a redundant point from the straight line through its neighbors. */
 const ON_LINE = 1e-4;
 
-/** Takes out the points that a straight line doesn't need, and those that lie on top of the one before. */
+/** Removes points on straight lines and points that coincide with the previous one. */
 export function removeRedundantPoints(anchors: Anchor[], closed: boolean): Anchor[] {
   const kept: Anchor[] = [];
   for (const anchor of anchors) {
@@ -24,7 +24,7 @@ export function removeRedundantPoints(anchors: Anchor[], closed: boolean): Ancho
   return kept.length < (closed ? 3 : 2) ? anchors : kept;
 }
 
-/** Whether `anchor` can go without changing what is drawn between its neighbours. */
+/** Returns whether `anchor` can be removed without a visible change. */
 function isRedundant(before: Anchor, anchor: Anchor, after: Anchor): boolean {
   const { x, y } = anchor;
   if (hasHandle(anchor, 'i') || hasHandle(anchor, 'o') || hasHandle(before, 'o')) return false;

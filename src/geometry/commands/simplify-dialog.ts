@@ -37,14 +37,14 @@ interface SimplifyForm extends SimplifySettings {
   preview: boolean;
 }
 
-/** A path as it was before. */
+/** A path before it was simplified. */
 interface Original {
   item: PathItem;
   subpaths: Subpath[];
   bounds: Rect | null;
 }
 
-/** Draws the selected paths with fewer anchors, as many as a dialog asks for. */
+/** Opens the Simplify dialog, which reduces the anchors of the selected paths. */
 export async function simplifyPaths(app: App): Promise<boolean> {
   const { editor, prefs } = app;
   if (!editor) return false;
@@ -59,7 +59,7 @@ export async function simplifyPaths(app: App): Promise<boolean> {
     originals.map(({ item }) => item),
   );
   let latest: { settings: SimplifySettings; outlines: Promise<Subpath[][]> } | null = null;
-  /** Thousands of paths take seconds: what the preview has found out is what OK needs. */
+  /** Reuse the preview's result for OK, because thousands of paths take seconds. */
   const simplified: Simplifying = settings => {
     if (!latest || !isEqual(latest.settings, settings))
       latest = { settings, outlines: simplifyAll(originals, settings) };
@@ -74,7 +74,7 @@ export async function simplifyPaths(app: App): Promise<boolean> {
 
   const preview = new PreviewTransaction(doc, LABEL);
   const showPreview = newestOnly(async (form: SimplifyForm) => {
-    // What the engine refuses is left as it was shown last.
+    // If the engine fails, keep the last preview.
     const outlines = await simplified(settingsOf(form)).catch(() => (latest = null));
     if (!outlines || preview.disposed) return;
     showCount(countAnchors(outlines));
@@ -127,7 +127,7 @@ const settingsOf = ({ precision, angle, straight }: SimplifyForm): SimplifySetti
 
 type Simplifying = (settings: SimplifySettings) => Promise<Subpath[][]>;
 
-/** `simplified` answers for the paths as they are now; without it they are simplified here. */
+/** `simplified` returns the result for the current paths. Without it, they are simplified here. */
 async function simplifySelection(
   app: App,
   editor: Editor,
@@ -167,7 +167,7 @@ function simplifyAll(originals: readonly Original[], settings: SimplifySettings)
   );
 }
 
-/** Gives the paths their new anchors, inside an open transaction. One that keeps all of them isn't touched. */
+/** Applies the new anchors. Unchanged paths keep their records. Must run inside a transaction. */
 function reshapeAll(doc: Document, originals: readonly Original[], simplified: readonly Subpath[][]): void {
   originals.forEach(({ item, subpaths }, i) => {
     const paths = pathsOf(doc, item).filter(({ anchors }) => anchors.length);

@@ -12,25 +12,25 @@ import type { Anchor, Point, Rect, Subpath } from '../../core/geometry/types';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 
-/** How much of the tolerance the first fit to a polygon may use up; the rest is for joining its curves. */
+/** The fraction of the tolerance that the first curve fit may use. The rest is for joining curves. */
 const FIT_SHARE = 0.25;
 
 export interface SimplifySettings {
-  /** 0 to 100: from a tenth of the object's size down to hardly anything. */
+  /** 0 to 100. The tolerance goes from a tenth of the object's size to almost zero. */
   precision: number;
-  /** Degrees. Where a path turns by more, it has a corner that stays. */
+  /** In degrees. Points where the path turns by more are corners and are kept. */
   angle: number;
-  /** Makes straight lines of all curves. */
+  /** Replaces all curves with straight lines. */
   straight: boolean;
 }
 
-/** How far a simplified path may stray, in points. */
+/** Returns the maximum deviation of a simplified path, in points. */
 export function simplifyTolerance(precision: number, bounds: Rect | null): number {
   const diagonal = bounds ? Math.hypot(bounds.w, bounds.h) : Math.SQRT2;
   return Math.max(0.0001, (diagonal || 1) * 10 ** (-1 - (3.5 * precision) / 100));
 }
 
-/** The same outlines with fewer anchors, one for each given one. */
+/** Returns simplified outlines, one for each given one. */
 export async function simplifySubpaths(
   subpaths: readonly Subpath[],
   tolerance: number,
@@ -53,8 +53,8 @@ export async function simplifySubpaths(
 }
 
 /**
- * A polygon as curves, which pass its points within the tolerance. Its corners stay, and so do sides that are too long
- * to be part of a curve; between them each stretch gets as few anchors as follow it.
+ * Fits curves to a polygon within the tolerance, with as few anchors as possible. Corners and long straight
+ * sides are kept.
  */
 export function fitCornerSplitCurves(
   anchors: Anchor[],
@@ -66,7 +66,7 @@ export function fitCornerSplitCurves(
   const cuts = findCuts(anchors, closed, tolerance, cornerAngle);
   const count = anchors.length;
   const at = (i: number) => anchors[(i + count) % count];
-  // Without any cut, a closed path is one smooth stretch from its first point back to it.
+  // Without cuts, a closed path is a single smooth curve.
   const isLoop = closed && !cuts.length;
   const places = closed ? [...cuts, (cuts[0] ?? 0) + count] : cuts;
   if (isLoop) places.unshift(0);
@@ -86,11 +86,14 @@ export function fitCornerSplitCurves(
   if (!closed || fitted.length < 2) return fitted;
   const { ix, iy } = fitted.pop()!;
   Object.assign(fitted[0], { ix, iy });
-  // What is smaller than the tolerance must not shrink to a point.
+  // Don't reduce a path smaller than the tolerance to a point.
   return fitted.length > 1 ? fitted : anchors;
 }
 
-/** The places between which a polygon can be fitted: its corners, the ends of its long sides, and those of an open one. */
+/**
+ * Returns the indexes between which curves are fitted: corners, the ends of long sides, and the ends of an
+ * open path.
+ */
 function findCuts(
   points: readonly Point[],
   closed: boolean,
@@ -103,7 +106,7 @@ function findCuts(
   const isCut = turns.map(turn => turn > corner);
   for (let i = 0; i < (closed ? count : count - 1); i++) {
     const next = (i + 1) % count;
-    // By so much would an arc that turns like the polygon rise above the side.
+    // The height above the side of an arc with the same turn.
     const turn = Math.max(...[turns[i], turns[next]].filter(each => each <= corner), 0);
     const { x, y } = points[i];
     const rise = (Math.hypot(points[next].x - x, points[next].y - y) * turn) / 8;
@@ -112,7 +115,7 @@ function findCuts(
   return [...isCut.keys()].filter(i => isCut[i]);
 }
 
-/** By how much a polygon turns at a point, in radians. */
+/** Returns the angle by which a polygon turns at a point, in radians. */
 function turnAt(points: readonly Point[], i: number): number {
   const count = points.length;
   const [a, b, c] = [points[(i + count - 1) % count], points[i % count], points[(i + 1) % count]];
@@ -120,7 +123,7 @@ function turnAt(points: readonly Point[], i: number): number {
   return Math.abs(Math.atan2(ax * by - ay * bx, ax * bx + ay * by));
 }
 
-/** Where a curve runs on from a long side it does so smoothly; at a corner nothing holds it. */
+/** Returns the tangent for a smooth transition from a long side to a curve. Undefined at corners. */
 function tangentAt(
   points: readonly Point[],
   closed: boolean,
@@ -154,7 +157,10 @@ function fitStretch(
   return fitted;
 }
 
-/** The outline as a polygon with no more corners than the tolerance asks for, but never so few that it has no area. */
+/**
+ * Converts an outline to a polygon within the tolerance. Uses a smaller tolerance if the polygon would have
+ * no area.
+ */
 function straightenSubpath(anchors: readonly Anchor[], closed: boolean, tolerance: number): Anchor[] {
   const points = flattenSubpath(anchors, closed, tolerance / 4);
   const least = Math.min(points.length, closed ? 4 : 2);
@@ -165,7 +171,7 @@ function straightenSubpath(anchors: readonly Anchor[], closed: boolean, toleranc
   return kept.map(({ x, y }) => makeAnchor(x, y));
 }
 
-/** Whether a path consists of nothing but straight lines, and of enough to hide a curve. */
+/** Returns whether a path is a polygon that may approximate a curve. */
 function isPolygon(anchors: readonly Anchor[]): boolean {
   return anchors.length > 3 && !anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor));
 }

@@ -7,13 +7,13 @@ import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import './smooth-dialog.css';
 
-/** From here on smoothing takes anchors away. */
+/** The amount from which smoothing also removes anchors. */
 const FEWER_ANCHORS_FROM = 45;
 
-/** Auto-Smooth looks for the least amount that leaves so much of the anchors. */
+/** Auto-Smooth finds the smallest amount that reduces the anchors to this fraction. */
 const AUTO_SHARE = 0.8;
 
-/** Smooths the selected paths by an amount that the user sees at work. */
+/** Opens the Smooth dialog with a live preview. */
 export async function smoothDialog(app: App): Promise<void> {
   const { editor } = app;
   const paths = editor ? smoothablePaths(editor) : [];
@@ -27,7 +27,10 @@ export async function smoothDialog(app: App): Promise<void> {
   const total = paths.reduce((sum, path) => sum + path.anchors.length, 0);
   const countAfter = (amount: number) =>
     paths.reduce((sum, path) => sum + smoothAnchors(path.anchors, path.closed, amount).length, 0);
-  /** Shows even what changes nothing: the open step keeps others from changing the paths meanwhile. */
+  /**
+   * Shows the preview even if nothing changes, because the open transaction prevents other changes to the
+   * paths.
+   */
   const apply = (amount: number) => smoothed.show(() => amount > 0 && smoothPaths(doc, paths, amount));
   const refresh = () => {
     const amount = slider.valueAsNumber;

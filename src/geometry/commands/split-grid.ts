@@ -25,11 +25,11 @@ declare module '../../core/document/preferences' {
 declarePreferences({ splitGrid: { rows: 2, cols: 2, rowGutter: 12, colGutter: 12, guides: false } });
 
 const LABEL = 'Split Into Grid';
-/** Of what the dialog writes into its fields. */
+/** Decimal places of values that the dialog calculates. */
 const DECIMALS = 4;
 const NOTHING_BELOW: Node[] = [];
 
-/** One direction of the grid. Without a size of their own, its cells share that of each object. */
+/** The rows or columns of a grid. Without `size`, the cells divide the size of each object. */
 export interface GridAxis {
   count: number;
   gutter: number;
@@ -43,7 +43,7 @@ export interface GridSettings {
 }
 
 interface GridForm {
-  /** Whether every object keeps its own size in this direction: until one is typed. */
+  /** Whether objects keep their own size in this direction. True until the user types a size. */
   ownHeight: boolean;
   ownWidth: boolean;
   rows: number;
@@ -61,7 +61,7 @@ interface GridForm {
 type OwnSize = 'ownHeight' | 'ownWidth';
 type NumberKey = { [K in keyof GridForm]: GridForm[K] extends number ? K : never }[keyof GridForm];
 
-/** Replaces each selected object by a grid of rectangles. */
+/** Opens the dialog that replaces each selected object with a grid of rectangles. */
 export async function splitIntoGrid(app: App): Promise<boolean> {
   const { editor, prefs } = app;
   if (!editor) return false;
@@ -83,13 +83,13 @@ export async function splitIntoGrid(app: App): Promise<boolean> {
 
   const preview = new PreviewTransaction(doc, LABEL);
   const showPreview = newestOnly(async (form: GridForm) => {
-    // Thousands of cells take a while: what is typed meanwhile is shown at once.
+    // Thousands of cells take a while, so skip outdated input.
     await new Promise(requestAnimationFrame);
     try {
       if (form.preview) preview.show(() => splitOperands(doc, shown, settingsOf(form)));
       else preview.clear();
     } catch {
-      // Gutters that leave no room for cells have no preview.
+      // There is no preview if the gutters leave no room for cells.
     }
   });
   const answer = await app.dialogs.form<GridForm>({
@@ -115,7 +115,7 @@ export async function splitIntoGrid(app: App): Promise<boolean> {
   return true;
 }
 
-/** The four fields of one direction, of which the person may set either the size of the cells or the total. */
+/** The fields for rows or columns. The user can set either the cell size or the total. */
 class AxisFields {
   private readonly count: NumberKey;
   private readonly size: NumberKey;
@@ -178,7 +178,7 @@ class AxisFields {
   }
 }
 
-/** Replaces objects by their grids inside an open transaction. Answers the ids of the cells. */
+/** Replaces objects with grids and returns the ids of the cells. Must run inside a transaction. */
 export function splitOperands(
   doc: Document,
   operands: readonly Operand[],
@@ -197,7 +197,7 @@ export function splitOperands(
     const { frameAngle, ...look } = lookOf(node);
     const common = { ...look, name: '', parent: source.parent };
     const built = cellPaths(common, cells).map(node => ({ node, descendants: NOTHING_BELOW }));
-    // Where one object clips a group, all cells have to do it together.
+    // If the object clips a group, the cells clip it together as a group.
     const items = clipsItsGroup(doc, source.id) ? [groupItems(built)] : built;
     grids.set(source.id, [...(grids.get(source.id) ?? []), ...items]);
     if (guides) lines.push(...cellGuides(cells, cols.count));
@@ -206,7 +206,7 @@ export function splitOperands(
   return placeEach(doc, grids, 'instead');
 }
 
-/** The cells of a grid in a rectangle, row by row from the top left. */
+/** Returns the cells of a grid, row by row from the top left. */
 export function gridCells(
   { x, y, w, h }: Rect,
   rows: number,
@@ -239,8 +239,8 @@ function countOf(value: number): number {
 }
 
 /**
- * There may be a quarter of a million: all are copies of one record that has every field already, since engines take
- * twenty times as long to copy a large record and add a field to it.
+ * There may be 250,000 cells. All are copies of one record that already has every field, because adding a
+ * field to a copied record is about 20 times slower.
  */
 function cellPaths(common: NodePatch, cells: readonly Rect[]): PathNode[] {
   const first = createPath([], true, {}, { shape: undefined, ...common } as Partial<PathNode>);

@@ -23,7 +23,7 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ trapOptions: TRAP_DEFAULTS });
 
-/** Asks how to trap the selected objects and does it. Answers whether any of them meet. */
+/** Asks for the trap options and traps the selected objects. Returns whether any of them touch. */
 export async function runTrapCommand(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
@@ -78,8 +78,8 @@ export async function runTrapCommand(app: App): Promise<boolean> {
 }
 
 /**
- * Lays a group of overprinting strips over the borders between objects of different colours, inside an open transaction.
- * Answers its id, or null when no such objects meet.
+ * Adds a group of overprinting strips along the borders between objects of different colors. Returns its id,
+ * or null if no such objects touch. Must run inside a transaction.
  */
 function buildTraps(
   doc: Document,
@@ -106,7 +106,7 @@ function buildTraps(
   if (!strips.length) return null;
   const { node, descendants } = groupItems(strips, { name: 'Traps' });
   const { id } = operands.at(-1)!.source;
-  // In a clip group, strips outside of it would be cut off.
+  // Place the group outside of clip groups, which would cut off the strips.
   const clipGroup = selectedClipGroups(doc, selected, id).at(-1);
   const { parentId, index } = placeAbove(doc, clipGroup?.id ?? id)!;
   return doc.insert(node, parentId, index, descendants).id;

@@ -13,27 +13,30 @@ import {
 import { loadedGeometryEngine, runGeometry } from '../../engines/geometry/run-geometry';
 
 /**
- * Answers of the geometry engine for artwork that is being drawn, which can't wait for them. What takes too long for that
- * is computed in the background, and the artwork is drawn again when the answer is there.
+ * Results of the geometry engine for drawing, which can't wait. Slow results are computed in the background,
+ * then the artwork is drawn again.
  */
 
-/** Larger shapes are never computed while drawing. */
+/** Larger shapes are always computed in the background. */
 const MOST_ANCHORS = 4000;
-/** An object with more anchors than this whose last answer took so many milliseconds gets the next in the background. */
+/**
+ * An object with more than `FEW_ANCHORS` is computed in the background if its last result took more than
+ * `SLOW` milliseconds.
+ */
 const FEW_ANCHORS = 100;
 const SLOW = 8;
-/** How many answers from the background are kept, and of how many objects the last ones. */
+/** The maximum number of cached background results and of owners, and of results per owner. */
 const MOST_KEPT = 200;
 const MOST_PER_OWNER = 4;
 
 export interface CachedGeometryOptions {
   /** In points. */
   tol?: number;
-  /** Called when the final answer is still to come. */
+  /** Called if the final result is not available yet. */
   pending?(): void;
   /**
-   * Names the object that the shapes belong to. Its last answers move along with it without being computed again, and
-   * stand in for those that are still to come.
+   * The id of the object that the shapes belong to. If the object moves, its last results are moved too
+   * instead of being recomputed. They are also used until new ones are available.
    */
   owner?: string;
 }
@@ -48,14 +51,14 @@ interface Answer {
   ms: number;
 }
 
-/** Answers from the background by their keys. */
+/** Background results by cache key. */
 const answers = new Map<string, Results>();
-/** The newest first, by owner. */
+/** The latest results of each owner, newest first. */
 const lastAnswers = new Map<string, Answer[]>();
-/** The keys and the owners whose answers are being computed. */
+/** The cache keys and owners of running computations. */
 const underWay = new Set<string>();
 
-/** What the engine makes of the shapes: null when it fails, nothing as long as there is no answer. */
+/** Returns the engine's results, null if it failed, or undefined while there is no result. */
 export function cachedGeometry(
   op: GeomOpCode,
   shapes: readonly GeomShape[],
@@ -86,9 +89,11 @@ export function cachedGeometry(
     return answer;
   }
   pending?.();
-  // An object that changes all the time is asked about again when its last answer has come.
+  // Each owner has one computation at a time. An object that changes constantly is requested again after
+  // that.
   if (!underWay.has(key) && !underWay.has(owner)) {
-    // What needs more answers at once than are kept would else never have the last without losing the first.
+    // Don't drop results while others are computed. Otherwise, artwork that needs more results than the limit
+    // would never be complete.
     if (!underWay.size) dropOldest(answers);
     const names = owner ? [key, owner] : [key];
     for (const name of names) underWay.add(name);
@@ -104,7 +109,10 @@ export function cachedGeometry(
   return last?.results ?? undefined;
 }
 
-/** The same for effects, which must not pass for done when the engine has failed. */
+/**
+ * Like `cachedGeometry`, but throws an error if the engine has failed, so that the effect isn't treated as
+ * applied.
+ */
 export function geometryForEffect(
   ...question: Parameters<typeof cachedGeometry>
 ): readonly GeomResult[] | undefined {
@@ -113,7 +121,7 @@ export function geometryForEffect(
   return results;
 }
 
-/** Names an input by two hashes over its bits, so that equal shapes share one answer. */
+/** Returns a cache key from two hashes of the input. */
 export function geometryCacheKey(op: number, input: Float64Array, tol: number): string {
   const words = new Uint32Array(input.buffer, input.byteOffset, 2 * input.length);
   let first = 2166136261 ^ op;
@@ -125,7 +133,7 @@ export function geometryCacheKey(op: number, input: Float64Array, tol: number): 
   return [op, words.length, (first >>> 0).toString(36), (second >>> 0).toString(36)].join(':');
 }
 
-/** An earlier answer for the same shapes, wherever they were. */
+/** Returns an earlier result for the same shapes, moved to their current position. */
 function movedAnswer(before: readonly Answer[], op: number, tol: number, input: Float64Array): Results {
   for (const answer of before) {
     const move = answer.op === op && answer.tol === tol && moveBetween(answer.input, input);
@@ -135,7 +143,7 @@ function movedAnswer(before: readonly Answer[], op: number, tol: number, input: 
   return null;
 }
 
-/** The parameters stand first in the input, after their number. */
+/** The input starts with the number of parameters, followed by the parameters. */
 function hasSameParams(a: Float64Array, b: Float64Array): boolean {
   return a.subarray(0, a[0] + 1).every((value, i) => value === b[i]);
 }

@@ -5,9 +5,9 @@ import type { OffsetPath } from './path-effects';
 import { PATHFINDER_EFFECT_KINDS } from './pathfinder-effect-kinds';
 import { TRAP_DEFAULTS, type TrapOptions } from './trap-options';
 
-/* The effects whose outlines the geometry engine makes. Importing this module registers them. */
+/** Registers the effects whose outlines are computed by the geometry engine. */
 
-/** Without it outlines are drawn as they are; it comes before the first document that has effects. */
+/** Loaded before the first document with effects. Without it, outlines are drawn unchanged. */
 const geometry = artworkModule(() => import('./effect-geometry'));
 
 registerVectorEffect<OffsetPath>('offsetPath', {
@@ -44,7 +44,7 @@ registerVectorEffect<{ kind: PathfinderKind }>('pathfinder', {
   combine: (items, { kind }, { node }) => now(geometry)?.pathfinderGroupEffect(items, kind, node) ?? null,
 });
 
-/** The mixes and traps act on the shapes of a group together, and change nothing on a single path. */
+/** Mixes and traps apply to the shapes of a group and don't change a single path. */
 registerVectorEffect('hardMix', {
   label: 'Hard Mix',
   command: 'effect.pathfinder.hardMix',

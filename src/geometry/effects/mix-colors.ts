@@ -5,13 +5,16 @@ import { hexToRgb, type Rgb, rgbToHex } from '../../engines/paint/color';
 import { mixInks } from '../../engines/paint/mix-inks';
 import { inksOf } from '../../engines/paint/named-inks';
 
-/** The colour of a plain solid paint; null for all others. */
+/** Returns the color of a solid paint, or null for other paints. */
 export function solidHex(paint: Paint | null | undefined): string | null {
   const color = paint?.type === 'solid' ? paint.color : '';
   return /^#[0-9a-f]{6}$/i.test(color) ? color.toLowerCase() : null;
 }
 
-/** What inks make of each other: the most of each ink, or the least of each channel where not all name theirs. */
+/**
+ * Mixes colors like overprinted inks: the maximum of each ink if all have CMYK values, otherwise the minimum
+ * of each RGB channel.
+ */
 export function hardMixColor(colors: readonly ColorFields[]): ColorFields {
   const inks = colors.some(({ cmyk }) => cmyk) ? colors.flatMap(each => inksOf(each) ?? []) : [];
   if (inks.length === colors.length) {
@@ -26,12 +29,12 @@ export function hardMixColor(colors: readonly ColorFields[]): ColorFields {
   };
 }
 
-/** The lowest colour, drawn towards each of the others in turn by a rate from 0 to 1. */
+/** Mixes the bottom color with each of the others in turn, by a rate from 0 to 1. */
 export function softMixColor(colors: readonly ColorFields[], rate: number): ColorFields {
   return colors.reduce((mixed, color) => mixInks(mixed, color, clamp(rate, 0, 1)));
 }
 
-/** How light a colour looks, from 0 to 1. */
+/** Returns the perceived lightness of a color, from 0 to 1. */
 export function relativeLuminance(color: string): number {
   const { r, g, b } = hexToRgb(color);
   const [red, green, blue] = [r, g, b].map(value => {

@@ -11,17 +11,17 @@ import type { TrapOptions } from './trap-options';
 
 type MixColors = (colors: readonly ColorFields[]) => ColorFields;
 
-/** Colours overlaps as inks would. */
+/** Mixes the colors of overlapping areas like inks. */
 export function hardMixItems(items: StyledSubpaths[], group: Node): StyledSubpaths[] | null {
   return mixItems(items, hardMixColor, group);
 }
 
-/** Lets lower colours show through in overlaps. */
+/** Lets lower colors show through in overlapping areas. */
 export function softMixItems(items: StyledSubpaths[], rate: number, group: Node): StyledSubpaths[] | null {
   return mixItems(items, colors => softMixColor(colors, rate), group);
 }
 
-/** Lays strips over the borders between the items. */
+/** Adds trapping strips along the borders between the items. */
 export function addTraps(
   items: StyledSubpaths[],
   options: TrapOptions,
@@ -41,7 +41,10 @@ function mixItems(items: StyledSubpaths[], mix: MixColors, group: Node): StyledS
   return [...items.filter(item => !areas.has(item)), ...mixFaces(faces.results, owners, mix)];
 }
 
-/** The faces that the filled shapes make with each other; null without two of them, nothing until they are known. */
+/**
+ * Divides the filled shapes into faces. Returns null if there are fewer than two, undefined while there is no
+ * result.
+ */
 function divideItems(items: readonly StyledSubpaths[], group: Node) {
   const { shapes, owners } = mixOperands(items);
   if (shapes.length < 2) return null;
@@ -49,7 +52,7 @@ function divideItems(items: readonly StyledSubpaths[], group: Node) {
   return results && { results, owners };
 }
 
-/** The items that have an area to mix, and that area of each. */
+/** Returns the items with a fill, and the filled area of each. */
 export function mixOperands(items: readonly StyledSubpaths[]): {
   shapes: GeomShape[];
   owners: StyledSubpaths[];
@@ -67,7 +70,7 @@ export function mixOperands(items: readonly StyledSubpaths[]): {
   return { shapes, owners };
 }
 
-/** Each face as an item that looks like its owner, without the stroke. */
+/** Returns each face as an item with the style of its owner, but without a stroke. */
 export function faceItems(
   faces: readonly GeomResult[],
   owners: readonly StyledSubpaths[],
@@ -81,7 +84,10 @@ export function faceItems(
   });
 }
 
-/** The faces in their mixed colours. Where anything but plain colours overlaps, the uppermost fill stays. */
+/**
+ * Returns the faces in their mixed colors. If a face has any paint other than solid colors, it keeps the
+ * topmost fill.
+ */
 function mixFaces(
   faces: readonly GeomResult[],
   owners: readonly StyledSubpaths[],

@@ -17,7 +17,7 @@ export interface OffsetPath {
   miterLimit: number;
 }
 
-/** Grows or shrinks closed outlines; open ones become a band as wide as the offset on either side. */
+/** Enlarges or reduces closed outlines. Open ones become a band that extends by the offset on both sides. */
 export function offsetPathEffect(
   subpaths: PaintedSubpath[],
   { offset, joins, miterLimit }: OffsetPath,
@@ -43,8 +43,8 @@ export function offsetPathEffect(
 }
 
 /**
- * Makes the area of the stroke an outline that is filled with the stroke's paint. It looks the same, but effects that
- * follow reshape the edges of the stroke. What brushes and width profiles draw are areas already.
+ * Converts the stroke to an outline filled with the stroke's paint. It looks the same, but the next effects
+ * change the stroke's edges. Brush strokes and width profiles are already outlines.
  */
 export function outlineStrokeEffect(
   subpaths: PaintedSubpath[],
@@ -72,13 +72,13 @@ export function outlineStrokeEffect(
 
 const WITHOUT_STROKE = Object.freeze({ stroke: null });
 const AS_FILL = Object.freeze({ fill: 'stroke', stroke: null });
-/** The same for another shape: in one with the line, arrowheads could cut holes where they overlap it. */
+/**
+ * Differs from `AS_FILL`, so that arrowheads form a separate shape. Together with the line, they could cut
+ * holes where they overlap it.
+ */
 const BESIDE_FILL = Object.freeze({ ...AS_FILL, strokeWidth: 0 });
 
-/**
- * Runs a function over outlines of one paint at a time. What it makes of those with a paint of their own gets that paint
- * again.
- */
+/** Calls `reshape` for the outlines of each paint. Results keep the paint of their outlines. */
 function perPaintGroup(
   node: Node,
   subpaths: PaintedSubpath[],
@@ -94,12 +94,15 @@ function perPaintGroup(
   });
 }
 
-/** The outlines of all results together; null without an answer. */
+/** Returns the outlines of all results, or null without results. */
 export function resultSubpaths(results: readonly GeomResult[] | undefined): PaintedSubpath[] | null {
   return results?.flatMap(({ subpaths }) => subpaths.filter(({ anchors }) => anchors.length > 1)) ?? null;
 }
 
-/** Under which name the engine's answers for a node are kept; copies that are only drawn share that of their source. */
+/**
+ * Returns the id under which the engine's results for a node are cached. Virtual copies share that of their
+ * source.
+ */
 export function ownerOf(node: Node): string {
   return node.source ?? node.id;
 }

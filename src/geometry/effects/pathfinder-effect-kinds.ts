@@ -1,6 +1,6 @@
 import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
 
-/** What the live Pathfinder can do, in the order of its menu. The first five make one shape of many. */
+/** The kinds of the Pathfinder effect, in menu order. The first five produce a single shape. */
 export const PATHFINDER_EFFECT_KINDS = [
   { kind: 'unite', label: 'Add' },
   { kind: 'intersect', label: 'Intersect' },

@@ -15,7 +15,7 @@ import { geometryForEffect } from './cached-geometry';
 import { ownerOf, resultSubpaths } from './path-effects';
 import { styleInPlace } from './style-in-place';
 
-/** Combines the outlines of one path with each other. */
+/** Combines the outlines of one path. */
 export function pathfinderPathEffect(
   subpaths: PaintedSubpath[],
   kind: PathfinderKind,
@@ -23,7 +23,7 @@ export function pathfinderPathEffect(
 ): PaintedSubpath[] {
   const plain = subpaths.filter(({ anchors, paint }) => !paint && anchors.length > 1);
   if (plain.length < 2) return subpaths;
-  // Letters and other shapes with holes keep these: they are one shape with its fill rule.
+  // Treat the outlines as one shape with its fill rule, so that letters keep their holes.
   const shapes =
     kind === 'unite'
       ? [{ subpaths: plain, filled: true, evenodd: fillRuleOf(node) === 'evenodd' }]
@@ -34,7 +34,7 @@ export function pathfinderPathEffect(
   return combined ? [...combined, ...subpaths.filter(({ paint }) => paint)] : subpaths;
 }
 
-/** Combines all that a group shows. */
+/** Combines the artwork of a group. */
 export function pathfinderGroupEffect(
   items: StyledSubpaths[],
   kind: PathfinderKind,
@@ -69,7 +69,7 @@ export function pathfinderGroupEffect(
   });
 }
 
-/** The parts of an item that take part: its outlines, and what effects have given a fill of its own. */
+/** Returns the areas of an item: its outlines, and those that effects have filled separately. */
 function areasOf(item: StyledSubpaths): StyledSubpaths[] {
   const parts = groupSubpathsByPaint(item.style, item.subpaths) ?? [{ style: {}, subpaths: item.subpaths }];
   return parts.flatMap(part => {
@@ -82,7 +82,7 @@ function areasOf(item: StyledSubpaths): StyledSubpaths[] {
   });
 }
 
-/** How the pieces of an item look, or null when they aren't shown. */
+/** Returns the style for the pieces of an item, or null if they are hidden. */
 function pieceStyle(kind: PathfinderKind, style: Partial<StyleFields>): Partial<StyleFields> | null {
   const { fill = null, stroke = null, strokeWidth = 0 } = style;
   if (kind === 'divide') return style;

@@ -2,7 +2,7 @@ import type { StyledSubpaths } from '../../core/document/styled-outlines';
 import { subpathsBounds } from '../../core/geometry/curves';
 import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 
-/** The style of some outlines with gradients where they lie on them now: each part of them would else begin anew. */
+/** Returns a style whose gradients keep their current position. Otherwise they would restart on each part. */
 export function styleInPlace({
   style,
   subpaths,

@@ -12,27 +12,27 @@ import { mixInks } from '../../engines/paint/mix-inks';
 import { relativeLuminance, solidHex } from './mix-colors';
 import type { TrapOptions } from './trap-options';
 
-/** An operation of the geometry engine: null when it fails, nothing as long as there is no answer. */
+/** Runs an operation of the geometry engine. Returns null if it fails, undefined while there is no result. */
 export type RunOperation = (
   op: GeomOpCode,
   shapes: readonly GeomShape[],
   params?: readonly number[],
 ) => readonly GeomResult[] | null | undefined;
 
-/** A face with one colour, and the box around it. */
+/** A face with a solid color, and its bounding box. */
 interface Candidate {
   item: StyledSubpaths;
   color: string;
   light: number;
   low: Point;
   high: Point;
-  /** The band along its border, once it was needed. */
+  /** The band along its border, computed on demand. */
   band?: GeomShape | null;
 }
 
 /**
- * Thin strips along the borders between faces of different colours, which print over both, so that no gap shows when the
- * plates shift. Null as long as the engine has no answer for one of them.
+ * Returns thin overprinting strips along the borders between faces of different colors, so that misregistered
+ * plates leave no gaps. Returns null while any result is missing.
  */
 export function trapItems(
   items: readonly StyledSubpaths[],
@@ -101,7 +101,7 @@ function candidateOf(item: StyledSubpaths): Candidate | [] {
   return { item, color, light: relativeLuminance(color), low, high };
 }
 
-/** The pairs whose boxes come within a distance of each other, in the order of the list. */
+/** Returns the pairs whose bounding boxes are within a distance, in list order. */
 function neighbours(faces: readonly Candidate[], distance: number): [Candidate, Candidate][] {
   const order = [...faces.keys()].sort((a, b) => faces[a].low.x - faces[b].low.x);
   const pairs: [number, number][] = [];

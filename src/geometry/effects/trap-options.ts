@@ -1,9 +1,9 @@
 export interface TrapOptions {
-  /** How far one colour reaches into the other, in points. */
+  /** The width of the overlap, in points. */
   thickness: number;
-  /** The share of its colour that the strip keeps. */
+  /** The tint of the strip's color, from 0 to 1. */
   tint: number;
-  /** The darker colour spreads instead of the lighter one. */
+  /** Spreads the darker color instead of the lighter one. */
   reverse: boolean;
 }
 

@@ -8,7 +8,7 @@ import { compoundShapeKind, selectedCompoundShapes } from '../commands/compound-
 import { isShapeMode, type PathfinderEntry, pathfinderEnabled } from '../commands/pathfinder-kinds';
 import './pathfinder-buttons.css';
 
-/** What arrow keys and their like do among the buttons of a row. */
+/** The steps of arrow keys, Home and End in a row of buttons. */
 const STEPS = {
   ArrowRight: 1,
   ArrowDown: 1,
@@ -19,8 +19,9 @@ const STEPS = {
 };
 
 /**
- * The button of an operation. With Alt a Shape Mode makes a compound shape, whose members stay editable. Such ones whose
- * members are no paths, but texts, can only take the mode on.
+ * Returns the button of a Pathfinder operation. With Alt, Shape Modes create a live compound shape. If the
+ * operation can't run on the selected compound shapes, for example because they contain texts, the button
+ * changes their mode.
  */
 export function pathfinderButton(
   app: App,
@@ -45,21 +46,22 @@ export function pathfinderButton(
   return button;
 }
 
-/** A row of buttons with one stop for the Tab key. */
+/** A toolbar with a single tab stop. */
 export function toolbarRow(label: string, buttons: readonly HTMLButtonElement[]): HTMLElement {
   setTabStop(buttons, buttons[0]);
   const onkeydown = (event: KeyboardEvent) => stepFocus(event, buttons, STEPS);
   return buildElement('div.pathfinder-row', { role: 'toolbar', 'aria-label': label, onkeydown }, buttons);
 }
 
-/** Brings the buttons in an element up to what is selected. */
+/** Updates the buttons in an element to match the selection. */
 export function refreshPathfinderButtons({ editor }: App, element: HTMLElement): void {
   const shapes = selectedCompoundShapes(editor);
   const mode = shapes.length === 1 ? compoundShapeKind(shapes[0]) : null;
   for (const button of element.querySelectorAll<HTMLButtonElement>('[data-kind]')) {
     const kind = button.dataset.kind as PathfinderKind;
     const hasLiveForm = isShapeMode(kind);
-    // It stays in reach of the arrow keys, and keeps the focus when its own work leaves nothing more to do.
+    // Use `aria-disabled`, so that the button stays reachable by arrow keys and keeps the focus after it was
+    // used.
     button.ariaDisabled = String(!pathfinderEnabled(editor, kind) && !(hasLiveForm && shapes.length > 0));
     if (hasLiveForm) button.ariaPressed = String(kind === mode);
   }

@@ -8,7 +8,7 @@ import { isShapeMode, PATHFINDERS, pathfinderEntry, SHAPE_MODES } from '../comma
 import { pathfinderButton, refreshPathfinderButtons, toolbarRow } from './pathfinder-buttons';
 import './pathfinder-panel.css';
 
-/** A button for each way to combine and cut shapes. */
+/** The Pathfinder panel with a button for each operation. */
 export class PathfinderPanel extends Panel {
   private readonly expand = this.button('Expand', 'pathfinder.expandCompoundShape');
   private readonly repeat = this.button('Repeat', 'path.repeatPathfinder');
@@ -56,7 +56,7 @@ export class PathfinderPanel extends Panel {
     this.repeat.textContent = label;
     this.repeat.dataset.tip = `${label} (${shortcutDisplay('Mod+4')})`;
     const status = editor ? this.selectionStatus() : '';
-    // Said again, it would be read out again.
+    // Setting the same text again would make screen readers repeat it.
     if (this.status.textContent !== status) this.status.textContent = status;
   }
 

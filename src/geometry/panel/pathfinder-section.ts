@@ -5,7 +5,7 @@ import { iconButton } from '../../shell/ui/small-controls';
 import { SHAPE_MODES } from '../commands/pathfinder-kinds';
 import { pathfinderButton, refreshPathfinderButtons, toolbarRow } from './pathfinder-buttons';
 
-/** The Shape Modes in the Properties panel, for as long as there is something to combine. */
+/** The Shape Modes in the Properties panel, shown if at least two paths are selected. */
 export const pathfinderSection: PropertiesSection = {
   id: 'pathfinder',
   title: 'Pathfinder',

@@ -1,6 +1,6 @@
 import type { Anchor } from '../../core/geometry/types';
 
-/** Turns both handles of an anchor into one direction; they keep their lengths. */
+/** Aligns both handles of an anchor to a direction. They keep their lengths. */
 export function alignHandles(anchor: Anchor, dx: number, dy: number): void {
   const { x, y, ix, iy, ox, oy } = anchor;
   const length = Math.sqrt(dx * dx + dy * dy);

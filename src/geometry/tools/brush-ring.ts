@@ -2,9 +2,9 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 
-/** Shows on the canvas where a brush is, and what it covers, in place of a cursor. */
+/** Shows the position and size of a brush on the canvas, instead of a cursor. */
 export class BrushRing {
-  /** In document points; null while the pointer is elsewhere. */
+  /** In document coordinates. Null while the pointer is elsewhere. */
   private centre: Point | null = null;
 
   moveTo({ x, y }: Point): void {
@@ -15,12 +15,12 @@ export class BrushRing {
     this.centre = null;
   }
 
-  /** A finger that has left the screen points at nothing any more. */
+  /** Hides the ring after a touch has ended. */
   release({ pointerType }: ToolEvent): void {
     if (pointerType === 'touch') this.hide();
   }
 
-  /** Draws the ring; sizes are in points, the angle in degrees counter-clockwise on screen. */
+  /** Draws the ring. Sizes are in points, the angle is in degrees counterclockwise. */
   draw(
     context: CanvasRenderingContext2D,
     { view }: Editor,
@@ -32,7 +32,7 @@ export class BrushRing {
     const turn = ((view.rotation - angle) * Math.PI) / 180;
     context.save();
     context.lineWidth = 1;
-    // White around black shows on any artwork.
+    // A white ring around a black one is visible on any artwork.
     for (const [color, more] of [
       ['#ffffff', 1],
       ['#000000', 0],
@@ -58,8 +58,8 @@ interface RingShape {
   w: number;
   h?: number;
   angle?: number;
-  /** The smallest radius in screen pixels. */
+  /** The minimum radius in screen pixels. */
   least: number;
-  /** Marks the centre. */
+  /** Marks the center. */
   cross?: boolean;
 }

@@ -19,12 +19,12 @@ declare module '../../core/document/preferences' {
 
 const DEFAULT_SIZE = 10;
 
-/** A tool with a round brush, which covers an area. */
+/** A tool with a round brush that covers an area. */
 export abstract class BrushSizeTool extends EngineStrokeTool {
   protected abstract readonly sizePref: 'eraserSize' | 'mergeBrushSize';
   private readonly ring = new BrushRing();
 
-  /** The colour in which the stroke shows. */
+  /** The color of the stroke's preview. */
   protected abstract brushColor(editor: Editor): string;
 
   /** The diameter of the brush in points. */
@@ -38,7 +38,7 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
   }
 
   override activate(): void {
-    // The ring of the brush shows where it is.
+    // The brush ring replaces the cursor.
     this.setCursor('none');
     super.activate();
   }
@@ -126,7 +126,7 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
     context.restore();
   }
 
-  /** The area that the brush has covered, as closed outlines. */
+  /** Returns the area covered by the stroke as closed outlines. */
   protected async brushOutline(editor: Editor, stroke: HandStroke): Promise<Subpath[]> {
     const points = withLength(stroke.points);
     const line = { anchors: strokeAnchors(editor, { ...stroke, points }, 1), closed: false };
@@ -136,7 +136,7 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
   }
 }
 
-/** A dot is a very short line. */
+/** Converts a single point to a very short line. */
 function withLength(points: Point[]): Point[] {
   const [{ x, y }] = points;
   return points.length > 1 ? points : [points[0], { x: x + 0.01, y }];

@@ -11,18 +11,18 @@ import { type Pieces, replaceByPieces } from '../commands/pieces';
 import { shapeBuilderPlan } from './shape-builder-plan';
 
 interface ShapeBuild {
-  /** The selected shapes, and the faces into which they divide each other. */
+  /** The selected shapes, and the faces that they divide each other into. */
   operands: readonly Operand[];
   faces: readonly GeomResult[];
-  /** Indexes of faces, the first one touched first. */
+  /** Indexes of faces, in the order in which they were touched. */
   picked: readonly number[];
-  /** Takes the picked faces away instead of merging them. */
+  /** Deletes the picked faces instead of merging them. */
   isDelete: boolean;
 }
 
 /**
- * Makes one shape of the picked faces, or takes them away. What is left of the shapes stays where it is. Answers null when
- * the shapes have changed meanwhile.
+ * Merges or deletes the picked faces. The remaining parts of the shapes stay in place. Returns null if the
+ * shapes have changed meanwhile.
  */
 export async function buildShapes(
   app: App,
@@ -49,7 +49,7 @@ export async function buildShapes(
         const rest = left.get(i)?.map(({ subpaths }) => subpaths);
         const look = { ...lookOf(node), ...paintsInPlace(doc, node) };
         if (!rest && shape.evenodd) look.fillRule = 'evenodd';
-        // A live group gives way as a whole, and leaves all that it showed.
+        // A live group is replaced as a whole, so add all of its shapes.
         const outlines = rest ?? [shape.subpaths];
         const built = outlines.flatMap(subpaths => nodesFromSubpaths(subpaths, {}, look) ?? []);
         pieces.get(source.id)?.push(...built);

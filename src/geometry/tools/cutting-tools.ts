@@ -1,7 +1,7 @@
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import type { ToolClass } from '../../editing/gestures/tool';
 
-/** The tools that cut, merge, erase and join paths, in the order in which they are registered. */
+/** The tools that cut, merge, erase and join paths, in the order of registration. */
 export const CUTTING_TOOLS: readonly ToolClass[] = [
   lazyTool(
     {

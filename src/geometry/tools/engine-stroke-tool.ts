@@ -12,37 +12,37 @@ import { loadGeometryEngine } from '../../engines/geometry/run-geometry';
 import { geometryBusy } from '../geometry-busy';
 import { StrokeQueue } from './stroke-queue';
 
-/** A line drawn by hand, in document points. */
+/** A freehand stroke in document coordinates. */
 export interface HandStroke {
   points: Point[];
-  /** Alt was held: only the two ends count, whatever the tool has between them. */
+  /** True if Alt was held. Then only the two end points count, as a line or as the corners of a rectangle. */
   isStraight: boolean;
 }
 
 /**
- * A tool whose strokes the geometry engine works on, one after the other. Whoever draws on meanwhile loses none of them:
- * each is seen until its result is there.
+ * A tool whose strokes are processed by the geometry engine, one after the other. The user can keep drawing;
+ * each stroke is displayed until its result is ready.
  */
 export abstract class EngineStrokeTool extends GestureTool {
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
-  /** With Alt, the pointer pulls a straight line from the press. */
+  /** Whether Alt draws a straight line from the press. */
   protected readonly altStraightens: boolean = true;
   protected readonly queue = new StrokeQueue<HandStroke>(this.app);
 
-  /** Does what the stroke is for. */
+  /** Applies a finished stroke to the document. */
   protected abstract finish(editor: Editor, stroke: HandStroke): Promise<unknown>;
   protected abstract drawStroke(context: CanvasRenderingContext2D, editor: Editor, stroke: HandStroke): void;
 
   override activate(): void {
     this.status();
-    // A failure is told when the engine is needed.
+    // Errors are reported when the engine is used.
     loadGeometryEngine().catch(() => {});
   }
 
   override onPointerDown(event: ToolEvent): void {
     const { editor, queue } = this;
-    // What else the engine works on must find its objects as they were.
+    // Don't draw while other geometry operations run, because their objects must not change.
     if (editor && (queue.isWorking || !geometryBusy())) this.drag = this.draw(editor, event);
   }
 
@@ -73,7 +73,7 @@ export abstract class EngineStrokeTool extends GestureTool {
   }
 }
 
-/** The path that a stroke stands for, which strays from it by so many screen pixels at most. */
+/** Converts a stroke to a path that deviates by at most the given number of screen pixels. */
 export function strokeAnchors(editor: Editor, { points }: HandStroke, pixels: number): Anchor[] {
   if (points.length < 3) return points.map(({ x, y }) => makeAnchor(x, y));
   const grain = editor.view.unit;
@@ -81,7 +81,10 @@ export function strokeAnchors(editor: Editor, { points }: HandStroke, pixels: nu
   return withoutIdleHandles(anchors, false, { tolerance: grain / 4 });
 }
 
-/** A key that is pressed or let go moves nothing, and leaves a straight line as it is. */
+/**
+ * Adds a point if the pointer has moved. Key presses also send move events, which must not change a straight
+ * line.
+ */
 function addPoint(stroke: HandStroke, { x, y }: Point): void {
   const last = stroke.points[stroke.points.length - 1];
   if (last.x === x && last.y === y) return;

@@ -6,25 +6,25 @@ import type { GeomResult, GeomShape } from '../../engines/geometry/geometry-code
 import { hasStroke } from '../commands/edit-paths';
 import type { Operand } from '../commands/operands';
 
-/** As near as the engine gives back the ends of a line, in points. */
+/** The distance within which the engine returns the ends of a line, in points. */
 const SAME_PLACE = 0.01;
 
-/** One shape for the engine: an object, or a single line of it. */
+/** A shape for the engine: an object, or a single line of it. */
 interface Part {
   owner: number;
   shape: GeomShape;
   line?: Subpath;
 }
 
-/** What the engine is to erase in, and how its answers are read for the objects that this came from. */
+/** The shapes for the engine, and a function that maps its results to the original objects. */
 interface Erasable {
   shapes: GeomShape[];
   resultsOf(answers: readonly GeomResult[]): GeomResult[];
 }
 
 /**
- * Has the engine erase in lines around nothing as in lines, one by one: as an area they would get a hole, and with it more
- * lines, where somebody erases in them.
+ * Prepares objects for erasing. Unfilled outlines are passed as separate lines: as areas they would get a
+ * hole, whose edge would show as new lines.
  */
 export function erasable(doc: Document, operands: readonly Operand[]): Erasable {
   const frames = operands.map(operand => isFrame(doc, operand));
@@ -56,14 +56,17 @@ function isFrame(doc: Document, { source, node }: Operand): boolean {
   return !node.appearance?.some(({ type }) => type === 'fill') && !clipsItsGroup(doc, source.id);
 }
 
-/** The same line with two ends, which lie where it began. */
+/** Returns a closed line as an open one with both ends at its first anchor. */
 function opened({ anchors: [first, ...others] }: Subpath): Subpath {
   const { x, y } = first;
   const anchors = [{ ...first, ix: x, iy: y }, ...others, { ...first, ox: x, oy: y }];
   return { anchors, closed: false };
 }
 
-/** Makes one piece of the two that meet where a line was opened, and leaves one closed that nothing was taken from. */
+/**
+ * Joins the two pieces that meet where a closed line was opened. If nothing was erased, returns the closed
+ * line.
+ */
 function rejoined(pieces: GeomResult[], line: Subpath): GeomResult[] {
   const [start] = line.anchors;
   const isHere = (anchor: Point | undefined) =>
@@ -79,7 +82,7 @@ function rejoined(pieces: GeomResult[], line: Subpath): GeomResult[] {
   return pieces.flatMap(piece => (piece === ending ? joined : piece === beginning ? [] : piece));
 }
 
-/** The lines of a compound path stay one object. */
+/** Combines the lines of a compound path to one result, so that they stay one object. */
 function together(results: GeomResult[]): GeomResult[] {
   if (!results.length) return [];
   const unchanged = results.every(each => each.unchanged);

@@ -17,7 +17,7 @@ import { operandsInRect } from './targets';
 
 const RED = '#e5484d';
 
-/** Takes away from paths what the brush passes, or a rectangle. */
+/** Erases parts of paths under the brush, or in a rectangle. */
 export class EraserTool extends BrushSizeTool {
   protected override readonly sizePref = 'eraserSize';
 
@@ -49,7 +49,7 @@ export class EraserTool extends BrushSizeTool {
       },
       isWanted: () => this.queue.has(stroke),
       apply(results) {
-        // Of what was erased whole, the engine has nothing to say.
+        // The engine returns nothing for objects that were erased completely.
         const reach = inflateRect(area, 0.1);
         const isGone = ({ shape }: Operand) => {
           const bounds = subpathsBounds([...shape.subpaths]);
@@ -58,7 +58,7 @@ export class EraserTool extends BrushSizeTool {
         const pieces = piecesOf(doc, operands, results, isGone);
         const left = replaceByPieces(editor, pieces);
         if (!hadSelection) return [];
-        // Groups stay selected as a whole.
+        // Selected groups stay selected as a whole.
         const isInside = (id: string) => doc.ancestors(id).some(above => editor.selection.has(above.id));
         return [...editor.topSelection().filter(id => doc.has(id)), ...left.filter(id => !isInside(id))];
       },

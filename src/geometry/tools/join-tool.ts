@@ -14,7 +14,7 @@ import { pathItemsInRect, targetsInRect } from './targets';
 
 const BLUE = '#4f80ff';
 
-/** Joins the two open ends that are scrubbed across. */
+/** Joins two open path ends when the user scrubs over the gap. */
 export class JoinTool extends GestureTool {
   override readonly pressesApart = true;
 
@@ -51,7 +51,7 @@ export class JoinTool extends GestureTool {
   }
 }
 
-/** Makes one line of two paths, or closes one. What joins them is as straight as the gap. */
+/** Joins two paths, or closes one, with a straight line. */
 function joinEnds(editor: Editor, first: PathEnd, second: PathEnd): void {
   const { doc } = editor;
   const { path } = first;
@@ -68,7 +68,10 @@ function joinEnds(editor: Editor, first: PathEnd, second: PathEnd): void {
 
 type PassedEnd = PathEnd & { distance: number };
 
-/** The ends of open paths that a line passes, the nearest first: those of selected paths, unless they are too few. */
+/**
+ * Returns the ends of open paths near a line, nearest first. Uses the selected paths if they have at least
+ * two such ends.
+ */
 function endsNear(editor: Editor, points: readonly Point[]): PassedEnd[] {
   const area = inflateRect(pointsBounds(points), hitTolerance(editor, 10));
   const selected = endsAmong(editor, targetsInRect(editor, area), points);

@@ -9,7 +9,7 @@ import { drawDocPolyline } from '../tool-support';
 import { EngineStrokeTool, type HandStroke, strokeAnchors } from './engine-stroke-tool';
 import { operandsInRect } from './targets';
 
-/** Cuts shapes along a line drawn by hand. */
+/** Cuts shapes along a freehand line. */
 export class KnifeTool extends EngineStrokeTool {
   override activate(): void {
     this.setCursor('var(--cursor-knife)');
@@ -28,7 +28,7 @@ export class KnifeTool extends EngineStrokeTool {
     const { points } = stroke;
     if (points.length < 2) return;
     const reached = await operandsInRect(editor, pointsBounds(points));
-    // Mere lines stay whole, also those of a live group whose shapes are cut.
+    // Lines aren't cut, not even in a live group whose shapes are.
     const operands = reached.filter(({ node }) => !isOpenUnfilledPath(node));
     if (!operands.length) return;
     const cut = { subpaths: [{ anchors: strokeAnchors(editor, stroke, 1.5), closed: false }], string: true };

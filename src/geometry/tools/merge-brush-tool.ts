@@ -14,7 +14,7 @@ import { BrushSizeTool } from './brush-size-tool';
 import type { HandStroke } from './engine-stroke-tool';
 import { pathItemsInRect } from './targets';
 
-/** Paints filled shapes, which melt into those of the same colour. */
+/** Paints filled shapes that merge with overlapping shapes of the same color. */
 export class MergeBrushTool extends BrushSizeTool {
   protected override readonly sizePref = 'mergeBrushSize';
   protected override readonly altStraightens = false;
@@ -49,12 +49,12 @@ export class MergeBrushTool extends BrushSizeTool {
     });
   }
 
-  /** The brush paints in the colour of strokes, like any other brush. */
+  /** Uses the stroke color, like other brushes. */
   private paint({ style }: Editor): Paint {
     return style.stroke ?? style.fill ?? { type: 'solid', color: '#000000' };
   }
 
-  /** The shapes under the stroke that would look the same as it. */
+  /** Returns the shapes near the stroke that have the same fill and no stroke. */
   private candidates(editor: Editor, { points }: HandStroke, style: Partial<StyleFields>): PathItem[] {
     const { doc } = editor;
     const key = solidFillKey(style);
@@ -75,7 +75,7 @@ export class MergeBrushTool extends BrushSizeTool {
   }
 }
 
-/** The outline of the brush together with the shapes that it touches. */
+/** Unites the brush outline with the shapes that it touches. */
 async function melt(
   { doc }: Editor,
   candidates: readonly PathItem[],

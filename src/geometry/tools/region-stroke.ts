@@ -8,13 +8,13 @@ import { drawDocPath, drawDocPolyline } from '../tool-support';
 const MERGE = { line: '#4f80ff', fill: 'rgba(79, 128, 255, 0.28)' };
 const DELETE = { line: '#e5484d', fill: 'rgba(229, 72, 77, 0.28)' };
 
-/** One region that the outlines of the selected shapes cut out. */
+/** A region enclosed by the outlines of the selected shapes. */
 export interface Face extends GeomResult {
   path: Path2D;
   bounds: Rect;
 }
 
-/** The topmost face at a point. */
+/** Returns the topmost face at a point. */
 export function faceAt(faces: readonly Face[], { x, y }: Point): Face | null {
   const scratch = scratchContext();
   const isHit = ({ bounds, path }: Face) =>
@@ -22,12 +22,12 @@ export function faceAt(faces: readonly Face[], { x, y }: Point): Face | null {
   return faces.findLast(isHit) ?? null;
 }
 
-/** How a region is shown that will be merged, or deleted. */
+/** Returns the colors for regions that will be merged or deleted. */
 export const faceColors = (isDelete: boolean) => (isDelete ? DELETE : MERGE);
 
-/** The way of a pressed pointer across regions. */
+/** A drag across regions. */
 export class RegionStroke {
-  /** Those that it has passed, the first one first. */
+  /** The touched faces, in order. */
   readonly touched = new Set<Face>();
   private readonly faces: readonly Face[];
   private readonly line: Point[] = [];
@@ -38,7 +38,7 @@ export class RegionStroke {
     this.reach({ x, y });
   }
 
-  /** Goes straight on to a point, and misses no region that is wider than `step`. */
+  /** Continues in a straight line to a point. Touches every region on the way that is wider than `step`. */
   passTo({ x, y }: Point, step: number): void {
     const from = this.line[this.line.length - 1];
     const steps = Math.ceil(Math.hypot(x - from.x, y - from.y) / step);

@@ -4,7 +4,7 @@ import type { ToolClass } from '../../editing/gestures/tool';
 const RESIZE = 'Option+drag before pressing resizes the brush';
 const OPTIONS = 'Double-click the tool for options';
 
-/** One of the brushes that distort paths; they share a class, and tell by their ids what they do. */
+/** Returns a tool that distorts paths with a brush. All of them share one class and differ by id. */
 function liquifyTool(
   tool: Pick<ToolDescription, 'id' | 'label' | 'shortcut'>,
   ...hints: string[]
@@ -16,7 +16,7 @@ function liquifyTool(
   });
 }
 
-/** The tools that bend paths and make clean shapes of rough ones, in the order in which they are registered. */
+/** The tools that distort and sketch shapes, in the order of registration. */
 export const RESHAPE_TOOLS: readonly ToolClass[] = [
   liquifyTool(
     { id: 'warp', label: 'Warp Tool', shortcut: 'Shift+R' },

@@ -15,16 +15,16 @@ import { lookOf } from '../../engines/geometry/results';
 import { editablePathsNear } from '../../tools/drawing/anchor-editing';
 import { splitPathAt } from './split-path';
 
-/** A place on a path as it is drawn. */
+/** A position on a path as it is drawn. */
 interface Pick extends Point {
   path: PathNode;
 }
 
-/** Cuts the path that is clicked, at that place. */
+/** Cuts a path at the clicked position. */
 export class ScissorsTool extends Tool {
   override readonly selectionMode = 'direct';
   override readonly pressesApart = true;
-  /** Where a click would cut. */
+  /** The position that a click would cut. */
   private place: Point | null = null;
 
   override activate(): void {
@@ -101,7 +101,7 @@ export class ScissorsTool extends Tool {
   }
 }
 
-/** The nearest place on a path in reach of the pointer. */
+/** Returns the nearest position on a path within reach of the pointer. */
 function pick(editor: Editor, event: ToolEvent): Pick | null {
   const { x, y } = event;
   let nearest = hitTolerance(editor, reachOf(event, 6));
@@ -114,7 +114,7 @@ function pick(editor: Editor, event: ToolEvent): Pick | null {
     if (!place || place.d > nearest || (found && place.d === nearest)) continue;
     nearest = place.d;
     const segment = segmentAt(anchors, place.index);
-    // Beside an anchor the cut goes through it: nobody hits one exactly, and a tiny piece would be left over.
+    // Near an anchor, cut exactly there. Otherwise a tiny piece would be left over.
     const isBeside = (end: Point) => Math.hypot(end.x - x, end.y - y) <= besideAnchor;
     const t = [0, 1].find(end => isBeside(cubicPoint(segment, end))) ?? place.t;
     found = { ...cubicPoint(segment, t), path };

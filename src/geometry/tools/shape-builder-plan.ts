@@ -1,21 +1,21 @@
 import type { GeomResult, GeomShape } from '../../engines/geometry/geometry-codec';
 import { seenOperand } from '../../engines/geometry/pathfinder-operations';
 
-/** What the engine is asked for, so that the picked faces become one shape, or go. */
+/** The input for the engine to merge or delete the picked faces. */
 export interface ShapeBuilderPlan {
-  /** All faces of the shapes that change, each with the key of the shape that it becomes part of. */
+  /** The faces of all changing shapes. Each has the key of the shape that it becomes part of. */
   shapes: GeomShape[];
-  /** For each of them the operand that it stays a part of, or that it is merged. */
+  /** For each of these faces, the operand that it stays part of, or `merge`. */
   groups: (number | 'merge')[];
-  /** The operands that change, in ascending order. */
+  /** The indexes of the changing operands, in ascending order. */
   affected: number[];
-  /** The operand whose look the merged shape takes over. */
+  /** The operand whose attributes the merged shape gets. */
   mergeOwner: number;
 }
 
 /**
- * Null when the picked faces belong to no shape. All others keep what is seen of them: shapes without a fill hide nothing of
- * those beneath them.
+ * Returns the plan, or null if the picked faces belong to no shape. Other faces stay with the shapes that are
+ * visible there; unfilled shapes don't hide those below them.
  */
 export function shapeBuilderPlan(
   faces: readonly GeomResult[],

@@ -23,18 +23,18 @@ const SELECT_FIRST = 'Select two or more overlapping shapes, then drag across re
 
 const NOWHERE: Rect = { x: 0, y: 0, w: -1, h: -1 };
 
-/** What the outlines of the selected shapes cut out. */
+/** The regions enclosed by the outlines of the selected shapes. */
 interface Regions {
-  /** The shapes as they were then. */
+  /** The selected paths that the regions were computed from. */
   leaves: readonly PathItem[];
   operands: Operand[];
   faces: Face[];
 }
 
-/** Merges and deletes the regions of overlapping shapes that the pointer passes. */
+/** Merges or deletes regions of overlapping shapes that the pointer passes. */
 export class ShapeBuilderTool extends GestureTool {
   override readonly pressesApart = true;
-  /** Null while they are awaited. */
+  /** Null while the regions are being computed. */
   private known: Regions | null = null;
   private hovered: Face | null = null;
   private isDeleting = false;
@@ -75,7 +75,7 @@ export class ShapeBuilderTool extends GestureTool {
 
   override onPointerDown(event: ToolEvent): void {
     const { editor, known } = this;
-    // What the engine works on must find its objects as they were.
+    // Don't start while other geometry operations run, because their objects must not change.
     if (!editor || !known || geometryBusy() || !areCurrent(editor, known.operands)) return;
     this.drag = this.gather(editor, known, event);
   }
@@ -94,7 +94,7 @@ export class ShapeBuilderTool extends GestureTool {
     super.drawOverlay(...overlay);
   }
 
-  /** Gathers the faces that the pointer passes. */
+  /** Collects the faces that the pointer passes. */
   private gather(editor: Editor, { operands, faces }: Regions, press: ToolEvent): Gesture {
     const stroke = new RegionStroke(faces, press);
     this.isDeleting = press.alt;
@@ -114,7 +114,7 @@ export class ShapeBuilderTool extends GestureTool {
     };
   }
 
-  /** Divides the selected shapes into their faces, unless that is done already. */
+  /** Divides the selected shapes into faces, unless they are up to date. */
   private async findFaces(editor: Editor): Promise<void> {
     const leaves = cachedSelectedPathItems(editor);
     if (this.known && isSameList(this.known.leaves, leaves) && areCurrent(editor, this.known.operands))
@@ -133,7 +133,7 @@ export class ShapeBuilderTool extends GestureTool {
       operands.map(({ node, shape }) => ({ style: node, shape })),
     );
     const faces = await runGeometry(GeomOp.DIVIDE, shapes);
-    // Whoever has changed the selection meanwhile has asked for its faces, too.
+    // Ignore the result if the selection has changed: its faces were requested separately.
     if (!this.unfollow || this.editor !== editor || !isSameList(cachedSelectedPathItems(editor), leaves))
       return;
     this.known = {
@@ -150,7 +150,10 @@ export class ShapeBuilderTool extends GestureTool {
   }
 }
 
-/** Whether live groups among the shapes still combine their members as they did. */
+/**
+ * Returns whether the source records are unchanged. For example, a compound shape may have a new mode while
+ * its paths stay the same.
+ */
 function areCurrent({ doc }: Editor, operands: readonly Operand[]): boolean {
   return operands.every(({ source }) => doc.get(source.id) === source);
 }

@@ -1,12 +1,12 @@
 import { insertAnchorAt } from '../../core/geometry/curves';
 import type { Anchor, Subpath } from '../../core/geometry/types';
 
-/** Nearer to an end of a segment than this, a place on it is that end. */
+/** The distance from a segment's end below which a position counts as the end. */
 const AT_END = 1e-6;
 
 /**
- * The open paths that a cut on segment `index` at `t` leaves: one of a closed path, two of an open one, and null where an
- * open path is cut at its end.
+ * Cuts a path on segment `index` at `t`. Returns one open path for a closed one and two for an open one.
+ * Returns null if an open path is cut at its end.
  */
 export function splitPathAt(
   anchors: readonly Anchor[],

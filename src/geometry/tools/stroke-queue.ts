@@ -1,7 +1,10 @@
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 
-/** Strokes that were let go, and on which the geometry engine works one after the other: whoever draws on loses none. */
+/**
+ * Finished strokes that wait for the geometry engine, which processes them one after the other. The user can
+ * keep drawing.
+ */
 export class StrokeQueue<S> {
   private readonly app: Pick<App, 'commands'>;
   private readonly waiting = new Map<S, Editor>();
@@ -12,22 +15,22 @@ export class StrokeQueue<S> {
     this.app = app;
   }
 
-  /** Whether the engine works on strokes, be it on one that was taken back. */
+  /** Whether the engine is processing strokes, including ones that were undone. */
   get isWorking(): boolean {
     return this.unfinished > 0;
   }
 
-  /** Those in a document that have not changed it yet. */
+  /** Returns the strokes in a document that aren't applied yet. */
   in(editor: Editor | null): S[] {
     return [...this.waiting].filter(([, owner]) => owner === editor).map(([stroke]) => stroke);
   }
 
-  /** Whether a stroke may still change the document. */
+  /** Returns whether a stroke is still waiting to be applied. */
   has(stroke: S): boolean {
     return this.waiting.has(stroke);
   }
 
-  /** Has `finish` do what the stroke is for, as soon as the ones before it are done. */
+  /** Adds a stroke. `finish` is called once all previous strokes are done. */
   add(editor: Editor, stroke: S, finish: () => Promise<unknown>): void {
     this.waiting.set(stroke, editor);
     this.unfinished++;
@@ -40,7 +43,7 @@ export class StrokeQueue<S> {
       });
   }
 
-  /** Gives up the newest stroke in a document, as Undo does before it goes back to finished steps. */
+  /** Discards the newest waiting stroke in a document. Undo calls this before it reverts finished steps. */
   takeBack(editor: Editor | null): boolean {
     const newest = this.in(editor).at(-1);
     if (!newest) return false;

@@ -8,7 +8,9 @@ import { pathsInRect } from '../../editing/gestures/paths-in-rect';
 import { isPathItem, type PathItem, pathfinderLeaves } from '../../engines/geometry/engine-shapes';
 import { cuttableOperands, type Operand } from '../commands/operands';
 
-/** The paths and compound paths in reach whose boxes meet a rectangle, bottom to top. */
+/**
+ * Returns the editable paths and compound paths whose bounding boxes intersect a rectangle, bottom to top.
+ */
 export function pathItemsInRect(editor: Editor, rect: Rect): PathItem[] {
   const items = pathsInRect(editor, rect).map(path => {
     const parent = editor.doc.parentOf(path.id);
@@ -18,8 +20,8 @@ export function pathItemsInRect(editor: Editor, rect: Rect): PathItem[] {
 }
 
 /**
- * The paths that a tool cuts or erases inside a rectangle: the selected ones, or all in reach when nothing is selected. A
- * path that clips its group counts only when it is selected itself.
+ * Returns the paths to cut or erase in a rectangle: the selected ones, or all editable ones if nothing is
+ * selected. Clipping paths count only if they are selected themselves.
  */
 export function targetsInRect(editor: Editor, rect: Rect): PathItem[] {
   const { doc, selection } = editor;
@@ -32,7 +34,10 @@ export function targetsInRect(editor: Editor, rect: Rect): PathItem[] {
   return items.filter(({ id }) => selection.has(id) || !clipsItsGroup(doc, id));
 }
 
-/** The same as they are seen: a live group, such as a compound shape, is cut as a whole. */
+/**
+ * Like `targetsInRect`, but returns shapes as they appear. A live group, such as a compound shape, is cut as
+ * a whole.
+ */
 export function operandsInRect(editor: Editor, rect: Rect): Promise<Operand[]> {
   const { doc, selection, isolation } = editor;
   const isReached = ({ id }: Node) =>

@@ -6,7 +6,7 @@ const dot = (cx: string, cy: string, r: string): IconDrawing[number] => [
   { cx, cy, r, fill: 'currentColor', stroke: 'none' },
 ];
 
-/** What the tools that bend and sketch have for buttons. */
+/** The icons of the tools that distort and sketch shapes. */
 export const RESHAPE_ICONS: Readonly<Record<string, IconDrawing>> = {
   'tool-warp': [
     line('M2.5 19.5c7 0 4.5-13 11-13 3.5 0 4 4 1.5 4.5 1 4.5 3.5 8.5 6.5 8.5M17.5 4.5h4M19.5 2.5l2 2-2 2'),

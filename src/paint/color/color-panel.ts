@@ -61,11 +61,11 @@ const WEB_WARNING = 'Out of Web Color Warning: click to use the closest web colo
 const GAMUT_WARNING =
   'Out of Gamut Warning: this color cannot print in the document’s CMYK profile; click to use the closest printable color';
 
-/** Mixes the colour of the focused paint by numbers, sliders and a spectrum. */
+/** Mixes the color of the focused paint with numbers, sliders and a spectrum. */
 export class ColorPanel extends Panel {
   mode: ColorModeId = 'rgb';
   optionsShown = true;
-  /** The colour on show. */
+  /** The displayed color. */
   current = '#000000';
 
   private coalesce = newCoalesceKey('color');
@@ -180,7 +180,7 @@ export class ColorPanel extends Panel {
     ];
   }
 
-  /** Shows the same colour in another model. */
+  /** Switches the color model and keeps the color. */
   setMode(id: ColorModeId): void {
     this.app.prefs.set('colorPanelMode', id);
   }
@@ -197,7 +197,7 @@ export class ColorPanel extends Panel {
     this.showOptions(shown);
   }
 
-  /** The global swatch that the focused colour follows. */
+  /** The global swatch that the focused paint is linked to. */
   linkedSwatch(): Swatch | null {
     const { editor } = this;
     const paint = editor && focusedPaint(editor).paint;
@@ -206,7 +206,7 @@ export class ColorPanel extends Panel {
     return swatch?.global && swatch.paint.type === 'solid' ? swatch : null;
   }
 
-  /** Gives the focused paint a share of its swatch's colour. */
+  /** Sets the tint of the focused paint: the percentage of its swatch's color. */
   setTint(percent: number): void {
     const { editor } = this;
     const swatch = this.linkedSwatch();
@@ -222,14 +222,14 @@ export class ColorPanel extends Panel {
     this.update();
   }
 
-  /** One step of the edit under way. */
+  /** Applies a color as part of the current undo step. */
   apply(color: ChosenColor): void {
     if (!this.editor) return;
     applyColorToFocusedPaint(this.editor, color, this.coalesce);
     this.update();
   }
 
-  /** Changes one channel of each of several colours. */
+  /** Changes one channel in each of several selected colors. */
   private changeChannel(channel: number, change: NumberChange): void {
     const { editor, mode } = this;
     if (!editor) return;
@@ -243,7 +243,7 @@ export class ColorPanel extends Panel {
     this.apply({ color: hex });
   }
 
-  /** A change of its own. */
+  /** Applies a color as its own undo step. */
   applySolid(hex: string): void {
     if (this.editor) applyColorToFocusedPaint(this.editor, { color: hex });
   }
@@ -303,7 +303,7 @@ function storedMode({ prefs }: App): ColorModeId {
   return isColorMode(id) ? id : 'rgb';
 }
 
-/** Which part of a gradient the controls edit, in words. */
+/** Names the gradient stop or color point that the controls edit. */
 function editedPart(paint: Paint | Mixed | null): string {
   const part = (name: string, parts: readonly unknown[]) =>
     `Editing ${name} ${selectedStop(parts) + 1} of ${parts.length}`;

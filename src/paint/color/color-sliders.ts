@@ -21,28 +21,31 @@ import './color-sliders.css';
 export interface ColorSlidersOptions {
   mode?: ColorModeId;
   label?: string;
-  /** Every change, also while a slider is being dragged. */
+  /** Called on every change, also during a drag. */
   onInput?(color: ChosenColor, values: number[]): unknown;
-  /** Once a change is final. */
+  /** Called when a change is complete. */
   onCommit?(color: ChosenColor, values: number[]): unknown;
-  /** A number changes that channel in each of several colours; without it, and by the sliders, they all become one. */
+  /**
+   * Changes one channel in each of several colors. Without this callback, as with the sliders, all colors
+   * become the same.
+   */
   onEach?(channel: number, change: { to: number } | { by: number }): unknown;
-  /** A new edit begins: what follows up to the next one belongs together. */
+  /** Called when a new edit begins. All changes until the next call belong to it. */
   onStart?(): unknown;
 }
 
-/** Edits one colour by the channels of a colour model. */
+/** Sliders and fields for the channels of one color. */
 export interface ColorSliders {
   readonly el: HTMLElement;
   readonly mode: ColorModeId;
-  /** A copy, unrounded. */
+  /** A copy of the unrounded channel values. */
   readonly values: number[];
-  /** Shows the same colour in another model. */
+  /** Switches the color model and keeps the color. */
   setMode(id: ColorModeId): void;
   /**
-   * Shows another colour. What the colour itself can't tell, like the hue of a grey, stays as it was chosen. One that is
-   * only suggested is taken by Enter. Of several colours the fields say what these have in common, which is NaN where they
-   * differ.
+   * Shows a color. Values that the color doesn't determine, such as the hue of a gray, are kept. With
+   * `isSuggested`, Enter applies the color unchanged. `several` holds the common channel values of several
+   * colors, NaN where they differ.
    */
   setColor(color: ChosenColor, how?: { isSuggested?: boolean; several?: readonly number[] | null }): void;
   setDisabled(disabled: boolean): void;
@@ -91,10 +94,10 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
       type: 'range',
       min,
       max,
-      // Inks are kept in whole percent.
+      // CMYK values are stored as whole percentages.
       step: hex ? channel.step : max > 100 || mode === 'cmyk' ? 1 : 0.5,
       disabled,
-      // Tab goes from value to value; the arrow keys change these, too.
+      // Tab moves between the value fields, whose arrow keys do the same as the slider.
       tabindex: '-1',
       'aria-label': name,
     });
@@ -130,14 +133,14 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
         row.dragged = false;
       });
     slider.addEventListener('keydown', event => {
-      // A key that is held down goes on with the edit that it began.
+      // Key repeats continue the edit that the first press began.
       if (isSliderKey(event) && !event.repeat) onStart?.();
     });
     slider.addEventListener('input', () => input(i, slider.valueAsNumber));
     slider.addEventListener('change', () => onCommit?.(color, [...values]));
 
     const commit = (value: number, isEntered = false): void => {
-      // A field that loses the focus because another model took its place says nothing any more.
+      // Ignore the blur of a field that a change of the color model has removed.
       if (rows[i] !== row) return;
       text.show(Number.isFinite(value) ? value : shownValue(i));
       if (!Number.isFinite(value) || (value === shownValue(i) && !(isEntered && isSuggested))) return;
@@ -191,7 +194,7 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
     setColor(next, how = {}) {
       ({ isSuggested = false, several = null } = how);
       const stays = next.color.toLowerCase() === color.color.toLowerCase() && isEqual(next.cmyk, color.cmyk);
-      // Another document or profile prints the same colour with other inks.
+      // CMYK values depend on the document's profile, so they may change while the color doesn't.
       const isConverted = mode === 'cmyk' && !next.cmyk;
       if (!stays || isConverted) values = channelValues(mode, next);
       color = next;
@@ -204,7 +207,7 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
   };
 }
 
-/** Shows on a slider's track which colour lies where. */
+/** Shows a color ramp on a slider's track. */
 export function showRamp(slider: HTMLElement, ramp: readonly RampColor[]): void {
   const stops = ramp.map(({ color, at }) => `${color} ${at}%`).join(', ');
   slider.style.setProperty('--ramp', `linear-gradient(to right, ${stops})`);

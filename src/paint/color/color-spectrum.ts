@@ -6,7 +6,7 @@ import { followPointer } from '../../shell/ui/follow-pointer';
 const WIDTH = 200;
 const HEIGHT = 40;
 
-/** A bar of all pure colours with their tints and shades, to pick from by pressing or dragging. */
+/** A bar with all hues, tints and shades. Press or drag to pick a color. */
 export function colorSpectrum(onStart: () => unknown, onPick: (hex: string) => unknown): HTMLCanvasElement {
   const canvas = buildElement('canvas.color-spectrum', {
     width: WIDTH,

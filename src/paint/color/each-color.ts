@@ -11,7 +11,7 @@ import { gradientStopState } from '../focus/gradient-stop-state';
 
 declare module '../../editing/operations/change-each' {
   interface EachEdits {
-    /** One channel of a colour model, in gradients that of the selected stop. */
+    /** Changes one channel of a color; in a gradient, that of the selected stop. */
     color: { of: 'fill' | 'stroke'; mode: ColorModeId; channel: number } & NumberChange;
   }
 }
@@ -35,7 +35,10 @@ function valuesOf(mode: ColorModeId, color: ColorFields): number[] {
   return channelValues(mode, chosenColor({ color: color.color, cmyk }));
 }
 
-/** What several paints have in common in each channel, NaN where they differ; null when none of them has a colour. */
+/**
+ * Returns the common value of each channel across the selection, NaN where they differ. Returns null if no
+ * paint has a color.
+ */
 export function commonChannels(
   editor: Editor,
   key: 'fill' | 'stroke',
@@ -51,7 +54,7 @@ export function commonChannels(
       const values = valuesOf(mode, color);
       const isShared = (value: number, i: number) => Math.round(value) === Math.round(values[i]);
       common = common.length ? common.map((value, i) => (isShared(value, i) ? value : Number.NaN)) : values;
-      // Among thousands of colours the first few tell.
+      // Once all channels differ, further colors change nothing.
       if (common.every(Number.isNaN)) break;
     }
     return common.length ? common : null;

@@ -6,20 +6,20 @@ import { hasEditor } from '../../shell/commands/conditions';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The model in which the Color panel mixes. */
+    /** The color model of the Color panel. */
     colorPanelMode: string;
   }
 }
 declarePreferences({ colorPanelMode: 'rgb' });
 
-/** Lets the Color panel mix in ink for a document that is printed, and no longer for one that isn't. */
+/** Switches the Color panel to CMYK for CMYK documents and back to RGB for others. */
 export function followColorMode({ editor, prefs }: App): void {
   const printed = editor?.doc.root.colorMode === 'CMYK';
   if (!editor || printed === (prefs.get('colorPanelMode') === 'cmyk')) return;
   prefs.set('colorPanelMode', printed ? 'cmyk' : 'rgb');
 }
 
-/** Says whether a document is for the screen or for print. Its colours stay as they are. */
+/** Sets the color mode of a document. Existing colors don't change. */
 function setDocumentColorMode(app: App, { doc }: Editor, colorMode: 'RGB' | 'CMYK'): void {
   if (doc.root.colorMode !== colorMode)
     doc.transact('Document Color Mode', () => doc.updateRoot({ colorMode }));

@@ -6,13 +6,13 @@ import './hex-field.css';
 export interface HexField {
   readonly el: HTMLInputElement;
   /**
-   * Shows a colour, or with null that there are several. Text that is being typed stays. One that is only suggested,
-   * since there is no colour yet, is taken by Enter as it stands.
+   * Shows a color, or "Mixed" for null. Doesn't overwrite text that is being typed. With `isSuggested`, Enter
+   * applies the color unchanged.
    */
   show(hex: string | null, options?: { isSuggested?: boolean }): void;
 }
 
-/** A colour as hex digits; `onChoose` gets each new one. Text that is no colour gives way to what it was before. */
+/** A text field for a hex color. Calls `onChoose` with each new color; invalid text is reset. */
 export function hexField(onChoose: (hex: string) => unknown): HexField {
   let shown: string | null = '#000000';
   let suggested = false;
@@ -37,7 +37,7 @@ export function hexField(onChoose: (hex: string) => unknown): HexField {
     onchange: () => commit(),
     onblur: () => commit(),
     onkeydown: event => {
-      // A dialog takes Enter for its button, but only after the text.
+      // Enter has to reach a dialog's default button, after the color is applied.
       if (event.key !== 'Escape' && !el.closest('dialog')) event.stopPropagation();
       if (event.key !== 'Enter') return;
       commit({ isEntered: true });

@@ -8,11 +8,11 @@ import { showRamp } from './color-sliders';
 
 export interface TintRow {
   el: HTMLElement;
-  /** Shows how much of a swatch's colour the paint has, 0 to 1; without a swatch the row is hidden. */
+  /** Shows the tint of a linked swatch, 0 to 1. Without a swatch the row is hidden. */
   show(swatch: Swatch | null, tint: number): void;
 }
 
-/** Lightens a colour that follows a global swatch. */
+/** A slider for the tint of a color that is linked to a global swatch. */
 export function tintRow(onStart: () => unknown, onTint: (percent: number) => unknown): TintRow {
   let shown = 100;
   const name = buildElement('span.tint-swatch');

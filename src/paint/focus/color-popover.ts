@@ -9,14 +9,14 @@ import { swatchGrid } from '../../shell/ui/swatch-grid';
 import '../../shell/panels/paint-popover.css';
 
 export interface ColorPopoverOptions {
-  /** The colour by now; nothing once that part is gone. */
+  /** Returns the current color, or undefined if the edited part is gone. */
   color(): string | undefined;
   title?: string;
-  /** Each chosen colour with the global swatch that it follows. */
+  /** Called with each chosen color. `swatchId` is the global swatch that it came from. */
   onInput(color: ChosenColor, info: { swatchId: string | null }): unknown;
 }
 
-/** Picks the colour of a part of a paint, from the document's colours or freely. */
+/** Opens a popover that picks the color of one part of a paint, from the swatches or freely. */
 export function paintPopover(
   app: App,
   anchor: PopoverAnchor,

@@ -23,8 +23,8 @@ import { withoutSwatch, withStopColor } from '../../engines/paint/swatch-link';
 import { selectedStop } from './gradient-stop-state';
 
 /**
- * What all colour controls edit: the fill or stroke of the selection, or of new artwork, and inside a gradient the one
- * stop or colour point that is selected there.
+ * The paint that all color controls edit: the fill or stroke of the selection, or of new artwork. In a
+ * gradient they edit only the selected stop or color point.
  */
 export interface FocusedPaint {
   key: 'fill' | 'stroke';
@@ -33,7 +33,10 @@ export interface FocusedPaint {
 
 let lastKey = 0;
 
-/** A key for one continuous edit: all its changes together become one undo step and one recent colour. */
+/**
+ * Returns a new key for one continuous edit. Changes with the same key become one undo step and one recent
+ * color.
+ */
 export function newCoalesceKey(prefix: string): string {
   return `${prefix}-${++lastKey}`;
 }
@@ -44,8 +47,8 @@ export function focusedPaint(editor: Editor): FocusedPaint {
 }
 
 /**
- * The colour that controls show for a paint, with the inks that it is printed with as they are; for a paint without any
- * colour, the last one that stood in its place.
+ * Returns the color that controls show for a paint, with its unconverted CMYK values. For a paint without a
+ * color, returns the last solid color used there.
  */
 export function shownPaintColor(
   editor: Editor,
@@ -56,7 +59,10 @@ export function shownPaintColor(
   return chosenColor({ color: shown.color, cmyk: namedInks(shown, printsPlainBlack(editor.doc)) });
 }
 
-/** The one colour that controls edit of a paint; nothing for one without any, and for several paints. */
+/**
+ * Returns the color of a paint that the controls edit. Undefined for mixed paints and for those without a
+ * color.
+ */
 export function selectedColor(paint: Paint | Mixed | null): ColorFields | undefined {
   if (!paint || paint === MIXED) return undefined;
   if (paint.type === 'solid') return paint;
@@ -65,8 +71,8 @@ export function selectedColor(paint: Paint | Mixed | null): ColorFields | undefi
 }
 
 /**
- * Gives the focused paint a colour: the selected stop or point of a gradient, else all of the paint, which becomes a
- * plain colour. With `forceSolid` gradients do, too.
+ * Applies a color to the selected stop or point of a gradient, or replaces the focused paint with a solid
+ * color. With `forceSolid`, gradients are replaced too.
  */
 export function applyColorToFocusedPaint(
   editor: Editor,
@@ -82,12 +88,15 @@ export function applyColorToFocusedPaint(
   applyStyleToSelection(editor, { [key]: recolored ?? plain }, paintLabel(key), coalesce);
 }
 
-/** The undo text of a change of colour. */
+/** The undo text for a change of color. */
 export function paintLabel(key: 'fill' | 'stroke'): string {
   return key === 'fill' ? 'Fill Color' : 'Stroke Color';
 }
 
-/** A gradient whose selected stop or point has another colour of its own; null for any other paint. */
+/**
+ * Returns the gradient with a new color for its selected stop or point, not linked to a swatch. Returns null
+ * for any other paint.
+ */
 export function withSelectedColor(
   paint: Paint | Mixed | null,
   color: PickedColor,

@@ -6,12 +6,12 @@ import { isGradientPaint } from '../../engines/paint/gradient';
 import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
 
 /**
- * Which stop or colour point of a gradient is being edited. Panels and the Gradient tool share it, so that what one of
- * them selects all of them change. The index may lie beyond the gradient at hand: readers use the last stop then.
+ * The selected gradient stop or color point, shared by panels and the Gradient tool. The index may exceed the
+ * number of stops; use `selectedStop`, which returns the last one then.
  */
 class GradientStopState extends Emitter<{ stop: number }> {
   stop = 0;
-  /** The gradient applied or edited last, at the place that it had. */
+  /** The last applied or edited gradient, with its position. */
   lastGradient: GradientPaint | FreeformPaint | null = null;
 
   setStop(index: number): void {
@@ -23,18 +23,21 @@ class GradientStopState extends Emitter<{ stop: number }> {
 
 export const gradientStopState = new GradientStopState();
 
-/** The selected one of a gradient's stops or points. */
+/** Returns the index of the selected stop or point, limited to the given list. */
 export function selectedStop({ length }: readonly unknown[]): number {
   return Math.max(0, Math.min(gradientStopState.stop, length - 1));
 }
 
-/** Keeps a gradient for the next object that gets one. The editor only remembers linear and radial ones. */
+/**
+ * Remembers a gradient as the default for the next object. The editor itself stores only linear and radial
+ * ones.
+ */
 export function rememberGradient(editor: Editor, paint: GradientPaint | FreeformPaint): void {
   gradientStopState.lastGradient = paint;
   if (isGradientPaint(paint)) editor.lastGradient = fittingPaint(paint);
 }
 
-/** The linear or radial gradient used last. */
+/** Returns the last used linear or radial gradient. */
 export function lastPlainGradient(editor: Editor): GradientPaint {
   const { lastGradient } = gradientStopState;
   return isGradientPaint(lastGradient) ? lastGradient : (editor.lastGradient ?? DEFAULT_GRADIENT);

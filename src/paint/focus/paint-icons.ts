@@ -12,11 +12,11 @@ const dot = (cx: number, cy: number, r: number): Part => [
 const square = (x: number, size: number): Part => line(`M${x} ${x}h${size}v${size}h-${size}z`);
 const FOLDER =
   'M20 20a2 2 0 0 0 2-2V8a2 2 0 0 0-2-2h-7.9a2 2 0 0 1-1.7-.9l-.8-1.2A2 2 0 0 0 7.9 3H4a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2Z';
-/** A thick line as an outline. */
+/** The outline of a thick line. */
 const STROKE = 'M2 7h20v10H2z';
 const PLUS = 'M12 8v8M8 12h8';
 
-/** Adds the drawings of gradients, strokes and swatches. */
+/** Registers the icons for gradients, strokes and swatches. */
 export function registerPaintIcons(): void {
   addIcons({
     'gradient-linear': [square(4, 16), filled('M4 4h5v16H4z'), line('M12.5 4v16M16.5 4v16', '1.25')],

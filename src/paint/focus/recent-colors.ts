@@ -26,18 +26,19 @@ declare module '../../shell/app/app' {
 }
 
 const MOST_COLORS = 10;
-/** Storing takes a while, so it waits until a drag has come to rest, in milliseconds. */
+/** Delay in milliseconds before colors are stored, so that a drag stores them only once. */
 const STORE_DELAY = 300;
 
-/** The colours that aren't stored yet. */
+/** Colors that are not stored yet. */
 let unstored: { app: App; colors: string[]; timer: ReturnType<typeof setTimeout> } | null = null;
 let lastEdit: string | null = null;
 /**
- * What the recent colours were mixed of or taken from. This isn't stored: later ones are converted for the press of their day.
+ * The CMYK values or swatch of each recent color, by hex code. Not stored, because a later session may use
+ * another profile.
  */
 const mixedAs = new Map<string, PickedColor>();
 
-/** The colours applied last, most recent first. */
+/** Returns the last applied colors, most recent first. */
 export function recentColorsOf(app: App): readonly string[] {
   if (unstored?.app === app) return unstored.colors;
   const stored = app.prefs
@@ -46,7 +47,7 @@ export function recentColorsOf(app: App): readonly string[] {
   return stored.slice(0, MOST_COLORS);
 }
 
-/** Puts a colour first in the list. Within one continuous edit it takes the place of the colour before it. */
+/** Adds a color to the front of the list. Within one continuous edit it replaces the previous color. */
 function addRecentColor(app: App, chosen: PickedColor, coalesce: string | null = null): void {
   if (!isHexColor(chosen.color)) return;
   const hex = normalizeHex(chosen.color);
@@ -64,7 +65,7 @@ function addRecentColor(app: App, chosen: PickedColor, coalesce: string | null =
   app.emit('recent-colors', colors);
 }
 
-/** Keeps every plain colour that any control gives to artwork. */
+/** Records every solid color that is applied to artwork. */
 export function installRecentColors(app: App): void {
   const record = wrap(paintStyleHooks, 'applyStyle', apply => (editor, patch, label, coalesce) => {
     recordColors(app, patch, coalesce);
@@ -73,7 +74,7 @@ export function installRecentColors(app: App): void {
   app.own(record);
 }
 
-/** The recent colours as buttons that apply them to the focused paint. */
+/** A row of buttons that apply the recent colors to the focused paint. */
 export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void } {
   const cells = buildElement('div.recent-color-cells');
   let shown: readonly string[] | null = null;
@@ -104,7 +105,10 @@ export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void 
   return { el, refresh };
 }
 
-/** A recent colour as it was chosen: with its swatch, as long as that has this colour in the document. */
+/**
+ * Returns a recent color as it was chosen. The link to its swatch is kept only if the swatch still has this
+ * color.
+ */
 function asChosen({ doc }: Editor, color: string): PickedColor {
   const { swatchId, ...plain } = mixedAs.get(color) ?? { color };
   const swatch = swatchById(doc, swatchId);

@@ -14,7 +14,7 @@ import { freeformRaster } from './freeform-raster';
 
 export { writeFreeformPdf } from './freeform-pdf';
 
-/** The gradient as a fill style. */
+/** Returns the gradient as a canvas fill style. */
 export function freeformCanvasPaint(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -31,7 +31,7 @@ export function freeformCanvasPaint(
   return pattern;
 }
 
-/** Writes the gradient as a pattern that consists of a single picture. */
+/** Writes the gradient as an SVG pattern with a single image. */
 export function freeformSvgPattern(
   writer: SvgWriter,
   paint: FreeformPaint,
@@ -54,7 +54,10 @@ export function freeformSvgPattern(
   );
 }
 
-/** A picture of the gradient as far as an object shows it, and what places the picture's unit square on the document. */
+/**
+ * Renders the part of the gradient that an object shows. `place` maps the image's unit square to the
+ * document.
+ */
 function freeformPicture(
   doc: DocumentView,
   node: Node,
@@ -65,7 +68,7 @@ function freeformPicture(
   return raster && { raster, place: shownMatrix(place!) };
 }
 
-/** The points as soft discs above the average colour: near enough for a small field. */
+/** Approximates the gradient in CSS: soft discs over the average color, good enough for small swatches. */
 export function freeformCss(paint: FreeformPaint): string | null {
   if (!paint.points.length) return null;
   const discs = paint.points.map(({ x, y, color, opacity = 1, spread = 0 }) => {
@@ -77,7 +80,7 @@ export function freeformCss(paint: FreeformPaint): string | null {
   return [...discs, freeformAverageColor(paint)].join(', ');
 }
 
-/** The node with one colour in the place of each freeform gradient. */
+/** Returns the node with each freeform gradient replaced by its average color. */
 export function bakeFreeform(node: Node): Node {
   const plain = (paint: Paint | null | undefined) =>
     isFreeformPaint(paint) ? { type: 'solid' as const, color: freeformAverageColor(paint) } : paint;

@@ -10,13 +10,13 @@ import { matrixText } from '../../io/pdf/write/path-operators';
 
 const LONGEST_SIDE = 256;
 const SHORTEST_SIDE = 8;
-/** So far apart that one tile is all that is seen. */
+/** Larger than the pattern's cell, so that only one tile is visible. */
 const TILE_STEP = 8;
 
-/** The pictures of each file by what they show. */
+/** The images written to each file, by paint, color and visible area. */
 const pictures = new WeakMap<PdfPainter, Map<FreeformPaint, Map<string, number>>>();
 
-/** Writes the gradient as a pattern that consists of a single picture; null for an object without a place. */
+/** Writes the gradient as a PDF pattern with a single image. Returns null for an object without an area. */
 export async function writeFreeformPdf(
   painter: PdfPainter,
   { patternBase }: PdfContext,
@@ -26,7 +26,7 @@ export async function writeFreeformPdf(
   const place = freeformPlace(painter.doc, node, paint);
   if (!place) return null;
   const picture = await pictureOf(painter, paint, place.shown, place.aspect);
-  // Pictures in PDF files stand on their lower edge.
+  // PDF images have their origin at the bottom left.
   const upright: Matrix = [1, 0, 0, -1, 0, 1];
   const matrix = multiplyMatrix(patternBase, multiplyMatrix(shownMatrix(place), upright));
   const square = multiplyMatrix(shownMatrix({ ...place, matrix: identityMatrix() }), upright);

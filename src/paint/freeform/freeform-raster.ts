@@ -2,15 +2,15 @@ import type { FreeformPaint } from '../../core/document/paint-types';
 import { newLayer } from '../../core/render/offscreen-layers';
 import { type FrameRect, rasterizeFreeform } from '../../engines/paint/freeform-color';
 
-/** The longest side of a raster in pixels. Colours change so softly that more of them wouldn't show. */
+/** The longest side of a raster in pixels. Colors change so gradually that more wouldn't be visible. */
 const FREEFORM_RASTER_SIZE = 128;
 const SMALLEST_SIDE = 8;
-/** One paint can stand on many objects, each with its own proportions. */
+/** The most rasters cached per paint. Objects with different proportions need their own. */
 const MOST_RASTERS = 64;
 
 const rasters = new WeakMap<FreeformPaint, Map<string, HTMLCanvasElement>>();
 
-/** Width and height of the raster for a frame whose width is `aspect` times its height. */
+/** Returns the raster size for a frame with the given ratio of width to height. */
 export function freeformRasterSize(aspect: number): [width: number, height: number] {
   const root = Math.sqrt(aspect);
   const side = (share: number) =>
@@ -18,7 +18,7 @@ export function freeformRasterSize(aspect: number): [width: number, height: numb
   return [side(root), side(1 / root)];
 }
 
-/** A picture of the gradient over a part of the frame, kept for as long as the paint's record lives. */
+/** Returns a raster of the gradient for a part of the frame. Cached per paint. */
 export function freeformRaster(
   paint: FreeformPaint,
   aspect: number,

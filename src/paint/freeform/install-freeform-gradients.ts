@@ -9,7 +9,7 @@ import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 
 const artwork = artworkModule(() => import('./freeform-artwork'));
 
-/** Has freeform gradients drawn on the canvas and in panels, and written by exporters. */
+/** Adds freeform gradients to the canvas, to panels and to exports. */
 export function installFreeformGradients(app: Pick<App, 'own'>): void {
   app.own(
     wrap(

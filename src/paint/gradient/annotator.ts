@@ -15,7 +15,7 @@ import { projectOnVector } from '../../engines/paint/gradient-edits';
 import { strokeGradientMode } from '../../engines/paint/stroke-gradient';
 import { editedPaintOf, editedPaints } from './edited-paints';
 
-/** The ends of a gradient in document points: origin, or centre, and end. */
+/** The start (or center) and end of a gradient in document coordinates. */
 export interface GradientVector {
   x1: number;
   y1: number;
@@ -23,21 +23,24 @@ export interface GradientVector {
   y2: number;
 }
 
-/** A gradient as it is edited on the canvas: on its object, and its bar from `start` to `end` on screen. */
+/** A gradient that is being edited on the canvas. Its bar goes from `start` to `end`, in screen pixels. */
 export interface Annotator {
   node: Node;
   paint: GradientPaint;
   vector: GradientVector;
   start: Point;
   end: Point;
-  /** Of the bar, in screen pixels. */
+  /** The length of the bar in screen pixels. */
   length: number;
 }
 
-/** How far from the bar the stops stand, in screen pixels. */
+/** Distance of the stop markers from the bar, in screen pixels. */
 export const STOP_MARKER_OFFSET = 13;
 
-/** Selected objects whose focused paint is a gradient that can be edited by hand; on strokes only an ordinary one. */
+/**
+ * Returns the selected objects whose focused paint is an editable gradient. Gradients along or across a
+ * stroke are excluded.
+ */
 export function gradientTargets(editor: Editor): Node[] {
   const { nodes, paintOf } = editedPaints(editor);
   return nodes.filter(node => {
@@ -46,7 +49,7 @@ export function gradientTargets(editor: Editor): Node[] {
   });
 }
 
-/** The gradient whose bar and handles are shown: there has to be exactly one. */
+/** Returns the annotator of the selected gradient, or null unless there is exactly one. */
 export function shownAnnotator(editor: Editor): Annotator | null {
   if (!editor.viewOptions.gradientAnnotator) return null;
   const [node, ...others] = gradientTargets(editor);
@@ -58,19 +61,19 @@ export function shownAnnotator(editor: Editor): Annotator | null {
   return { node, paint, vector, start, end, length: Math.hypot(end.x - start.x, end.y - start.y) };
 }
 
-/** Where a gradient runs over its object, whether it has a place of its own or fits the object. */
+/** Returns the vector of a gradient in document coordinates, also for one that fits its object. */
 function gradientVector(doc: DocumentView, node: Node, paint: GradientPaint): GradientVector {
   const bounds = sharedBounds(doc, node, 'geometric') ?? { x: 0, y: 0, w: 1, h: 1 };
   const { x1, y1, x2, y2 } = absoluteGradient(paint, bounds);
   return { x1: x1!, y1: y1!, x2: x2!, y2: y2! };
 }
 
-/** The screen point of a share of the bar. */
+/** Returns the screen point at a fraction of the bar's length. */
 export function barPoint({ start, end }: Annotator, share: number): Point {
   return { x: start.x + (end.x - start.x) * share, y: start.y + (end.y - start.y) * share };
 }
 
-/** Where the marker of a stop stands: below the bar, or right of an upright one. */
+/** Returns the position of a stop's marker: below the bar, or to the right of a vertical one. */
 export function stopMarker(annotator: Annotator, offset: number): Point {
   const { start, end, length } = annotator;
   const at = barPoint(annotator, offset);
@@ -79,9 +82,9 @@ export function stopMarker(annotator: Annotator, offset: number): Point {
   return { x: at.x + nx * STOP_MARKER_OFFSET, y: at.y + ny * STOP_MARKER_OFFSET };
 }
 
-/** Two neighbouring stops and where on the bar the midpoint between them lies. */
+/** Two neighboring stops and the position of their midpoint on the bar. */
 export interface GradientSpan {
-  /** Index of the first stop in the paint's list. */
+  /** The index of stop `a` in the paint's list. */
   index: number;
   a: GradientStop;
   b: GradientStop;
@@ -96,14 +99,14 @@ export function gradientSpans({ stops }: GradientPaint): GradientSpan[] {
   });
 }
 
-/** The handle that makes a radial gradient an ellipse. */
+/** Returns the position of the handle that sets the aspect ratio of a radial gradient. */
 export function aspectHandle(editor: Editor, { paint, vector }: Annotator): Point {
   const aspect = aspectOf(paint);
   const { x1, y1, x2, y2 } = vector;
   return editor.view.toScreen(x1 - (y2 - y1) * aspect, y1 + (x2 - x1) * aspect);
 }
 
-/** The focal point of a radial gradient that has one. */
+/** Returns the position of the focal point's handle, or null without a focal point. */
 export function focalHandle(editor: Editor, { paint, vector }: Annotator): Point | null {
   if (paint.type !== 'radial' || !paint.focal) return null;
   const { x1, y1, x2, y2 } = vector;
@@ -116,7 +119,7 @@ export function aspectOf(paint: GradientPaint): number {
   return (paint.type === 'radial' && paint.aspect) || 1;
 }
 
-/** How far along a stretch of the screen a point lies, and how far away from it. */
+/** Projects a point on a line segment: returns the fraction along it and the distance to it. */
 export function nearStretch(from: Point, to: Point, at: Point): { share: number; distance: number } {
   const share = projectOnVector({ x1: from.x, y1: from.y, x2: to.x, y2: to.y }, at.x, at.y);
   const near = clamp(share, 0, 1);

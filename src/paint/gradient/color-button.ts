@@ -1,7 +1,7 @@
 import { buildElement } from '../../shell/ui/build-element';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 
-/** A button that shows a colour and opens whatever changes it. */
+/** A button that shows a color and calls `open` to edit it. */
 export function colorButton(
   label: string,
   open: (button: HTMLElement) => unknown,

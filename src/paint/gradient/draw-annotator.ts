@@ -4,15 +4,15 @@ import { selectedStop } from '../focus/gradient-stop-state';
 import { type Annotator, aspectHandle, barPoint, focalHandle, gradientSpans, stopMarker } from './annotator';
 import { type GradientPart, ringRadii } from './gradient-parts';
 
-/** What is selected or under the pointer on the canvas. */
+/** The color of selected and hovered parts on the canvas. */
 export const HIGHLIGHT = '#3d7bfd';
 const DARK = 'rgba(0, 0, 0, 0.75)';
-/** A shorter stretch between stops leaves no room for its midpoint. */
+/** The shortest span between stops that shows a midpoint, as a fraction of the bar. */
 const SHORTEST_SPAN = 0.03;
 
 type Context = CanvasRenderingContext2D;
 
-/** Draws the bar of a gradient with all that can be dragged on it, in screen pixels. */
+/** Draws the gradient bar with all its handles, in screen pixels. */
 export function drawAnnotator(
   context: Context,
   editor: Editor,
@@ -72,7 +72,7 @@ function drawRing(
   ring(context, focal, 4, hovered === 'focal' ? HIGHLIGHT : '#000000', 1.5);
 }
 
-/** A thin dashed line that shows on light and dark artwork. */
+/** Draws a thin dashed line that is visible on both light and dark artwork. */
 function dashedLine(context: Context, path: Path2D, dash: number[]): void {
   context.lineWidth = 1;
   context.strokeStyle = 'rgba(255, 255, 255, 0.85)';

@@ -16,17 +16,18 @@ import {
 import { type StrokeGradientMode, setStrokeGradientMode } from '../../engines/paint/stroke-gradient';
 import { withoutSwatch, withStopColor } from '../../engines/paint/swatch-link';
 
-/*
- * What the Gradient panel does to a gradient: to the one on show, to each of several, and again when an action is played.
+/**
+ * Edits of the Gradient panel. They apply to one gradient, to each of several, and again when an action is
+ * played.
  */
 
 export type AnyGradient = GradientPaint | FreeformPaint;
 
-/** A number of a gradient or of one of its stops, as the panel shows it. */
+/** A numeric property of a gradient or of one of its stops, in the units of the panel. */
 interface GradientNumber {
   min: number;
   max: number;
-  /** Nothing where such a gradient has no such number. */
+  /** Returns undefined if the gradient doesn't have this property. */
   read(paint: GradientPaint, stop: number): number | undefined;
   write(paint: GradientPaint, value: number, stop: number): GradientPaint;
 }
@@ -55,14 +56,14 @@ export const GRADIENT_NUMBERS = {
 
 export type GradientNumberName = keyof typeof GRADIENT_NUMBERS;
 
-/** `stop` is the place of the selected stop, in a shorter gradient that of the last one. */
+/** `stop` is the index of the selected stop. In a gradient with fewer stops it means the last one. */
 export type GradientEdit =
   | { edit: 'reverse' | 'fit' }
   | { edit: 'strokeMode'; mode: StrokeGradientMode }
   | { edit: 'removeStop'; stop: number }
   | { edit: 'stopColor'; stop: number; paint: SolidPaint }
   | ({ edit: GradientNumberName } & NumberEdit)
-  /** Where there is no gradient yet, `paint` takes its place. */
+  /** `paint` is used where the object has no gradient yet. */
   | { edit: 'type'; type: AnyGradient['type']; paint: Paint };
 
 declare module '../../editing/operations/change-each' {
@@ -82,7 +83,9 @@ export function isAnyGradient(paint: unknown): paint is AnyGradient {
   return isGradientPaint(paint as Paint) || isFreeformPaint(paint as Paint);
 }
 
-/** What a number of a gradient, or of its stop at a place, says; nothing where it has no such number. */
+/**
+ * Returns a numeric property of a gradient or of one of its stops. Undefined if the gradient doesn't have it.
+ */
 export function gradientNumber(
   paint: GradientPaint,
   name: GradientNumberName,
@@ -92,7 +95,7 @@ export function gradientNumber(
   return read(paint, Math.min(stop, paint.stops.length - 1));
 }
 
-/** The gradient after an edit, by which it no longer belongs to a swatch. */
+/** Applies an edit to a gradient and removes its link to a swatch. */
 export function editedGradient(paint: AnyGradient, how: GradientEdit): AnyGradient {
   if (how.edit === 'type') return withoutSwatch(convertGradientType(paint, how.type));
   return isGradientPaint(paint) ? withoutSwatch(editedPlain(paint, how)) : paint;
@@ -100,7 +103,7 @@ export function editedGradient(paint: AnyGradient, how: GradientEdit): AnyGradie
 
 type NumberEdit = { stop: number } & ({ to: number } | { by: number });
 
-/** Where a stop stands among all others after its location was changed. */
+/** Returns the new index of a stop after its location was changed. */
 export function placeAfter(paint: GradientPaint, how: NumberEdit): number {
   return moveStop(paint, how.stop, numberAfter(paint, 'location', how) / 100).index;
 }

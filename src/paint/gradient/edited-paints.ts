@@ -4,7 +4,10 @@ import type { Editor } from '../../core/editor/editor';
 import { paintTargets } from '../../editing/operations/apply-paint';
 import { type EditedPaints, furtherPaints } from '../../editing/operations/paint-style-hooks';
 
-/** What the Gradient tool works on: the focused paint of each selected object, or a further one that was chosen. */
+/**
+ * Returns the paints that the Gradient tool edits: the focused paint of each selected object, or the selected
+ * extra fill or stroke.
+ */
 export function editedPaints(editor: Editor): EditedPaints {
   const { focusPaint } = editor;
   return (
@@ -16,13 +19,13 @@ export function editedPaints(editor: Editor): EditedPaints {
   );
 }
 
-/** The same of one object as it is by now. */
+/** Returns the edited paint of one object from the current document. */
 export function editedPaintOf(editor: Editor, { id }: Node): Paint | null | undefined {
   const node = editor.doc.get(id);
   return node && editedPaints(editor).paintOf(node);
 }
 
-/** Gives objects another paint where `change` answers one. */
+/** Replaces the edited paint of each object where `change` returns a new one. */
 export function changeEditedPaints(
   editor: Editor,
   ids: Iterable<string>,

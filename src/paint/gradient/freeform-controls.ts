@@ -28,7 +28,7 @@ const HINTS = {
     'With the Gradient tool, click the object to continue the line from the selected point (Shift+click for a point on its own), click a line to add a point on it, drag points to move them.',
 };
 
-/** What the Gradient panel shows of freeform gradients: how colours spread, and the selected colour point. */
+/** The controls for freeform gradients in the Gradient panel: mode and selected color point. */
 export function freeformControls(panel: GradientPanel): {
   el: HTMLElement;
   refresh(paint: FreeformPaint): void;

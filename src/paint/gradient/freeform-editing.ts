@@ -33,7 +33,9 @@ import { changeEditedPaints, editedPaints } from './edited-paints';
 import { type BeginChange, type GradientGesture, rememberGradientOf } from './gradient-gestures';
 import { LINE_HIT_DISTANCE } from './gradient-parts';
 
-/** The one selected object whose focused paint is a freeform gradient, and where its points lie. */
+/**
+ * The selected object whose focused paint is a freeform gradient. `place` maps its points to the document.
+ */
 export interface FreeformTarget {
   node: Node;
   paint: FreeformPaint;
@@ -59,7 +61,7 @@ export function freeformTarget(editor: Editor): FreeformTarget | null {
   return { node, paint, place: freeformPlace(editor.doc, node, paint) };
 }
 
-/** The colour point, or else the place on a line, under the pointer. */
+/** Returns the color point under the pointer, otherwise the position on a line. */
 export function freeformPartAt(
   editor: Editor,
   target: FreeformTarget,
@@ -81,8 +83,8 @@ export function freeformPartAt(
 }
 
 /**
- * Begins to move the pressed colour point, or adds one where a line or the object itself is pressed; false when the
- * press is somewhere else, null when the document takes no change.
+ * Starts dragging the pressed color point, or adds one on a pressed line or object. Returns false if the
+ * press hits none of them, null if the document can't be changed.
  */
 export function pressFreeform(
   editor: Editor,
@@ -105,7 +107,7 @@ export function pressFreeform(
   return dragPoint(editor, target, added.index, null, tx);
 }
 
-/** Deletes the selected colour point of a gradient that has one to spare. */
+/** Deletes the selected color point, unless it is the last one. */
 export function deleteFreeformPoint(editor: Editor, { node, paint }: FreeformTarget): void {
   if (paint.points.length <= 1) return;
   const index = selectedStop(paint.points);
@@ -116,7 +118,7 @@ export function deleteFreeformPoint(editor: Editor, { node, paint }: FreeformTar
   rememberGradientOf(editor, node);
 }
 
-/** Draws the points in their colours, the lines between them, and how far the selected one spreads. */
+/** Draws the color points, the lines between them and the spread of the selected point. */
 export function drawFreeform(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -156,7 +158,7 @@ function dragPoint(
   editor: Editor,
   { node, place }: FreeformTarget,
   index: number,
-  /** Absent for a point that the press has just made. */
+  /** Null for a point that this press has added. */
   press: ToolEvent | null,
   tx: Transaction,
 ): GradientGesture {
@@ -179,7 +181,10 @@ function dragPoint(
   };
 }
 
-/** A point that takes the colour of its place, and in lines mode goes on from the selected one. */
+/**
+ * Adds a point with the color at its position. In lines mode it continues from the selected point, unless
+ * Shift is pressed.
+ */
 function newPoint({ paint, place }: FreeformTarget, { x, y, shift }: ToolEvent): PointEdit | null {
   if (!place) return null;
   const { u, v } = freeformPositionOf(place, x, y);
@@ -188,7 +193,7 @@ function newPoint({ paint, place }: FreeformTarget, { x, y, shift }: ToolEvent):
   return addFreeformPoint(paint, u, v, color, { after });
 }
 
-/** Whether the press meets the object, something in it or something around it. */
+/** Returns whether the press hits the object, one of its descendants or one of its ancestors. */
 function isOnTarget(editor: Editor, node: Node, { x, y }: ToolEvent): boolean {
   const { doc } = editor;
   const hit = hitTestDocument(doc, x, y, hitTolerance(editor, 3), {
@@ -208,7 +213,7 @@ function pointPlaces(editor: Editor, { paint, place }: FreeformTarget): Point[] 
   });
 }
 
-/** The stretches between points that lines mode has, with the places of their ends in the list of points. */
+/** Returns the line segments of lines mode. `a` and `b` are indexes of points. */
 function segmentsOf({
   mode,
   lines = [],

@@ -23,21 +23,21 @@ import { strokeLine } from './draw-annotator';
 import { changeEditedPaints, editedPaintOf } from './edited-paints';
 import type { GradientPart } from './gradient-parts';
 
-/** A drag that can also be finished without a last event, when another tool takes over. */
+/** A drag that can be completed without a final event, for example when the tool changes. */
 export interface GradientGesture extends Gesture {
   end(): void;
 }
 
-/** Opens a transaction, or answers null where the document takes no change. */
+/** Starts a transaction. Returns null if the document can't be changed. */
 export type BeginChange = (label: string) => Transaction | null;
 
-/** The part that a press may drag; the bar itself only takes new stops. */
+/** A part that can be dragged. The bar can't: pressing it adds a stop. */
 export type DraggedPart = Exclude<GradientPart, { kind: 'bar' }>;
 
-/** A stop that is dragged this much further from the bar than where stops stand is taken off. */
+/** A stop is removed when it is dragged this many pixels beyond its usual distance from the bar. */
 const STOP_DRAG_OFF_DISTANCE = 28;
 const ASPECTS = [0.005, 327.67] as const;
-/** A focal point on the ring itself would leave nothing to paint. */
+/** The greatest focal offset, as a fraction of the radius. At 1 nothing would be painted. */
 const MOST_FOCAL = 0.98;
 
 const UNDO_TEXTS: Readonly<Record<DraggedPart['kind'], string>> = {
@@ -54,7 +54,10 @@ export function gradientUndoLabel(kind: DraggedPart['kind']): string {
   return UNDO_TEXTS[kind];
 }
 
-/** Changes the gradients of nodes that still have one, which then no longer belong to a swatch. */
+/**
+ * Changes the gradients of the given nodes and removes their links to swatches. Skips nodes without a
+ * gradient.
+ */
 export function updateGradients(
   editor: Editor,
   ids: Iterable<string>,
@@ -63,7 +66,7 @@ export function updateGradients(
   changeEditedPaints(editor, ids, paint => (isGradientPaint(paint) ? withoutSwatch(change(paint)) : null));
 }
 
-/** Takes a stop off a node's gradient, which keeps two, and selects the one before it. */
+/** Deletes a gradient stop and selects the one before it. The last two stops can't be deleted. */
 export function deleteGradientStop(editor: Editor, node: Node, index: number): void {
   const paint = editedPaintOf(editor, node);
   if (!isGradientPaint(paint) || paint.stops.length <= 2) return;
@@ -74,13 +77,13 @@ export function deleteGradientStop(editor: Editor, node: Node, index: number): v
   rememberGradientOf(editor, node);
 }
 
-/** Keeps what a node's gradient has become for the next object that gets one. */
+/** Remembers a node's gradient as the default for the next object. */
 export function rememberGradientOf(editor: Editor, node: Node | undefined): void {
   const paint = node && editedPaintOf(editor, node);
   if (isGradientPaint(paint) || isFreeformPaint(paint)) rememberGradient(editor, paint);
 }
 
-/** Drags one part of a gradient; with `copy` a copy of the pressed stop. */
+/** Drags one part of a gradient. With `copy`, drags a copy of the pressed stop. */
 export function dragGradientPart(
   editor: Editor,
   annotator: Annotator,
@@ -129,7 +132,7 @@ export function dragGradientPart(
   };
 }
 
-/** The gradient with a part dragged from the press to where the pointer is. */
+/** Returns the gradient after a part was dragged from `press` to the pointer. */
 function draggedGradient(
   { paint, vector, start, end }: Annotator,
   part: DraggedPart,
@@ -174,7 +177,7 @@ function draggedGradient(
   }
 }
 
-/** A gradient with a vector and its focal point at a distance from the centre. */
+/** Sets the focal point of a radial gradient, relative to its center. Removes it if it is at the center. */
 function withFocalPoint(paint: GradientPaint, at: Point, moved: boolean): GradientPaint {
   if (paint.type !== 'radial') return paint;
   const [dx, dy] = [paint.x2! - paint.x1!, paint.y2! - paint.y1!];
@@ -188,7 +191,7 @@ function withFocalPoint(paint: GradientPaint, at: Point, moved: boolean): Gradie
   return { ...centred, focal: [u * scale, v * scale] };
 }
 
-/** Draws a new vector across all objects that have a gradient; a click draws none. */
+/** Draws a new gradient vector across all given objects. A click changes nothing. */
 export function dragNewVector(
   editor: Editor,
   nodes: readonly Node[],

@@ -47,13 +47,13 @@ const STROKE_MODES = [
   { value: 'across', label: 'Apply gradient across stroke', icon: 'stroke-across' },
 ] as const;
 
-/** Edits the gradient of the focused paint; without one it offers the gradient used last. */
+/** Edits the gradient of the focused paint. Without one it offers the last used gradient. */
 export class GradientPanel extends Panel {
   paint: AnyGradient = DEFAULT_GRADIENT;
-  /** Whether the selection has the gradient on show. */
+  /** Whether the displayed gradient is applied to the selection. */
   applied = false;
   optionsShown = true;
-  /** Shared by all changes of one edit. */
+  /** Groups the changes of one edit into one undo step. */
   coalesce = newCoalesceKey('gradient');
 
   private presets: readonly Swatch[] = [];
@@ -74,7 +74,7 @@ export class GradientPanel extends Panel {
         points.el,
       ),
     );
-    // Whatever is pressed begins an edit of its own.
+    // Every press starts a new undo step.
     this.el.addEventListener('pointerdown', () => this.startEdit(), true);
     this.showOptions(this.app.prefs.get('gradientOptions'));
     this.app.own(gradientStopState.on('stop', () => this.visible && this.update()));
@@ -133,7 +133,7 @@ export class GradientPanel extends Panel {
     ];
   }
 
-  /** Gives the focused paint of the selection a gradient, which no longer belongs to a swatch. */
+  /** Applies a gradient to the focused paint and removes its link to a swatch. */
   commit(paint: AnyGradient, label: string, coalesce: string | null = null): void {
     const { editor } = this;
     if (!editor) return;
@@ -143,7 +143,7 @@ export class GradientPanel extends Panel {
     this.update();
   }
 
-  /** Changes the gradient on show. Where the selection has several, each is changed by itself. */
+  /** Edits the displayed gradient, or each one if the selection has several. */
   edit(how: GradientEdit, label: string, coalesce: string | null = null): void {
     const { editor, paint } = this;
     if (!editor) return;
@@ -155,13 +155,16 @@ export class GradientPanel extends Panel {
     this.update();
   }
 
-  /** The linear and radial gradients that are edited: that on show, or the several ones of the selection. */
+  /**
+   * Returns the linear and radial gradients that are edited: all those of a mixed selection, otherwise the
+   * displayed one.
+   */
   edited(): readonly GradientPaint[] {
     const { several, paint } = this;
     return (several.length ? several : [paint]).filter(isGradientPaint);
   }
 
-  /** What is changed from now on is another undo step. */
+  /** Starts a new undo step for the following changes. */
   startEdit(): void {
     this.coalesce = newCoalesceKey('gradient');
   }
@@ -179,7 +182,7 @@ export class GradientPanel extends Panel {
     this.showOptions(shown);
   }
 
-  /** Keeps the gradient among the document's swatches. */
+  /** Adds the gradient to the document's swatches. */
   async addToSwatches(): Promise<void> {
     if (!this.editor) return;
     if (!this.applied) this.commit(this.paint, 'Apply Gradient');
@@ -187,17 +190,17 @@ export class GradientPanel extends Panel {
       this.app.notify('Added the gradient to Swatches.', { polite: true });
   }
 
-  /** The gradient of the selection, the first of several, else the one used last. */
+  /** Returns the gradient of the selection, or the first of several, otherwise the last used one. */
   private current(editor: Editor): { paint: AnyGradient; applied: boolean } {
     const { paint } = focusedPaint(editor);
     if (isAnyGradient(paint)) return { paint, applied: true };
     const offered =
       this.several[0] ?? gradientStopState.lastGradient ?? editor.lastGradient ?? DEFAULT_GRADIENT;
-    // Where it lay on its own object, another one would see no more than one of its colours.
+    // Fit the gradient to the new object: at its old position, only one of its colors might be visible.
     return { paint: fittingPaint(offered), applied: false };
   }
 
-  /** The gradients of the selection where its paints differ. */
+  /** The gradients of a selection with different paints. */
   private get several(): readonly AnyGradient[] {
     const { editor } = this;
     if (!editor || focusedPaint(editor).paint !== MIXED) return [];

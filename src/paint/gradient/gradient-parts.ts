@@ -19,15 +19,18 @@ export type GradientPart =
   | { kind: 'bar'; offset: number }
   | { kind: 'origin' | 'end' | 'rotate' | 'aspect' | 'focal' };
 
-/** Reaches in screen pixels. */
+/** Hit distances in screen pixels. */
 const MARKER_HIT_RADIUS = 7;
 const HANDLE_HIT_RADIUS = 6;
 const ROTATE_ZONE_RADIUS = 16;
 export const LINE_HIT_DISTANCE = 4;
-/** On a shorter bar the stops, or midpoints, would hide the ends. */
+/**
+ * Minimum lengths of the bar, in screen pixels, for hitting stops and midpoints. On a shorter bar they would
+ * cover the ends.
+ */
 const SHORTEST_BAR = { stops: 12, midpoints: 20 };
 
-/** The part under the pointer; small ones lie above those that they stand on. */
+/** Returns the part under the pointer. Smaller parts take precedence over those beneath them. */
 export function gradientPartAt(editor: Editor, annotator: Annotator, event: ToolEvent): GradientPart | null {
   const { paint, start, end, length } = annotator;
   const pointer = { x: event.sx, y: event.sy };
@@ -59,12 +62,12 @@ export function gradientPartAt(editor: Editor, annotator: Annotator, event: Tool
   return share > 0 && share < 1 && distance <= reach ? { kind: 'bar', offset: share } : null;
 }
 
-/** The radii of the dashed ellipse around a radial gradient, along the bar and across it. */
+/** Returns the radii of the ellipse around a radial gradient, along and across the bar. */
 export function ringRadii({ paint, length }: Annotator): [along: number, across: number] {
   return [Math.max(length, 0.5), Math.max(length * aspectOf(paint), 0.5)];
 }
 
-/** About how far a screen point is from the ring: exact on it, and good enough close by. */
+/** Estimates the distance of a screen point to the ellipse. Accurate only near it. */
 function distanceToRing(annotator: Annotator, at: Point): number {
   const { start, end, length } = annotator;
   const [along, across] = ringRadii(annotator);

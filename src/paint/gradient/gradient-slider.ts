@@ -19,12 +19,12 @@ import './gradient-slider.css';
 
 export interface GradientSliderOptions {
   label?: string;
-  /** `live` while something is being dragged. */
+  /** `live` is true during a drag. */
   onChange(paint: GradientPaint, info: { live: boolean }): unknown;
   onSelect?(index: number): unknown;
-  /** Somebody wants another colour for a stop, whose button is given. */
+  /** Called to edit the color of a stop. `element` is its button. */
   onEditStop?(index: number, element: HTMLElement): unknown;
-  /** What follows up to the next call is one edit. */
+  /** Called when a new edit begins. All changes until the next call belong to it. */
   onGestureStart?(): unknown;
 }
 
@@ -34,20 +34,20 @@ export interface GradientSlider {
   set(paint: GradientPaint, selected?: number): void;
 }
 
-/** A stop that is dragged this far above or below the bar is taken off it, in pixels. */
+/** A stop is removed when it is dragged this many pixels above or below the bar. */
 const STOP_REMOVE_DISTANCE = 36;
-/** Between stops that are closer than this there is no room for a midpoint. */
+/** The shortest span between stops that shows a midpoint, as a fraction of the bar. */
 const SHORTEST_SPAN = 0.02;
 const HINT = 'Click to add a stop, drag a stop away to remove it';
 const KEYS =
   'Left and Right move the stop, Up and Down choose another one, Plus adds one, Delete removes it, Enter edits its color.';
 
-/** The stops and midpoints of a gradient on a bar. */
+/** A slider for the stops and midpoints of a gradient. */
 export function gradientSlider(options: GradientSliderOptions): GradientSlider {
   const { label = 'Gradient', onChange, onSelect, onEditStop, onGestureStart } = options;
   let paint: GradientPaint = DEFAULT_GRADIENT;
   let selected = 0;
-  /** Whether the dragged stop goes when it is released here. */
+  /** Whether releasing the dragged stop here removes it. */
   let removing = false;
 
   const bar = buildElement('div.gradient-bar');
@@ -76,7 +76,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
     draw();
     onSelect?.(index);
   };
-  /** A whole edit by key or press, after which the selected stop has the focus. */
+  /** Completes an edit and moves the focus to the selected stop. */
   const finish = (edit: StopEdit): void => {
     show(edit, false);
     onSelect?.(selected);
@@ -102,7 +102,8 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
     select(stop);
     stops[selected]?.focus({ preventScroll: true });
     followPointer(
-      // The pressed button itself: whoever captures the pointer also gets the double click.
+      // Capture the pointer on the pressed button: the element with the capture also receives the double
+      // click.
       stops[index],
       press,
       event => {
@@ -115,7 +116,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
         show(edit, true);
       },
     );
-    // Still in the step of the drag, so that a stop that was moved and taken off comes back at once.
+    // Part of the drag's undo step, so that one Undo restores a stop that was moved and removed.
     onStepEnd(() => {
       const gone = removing;
       removing = false;
@@ -239,18 +240,18 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
   };
 }
 
-/** The gradient as it runs along the bar, its midpoints included. */
+/** Returns the CSS background for the bar, with midpoints. */
 function gradientSliderBackground({ stops }: GradientPaint): string {
   return paintToCss({ type: 'linear', angle: 0, stops }) ?? 'none';
 }
 
-/** Neighbouring stops, from the start of the gradient to its end. */
+/** Returns pairs of neighboring stops, sorted by offset. */
 function spansOf({ stops }: GradientPaint): [GradientStop, GradientStop][] {
   const sorted = sortStops(stops);
   return sorted.slice(1).map((stop, i) => [sorted[i], stop]);
 }
 
-/** What a key does to a stop, or null for one that does nothing. */
+/** Returns the edit for a key press, or null if the key does nothing. */
 function keyEdit(event: KeyboardEvent, paint: GradientPaint, index: number): StopEdit | null {
   const step = stepOf(event);
   const { offset } = paint.stops[index];
@@ -262,7 +263,7 @@ function keyEdit(event: KeyboardEvent, paint: GradientPaint, index: number): Sto
   return isDelete(event) && paint.stops.length > 2 ? { paint: removeStop(paint, index), index } : null;
 }
 
-/** Means a stop, and where the last two have to stay it does nothing: never the object that has the gradient. */
+/** These keys delete stops. If only two are left they do nothing, so that they never delete the object. */
 const isDelete = ({ key }: KeyboardEvent): boolean => key === 'Delete' || key === 'Backspace';
 
 function stepOf({ key, shiftKey }: KeyboardEvent): number {
@@ -270,7 +271,7 @@ function stepOf({ key, shiftKey }: KeyboardEvent): number {
   return (direction * (shiftKey ? 10 : 1)) / 100;
 }
 
-/** Keeps one control for each thing to be shown; those that stay keep the focus. */
+/** Adds or removes controls to match `count`. Existing ones are kept, so that they don't lose the focus. */
 function fitCount(
   layer: HTMLElement,
   controls: HTMLButtonElement[],

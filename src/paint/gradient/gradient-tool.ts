@@ -39,13 +39,13 @@ const CURSORS: Partial<Record<GradientPart['kind'] | FreeformPart['kind'], strin
   point: 'move',
 };
 
-/** Edits gradients where they are seen: their direction, shape and stops, and the points of freeform ones. */
+/** Edits gradients on the canvas: their direction, shape and stops, and the points of freeform gradients. */
 export class GradientTool extends GestureTool {
   override drag: GradientGesture | null = null;
   private hovered: GradientPart | FreeformPart | null = null;
   /**
-   * What was selected when a gradient was pressed or laid anew last: as long as it still is, Delete means the highlighted stop,
-   * and not the objects.
+   * The selection at the last press on a gradient. While it is unchanged, Delete removes the selected stop
+   * instead of the objects.
    */
   private stopOwners: string | null = null;
 
@@ -102,7 +102,7 @@ export class GradientTool extends GestureTool {
     return true;
   }
 
-  /** Another tool takes over: what was dragged so far stays. */
+  /** Commits the current drag when another tool is activated. */
   override commit(): void {
     const { drag } = this;
     this.drag = null;
@@ -125,7 +125,7 @@ export class GradientTool extends GestureTool {
     if (annotator) drawAnnotator(context, editor, annotator, hovered);
   }
 
-  /** A press that no freeform gradient has taken. */
+  /** Handles a press that didn't hit a freeform gradient. */
   private pressGradient(editor: Editor, event: ToolEvent): GradientGesture | null {
     const annotator = shownAnnotator(editor);
     const part = annotator && gradientPartAt(editor, annotator, event);
@@ -154,19 +154,19 @@ export class GradientTool extends GestureTool {
     rememberGradientOf(editor, node);
   }
 
-  /** Selects what is pressed, gives it a gradient if it has none, and lets a drag set the direction. */
+  /** Selects the pressed object, adds a gradient if it has none, and starts dragging a new vector. */
   private pressArtwork(editor: Editor, event: ToolEvent): GradientGesture | null {
     const { doc } = editor;
     const hit = hitTestDocument(doc, event.x, event.y, hitTolerance(editor, 3), {
       filter: ({ id }) => editor.inIsolation(id),
     });
     const target = hit && editor.selectionTarget(hit.id);
-    // Parts of a group can be picked by themselves.
+    // The pressed object may be selected as part of a group.
     const isSelected =
       !target ||
       editor.selection.has(hit.id) ||
       doc.ancestors(hit.id).some(({ id }) => editor.selection.has(id));
-    // Who has picked parts of a group goes on with its parts.
+    // If parts of this group are selected, select the pressed part instead of the group.
     const isPart = !isSelected && [...editor.selection].some(id => doc.isAncestor(target.id, id));
     if (!isSelected) editor.select([isPart ? hit.id : target.id]);
     const { nodes, paintOf } = editedPaints(editor);
@@ -189,7 +189,7 @@ export class GradientTool extends GestureTool {
     });
   }
 
-  /** Opens a transaction; null where the document takes no change. */
+  /** Starts a transaction. Returns null if the document can't be changed. */
   private readonly begin = (label: string): Transaction | null =>
     this.beginChange(() => this.doc!.begin(label));
 }
@@ -200,7 +200,7 @@ function isFreeformPart(part: GradientPart | FreeformPart): part is FreeformPart
   return part.kind === 'point' || part.kind === 'segment';
 }
 
-/** The colour point that a part is. */
+/** Returns the index of a color point, or null for other parts. */
 function pointOf(part: GradientPart | FreeformPart | null): number | null {
   return part?.kind === 'point' ? part.index : null;
 }

@@ -14,7 +14,7 @@ import { GRADIENT_NUMBERS, type GradientNumberName, gradientNumber, placeAfter }
 import type { GradientPanel } from './gradient-panel';
 import { gradientSlider } from './gradient-slider';
 
-/** What the Gradient panel shows of linear and radial gradients: direction, shape and stops. */
+/** The controls for linear and radial gradients in the Gradient panel: direction, shape and stops. */
 export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(paint: GradientPaint): void } {
   const gradient = (): GradientPaint | null => (isGradientPaint(panel.paint) ? panel.paint : null);
   const numbers: { control: NumberField; name: GradientNumberName }[] = [];
@@ -23,7 +23,7 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     const change = (how: { to: number } | { by: number }): void => {
       const edit = { edit: name, stop: stop(), ...how };
       const paint = gradient();
-      // A stop that passes its neighbours stays selected.
+      // Moving a stop past its neighbors changes its index, and it has to stay selected.
       const place = paint && name === 'location' ? placeAfter(paint, edit) : edit.stop;
       panel.edit(edit, undoText, panel.coalesce);
       gradientStopState.setStop(place);

@@ -16,7 +16,7 @@ import { editedPaintOf } from './edited-paints';
 import { deleteGradientStop, updateGradients } from './gradient-gestures';
 import '../../shell/panels/paint-popover.css';
 
-/** Edits one stop of an object's gradient beside the pointer. */
+/** Opens a popover at the pointer that edits one gradient stop. */
 export function openStopPopover(editor: Editor, node: Node, stop: number, event: ToolEvent): void {
   const paint = editedPaintOf(editor, node);
   if (!isGradientPaint(paint)) return;

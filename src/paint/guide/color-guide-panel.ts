@@ -29,9 +29,9 @@ const ARROWS: Readonly<Record<string, readonly [row: number, column: number]>> =
   ArrowDown: [1, 0],
 };
 
-/** Proposes colours that go with a base colour, and variations of each. */
+/** Suggests colors that match a base color, with variations of each. */
 export class ColorGuidePanel extends Panel {
-  /** The cell of the grid that the Tab key leads to. */
+  /** The grid cell that Tab moves to. */
   private focus = { r: 0, c: 0 };
   private cells: HTMLElement[][] = [];
   private sets: readonly ColorSet[] = [];
@@ -127,7 +127,7 @@ export class ColorGuidePanel extends Panel {
     this.app.notify(`Base color ${color.toUpperCase()}.`, { polite: true });
   }
 
-  /** Makes the colour of the focused paint the base colour. */
+  /** Uses the color of the focused paint as the base color. */
   private takeCurrent(): void {
     if (!this.editor) return;
     const { key, paint } = focusedPaint(this.editor);
@@ -139,7 +139,7 @@ export class ColorGuidePanel extends Panel {
     else if (this.editor) applyColorToFocusedPaint(this.editor, { color }, null, { forceSolid: true });
   }
 
-  /** Keeps the harmony as a colour group of the document. */
+  /** Saves the harmony as a color group in the document. */
   private saveGroup(): void {
     if (!this.editor) return;
     const { doc } = this.editor;
@@ -244,7 +244,7 @@ export class ColorGuidePanel extends Panel {
     });
   }
 
-  /** Takes the tab stop of the grid some cells further, as far as there are any, and answers the cell. */
+  /** Moves the grid's tab stop by some rows and columns, within the grid, and returns the new cell. */
   private moveFocus(rows: number, columns: number): HTMLElement {
     const r = clamp(this.focus.r + rows, 0, this.cells.length - 1);
     const c = clamp(this.focus.c + columns, 0, this.cells[r]!.length - 1);

@@ -11,21 +11,21 @@ import { colorMatcher, isHexColor, normalizeHex } from '../../engines/paint/colo
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
     colorGuide: Partial<Omit<ColorGuideSettings, 'rule'>>;
-    /** The harmony that artwork is recoloured by, too. */
+    /** The harmony rule, which is also used to recolor artwork. */
     colorGuideRule: string;
   }
 }
 
 export interface ColorGuideSettings {
   base: string;
-  /** A harmony rule's id. */
+  /** The id of a harmony rule. */
   rule: string;
   variation: VariationKind;
-  /** Variations on each side of a colour. */
+  /** The number of variations on each side of a color. */
   steps: number;
-  /** How far they go, in percent. */
+  /** The strength of the variations, in percent. */
   amount: number;
-  /** The colour set that all colours are taken from; `none` takes any. */
+  /** The id of the color set that limits the colors, or `none`. */
   limit: string;
 }
 
@@ -42,7 +42,7 @@ export const LEAST_AMOUNT = 10;
 
 declarePreferences({ colorGuide: {}, colorGuideRule: COLOR_GUIDE_DEFAULTS.rule });
 
-/** The stored settings; what isn't sound in them is as at first. */
+/** Returns the stored settings, with defaults for invalid values. */
 export function colorGuideSettings(prefs: Preferences): ColorGuideSettings {
   const stored = prefs.get('colorGuide');
   const { base, variation, steps, amount, limit } = { ...COLOR_GUIDE_DEFAULTS, ...stored };
@@ -56,12 +56,15 @@ export function colorGuideSettings(prefs: Preferences): ColorGuideSettings {
   };
 }
 
-/** A whole number of steps that the panel can show; `instead` for what is no number. */
+/** Returns a valid number of steps, or `instead` for anything that isn't a number. */
 export function soundSteps(steps: unknown, instead = COLOR_GUIDE_DEFAULTS.steps): number {
   return isFiniteNumber(steps) && steps ? clamp(Math.round(steps), 1, MOST_STEPS) : instead;
 }
 
-/** The colours of the harmony, and the row of variations of each; all of them from `limit`, if there is one. */
+/**
+ * Returns the colors of the harmony and a row of variations for each. With `limit`, all are snapped to those
+ * colors.
+ */
 export function colorGuideRows(
   { base, rule, variation, steps, amount }: ColorGuideSettings,
   limit: readonly string[] | null,

@@ -2,7 +2,7 @@ import type { GradientPaint } from '../../core/document/paint-types';
 import { BUILTIN_LIBRARY_NAMES } from './library-menu';
 import type { LibrarySwatch, SwatchLibrary } from './library-swatch';
 
-/** In the order of menus. */
+/** In menu order. */
 export const BUILTIN_SWATCH_LIBRARIES: readonly SwatchLibrary[] = [
   colors(
     'earth',
@@ -63,7 +63,7 @@ function metal(
   return { name, paint };
 }
 
-/** Colours, each after what it is called. */
+/** Parses a list of "name value" entries, separated by commas. */
 function pairs(list: string): [string, string][] {
   return list.split(/,\s*/).map(entry => {
     const at = entry.lastIndexOf(' ');

@@ -3,14 +3,14 @@ import type { Paint } from '../../core/document/paint-types';
 import { swatchesOf } from '../../engines/paint/swatches';
 import { BUILTIN_SWATCH_LIBRARIES } from './built-in-libraries';
 
-/** Plain colours that others can be limited to, in lower case. */
+/** Solid colors that other colors can be limited to, in lower case. */
 export interface ColorSet {
   id: string;
   name: string;
   colors: readonly string[];
 }
 
-/** The colours of the document's swatches and those of each library of the program; sets without any are left out. */
+/** Returns the colors of the document's swatches and of each built-in library. Empty sets are left out. */
 export function colorSets(doc: DocumentView): ColorSet[] {
   const own = { id: 'document', name: 'Document Swatches', swatches: swatchesOf(doc) };
   return [own, ...BUILTIN_SWATCH_LIBRARIES]

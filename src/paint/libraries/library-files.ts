@@ -18,7 +18,7 @@ const FORMATS: readonly { value: SwatchExportFormat; label: string }[] = [
   { value: 'gpl', label: 'Text palette (.gpl): colors only' },
 ];
 
-/** Lets the user choose a file with swatches. */
+/** Asks for a file and reads its swatches. */
 export async function importSwatchLibrary(app: App): Promise<SwatchLibrary | null> {
   const [file] = await pickWithInput(READABLE, { multiple: false });
   const bytes = await file?.arrayBuffer().catch(() => null);
@@ -29,7 +29,7 @@ export async function importSwatchLibrary(app: App): Promise<SwatchLibrary | nul
   return null;
 }
 
-/** Hands swatches to the user as a file, in the format that a dialog asks for. */
+/** Exports swatches to a file. A dialog asks for the name and format. */
 export async function exportSwatchLibraryDialog(
   app: App,
   swatches: readonly LibrarySwatch[],

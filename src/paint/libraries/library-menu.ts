@@ -6,12 +6,12 @@ import type { SwatchLibrary } from './library-swatch';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** Further libraries of swatches, which are fetched when one is opened; features wrap it. */
+    /** Returns additional swatch libraries, which are fetched when opened. Features wrap this function. */
     extraSwatchLibraries?: () => readonly { name: string; fetch(): Promise<SwatchLibrary> }[];
   }
 }
 
-/** The libraries that come with the program; their swatches are fetched when one is opened. */
+/** The names of the built-in libraries. Their swatches are loaded when one is opened. */
 export const BUILTIN_LIBRARY_NAMES = {
   earth: 'Earth Tones',
   pastels: 'Pastels',
@@ -25,7 +25,7 @@ const builtIn = loadOnce(() => import('./built-in-libraries'));
 const reading = loadOnce(() => import('./read-library-swatch'));
 const files = loadOnce(() => import('./library-files'));
 
-/** All libraries of swatches: those of the program, those that the user has saved, and any file. */
+/** Returns the menu of swatch libraries: built-in ones, saved ones and files. */
 export function swatchLibraryMenu(app: App, open: (library: SwatchLibrary) => unknown): MenuSpec[] {
   const saved = userLibraryMenu(app, 'swatches', async ({ id, name, items }) => {
     const { readLibrarySwatches } = await reading();

@@ -9,7 +9,9 @@ import { rememberPatterns } from '../patterns/pattern-paint';
 import { type LibrarySwatch, type SwatchLibrary, takeLibrarySwatch } from './library-swatch';
 import './library-popover.css';
 
-/** Shows a library beside an element. What is clicked goes into the document and onto the selected objects. */
+/**
+ * Opens a library in a popover. Clicking a swatch adds it to the document and applies it to the selection.
+ */
 export function openSwatchLibrary(app: App, library: SwatchLibrary, anchor: HTMLElement): void {
   const { name, swatches } = library;
   rememberPatterns(swatches.flatMap(({ needs }) => needs?.patterns ?? []));
@@ -35,7 +37,7 @@ export function openSwatchLibrary(app: App, library: SwatchLibrary, anchor: HTML
   openPopover(anchor, content, { label: `${name} swatch library` });
 }
 
-/** Adds a swatch, unless the document has it, and gives its paint to the focused paint of the selection. */
+/** Adds a swatch, unless the document already has it, and applies it to the selection. */
 function takeSwatch({ editor }: App, given: LibrarySwatch): void {
   if (!editor) return;
   const { doc, focusPaint } = editor;
@@ -43,8 +45,8 @@ function takeSwatch({ editor }: App, given: LibrarySwatch): void {
 }
 
 /**
- * Adds all swatches in colour groups, those without one in a group called after the library. Answers how many have come:
- * global colours that the document has stay where they are.
+ * Adds all swatches in color groups; those without a group go into one named after the library. Returns the
+ * number of added swatches: global colors that the document already has are skipped.
  */
 export function takeLibrary(doc: Document, { name, swatches }: Omit<SwatchLibrary, 'id'>): number {
   const known = new Set(swatchesOf(doc).map(({ id }) => id));

@@ -8,7 +8,7 @@ import { withoutSwatch } from '../../engines/paint/swatch-link';
 import { addSwatch, newSwatchId, swatchById, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 import { packItems } from '../../files/libraries/library-needs';
 
-/** A swatch outside any document. Its colour group goes by name. */
+/** A swatch outside a document. It refers to its color group by name. */
 export interface LibrarySwatch {
   name: string;
   paint: Paint;
@@ -17,7 +17,7 @@ export interface LibrarySwatch {
   mode?: ColorModeId;
   spotCmyk?: Cmyk;
   group?: string;
-  /** What it is painted with: the pattern itself, inks of a gradient, and all that these name. */
+  /** Records that the paint depends on, such as its pattern or the spot colors of a gradient. */
   needs?: Needs;
 }
 
@@ -27,7 +27,7 @@ export interface SwatchLibrary {
   swatches: readonly LibrarySwatch[];
 }
 
-/** Swatches of a document as others can take them over; those that `isWanted`, in their order. */
+/** Converts the document's swatches that match `isWanted` to library swatches. */
 export function toLibrarySwatches(
   doc: Document,
   isWanted: (swatch: Swatch) => boolean = () => true,
@@ -50,7 +50,10 @@ export function toLibrarySwatches(
   return packItems(doc, swatches);
 }
 
-/** The document's own swatch that a library's is there, added unless the document has it. Inside a transaction. */
+/**
+ * Returns the document's swatch for a library swatch and adds it if it is missing. Must run inside a
+ * transaction.
+ */
 export function takeLibrarySwatch(doc: Document, { needs = {}, group: _, ...given }: LibrarySwatch): Swatch {
   if (given.global) {
     const id = newSwatchId();

@@ -6,13 +6,13 @@ import type { LibrarySwatch } from './library-swatch';
 import { readLibrarySwatches } from './read-library-swatch';
 import { isSwatchExchange, readSwatchExchange } from './swatch-exchange';
 
-/** What a file tells of a library. */
+/** The swatches and name read from a file. */
 export interface SwatchFile {
   name: string;
   swatches: LibrarySwatch[];
 }
 
-/** A GIMP palette: the plain colours, one a line. */
+/** Writes the solid colors as a GIMP palette, one per line. */
 export function writeGpl(name: string, swatches: readonly LibrarySwatch[]): string {
   const colors = swatches.flatMap(swatch => {
     if (swatch.paint.type !== 'solid') return [];
@@ -23,7 +23,7 @@ export function writeGpl(name: string, swatches: readonly LibrarySwatch[]): stri
   return ['GIMP Palette', `Name: ${oneLine(name)}`, '#', ...colors, ''].join('\n');
 }
 
-/** A style sheet that names all paints that CSS can say. */
+/** Writes a style sheet with a custom property for each paint that CSS can express. */
 export function writeSwatchCss(name: string, swatches: readonly LibrarySwatch[]): string {
   const lines = [`/* ${cssComment(name)} */`, ':root {'];
   const used = new Set<string>();
@@ -38,7 +38,7 @@ export function writeSwatchCss(name: string, swatches: readonly LibrarySwatch[])
   return [...lines, '}', ''].join('\n');
 }
 
-/** A custom property called after a swatch, unlike those in `used`, which it joins. */
+/** Returns a unique custom property name for a swatch and adds it to `used`. */
 export function cssCustomPropertyName(name: string, used: Set<string>): string {
   const plain = name
     .normalize('NFKD')
@@ -54,19 +54,22 @@ export function cssCustomPropertyName(name: string, used: Set<string>): string {
   return candidate;
 }
 
-/** Reads any file that holds swatches, by what it contains; null when there are none. */
+/**
+ * Reads swatches from a file of any supported format, which is detected from its content. Returns null if it
+ * has none.
+ */
 export function parseSwatchFile(bytes: Uint8Array, fileName = 'Library'): SwatchFile | null {
   if (!isSwatchExchange(bytes)) return parseSwatchText(new TextDecoder().decode(bytes), fileName);
   try {
     const { swatches } = readSwatchExchange(bytes);
     return swatches.length ? { name: withoutExtension(fileName), swatches } : null;
   } catch {
-    // Whatever is wrong with it, the user can only choose another file.
+    // The reason doesn't matter: the user can only choose another file.
     return null;
   }
 }
 
-/** Reads a library of the program, a GIMP palette or a list of colours. */
+/** Reads a JSON library, a GIMP palette or a list of colors. */
 export function parseSwatchText(text: string, fileName = 'Library'): SwatchFile | null {
   const trimmed = text.trim();
   const name = withoutExtension(fileName);
@@ -109,9 +112,9 @@ function parseLines(text: string, fileName: string): SwatchFile | null {
   return swatches.length ? { name, swatches } : null;
 }
 
-/** A text that can't end the comment that it stands in. */
+/** Removes everything that would end a CSS comment. */
 function cssComment(text: string): string {
-  // Without one, what is left and right of it may make the next.
+  // Removing one end marker can join the characters around it into another, so repeat until nothing changes.
   for (let before = ''; before !== text; ) {
     before = text;
     text = text.replaceAll('*/', '');

@@ -17,7 +17,7 @@ import { isMatrix, isNumberList, isRecord, isText, type Raw } from '../../files/
 import { readNeeds, withoutForeignLinks } from '../../files/libraries/library-needs';
 import type { LibrarySwatch } from './library-swatch';
 
-/** The swatches among entries that come from outside, with nothing in them but what a swatch says. */
+/** Reads swatches from untrusted entries and keeps only known, valid fields. */
 export function readLibrarySwatches(entries: readonly unknown[]): LibrarySwatch[] {
   const needs = readNeeds(entries);
   const swatches = entries.flatMap(entry => readLibrarySwatch(entry, needs) ?? []);
@@ -28,7 +28,7 @@ function readLibrarySwatch(entry: unknown, common: Needs): LibrarySwatch | null 
   const paint = isRecord(entry) && readPaint(entry.paint);
   if (!isRecord(entry) || !paint) return null;
   const { name, global, spot, mode, spotCmyk, group, pattern, patterns = [], assets } = entry;
-  // Earlier versions gave each pattern its own.
+  // Earlier versions stored the pattern with each swatch.
   const needs = pattern ? readNeeds([{ needs: { patterns: [pattern, patterns].flat(), assets } }]) : common;
   const isSolid = paint.type === 'solid';
   const isPainted = paint.type === 'pattern' || isGradientPaint(paint);
@@ -44,10 +44,7 @@ function readLibrarySwatch(entry: unknown, common: Needs): LibrarySwatch | null 
   };
 }
 
-/**
- * A paint that comes from outside: its colours are colours and its numbers can be drawn with.
- * Null for one that can't be mended.
- */
+/** Validates an untrusted paint and corrects its values. Returns null if that isn't possible. */
 export function readPaint(value: unknown): Paint | null {
   if (!isRecord(value)) return null;
   switch (value.type) {
@@ -124,7 +121,7 @@ function readFreeform({ points: given, mode, lines }: Raw): FreeformPaint | null
       ...(isFiniteNumber(value.spread) && { spread: clamp(value.spread, 0, 1) }),
     };
   });
-  // The lines name points by their places.
+  // Lines refer to points by index, so no point can be dropped.
   if (!points.length || !points.every(point => !!point)) return null;
   const isLine = (line: unknown): line is number[] =>
     Array.isArray(line) && line.every(at => Number.isInteger(at) && at >= 0 && at < points.length);

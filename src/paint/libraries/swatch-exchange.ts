@@ -7,8 +7,8 @@ import type { LibrarySwatch } from './library-swatch';
 import { readLibrarySwatches } from './read-library-swatch';
 
 /**
- * The binary exchange file of swatches: a header and then, one after the other, colours, gradients, and the beginnings
- * and ends of colour groups. All numbers have their highest byte first.
+ * The binary exchange format for swatches: a header, then colors, gradients and markers for the start and end
+ * of color groups. All numbers are big-endian.
  */
 const MAGIC = 'TQWX';
 const VERSION = 1;
@@ -18,7 +18,7 @@ const KINDS = ['process', 'global', 'spot'] as const;
 const MODELS = ['rgb', 'cmyk', 'gray', 'lab'] as const;
 const MOST_TEXT = 0xffff;
 
-/** Writes colours and gradients; other paints have no place in the file. */
+/** Writes colors and gradients. The format doesn't support other paints. */
 export function writeSwatchExchange(swatches: readonly LibrarySwatch[]): Uint8Array<ArrayBuffer> {
   const kept = swatches.filter(({ paint }) => paint.type === 'solid' || hasStops(paint));
   const groups = new Map<string, LibrarySwatch[]>();
@@ -49,7 +49,7 @@ export function isSwatchExchange(bytes: Uint8Array): boolean {
   return bytes.length >= HEADER_SIZE && String.fromCharCode(...bytes.subarray(0, 4)) === MAGIC;
 }
 
-/** The swatches of an exchange file; fails with a sentence for whoever looks into what is wrong with it. */
+/** Reads the swatches of an exchange file. Throws an error with the reason if it is invalid. */
 export function readSwatchExchange(bytes: Uint8Array): { swatches: LibrarySwatch[] } {
   if (!isSwatchExchange(bytes)) throw new Error('Not a swatch exchange file');
   const file = new SwatchFileReader(bytes);
@@ -116,7 +116,7 @@ function readColor(file: SwatchFileReader): object {
   const values = Array.from({ length: model === 'cmyk' ? 4 : model === 'gray' ? 1 : 3 }, () => file.f32());
   const [c, m, y, k] = values.map(value => roundTo(value * 100, 4));
   const color = file.rgb();
-  // Inks that look different on this document's press would be printed as another colour.
+  // Keep the CMYK values only if they give the same color with this document's profile.
   const mixed = model === 'cmyk' && colorOfInks({ c: c!, m: m!, y: y!, k: k! });
   return {
     name,
@@ -141,7 +141,7 @@ function readGradient(file: SwatchFileReader): object {
   return { name, paint: { type, angle, stops, ...(isOval && { aspect }) } };
 }
 
-/** A growing list of bytes. */
+/** A byte buffer that grows as needed. */
 export class SwatchFileWriter {
   private bytes = new Uint8Array(1024);
   private view = new DataView(this.bytes.buffer);
@@ -162,16 +162,16 @@ export class SwatchFileWriter {
     this.view.setUint32(at, value);
   }
 
-  /** What is no number is written as 0. */
+  /** Writes 0 for NaN and infinite values. */
   f32(value: number): void {
     const at = this.next(4);
     this.view.setFloat32(at, Number.isFinite(value) ? value : 0);
   }
 
-  /** A text of 65,535 bytes at most. */
+  /** Writes at most 65,535 bytes of a text. */
   str(text: string): void {
     const encoded = new Uint8Array(Math.min(MOST_TEXT, 3 * text.length));
-    // A letter that doesn't fit whole is left out.
+    // A character that doesn't fit completely is left out.
     const { written } = new TextEncoder().encodeInto(text, encoded);
     this.u16(written);
     const at = this.next(written);
@@ -187,7 +187,7 @@ export class SwatchFileWriter {
     return this.bytes.slice(0, this.length);
   }
 
-  /** Makes room for some more bytes, maybe in a larger list in place of this one, and answers where they begin. */
+  /** Reserves space for more bytes and returns its offset. May replace the buffer. */
   private next(count: number): number {
     const at = this.length;
     this.length += count;
@@ -201,7 +201,7 @@ export class SwatchFileWriter {
   }
 }
 
-/** Reads a list of bytes from `at` on. */
+/** Reads a byte array, starting at `at`. */
 class SwatchFileReader {
   at = 0;
   private readonly bytes: Uint8Array;
@@ -224,7 +224,7 @@ class SwatchFileReader {
     return this.view.getUint32(this.next(4));
   }
 
-  /** In as many digits as were written, so that 0.3 is 0.3 again. */
+  /** Rounds to the precision of a 32-bit float, so that 0.3 is read as 0.3. */
   f32(): number {
     return Number(this.view.getFloat32(this.next(4)).toPrecision(7));
   }

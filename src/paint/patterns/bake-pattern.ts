@@ -14,10 +14,10 @@ import { patternArtDocument, patternRepresentativeColor } from './pattern-art';
 import { copiesCovering, overprintingArt } from './pattern-copies';
 import { enterPattern } from './pattern-nesting';
 
-/** How many nodes all patterns of an exported document may become. */
+/** The most nodes that all patterns of an exported document may expand to. */
 const MOST_NODES = 400_000;
 
-/** What was made of the patterns of an exported document, which those within patterns share. */
+/** The expanded patterns of an exported document, shared with nested patterns. */
 interface Bakery {
   left: number;
   arts: Map<PatternSwatch, DocumentView>;
@@ -26,8 +26,8 @@ interface Bakery {
 const bakeries = new WeakMap<DocumentView, Bakery>();
 
 /**
- * A node for files that know no patterns: a filled shape becomes the copies of the tile that it shows, clipped by it.
- * Strokes, texts and shapes with too many copies get the colour that stands for the pattern.
+ * Expands a pattern fill for formats without patterns: the shape becomes a group of tile copies, clipped by
+ * the shape. Strokes, texts and shapes with too many copies get the pattern's representative color.
  */
 export function bakePattern(node: Node, view: DocumentView, extra: Map<string, Node>): Node {
   const plain = withPlainPaints(node, view);
@@ -57,7 +57,7 @@ export function bakePattern(node: Node, view: DocumentView, extra: Map<string, N
   ]);
   const children = [clipped.id];
   if (node.stroke && node.strokeWidth > 0) children.push(part(node.id, { fill: null }).id);
-  // The copies and the line overprint by themselves.
+  // The tile copies and the stroke already overprint individually.
   const { overprintFill: _, overprintStroke: __, ...rest } = withoutOwnArtwork(node);
   return { ...rest, type: 'group', clip: false, children } as Node;
 }
@@ -68,7 +68,7 @@ function moveInto(node: Node, parent: string, extra: Map<string, Node>): Node {
   return moved;
 }
 
-/** The copies of a pattern's artwork that show in a shape, from bottom to top. */
+/** Returns the copies of the pattern's artwork that are visible in a shape, from bottom to top. */
 function bakeCopies(
   node: PathNode | CompoundNode,
   fill: PatternPaint,
@@ -96,14 +96,14 @@ function bakeCopies(
   );
 }
 
-/** The artwork of a tile as plain paths, groups and texts, made once for all its copies. */
+/** Returns a tile's artwork as plain paths, groups and texts. Cached for all copies. */
 function bakedArt(pattern: PatternSwatch, view: DocumentView, bakery: Bakery): DocumentView | null {
   const known = bakery.arts.get(pattern);
   if (known) return known;
   const art = enterPattern(() => {
     const baked = bakeDocument(patternArtDocument(view, pattern));
     bakeries.set(baked, bakery);
-    // What is asked for in here knows how deep it lies in other patterns.
+    // Visit all nodes now, while the nesting depth is known: they are generated on first access.
     baked.walk(() => true, baked.root.id);
     return baked;
   });

@@ -19,12 +19,12 @@ import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { installPatternEditing } from './editing/install-pattern-editing';
 import { registerPatternIcons } from './pattern-icons';
 
-/** In the order of the libraries themselves. */
+/** In the order of `builtinPatternLibraries`. */
 const LIBRARY_NAMES = ['Patterns: Geometric', 'Patterns: Nature', 'Patterns: Lines and Grids'];
 
 const artwork = artworkModule(() => import('./pattern-artwork'));
 
-/** Has patterns drawn on the canvas and in panels, and written by exporters. */
+/** Adds pattern paints to the canvas, to panels and to exports. */
 export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
   app.own(
     wrap(
@@ -62,7 +62,7 @@ export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
     plug(exportBakers, {
       key: 'pattern',
       test: isPatternPainted,
-      // Copies side by side would let the paper show through between them.
+      // Don't expand patterns that are only drawn: the background would show between adjacent copies.
       bake: (node, view, extra, drawn) =>
         drawn ? node : (now(artwork)?.bakePattern(node, view, extra) ?? node),
     }),
@@ -70,7 +70,10 @@ export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
   );
 }
 
-/** Whether a node itself paints with a pattern; what is made of live artwork is asked by itself. */
+/**
+ * Returns whether the node itself has a pattern paint. The generated artwork of live objects is tested
+ * separately.
+ */
 function isPatternPainted(node: Node): boolean {
   const { type, fill, stroke } = node;
   if (type !== 'path' && type !== 'compound' && type !== 'text') return false;
@@ -87,7 +90,7 @@ export const PATTERN_TILES: ArtworkPlace = {
   edit: editTiles,
 };
 
-/** Installs patterns: what they are made with, edited and shown. */
+/** Installs pattern paints, libraries and editing. */
 export function installPatterns(app: App): void {
   registerPatternIcons();
   installPatternPaints(app);
@@ -103,7 +106,9 @@ export function installPatterns(app: App): void {
   rememberSeenPatterns(app);
 }
 
-/** Panels show the patterns of every document that was seen, also where they don't know which one a paint belongs to. */
+/**
+ * Remembers the patterns of all open documents, for panels that show a paint without knowing its document.
+ */
 function rememberSeenPatterns(app: App): void {
   let seen: readonly PatternSwatch[] | null = null;
   app.on('chrome', () => {

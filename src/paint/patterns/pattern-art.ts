@@ -9,12 +9,12 @@ import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 
 const ART_ROOT = '__pattern';
 
-/** Artwork that a document keeps beside its drawing: the tile of a pattern, or what else is drawn from a copy. */
+/** Artwork that is stored outside the layers, such as the tile of a pattern. */
 export type KeptArt = Pick<PatternSwatch, 'name' | 'art'> & { id?: string };
 
 /**
- * The artwork of a tile as a document. It has the pictures, brushes, symbols and other patterns of the document that
- * the pattern belongs to, its host.
+ * A document view of a tile's artwork. Images, brushes, symbols and other patterns come from the host, the
+ * document that contains the pattern.
  */
 class PatternArtDocument extends VirtualDocument {
   readonly roots: string[];
@@ -59,7 +59,7 @@ class PatternArtDocument extends VirtualDocument {
 
 export type { PatternArtDocument };
 
-/** The host of patterns that are in no document yet. */
+/** The host for patterns that don't belong to a document yet. */
 const NO_DOCUMENT: DocumentView = {
   root: { id: 'root', type: 'root', name: '', children: [], artboards: [] } as unknown as RootRecord,
   name: '',
@@ -73,10 +73,10 @@ const NO_DOCUMENT: DocumentView = {
 
 const views = new WeakMap<KeptArt, WeakMap<DocumentView, PatternArtDocument>>();
 
-/** The artwork of a pattern to be drawn, measured or copied; the same view for as long as the pattern isn't changed. */
+/** Returns the artwork of a pattern as a document view. Returns the same view until the pattern changes. */
 export function patternArtDocument(host: DocumentView | null, pattern: KeptArt): PatternArtDocument {
   let own = host ?? NO_DOCUMENT;
-  // Generated artwork, and the artwork of other patterns, belong to the document that they were made for.
+  // Use the real document as host, not a view of generated artwork or of another pattern.
   while (own instanceof VirtualDocument) own = own.base;
   let known = views.get(pattern);
   if (!known) views.set(pattern, (known = new WeakMap()));
@@ -85,13 +85,13 @@ export function patternArtDocument(host: DocumentView | null, pattern: KeptArt):
   return view;
 }
 
-/** What the artwork of a tile covers in tile coordinates, strokes included; null when there is none. */
+/** Returns the visual bounds of a tile's artwork in tile coordinates, or null if it is empty. */
 export function patternArtBounds(pattern: PatternSwatch, host: DocumentView | null = null): Rect | null {
   const view = patternArtDocument(host, pattern);
   return visibleBounds(view, view.roots);
 }
 
-/** What the given nodes cover, without hidden ones. */
+/** Returns the union of the nodes' bounds, without hidden ones. */
 export function visibleBounds(doc: DocumentView, ids: readonly string[]): Rect | null {
   let union: Rect | null = null;
   for (const id of ids) {
@@ -102,7 +102,7 @@ export function visibleBounds(doc: DocumentView, ids: readonly string[]): Rect |
   return union;
 }
 
-/** The colour that stands for a pattern where it can't be shown. */
+/** Returns the color that represents a pattern where it can't be displayed. */
 export function patternRepresentativeColor(pattern: PatternSwatch | undefined): SolidPaint {
   for (const { fill, stroke, strokeWidth = 0 } of pattern?.art.nodes ?? []) {
     if (fill?.type === 'solid') return { type: 'solid', color: fill.color };

@@ -1,4 +1,4 @@
-/** All that it takes to show and write patterns, which loads together. */
+/** Everything that draws and exports patterns, loaded as one chunk. */
 export { bakePattern } from './bake-pattern';
 export { patternArtDocument } from './pattern-art';
 export { patternCanvasPaint, patternCssBackground, rememberPatterns } from './pattern-paint';

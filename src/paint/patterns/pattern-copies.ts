@@ -15,12 +15,12 @@ import {
 } from '../../engines/paint/tiling';
 import { patternArtBounds } from './pattern-art';
 
-/** How many copies of its tile one object may become. */
+/** The most tile copies that one object may expand to. */
 const MOST_COPIES = 4000;
 
 /**
- * Where the copies of a pattern's artwork lie that show in a rectangle, from bottom to top, for files in which these stand
- * for the pattern. Null where that would take too many.
+ * Returns a transform for each copy of the artwork that is visible in a rectangle, from bottom to top. Used
+ * for files without native patterns. Returns null if there are too many.
  */
 export function copiesCovering(
   doc: DocumentView,
@@ -36,19 +36,19 @@ export function copiesCovering(
   return offsets.map(({ dx, dy }) => multiplyMatrix(transform, translateMatrix(dx, dy)));
 }
 
-/** Tiles that lie together in a rectangle, and where copies of all of them lie. */
+/** A block of tiles and the transforms of its copies. */
 interface TileBlocks {
   tiles: readonly TileOffset[];
   bounds: Rect;
   places: readonly Matrix[];
 }
 
-/** The sides of a block, in rectangles after which the pattern repeats itself. */
+/** The width and height of a block, as a number of repeats of the pattern. */
 const BLOCK = 16;
 
 /**
- * The same for dense patterns, as copies of whole blocks of tiles. Null where that would be more than `most` tiles, and
- * where tiles reach over their neighbours, which lie in a certain order.
+ * Like `copiesCovering`, but copies whole blocks of tiles, for dense patterns. Returns null for more than
+ * `most` tiles, or if tiles overlap, because blocks would change their stacking order.
  */
 export function blocksCovering(
   doc: DocumentView,
@@ -62,7 +62,8 @@ export function blocksCovering(
   if (!art || art.w > width || art.h > height || pattern.tileType.startsWith('hex')) return null;
   const { cell } = tileLattice(pattern);
   const block = { x: 0, y: 0, w: BLOCK * cell.w, h: BLOCK * cell.h };
-  // Each tile belongs to the block in which a point of it lies that no shifted row has on the border.
+  // A tile belongs to the block that contains its reference point. The factor is irrational, so that the
+  // point never lies on a block's edge, even in shifted rows.
   const inner = { x: Math.SQRT1_2 * width, y: Math.SQRT1_2 * height, w: 0, h: 0 };
   const tiles = tileOffsetsCovering(pattern, block, inner);
   const bounds = tiles
@@ -77,7 +78,7 @@ export function blocksCovering(
   return { tiles, bounds, places };
 }
 
-/** The artwork of a tile as an object prints it that overprints: so does all in it, or none of its inks would. */
+/** Returns the tile's artwork with overprint set on all objects, as needed for an object that overprints. */
 export function overprintingArt(tile: DocumentView): DocumentView {
   return new MappedDocument(tile, overprinting, overprintingNodes);
 }

@@ -10,7 +10,7 @@ const FILLED = { fill: 'currentColor', stroke: 'none' };
 const DASHED = { 'stroke-dasharray': '2 2' };
 const dot = (cx: number, cy: number): Part => ['circle', { cx: `${cx}`, cy: `${cy}`, r: '1.5', ...FILLED }];
 
-/** Two tiles: the one behind is dashed, the one in front lies to one side. */
+/** Two overlapping tiles. The one behind is dashed. */
 const overlap = (front: [number, number], back: [number, number]): Part[] => [
   square(...back, 11, { rx: '1', ...DASHED }),
   square(...front, 11, { rx: '1', fill: 'currentColor', 'fill-opacity': '0.35' }),

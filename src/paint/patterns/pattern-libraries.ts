@@ -11,7 +11,10 @@ import {
 } from '../../engines/paint/pattern-definitions';
 import type { SwatchLibrary } from '../libraries/library-swatch';
 
-/** Ready-made patterns. They are drawn from a few shapes in points, y running down, and the same in each run. */
+/**
+ * The built-in patterns, defined by simple shapes in points, with y pointing down. They are the same every
+ * time.
+ */
 
 type Shape = readonly [anchors: Anchor[], closed: boolean];
 
@@ -167,7 +170,7 @@ function herringboneBrick(angle: number, x: number): Shape {
   return closed(transformAnchors(brick, multiplyMatrix(translateMatrix(x, 8), rotateMatrix(angle))));
 }
 
-/** A wave that ends where it began, so that copies join. */
+/** A wave that ends at the height where it starts, so that adjacent tiles join. */
 function waveAnchors(w: number, h: number, a: number): Anchor[] {
   const m = h / 2;
   const k = (0.55 * w) / 4;
@@ -209,7 +212,10 @@ function stars(): Piece[] {
   });
 }
 
-/** A repeatable sequence from 0 up to 1. Its numbers decide how the scattered patterns look: never another generator. */
+/**
+ * Returns a random number generator for 0 to 1. Don't change it: the scattered patterns depend on its
+ * numbers.
+ */
 function patternLibraryRandom(seed: number): () => number {
   let x = seed;
   return () => {

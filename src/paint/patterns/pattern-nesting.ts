@@ -1,9 +1,9 @@
-/** How deep patterns may lie in the artwork of patterns, one that contains itself included. */
+/** The maximum nesting depth of patterns, which also limits patterns that contain themselves. */
 export const MOST_NESTED_PATTERNS = 3;
 
 let depth = 0;
 
-/** Draws or writes the artwork of a pattern, unless it is nested too deep: then there is nothing. */
+/** Calls `draw` for a pattern's artwork, or returns null if patterns are nested too deeply. */
 export function enterPattern<T>(draw: () => T): T | null {
   if (depth > MOST_NESTED_PATTERNS) return null;
   depth++;

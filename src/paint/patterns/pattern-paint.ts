@@ -8,7 +8,7 @@ import { inSpaceOf } from '../../core/render/paint-space';
 import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { type PatternTile, rasterizePatternTile } from './pattern-tiles';
 
-/** The pattern as a fill or stroke style; null when there is nothing to paint. */
+/** Returns the pattern as a canvas fill or stroke style, or null if there is nothing to paint. */
 export function patternCanvasPaint(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -23,18 +23,19 @@ export function patternCanvasPaint(
   const onScreen = multiplyMatrix(contextMatrix(context), place);
   const tile = rasterizePatternTile(doc, pattern, tileScale(onScreen));
   if (!tile) return null;
-  // Turned tiles are shown smaller than they are: without averaging, which takes twice as long, thin lines would come as dots.
+  // Rotated tiles are rendered larger and scaled down. Without averaging, thin lines would look dotted; it
+  // takes twice as long, so upright tiles do without it.
   context.imageSmoothingQuality = isUpright(onScreen) ? 'low' : 'medium';
   if (place !== transform) return styleOf(context, tile, place);
-  // Objects that were never moved apart have one style in common.
+  // Paints with the same transform record share one style.
   let style = tile.styles.get(transform);
   if (style === undefined) tile.styles.set(transform, (style = styleOf(context, tile, transform)));
   return style;
 }
 
 /**
- * The larger one of the factors by which a matrix stretches its axes; twice that where it turns or slants, since thin
- * lines of the tile would fall between the pixels.
+ * Returns the larger scale factor of a matrix, doubled if it rotates or skews, because thin lines would
+ * otherwise fall between pixels.
  */
 function tileScale(matrix: Matrix): number {
   const [a, b, c, d] = matrix;
@@ -55,19 +56,19 @@ function styleOf(
   return style;
 }
 
-/** Patterns of documents that were seen, for panels that show a paint without its document. */
+/** Patterns of all documents opened so far, for panels that show a paint without its document. */
 const knownPatterns = new Map<string, PatternSwatch>();
 
 export function rememberPatterns(patterns: Iterable<PatternSwatch>): void {
   for (const pattern of patterns) knownPatterns.set(pattern.id, pattern);
 }
 
-/** The side in CSS pixels that the larger side of a tile gets in small fields. */
+/** The size in CSS pixels of a tile's longer side in small swatches. */
 const PREVIEW_SIDE = 14;
 
 const backgrounds = new WeakMap<HTMLCanvasElement, string>();
 
-/** The pattern as a CSS background for small fields; null when nobody knows it. */
+/** Returns the pattern as a CSS background for small swatches, or null if it is unknown. */
 export function patternCssBackground({ id }: PatternPaint, host: DocumentView | null): string | null {
   const own = host && findPattern(host, id);
   const pattern = own || knownPatterns.get(id);

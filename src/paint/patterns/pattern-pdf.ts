@@ -13,7 +13,7 @@ import { patternArtBounds, patternArtDocument } from './pattern-art';
 import { blocksCovering, copiesCovering } from './pattern-copies';
 import { MOST_NESTED_PATTERNS } from './pattern-nesting';
 
-/** What a file holds of patterns already, and how deep in them its writer is. */
+/** The pattern artwork written to a file so far, and the current nesting depth. */
 interface PatternFile {
   arts: Map<string, number | null>;
   names: Map<PatternSwatch, number>;
@@ -22,10 +22,16 @@ interface PatternFile {
 
 const files = new WeakMap<PdfPainter, PatternFile>();
 
-/** By how many points neighbours overlap: viewers smooth the edge of each, and the paper would show between them. */
+/**
+ * The overlap of neighboring copies in points. Viewers antialias their edges, so the background would show
+ * between them.
+ */
 const OVERLAP = 0.5;
 
-/** Writes a pattern of copies of its artwork, which the file holds once; null when there is nothing to paint. */
+/**
+ * Writes a PDF pattern that repeats its artwork, which is stored once per file. Returns null if there is
+ * nothing to paint.
+ */
 export async function writePatternPdf(
   painter: PdfPainter,
   { patternBase }: PdfContext,
@@ -58,7 +64,10 @@ export async function writePatternPdf(
 
 const isWhole = (steps: number): boolean => Math.abs(steps - Math.round(steps)) < 1e-6;
 
-/** The copies of a pattern's artwork that cover an area; null where there are more than `most`, or none. */
+/**
+ * Returns the copies of a pattern's artwork that cover an area. Returns null if there are none, or more than
+ * `most`.
+ */
 export async function writePatternCopies(
   painter: PdfPainter,
   paint: PatternPaint,
@@ -81,7 +90,7 @@ export async function writePatternCopies(
   return { artwork: block, places: blocks.places };
 }
 
-/** Whether artwork looks the same when it is painted twice. */
+/** Returns whether artwork looks the same when it is painted twice. */
 function isOpaque({ art }: PatternSwatch): boolean {
   return art.nodes.every(node => {
     const { type, opacity = 1, blendMode = 'normal', effects, appearance, opacityMask } = node;
@@ -101,7 +110,7 @@ async function artworkOf(painter: PdfPainter, pattern: PatternSwatch): Promise<n
   if (file.depth > MOST_NESTED_PATTERNS) return null;
   const { arts, names } = file;
   if (!names.has(pattern)) names.set(pattern, names.size);
-  // A pattern may contain itself, and ends at some depth.
+  // A pattern that contains itself is written once per depth.
   const key = `${names.get(pattern)}|${painter.colorKey}|${file.depth}`;
   const known = arts.get(key);
   if (known !== undefined) return known;

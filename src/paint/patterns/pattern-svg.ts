@@ -10,10 +10,13 @@ import type { Markup, SvgWriter } from '../../io/export-hooks';
 import { patternArtBounds, patternArtDocument } from './pattern-art';
 import { enterPattern } from './pattern-nesting';
 
-/** The ids under which each file holds the artwork of patterns, by their definitions. */
+/** The ids of pattern artwork that was written to each file. */
 const artIds = new WeakMap<SvgWriter, Map<PatternSwatch, string>>();
 
-/** Writes a pattern of copies of its artwork, which the file holds once; null when there is nothing to paint. */
+/**
+ * Writes an SVG pattern that repeats its artwork, which is stored once per file. Returns null if there is
+ * nothing to paint.
+ */
 export function writePatternSvg(
   writer: SvgWriter,
   paint: PatternPaint,

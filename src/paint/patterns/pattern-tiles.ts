@@ -30,37 +30,40 @@ import {
 } from './pattern-art';
 import { enterPattern } from './pattern-nesting';
 
-/** A picture of the rectangle that repeats a pattern. It is drawn anew when anything in it has changed. */
+/** A bitmap of the pattern's repeating cell. It is rendered again after any change of the artwork. */
 export interface PatternTile {
   canvas: HTMLCanvasElement;
-  /** What the picture shows, in tile coordinates. */
+  /** The area that the bitmap shows, in tile coordinates. */
   cell: Rect;
-  /** The styles that paint with it, by the matrices of the paints. */
+  /** The canvas styles made from the bitmap, by the transforms of the paints. */
   styles: WeakMap<Readonly<Matrix>, CanvasPattern | null>;
 }
 
 interface KeptTile extends PatternTile {
   scale: number;
-  /** How many pixels its longer side could have. */
+  /** The maximum size of its longer side in pixels. */
   longest: number;
   view: PatternArtDocument;
   state: readonly unknown[];
   dependences: readonly Dependence[];
-  /** What the picture lacks until it has been decoded. */
+  /** Images that were not decoded yet when the bitmap was drawn. */
   missing: MissedImages | null;
 }
 
-/** The longer side of a tile's picture at most, on screen and in files: a wallpaper repeats itself every half metre. */
+/**
+ * The maximum size of a bitmap's longer side, in pixels. Files need more, for example for a wallpaper that
+ * repeats every half meter.
+ */
 const LONGEST_ON_SCREEN = 2048;
 const LONGEST_IN_FILES = 8192;
-/** How many sizes of a pattern are kept. */
+/** The number of sizes cached per pattern. */
 const MOST_SCALES = 6;
 /**
- * How many nodes a tile may take to draw. Where artwork lies in many more layers than that above itself, as with a tile
- * that is being dragged to nothing, one colour has to do.
+ * The most nodes drawn for one tile. Above that, for example if the tile is resized to almost nothing, the
+ * representative color is used.
  */
 const MOST_DRAWN = 50_000;
-/** So many copies are always drawn, however rich the artwork is. */
+/** This many copies are always drawn, however complex the artwork is. */
 const FEW_COPIES = 32;
 const MOST_BYTES = 256 * 2 ** 20;
 
@@ -68,8 +71,8 @@ const kept = new WeakMap<PatternSwatch, readonly KeptTile[]>();
 const bitmaps = new KeptBitmaps(MOST_BYTES);
 
 /**
- * The tile of a pattern for `scale` pixels a point or somewhat more, so that zooming makes few pictures. Null for a
- * pattern without artwork, and for one that is nested too deep in others.
+ * Returns the tile's bitmap at `scale` pixels per point or slightly more: sizes are rounded up, so that
+ * zooming needs few bitmaps. Returns null for a pattern that is empty or nested too deeply.
  */
 export function rasterizePatternTile(
   host: DocumentView | null,
@@ -81,7 +84,7 @@ export function rasterizePatternTile(
   const longest = inFile ? LONGEST_IN_FILES : LONGEST_ON_SCREEN;
   const roomy = quantizeRasterScale(scale);
   const { cell } = tileLattice(pattern);
-  // Nobody zooms in a file, where a large picture takes more memory than it is worth to have few sizes.
+  // Files aren't zoomed, so large tiles use the exact scale to save memory.
   const size = inFile && roomy * Math.max(cell.w, cell.h) > LONGEST_ON_SCREEN ? scale : roomy;
   const state = stateOf(view);
   const before = kept.get(pattern) ?? [];
@@ -99,31 +102,34 @@ export function rasterizePatternTile(
 
   const dependences = dependencesOf(view, view.root);
   const made: KeptTile = { ...drawn, scale: size, longest, view, state, dependences };
-  // While it was drawn, a pattern that contains itself was drawn smaller, with less in it.
+  // Read the cache again: drawing a pattern that contains itself adds smaller bitmaps.
   const sofar = kept.get(pattern) ?? [];
   const others = sofar.filter(each => !isSameSize(each)).slice(0, MOST_SCALES - 1);
   for (const old of sofar) if (!others.includes(old)) bitmaps.forget(old.canvas);
   kept.set(pattern, [made, ...others]);
   bitmaps.keep(made.canvas);
-  // The canvas is drawn again by itself when a picture has come.
+  // The canvas redraws itself once the image is loaded.
   for (const image of made.missing?.loading ?? []) void image.then(() => bitmaps.forget(made.canvas));
   return made;
 }
 
-/** The smallest power of the square root of two that isn't below a scale. */
+/** Rounds a scale up to the next power of √2. */
 function quantizeRasterScale(scale: number): number {
   if (!(scale > 0) || !Number.isFinite(scale)) return 1;
   return 2 ** (Math.ceil(2 * Math.log2(scale) - 1e-9) / 2);
 }
 
-/** What decides how the artwork looks beside its own records and those that it depends on. */
+/** Returns the state that affects the artwork in addition to its records and dependencies. */
 function stateOf(view: PatternArtDocument): readonly unknown[] {
   return [view.root.patterns, isLate(view) ? boundsVersion() : 0];
 }
 
 const late = new WeakMap<PatternArtDocument, boolean>();
 
-/** Whether the artwork may be drawn without something at first, such as a font or an answer of the geometry engine. */
+/**
+ * Returns whether the artwork may first be drawn incomplete, for example without a font or a result of the
+ * geometry engine.
+ */
 function isLate(view: PatternArtDocument): boolean {
   let answer = late.get(view);
   if (answer === undefined) {
@@ -162,7 +168,7 @@ function drawTile(
   };
   const missing = imagesMissedBy(() => draw(context));
   context.resetTransform();
-  // Stitches and tiles side by side would be paler than they are, and show what lies beneath.
+  // Antialiased seams between adjacent shapes or tiles would let the background show through.
   for (const part of partsWithJoints(canvas)) closeJoints(canvas, part, draw);
   return {
     canvas,
@@ -173,8 +179,8 @@ function drawTile(
 }
 
 /**
- * The size of a tile's picture. Shifted rows and columns begin at whole pixels: two soft edges side by side would let
- * the ground show through as a thin line.
+ * Returns the bitmap's size. Shifted rows and columns start at whole pixels: two antialiased edges would show
+ * the background as a thin line.
  */
 function tilePixels(
   { tileType, brickOffset }: PatternSwatch,

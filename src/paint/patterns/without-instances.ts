@@ -6,7 +6,7 @@ import { bakeDocument } from '../../io/baked-document';
 import { exportBakers } from '../../io/export-hooks';
 import { patternArtDocument } from './pattern-art';
 
-/** Artwork in which instances have become plain objects: those of the given symbols, or all. */
+/** Replaces symbol instances in the artwork with plain objects: those of the given symbols, or all. */
 export function withoutInstances(
   doc: DocumentView,
   art: PatternSwatch['art'],

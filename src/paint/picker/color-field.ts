@@ -5,13 +5,13 @@ import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 
-/** The square of colours with the strip beside it. */
+/** The square color field with its slider. */
 export interface ColorField {
   readonly el: HTMLElement;
   readonly knob: HTMLElement;
   readonly channel: PickerChannel;
   setChannel(channel: PickerChannel): void;
-  /** Shows another colour. */
+  /** Updates the display after the color changed. */
   redraw(): void;
 }
 
@@ -23,7 +23,7 @@ const STEPS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowDown: [0, 1],
 };
 
-/** Picks `color` by one component on a strip and the other two on a square. */
+/** Edits `color`: the slider sets one channel, the square sets the other two. */
 export function colorField(
   color: PickerColor,
   startChannel: PickerChannel,
@@ -65,7 +65,7 @@ export function colorField(
   const drawStrip = oncePerFrame(() => {
     const { x, y } = color.position(channel);
     drawPixels(strip, (_x, t) =>
-      // Hues are shown pure, or a grey would leave nothing to choose from.
+      // The hue slider shows saturated colors: with the saturation of a gray, all hues would look the same.
       channel === 'h' ? hsvToRgb({ h: (1 - t) * 360, s: 100, v: 100 }) : fieldColor(channel, x, y, t),
     );
   });
@@ -138,7 +138,7 @@ export function colorField(
   };
 }
 
-/** How far an arrow key moves a knob, ten times as far with Shift; such a key is used up. */
+/** Returns the movement for an arrow key, ten times as far with Shift. Consumes the event. */
 function stepOf(event: KeyboardEvent): [x: number, y: number] | null {
   const direction = STEPS[event.key];
   if (!direction) return null;
@@ -147,7 +147,7 @@ function stepOf(event: KeyboardEvent): [x: number, y: number] | null {
   return [direction[0] * size, direction[1] * size];
 }
 
-/** Fills a canvas with the colours of its places from 0 to 1. */
+/** Fills a canvas with `colorAt`, which gets coordinates from 0 to 1. */
 function drawPixels(canvas: HTMLCanvasElement, colorAt: (x: number, y: number) => Rgb): void {
   const { width, height } = canvas;
   const image = new ImageData(width, height);

@@ -15,7 +15,7 @@ import './color-picker-dialog.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What the strip of the colour picker shows. */
+    /** The color channel of the picker's slider. */
     colorPickerChannel: string;
   }
 }
@@ -24,16 +24,16 @@ declarePreferences({ colorPickerChannel: 'h' });
 export interface ColorPickerDialogOptions {
   value?: ChosenColor;
   title?: string;
-  /** Those with a plain colour can be chosen. */
+  /** Swatches to choose from. Only solid colors are shown. */
   swatches?: readonly Swatch[];
 }
 
-/** One number of the colour, as the dialog lists it. */
+/** A channel of the color as listed in the dialog. */
 interface NumberRow {
   name: string;
   unit: string;
   max: number;
-  /** Absent for inks, which no strip shows. */
+  /** Undefined for CMYK channels, which the slider doesn't support. */
   channel?: PickerChannel;
   get(color: PickerColor): number;
   set(color: PickerColor, value: number): void;
@@ -60,7 +60,10 @@ const CMYK_ROWS: readonly NumberRow[] = (['c', 'm', 'y', 'k'] as const).map(ink 
   set: (color, value) => color.setCmyk({ [ink]: value }),
 }));
 
-/** Lets a person choose one colour exactly, or a global one by its swatch; null when the dialog was dismissed. */
+/**
+ * Opens the color picker. Returns the chosen color, with a swatch id if a global swatch was chosen, or null
+ * if it was canceled.
+ */
 export async function openColorPickerDialog(
   app: App,
   { value = { color: '#000000' }, title = 'Color Picker', swatches = [] }: ColorPickerDialogOptions = {},
@@ -169,7 +172,7 @@ function numberRow(
     'aria-label': name,
     onfocus: () => input.select(),
     onblur: () => text.show(get(color)),
-    // Enter reports a change also where there was none.
+    // The change event may fire on Enter although the text is unchanged.
     onchange: () => text.edited() && commit(text.read()),
     onkeydown: event => {
       const steps = arrowSteps(event);
@@ -196,7 +199,7 @@ function numberRow(
   };
 }
 
-/** Puts a component on the strip; inks leave the place empty. */
+/** The radio button that assigns a channel to the slider. CMYK channels get an empty cell. */
 function channelChoice(app: App, field: ColorField, { name, channel }: NumberRow): HTMLElement {
   if (!channel) return buildElement('span');
   return buildElement('input', {

@@ -8,7 +8,9 @@ import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focu
 
 const dialog = loadOnce(() => import('./color-picker-dialog'));
 
-/** Picks the fill or stroke colour of the selection in a dialog; in a gradient that of the selected stop. */
+/**
+ * Opens the color picker for the fill or stroke of the selection. In a gradient it edits the selected stop.
+ */
 export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill'): Promise<void> {
   const { editor } = app;
   if (!editor) return;
@@ -19,9 +21,9 @@ export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill
   const value = shownPaintColor(editor, which, paint);
   const { openColorPickerDialog } = await dialog();
   const color = await openColorPickerDialog(app, { value, swatches: swatchesOf(editor.doc) });
-  // Whoever has changed to another document meanwhile doesn't mean that one.
+  // Ignore the result if the user has switched to another document.
   if (!color || app.editor !== editor) return;
-  // What has the colour already keeps its swatch, tint and opacity.
+  // An unchanged color keeps its swatch, tint and opacity.
   if (isOneColor && isEqual(color, value)) return;
   applyColorToFocusedPaint(editor, color, null, { forceSolid: !isGradientPaint(paint) });
 }

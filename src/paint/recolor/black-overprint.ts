@@ -11,17 +11,17 @@ import type { App } from '../../shell/app/app';
 import { selectedColorTargets } from './recolor-nodes';
 
 export interface BlackOverprintOptions {
-  /** Takes the overprint away instead. */
+  /** Removes the overprint instead. */
   remove?: boolean;
-  /** The least black ink that counts as black. */
+  /** The minimum percentage of black ink. */
   percent?: number;
   fill?: boolean;
   stroke?: boolean;
-  /** Blacks that hold other inks count, too. */
+  /** Includes blacks that also contain cyan, magenta or yellow. */
   withCMY?: boolean;
 }
 
-/** Whether a paint is black enough to be printed over what lies below. */
+/** Returns whether a paint counts as black. */
 export function isOverprintBlack(paint: Paint | null | undefined, percent = 100, withCMY = false): boolean {
   if (paint?.type !== 'solid') return false;
   const { c, m, y, k } = paint.cmyk ?? rgbToCmyk(hexToRgb(paint.color));
@@ -31,9 +31,9 @@ export function isOverprintBlack(paint: Paint | null | undefined, percent = 100,
 const OVERPRINTS = { fill: 'overprintFill', stroke: 'overprintStroke' } as const;
 
 /**
- * The change by which a node that is painted black is printed over what lies beneath; null for others, and where it is so
- * already. One coloured word in a black text would mix with what is beneath it. The first of a story's `frames` holds all of
- * its words.
+ * Returns the patch that makes a black node overprint, or null if it isn't black or already overprints. All
+ * characters of a text must be black, because colored ones would mix with the background. `frames` are the
+ * text frames of a story, the first of which holds its text.
  */
 export function overprintingBlack(
   node: Node,
@@ -50,7 +50,7 @@ export function overprintingBlack(
   return paints.length && paints.every(isBlack) ? { [OVERPRINTS[key]]: true } : null;
 }
 
-/** The change by which a black node isn't printed over what lies beneath any more. */
+/** Returns the patch that turns off overprint for a black node. */
 function knockingOutBlack(
   node: Node,
   key: PaintKey,
@@ -59,7 +59,10 @@ function knockingOutBlack(
   return node[OVERPRINTS[key]] && isBlack(node[key]) ? { [OVERPRINTS[key]]: false } : null;
 }
 
-/** Sets black fills and strokes of the selection to overprint, or not to; answers how many objects have changed. */
+/**
+ * Turns overprint on or off for black fills and strokes of the selection. Returns the number of changed
+ * objects.
+ */
 export function setBlackOverprint(
   editor: Editor,
   { remove = false, percent = 100, fill = true, stroke = true, withCMY = false }: BlackOverprintOptions = {},
@@ -84,7 +87,7 @@ interface OverprintForm extends Required<Omit<BlackOverprintOptions, 'remove'>> 
   action: 'add' | 'remove';
 }
 
-/** Asks which blacks overprint. */
+/** Asks which black objects should overprint. */
 export async function askForBlackOverprint(app: App): Promise<void> {
   const editor = app.editor!;
   const values = await app.dialogs.form<OverprintForm>({

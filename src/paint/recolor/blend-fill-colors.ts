@@ -7,8 +7,8 @@ import { mixInks } from '../../engines/paint/mix-inks';
 export type BlendDirection = 'front' | 'horizontal' | 'vertical';
 
 /**
- * The fills that lead from one end of the objects to the other, by the order of painting or by where they
- * stand. The two at the ends keep theirs and are left out. Null when fewer than three objects have a solid fill.
+ * Blends the fills between the first and last object, by stacking order or position. Returns the fills of the
+ * objects in between, or null if fewer than three have a solid fill.
  */
 export function blendFillColors(
   doc: DocumentView,
@@ -21,7 +21,7 @@ export function blendFillColors(
   });
   if (filled.length < 3) return null;
   filled.sort((a, b) => a.place - b.place);
-  // By order, objects are as far apart as any two neighbours, whatever stands between them.
+  // In stacking order, filled objects are evenly spaced, even with other objects between them.
   if (direction === 'front') for (const [i, object] of filled.entries()) object.place = i;
   const [first, last] = [filled[0]!, filled.at(-1)!];
   const way = last.place - first.place;

@@ -2,21 +2,24 @@ import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
 
-/** How many rows are made at a time. Traced pictures can have thousands of colours. */
+/** The number of rows added at a time. Traced images can have thousands of colors. */
 const PAGE = 60;
 
 export interface ColorRowsOptions {
   colors: readonly ColorCount[];
-  /** What has been chosen so far: colours without an entry stay. Changed by the rows. */
+  /**
+   * The new colors by the colors that they replace. Colors without an entry stay unchanged. The rows edit
+   * this map.
+   */
   chosen: Map<string, string>;
   isPreserved(color: string): boolean;
-  /** A person has chosen a colour. */
+  /** Called when the user has chosen a color. */
   onChoose(): void;
 }
 
 export interface ColorRows {
   readonly el: HTMLElement;
-  /** Follows a change of what is chosen or preserved. */
+  /** Updates the rows after `chosen` or the preserved colors changed. */
   refresh(): void;
 }
 
@@ -26,7 +29,7 @@ interface Row {
   reset: HTMLButtonElement;
 }
 
-/** Lists colours, each with a new one beside it that can be changed. More rows come as the list is scrolled. */
+/** A list of colors, each with a field for its replacement. Scrolling loads more rows. */
 export function colorRows({ colors, chosen, isPreserved, onChoose }: ColorRowsOptions): ColorRows {
   const rows: Row[] = [];
   const show = ({ color, input, reset }: Row): void => {

@@ -14,13 +14,16 @@ export type PaintColorMode = 'cmyk' | 'rgb';
 
 const LABELS = { cmyk: 'Convert to CMYK', rgb: 'Convert to RGB' } as const;
 
-/** The nearest inks with the colour that they print as. Plain black is black ink alone and stays black on screen. */
+/**
+ * Returns the nearest CMYK color with its screen preview. Pure black becomes 100% K and stays black on
+ * screen.
+ */
 function inInks(color: string): ChosenColor {
   const cmyk = namedInks({ color }, true);
   return cmyk ? chosenColor({ color, cmyk }) : colorOfInks(colorConverter.toCmyk(hexToRgb(color)));
 }
 
-/** The paint in another colour mode; the same record when it is in that mode already. */
+/** Converts a paint to another color mode. Returns the same record if it already has that mode. */
 export function convertPaintColorMode(paint: Paint, mode: PaintColorMode): Paint {
   if (paint.type === 'solid') return convertColorMode(paint, mode);
   if (!isGradientPaint(paint)) return paint;
@@ -32,19 +35,22 @@ function convertColorMode<T extends ColorFields>(record: T, mode: PaintColorMode
   if ((record.mode ?? 'rgb') === mode && !!record.cmyk === (mode === 'cmyk')) return record;
   const { cmyk: _, ...plain } = record;
   if (mode === 'rgb') return { ...plain, mode } as T;
-  // What follows a swatch has the colour that the swatch was given.
+  // A paint that is linked to a swatch keeps the swatch's display color.
   return { ...plain, ...inInks(record.color), ...(record.swatchId && { color: record.color }) } as T;
 }
 
-/** A spot ink keeps its colour and takes the inks that were defined for it, which aren't the nearest ones. */
+/**
+ * A spot color keeps its display color and gets its own CMYK definition, which may differ from the converted
+ * values.
+ */
 function convertSwatchPaint({ paint, spotCmyk }: Swatch, mode: PaintColorMode): Paint {
   if (mode === 'rgb' || !spotCmyk || paint.type !== 'solid') return convertPaintColorMode(paint, mode);
   return paint.cmyk ? paint : { ...paint, mode, cmyk: { ...spotCmyk } };
 }
 
 /**
- * Converts the colours of the selected artwork, and with them the swatches that they follow, as one undo step. Answers
- * how many objects have changed.
+ * Converts the colors of the selected artwork and its linked swatches, as one undo step. Returns the number
+ * of changed objects.
  */
 export function convertSelectionColorMode(editor: Editor, mode: PaintColorMode): number {
   const { doc } = editor;
@@ -54,7 +60,7 @@ export function convertSelectionColorMode(editor: Editor, mode: PaintColorMode):
       const swatch = swatchById(doc, id);
       if (!swatch) continue;
       const paint = swatch.paint.type === 'solid' ? convertSwatchPaint(swatch, mode) : swatch.paint;
-      // Its mode alone tells which sliders it is mixed with.
+      // A swatch's mode also determines which sliders edit it, so it changes even if the paint doesn't.
       if (paint === swatch.paint && (swatch.mode ?? 'rgb') === mode) continue;
       updateSwatch(doc, id, { mode, paint });
     }

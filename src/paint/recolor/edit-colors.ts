@@ -20,7 +20,7 @@ export function convertToGrayscale(app: App): void {
   recolorSelection(app.editor!, 'Convert to Grayscale', grayInk);
 }
 
-/** Gives all selected objects but the two at the ends the colours in between. */
+/** Blends the fills of the selected objects between the first and the last one. */
 export function blendColors(app: App, label: string, direction: BlendDirection): void {
   const { doc } = app.editor!;
   const colors = blendFillColors(doc, selectedColorTargets(app.editor!), direction);
@@ -41,7 +41,7 @@ interface BalanceForm extends ColorBalance {
 
 const PREVIEW = { key: 'preview', label: 'Preview', type: 'checkbox', value: true } as const;
 
-/** Adds to the channels of all selected colours what a dialog says. */
+/** Opens the dialog that adjusts the color channels of the selection. */
 export function adjustColors(app: App): Promise<boolean> {
   const channels = (mode: ColorBalance['mode'], labels: Partial<Record<keyof ColorBalance, string>>) =>
     Object.entries(labels).map(
@@ -85,7 +85,7 @@ export function adjustColors(app: App): Promise<boolean> {
   }));
 }
 
-/** Makes all selected colours stronger or duller. */
+/** Opens the dialog that changes the saturation of the selection. */
 export function saturateColors(app: App): Promise<boolean> {
   return recolorByForm<{ intensity: number; preview: boolean }>(
     app,

@@ -10,7 +10,7 @@ const recoloring = loadOnce(() => import('./recolor-dialog'));
 const presets = loadOnce(() => import('./recolor-presets'));
 const overprint = loadOnce(() => import('./black-overprint'));
 
-/** Registers the commands that change the colours of the selected artwork. */
+/** Registers the commands that change the colors of the selected artwork. */
 export function installColorCommands(app: App): void {
   for (const command of COMMANDS) app.commands.register({ ...command, enabled: hasSelectedObjects });
 }

@@ -6,15 +6,14 @@ import type { ColorChange } from '../../engines/color/palettes/color-changes';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { colorEdit, type PaintChoice, recolorNodes, selectedColorTargets } from './recolor-nodes';
 
-/** What a dialog does to colours, and to which paints. */
+/** A change of colors and the paints that it applies to. */
 export interface Recoloring extends PaintChoice {
   change: ColorChange;
 }
 
 /**
- * Lets `ask` choose what becomes of the colours of the selected artwork, which shows it meanwhile: `show` takes every
- * state of the dialog, null for one that leaves the artwork as it is. Answers whether something was chosen; that is one
- * undo step.
+ * Recolors the selection with a live preview, as one undo step. `ask` opens the dialog and calls `show` with
+ * each state, or with null for the original colors. Returns false if it was canceled.
  */
 export async function recolorByDialog(
   editor: Editor,
@@ -27,7 +26,7 @@ export async function recolorByDialog(
   const change = (nodes: readonly Node[], recoloring: Recoloring | null) =>
     preview.show(() => recoloring && recolorNodes(doc, nodes, recoloring.change, recoloring));
 
-  // Of many, most stay as they are until the end.
+  // With many paths, only their drawing changes until the dialog closes.
   const drawn = repaintablePaths(editor, targets);
   const changed = drawn.size ? targets.filter(({ id }) => !drawn.has(id)) : targets;
   let wanted: Recoloring | null = null;
@@ -36,7 +35,7 @@ export async function recolorByDialog(
     if (drawn.size) editor.setRepaint(wanted && { ids: drawn, change: colorEdit(wanted.change, wanted) });
   };
   const showSoon = oncePerFrame(() => !preview.disposed && showWanted());
-  // The open step keeps others from changing the artwork meanwhile.
+  // Open the transaction now, so that nothing else changes the artwork meanwhile.
   showWanted();
   try {
     const chosen = await ask(recoloring => {

@@ -17,7 +17,7 @@ import {
 
 type SolidSwatch = Swatch & { paint: SolidPaint };
 
-/** The plain colours of a colour group, in its order. */
+/** Returns the solid colors of a color group in its order. */
 export function colorGroupColors(doc: DocumentView, groupId: string): ColorCount[] {
   const counts = new Map<string, number>();
   for (const { paint } of solidSwatches(doc, groupId)) {
@@ -28,8 +28,8 @@ export function colorGroupColors(doc: DocumentView, groupId: string): ColorCount
 }
 
 /**
- * Changes the colours of a colour group, and with them all that follows its swatches; or makes a group beside it that
- * has the new ones. Answers the id of the group with the new colours, null when there is none to change.
+ * Recolors a color group and all artwork linked to its swatches, or with `asNew` creates a recolored copy of
+ * the group. Returns the id of the recolored group, or null if the group doesn't exist.
  */
 export function recolorColorGroup(
   doc: Document,
@@ -46,7 +46,7 @@ export function recolorColorGroup(
   if (asNew) {
     const id = addColorGroup(doc, name || `${group.name} copy`);
     for (const { swatch, color, stays } of swatches) {
-      // An ink stays one of its own, under a name that tells where it comes from.
+      // A copied spot color stays a spot color, with a unique name based on the original.
       addSwatch(doc, {
         ...(swatch.spot && { spot: true, printAsProcess: swatch.printAsProcess }),
         ...(stays && { spotCmyk: swatch.spotCmyk }),

@@ -19,14 +19,16 @@ import {
 import { collectColors, recolorNodes, selectedColorTargets } from './recolor-nodes';
 
 export interface RecolorDialogOptions {
-  /** Edits the colours of this colour group instead of the selected artwork's. */
+  /** The color group to edit, instead of the selected artwork. */
   group?: string;
-  /** New colours to start with, by those that they replace. */
+  /** The initial new colors, by the colors that they replace. */
   map?: ReadonlyMap<string, string>;
   title?: string;
 }
 
-/** Gives the selected artwork, or a colour group, other colours; answers whether that was done. */
+/**
+ * Opens the Recolor dialog for the selected artwork or a color group. Returns whether colors were changed.
+ */
 export async function openRecolorDialog(
   app: App,
   { group: groupId, map, title }: RecolorDialogOptions = {},
@@ -65,7 +67,7 @@ async function askForColors(
     body: form.el,
     beside: () => selectionOnScreen(app),
     fields: recolorAnswerFields(options),
-    // Without a change by hand, other artwork gets what the command finds for its own colours.
+    // When an action replays an unedited dialog, the command computes new colors for the artwork at hand.
     describes: true,
     onOpen: () => options.onChange(recoloringOf(form.answer())),
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: form.answer }],
@@ -73,7 +75,7 @@ async function askForColors(
   return answer ? recoloringOf(answer as RecolorAnswer) : null;
 }
 
-/** Changes a colour group as `ask` says, which shows every state of it meanwhile; answers whether that was done. */
+/** Recolors a color group with a live preview while `ask` is open. Returns whether it was changed. */
 async function editGroup(
   editor: Editor,
   label: string,
@@ -83,10 +85,10 @@ async function editGroup(
   const { doc } = editor;
   const preview = new PreviewTransaction(doc, label);
   const apply = ({ change, art, asNew }: RecolorValues): void => {
-    // First, so that the artwork can be printed in the new inks.
+    // Create the new spot colors first, so that the artwork can use them.
     if (asNew) recolorColorGroup(doc, group.id, change, { asNew });
     if (art) {
-      // What follows the group's own swatches changes with them.
+      // Artwork that is linked to the group's swatches changes with them.
       const leaves = (id: string) => !asNew && swatchById(doc, id)?.group === group.id;
       recolorNodes(doc, selectedColorTargets(editor), change, { leaves });
     }
@@ -95,7 +97,7 @@ async function editGroup(
   let wanted: RecolorValues | null = null;
   const showWanted = () => preview.show(() => wanted?.preview && apply(wanted));
   const showSoon = oncePerFrame(showWanted);
-  // The open step keeps others from changing the document meanwhile.
+  // Open the transaction now, so that nothing else changes the document meanwhile.
   showWanted();
   try {
     const chosen = await ask(values => {

@@ -24,19 +24,19 @@ import type { ColorSet } from '../libraries/color-sets';
 import { colorRows } from './color-rows';
 import './recolor-form.css';
 
-/** What the dialog says at a moment. */
+/** The current state of the dialog. */
 export interface RecolorValues {
   change: (hex: string) => string;
   preview: boolean;
-  /** For a colour group: the selected artwork changes, too. */
+  /** For a color group: also recolor the selected artwork. */
   art: boolean;
-  /** For a colour group: it stays, and a new one gets the colours. */
+  /** For a color group: create a recolored copy instead of changing the group. */
   asNew: boolean;
 }
 
-/** The same in plain data, as the dialog answers it. */
+/** The state of the dialog as plain data, as stored in actions. */
 export interface RecolorAnswer extends PreservedColors, HsbShift {
-  /** The new colours, each behind the one that it replaces. */
+  /** Pairs of an original color and its replacement. */
   colors: readonly (readonly [color: string, next: string])[];
   preview: boolean;
   art: boolean;
@@ -45,10 +45,10 @@ export interface RecolorAnswer extends PreservedColors, HsbShift {
 
 export interface RecolorFormOptions {
   colors: readonly ColorCount[];
-  /** The new colours that it starts with, by those in lower case that they replace. */
+  /** The initial new colors, by the lowercase colors that they replace. */
   map?: ReadonlyMap<string, string>;
   sets: readonly ColorSet[];
-  /** The colour group that is edited. */
+  /** The edited color group. */
   group?: { name: string; canRecolorArt: boolean };
   onChange(values: RecolorValues): void;
 }
@@ -60,7 +60,7 @@ export function recoloringOf(answer: RecolorAnswer): RecolorValues {
   return { change, preview, art, asNew };
 }
 
-/** What the dialog answers, with what it begins with. */
+/** The fields of the dialog's answer with their initial values. */
 export function recolorAnswerFields({ map = new Map() }: Pick<RecolorFormOptions, 'map'>): AnswerField[] {
   const check = (key: string, label: string, value = false) =>
     ({ key, label, type: 'checkbox', value }) as const;
@@ -89,7 +89,7 @@ export function recolorAnswerFields({ map = new Map() }: Pick<RecolorFormOptions
 
 const COUNTS = [1, 2, 3, 4, 5, 6, 8];
 
-/** The content of the dialog that gives artwork or a colour group other colours. */
+/** The content of the Recolor dialog. */
 export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormOptions) {
   const chosen: ColorMap = new Map(map);
   const changed = (): void => onChange(recoloringOf(answer()));
@@ -134,7 +134,7 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
   };
 
   const rows = colorRows({ colors, chosen, isPreserved, onChoose: changed });
-  /** Gives each colour that isn't preserved what `next` says. */
+  /** Sets the new color of each color that isn't preserved. */
   const assign = (next: (color: string, index: number) => string): void => {
     colors.forEach(({ color }, i) => {
       if (!isPreserved(color)) chosen.set(color, next(color, i));
@@ -156,7 +156,7 @@ export function recolorForm({ colors, map, sets, group, onChange }: RecolorFormO
         event.stopPropagation();
         const [kind, id = ''] = choice.value.split(':');
         choice.selectedIndex = 0;
-        // What stays as it is says nothing about the others.
+        // Preserved colors don't affect the new colors of the others.
         const free = colors.filter(({ color }) => !isPreserved(color));
         const found = mapFrom(kind!, id, free, sets);
         if (found) assign(color => found.get(color) ?? color);
@@ -251,7 +251,7 @@ function optionGroup(label: string, options: readonly (readonly [value: string, 
   );
 }
 
-/** The items in another order, each of which is as likely. */
+/** Returns the items in random order. */
 function shuffled<T>(items: readonly T[]): T[] {
   const order = [...items];
   for (let i = order.length - 1; i > 0; i--) {

@@ -20,15 +20,15 @@ import {
 import { setSwatchLink, withoutSwatch } from '../../engines/paint/swatch-link';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
-/** Which paints of the artwork take part; both, unless one is excluded. */
+/** The paints to change. Both are included unless set to false. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {
-  /** Whether what follows this swatch is left to it. */
+  /** Returns whether paints linked to this swatch stay unchanged, because the swatch itself changes. */
   leaves?(swatchId: string): boolean;
 }
 
 /**
- * The nodes whose colours an edit of the given ones is about, bottom to top: all paths and texts in them, and groups that
- * have paints of their own. A path inside a compound path stands for all of it.
+ * Returns the nodes whose colors can be edited, bottom to top: paths, texts, and groups with their own
+ * paints. A path inside a compound path stands for the whole compound path.
  */
 export function colorTargetNodes(doc: DocumentView, ids: Iterable<string>): Node[] {
   const targets = new Set<Node>();
@@ -47,14 +47,14 @@ export function colorTargetNodes(doc: DocumentView, ids: Iterable<string>): Node
   return [...targets];
 }
 
-/** The colour targets of what is selected. */
+/** Returns the selected nodes whose colors can be edited. */
 export function selectedColorTargets(editor: Editor): Node[] {
   return colorTargetNodes(editor.doc, editor.topSelection());
 }
 
 /**
- * Gives a function that changes the colours of plain paints and gradients. Each paint record and each colour is worked out
- * once, however much artwork has it. Paints that look as before stay the same records; others come off their swatches.
+ * Returns a function that recolors solid paints and gradients. Results are cached by paint record and color.
+ * Unchanged paints keep their records, changed ones lose their swatch links.
  */
 export function paintRecolorer(
   change: ColorChange,
@@ -62,14 +62,14 @@ export function paintRecolorer(
 ): (paint: Paint) => Paint {
   const colors = new Map<string, ChosenColor | null>();
   const paints = new Map<Paint, Paint>();
-  /** The new colour, or null for one that stays. */
+  /** Returns the new color, or null if it is unchanged. */
   const newColor = ({ color, cmyk, swatchId }: ColorFields): ChosenColor | null => {
     if (swatchId && leaves(swatchId)) return null;
     const key = colorKey({ color, cmyk });
     let changed = colors.get(key);
     if (changed === undefined) {
       const given = change(color, cmyk);
-      // A bare colour that is the same has the same inks.
+      // If `change` returns the same color as a string, the CMYK values stay too.
       const next = typeof given === 'string' ? { color: given, cmyk } : given;
       const stays = next.color.toLowerCase() === color.toLowerCase() && isEqual(next.cmyk, cmyk);
       colors.set(key, (changed = stays ? null : typeof given === 'string' ? { color: given } : given));
@@ -93,7 +93,7 @@ export function paintRecolorer(
   };
 }
 
-/** The change of colours for the paints that take part. */
+/** Returns a paint change that is limited to the chosen paints. */
 export function colorEdit(
   change: ColorChange,
   { fill = true, stroke = true, leaves }: PaintChoice = {},
@@ -103,7 +103,7 @@ export function colorEdit(
   return (paint, key) => (takesPart[key] ? recolor(paint) : paint);
 }
 
-/** Changes the colours of nodes, inside a transaction; answers how many have changed. */
+/** Recolors nodes and returns the number of changed ones. Must run inside a transaction. */
 export function recolorNodes(
   doc: Document,
   nodes: readonly Node[],
@@ -115,13 +115,13 @@ export function recolorNodes(
   return patches.size;
 }
 
-/** Changes the colours of the selected artwork as one undo step; answers how many objects have changed. */
+/** Recolors the selected artwork as one undo step. Returns the number of changed objects. */
 export function recolorSelection(editor: Editor, label: string, change: ColorChange): number {
   const { doc } = editor;
   return doc.transact(label, () => recolorNodes(doc, selectedColorTargets(editor), change));
 }
 
-/** The colours of solid paints and gradient stops, those that occur most first. */
+/** Returns the colors of solid paints and gradient stops, most frequent first. */
 export function collectColors(nodes: Iterable<Node>): ColorCount[] {
   return countColors(nodes, ({ color }) => color.toLowerCase()).map(({ color, count }) => ({
     color: color.toLowerCase(),
@@ -129,7 +129,7 @@ export function collectColors(nodes: Iterable<Node>): ColorCount[] {
   }));
 }
 
-/** The same with the inks that they were mixed of: colours that look alike but print otherwise are different ones. */
+/** Like `collectColors`, but distinguishes colors that look the same and have different CMYK values. */
 export function collectChosenColors(nodes: Iterable<Node>): ChosenColor[] {
   return countColors(nodes, colorKey).map(chosenColor);
 }
@@ -149,7 +149,7 @@ function countColors(
   return [...found.values()].sort((a, b) => b.count - a.count);
 }
 
-/** The paints that can be seen: a text has those of its characters, a group only those that it adds. */
+/** Returns the visible paints of a node: for a text those of its characters, for a group only its own. */
 function shownPaints(node: Node): (Paint | null | undefined)[] {
   const own = [...(hasAppearance(node) ? appearancePaints(node) : []), ...paintsKeptIn(node)];
   if (node.type === 'group' || node.type === 'layer') return own;
@@ -158,7 +158,7 @@ function shownPaints(node: Node): (Paint | null | undefined)[] {
   return [...ranges.flatMap(({ style }) => [style.fill, style.stroke]), ...own];
 }
 
-/** Has solid paints follow the global swatch that `swatchIds` names for the key of their colour, unless they follow one already. */
+/** Links unlinked solid paints to global swatches. `swatchIds` maps color keys to swatch ids. */
 export function linkColorsToSwatches(
   doc: Document,
   ids: Iterable<string>,

@@ -14,20 +14,20 @@ import { colorSets } from '../libraries/color-sets';
 import { openRecolorDialog } from './recolor-dialog';
 import { collectColors, selectedColorTargets } from './recolor-nodes';
 
-/** Brings the colours of the selection down to a few. */
+/** Opens the Recolor dialog with the selection reduced to a number of colors. */
 export function recolorToCount(app: App, count: number): Promise<boolean> {
   const map = reduceColorsMap(colorsToChange(app.editor!), count);
   return openRecolorDialog(app, { map, title: `Recolor: ${counted(count, 'Color')}` });
 }
 
-/** Gives the selection colours that go together as the Color Guide says. */
+/** Opens the Recolor dialog with colors of the Color Guide's harmony rule. */
 export function recolorByHarmony(app: App): Promise<boolean> {
   const { id, label } = harmonyRule(colorGuideSettings(app.prefs).rule);
   const map = harmonyRecolorMap(colorsToChange(app.editor!), id);
   return openRecolorDialog(app, { map, title: `Recolor: ${label}` });
 }
 
-/** Gives the selection the nearest colours of a library that is asked for first. */
+/** Asks for a color library and opens the Recolor dialog with its nearest colors. */
 export async function recolorWithLibrary(app: App): Promise<boolean> {
   const editor = app.editor!;
   const colors = colorsToChange(editor);

@@ -28,14 +28,14 @@ const ENDS = {
   end: { key: 'arrowEnd', other: 'start', name: 'End' },
 } as const;
 
-/** Puts arrowheads on the ends of open paths. */
+/** The arrowhead controls of the Stroke panel. */
 export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls {
-  /** Start and end get one scale. */
+  /** Whether start and end share one scale. */
   let linked = true;
-  /** The alignment chosen or seen last, for the next arrowhead. */
+  /** The last chosen or displayed alignment, used for the next arrowhead. */
   let alignment: Alignment = 'beyond';
 
-  /** The arrowhead that the whole selection has at an end. */
+  /** Returns the arrowhead that all selected objects share at one end. */
   const current = (end: PathEnd): Arrowhead | null => {
     const value = app.editor && commonStyleValue(app.editor, ENDS[end].key);
     return value && value !== MIXED ? value : null;

@@ -5,12 +5,12 @@ import { svgElement } from '../../shell/ui/svg-element';
 
 const WIDTH = 60;
 const HEIGHT = 16;
-/** The line's width, in which arrowheads are measured. */
+/** The line width, which is the unit of the arrowhead shapes. */
 const UNIT = 1.6;
-/** Where the fronts of the shapes stand. */
+/** The x coordinate of the arrowheads' reference point. */
 const FRONT = 54;
 
-/** A small picture of a line with an arrowhead at one end; without a shape the bare line. */
+/** Returns an icon of a line with an arrowhead at one end, or of a plain line. */
 export function arrowheadPreview(shapeId: string | null | undefined, end: PathEnd = 'end'): SVGSVGElement {
   const shape = shapeId && Object.hasOwn(ARROWHEAD_SHAPES, shapeId) ? ARROWHEAD_SHAPES[shapeId] : null;
   const lineEnd = FRONT + (shape ? shape.attach * UNIT : 0);

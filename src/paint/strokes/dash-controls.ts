@@ -19,7 +19,7 @@ const ALIGNMENTS = [
 ] as const;
 const FIELDS = ['dash', 'gap', 'dash', 'gap', 'dash', 'gap'];
 
-/** Makes strokes dashed, in a pattern of up to three dashes and gaps. */
+/** The dash controls of the Stroke panel: up to three dashes and gaps. */
 export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
   const unit = (): string => app.editor?.doc.root.units ?? 'pt';
 
@@ -59,16 +59,16 @@ export function dashControls(app: App, apply: ApplyStroke): StrokeControls {
     return { el, input, text };
   });
 
-  /** The pattern ends at the first field that says nothing. */
+  /** Applies the pattern, which ends at the first empty field. */
   const commit = (): void => {
     const lengths = fields.map(({ text }) => text.read());
     const end = lengths.findIndex(length => !(length >= 0));
     const dash = end < 0 ? lengths : lengths.slice(0, end);
-    // Dots are a dash of 0 and a gap: the 0 is kept until its gap is typed.
+    // Dots are a dash of 0 followed by a gap. Wait for the gap.
     if (dash.length === 1 && dash[0] === 0) return;
     if (dash.some(length => length > 0)) apply({ dash }, 'Dash Pattern');
     if (!app.editor) return;
-    // What was typed and isn't used must not stay.
+    // Clear values that the pattern doesn't use.
     const used = commonPattern(app.editor);
     for (const [i, { text }] of fields.entries()) text.show(used[i] ?? Number.NaN);
   };

@@ -15,19 +15,19 @@ import type { BandStyle } from '../../engines/paint/stroke-bands';
 import { trimmedStrokeDrawPath } from './install-stroke-shapes';
 import { type ColoredPiece, gradientArrowheads, gradientBands, varyingBands } from './stroke-gradient-pieces';
 
-/** What a node's gradient is drawn with at about one scale. */
+/** The cached parts of a node's stroke gradient for one range of scales. */
 interface Pieces {
   bleed: number;
   subpaths: readonly Subpath[];
   bands: DrawnPiece[];
   arrowheads: DrawnPiece[];
-  /** The node with a plain stroke. */
+  /** The node with a solid stroke. */
   plain: Node;
-  /** What a stroke of varying width covers. */
+  /** The outline of a variable-width stroke. */
   outline: Path2D | null;
 }
 
-/** A stroke that is wider at some places than at others: its line, and what it covers. */
+/** A variable-width stroke: its center line and its outline. */
 export interface VaryingStroke {
   line: readonly Subpath[];
   outline: readonly Subpath[];
@@ -43,9 +43,9 @@ interface DrawnPiece {
 const drawn = new WeakMap<Node, Pieces>();
 
 /**
- * Draws a stroke with a gradient along or across it: the colours on a bitmap of their own, and of these what the same
- * stroke covers in one colour. So it has its dashes, ends, corners and side, and no lines between the colours.
- * `underFill` tells that the fill will cover what lies inside the outline.
+ * Draws a stroke with a gradient along or across it. The colors are drawn on a separate layer and then masked
+ * by the same stroke in one color, so dashes, caps and joins are correct and no seams show. `underFill` means
+ * that the fill is drawn later and covers the inner half.
  */
 export function drawStrokeGradient(
   context: CanvasRenderingContext2D,
@@ -73,7 +73,10 @@ export function drawStrokeGradient(
   });
 }
 
-/** Puts a colour in the place of whatever a layer shows there; at soft edges both add up to the whole. */
+/**
+ * Replaces what the layer shows in an area, including its transparency. Antialiased edges add up to full
+ * coverage.
+ */
 function replace(context: CanvasRenderingContext2D, { path, color, opaque }: DrawnPiece): void {
   if (!opaque) {
     context.globalCompositeOperation = 'destination-out';
@@ -87,7 +90,7 @@ function replace(context: CanvasRenderingContext2D, { path, color, opaque }: Dra
 
 function piecesOf(doc: DocumentView, node: Node, scale: number, varying?: () => VaryingStroke): Pieces {
   const subpaths = effectSubpaths(doc, node);
-  // Some pixels more than the stroke, at a scale that stays the same while the view is zoomed a little.
+  // A few pixels wider than the stroke. Rounded to powers of two, so that small zoom steps reuse the cache.
   const bleed = 2 ** Math.ceil(1 - Math.log2(Math.max(scale, 1e-6)));
   const known = drawn.get(node);
   if (known?.bleed === bleed && known.subpaths === subpaths) return known;

@@ -3,18 +3,18 @@ import type { Arrowhead } from '../../core/document/node';
 import { eachEdits } from '../../editing/operations/change-each';
 import type { PathEnd } from '../../engines/paint/arrowheads';
 
-/* What the Stroke panel changes of lines that differ, also when an action is played. */
+/** Edits of the Stroke panel that change each stroke individually, also when an action is played. */
 
-/** What a dashed line starts with, in points. */
+/** The length of the first dash, in points. */
 const FIRST_DASH = 12;
 
 export const ARROWHEAD_SCALES = { min: 1, max: 1000 };
 
 declare module '../../editing/operations/change-each' {
   interface EachEdits {
-    /** Only solid lines are given dashes. */
+    /** Adds dashes to solid strokes. Dashed ones stay unchanged. */
     dashedLine: object;
-    /** Scales are in percent. Without an `end` both change, as far as there are arrowheads. */
+    /** Scales are in percent. Without `end`, both arrowheads change if they exist. */
     arrowheads: { end?: PathEnd } & (
       | { to: number }
       | { by: number }

@@ -7,7 +7,7 @@ import { strokeGradientMode } from '../../engines/paint/stroke-gradient';
 
 const artwork = artworkModule(() => import('./stroke-gradient-artwork'));
 
-/** Draws gradients that run along or across a stroke, as many small pieces in one colour each. */
+/** Registers gradients along and across strokes, which are drawn as many small pieces of one color each. */
 export function installStrokeGradient(): void {
   registerLiveKind('strokeGradient', {
     bounds: 'source',
@@ -19,7 +19,7 @@ export function installStrokeGradient(): void {
   });
 }
 
-/** Brushes and stacks of paints draw strokes in their own way. */
+/** Brushes and appearance stacks draw their strokes themselves. */
 function hasStrokeGradient(node: Node): boolean {
   return (
     isPathOrCompound(node) &&

@@ -9,15 +9,15 @@ import type { App } from '../../shell/app/app';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** Closed outlines that are filled with the stroke's paint. */
+    /** Returns the closed outlines of a node's arrowheads, which are filled with the stroke's paint. */
     arrowheadPaths?: (node: Node) => Subpath[];
-    /** The anchors along which the stroke runs. */
+    /** Returns the path that the stroke follows, shortened for arrowheads. */
     strokeAnchors?: (node: Node) => Anchor[] | undefined;
     dashPattern?: (node: Node) => DashPattern | null;
   }
 }
 
-/** Gives drawing, and through the `App` everything that writes strokes, their arrowheads and fitted dashes. */
+/** Adds arrowheads and corner-aligned dashes to the canvas and, through the `App`, to exports. */
 export function installStrokeShapes(app: App): void {
   app.own(
     wrap(drawHooks, 'arrowheads', () => arrowheadDrawPath),
@@ -29,13 +29,13 @@ export function installStrokeShapes(app: App): void {
   app.dashPattern = dashPatternOf;
 }
 
-/** All arrowheads of a node as one drawable path in a list, or null. */
+/** Returns all arrowheads of a node as one path in a list, or null. */
 const arrowheadDrawPath = perRecord(node => {
   const outlines = nodeArrowheadPaths(node);
   return outlines.length ? [tracedPath(outlines)] : null;
 });
 
-/** The line that is left between arrowheads whose tips sit on the ends of the path; null when it is all of it. */
+/** Returns the line shortened by its arrowheads, or null if it isn't shortened. */
 export const trimmedStrokeDrawPath = perRecord(node => {
   const { start, end } = arrowheadInsets(node);
   return start || end ? tracedPath([{ anchors: strokeAnchorsOf(node)!, closed: false }]) : null;
@@ -43,7 +43,7 @@ export const trimmedStrokeDrawPath = perRecord(node => {
 
 const fittedDash = perRecord(cornerAlignedDash);
 
-/** Drawing asks on every pass, but the answer depends on nothing but the record. */
+/** Caches a result per node record, because drawing requests it for every frame. */
 function perRecord<T>(compute: (node: Node) => T): (node: Node) => T {
   const known = new WeakMap<Node, { value: T }>();
   return node => {

@@ -24,7 +24,7 @@ import {
 } from './stroke-gradient-pieces';
 import { strokeOutline } from './stroke-outline';
 
-/** Draws the fill, and the stroke as many small pieces in one colour each. */
+/** Draws the fill and the stroke gradient of a node. */
 export function drawStrokeGradientNode(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -39,7 +39,10 @@ export function drawStrokeGradientNode(
   if (underFill) drawFill();
 }
 
-/** The same as vector artwork, for clicks, files and Expand: the pieces in a group that the stroke's outline clips. */
+/**
+ * Returns the stroke gradient as vector artwork for hit testing, exports and Expand: colored pieces in a
+ * group that is clipped by the stroke's outline.
+ */
 export function generateStrokeGradient(doc: DocumentView, node: Node): GeneratedArtwork {
   if (!isPathOrCompound(node) || !isGradientPaint(node.stroke)) return { items: [] };
   const extra = new Map<string, Node>();
@@ -50,10 +53,10 @@ export function generateStrokeGradient(doc: DocumentView, node: Node): Generated
   return { items: [...(fill ? [fill.id] : []), ...addBands(doc, node, bands, outline, extra)], extra };
 }
 
-/** How far pieces reach beyond the outline that clips them. */
+/** How far the pieces extend beyond the clipping outline, in points. */
 const BLEED = 0.5;
 
-/** The same for a stroke that is wider at some places than at others. */
+/** Adds the pieces of a variable-width stroke. */
 export function addVaryingBands(
   doc: DocumentView,
   node: Node,
@@ -70,8 +73,8 @@ export function addVaryingBands(
 }
 
 /**
- * Each piece has to lie under the next one as well, which only shows where they are translucent: that is left to the
- * group.
+ * Adds the pieces as a group. Neighboring pieces overlap, so they are opaque and the group has the
+ * transparency.
  */
 function addBands(
   doc: DocumentView,
@@ -88,7 +91,7 @@ function addBands(
   const inks = { overprintFill: node.overprintStroke };
   const arrowheads = () =>
     gradientArrowheads(doc, node).map(head => addPiece(add, head, { ...inks, opacity: head.opacity }));
-  // Dashes may leave nothing else of the line.
+  // The dashes may not leave any part of the line.
   if (outline && !outline.length) return arrowheads();
   const children = bands.map(piece => addPiece(add, piece, inks));
   if (outline) children.push(addCompound(add, outline, { fill: null }));
@@ -116,7 +119,7 @@ function addCompound(add: AddRecord, subpaths: readonly Subpath[], style: object
   return add({ type: 'compound', children: members, fillRule: 'nonzero', ...style });
 }
 
-/** Makes the pieces as transparent as each of them is, without anything showing where they overlap. */
+/** Returns an opacity mask with the opacity of each piece, so that overlaps don't show. */
 function fadingMask(node: Node, bands: readonly ColoredPiece[]): OpacityMask {
   const pieces = bands.map(({ subpaths: [band], opacity }) => {
     const light = 255 * opacity;
@@ -129,7 +132,7 @@ function fadingMask(node: Node, bands: readonly ColoredPiece[]): OpacityMask {
   return { art: { root: group.id, nodes }, transform: identityMatrix(), clip: true };
 }
 
-/** The object without its stroke, but in the shape that its path effects give it. */
+/** Returns the node without its stroke, keeping its path effects. */
 function fillOnly(node: Node): object {
   return {
     ...node,

@@ -14,14 +14,14 @@ import {
 } from '../../engines/paint/stroke-bands';
 import { strokeGradientMode } from '../../engines/paint/stroke-gradient';
 
-/** Closed outlines in one colour. */
+/** Closed outlines in one color. */
 export interface ColoredPiece {
   subpaths: Subpath[];
   color: string;
   opacity: number;
 }
 
-/** The outlines along which a node's stroke runs, shorter where an arrowhead sits on the end. */
+/** Returns the paths that a node's stroke follows, shortened for arrowheads. */
 export function strokedSubpaths(doc: DocumentView, node: Node): readonly Subpath[] {
   const subpaths = effectSubpaths(doc, node);
   const { start, end } = arrowheadInsets(lineAfterEffects(doc, node));
@@ -36,7 +36,7 @@ export function gradientBands(doc: DocumentView, node: Node, layout: BandLayout)
   return strokeGradientBands(strokedSubpaths(doc, node), stroke, style, layout).map(pieceOfBand);
 }
 
-/** The same for a stroke that is wider at some places than at others. */
+/** Returns the colored pieces of a variable-width stroke. */
 export function varyingBands(
   node: Node,
   { line, widthsAt }: { line: readonly Subpath[]; widthsAt: BandStyle['widthsAt'] },
@@ -55,7 +55,10 @@ function pieceOfBand({ points, color, opacity }: StrokeBand): ColoredPiece {
   };
 }
 
-/** The arrowheads of a node, each in the colour of its end, or the middle one when the gradient runs across. */
+/**
+ * Returns a node's arrowheads in the gradient's color at their end, or in its middle color if the gradient
+ * runs across the stroke.
+ */
 export function gradientArrowheads(doc: DocumentView, node: Node): ColoredPiece[] {
   const { stroke } = node;
   if (!isGradientPaint(stroke)) return [];

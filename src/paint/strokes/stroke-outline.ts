@@ -7,8 +7,8 @@ import { dashPatternOf } from '../../engines/paint/dash-alignment';
 import { cachedGeometry } from '../../geometry/effects/cached-geometry';
 
 /**
- * The area that a node's stroke covers along the given outlines, with its dashes, ends and corners; null until the
- * geometry engine has answered, when whoever awaits the artwork is told.
+ * Returns the outline of a node's stroke with dashes, caps and joins. Returns null until the geometry engine
+ * has answered; the pending result is reported to `awaitForArtwork`.
  */
 export function strokeOutline(node: Node, subpaths: readonly Subpath[]): Subpath[] | null {
   const shape = { subpaths, filled: true, evenodd: fillRuleOf(node) === 'evenodd' };

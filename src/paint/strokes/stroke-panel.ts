@@ -30,13 +30,13 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ strokeOptions: true });
 
-/** A part of the panel that follows the active editor. */
+/** A part of the panel that is updated from the active editor. */
 export interface StrokeControls {
   el: HTMLElement;
   refresh(editor: Editor): void;
 }
 
-/** Gives the selection other stroke attributes, as one undo step. */
+/** Applies stroke attributes to the selection as one undo step. */
 export type ApplyStroke = (patch: StylePatch, label: string, coalesce?: string | null) => void;
 
 const CAPS = [
@@ -55,12 +55,12 @@ const ALIGNMENTS = [
   { value: 'outside', label: 'Align Stroke to Outside', icon: 'stroke-align-outside' },
 ] as const;
 
-/** Edits how the strokes of the selection look, or those of new artwork. */
+/** Edits the strokes of the selection, or those of new artwork. */
 export class StrokePanel extends Panel {
   optionsShown = true;
   private parts: StrokeControls[] = [];
   private readonly options = buildElement('div.stroke-options.panel-options');
-  /** How many sections of other features are shown. */
+  /** The number of sections from other features added so far. */
   private extras = 0;
 
   override build(): void {
@@ -114,7 +114,7 @@ export class StrokePanel extends Panel {
     this.showOptions(shown);
   }
 
-  /** Features that are installed after the first canvas bring their sections when the panel is there already. */
+  /** Features that load after the panel was built add their sections later. */
   private addExtras(): void {
     for (const section of extraSections.slice(this.extras)) {
       const content = section.build(this.app);
@@ -135,7 +135,7 @@ export class StrokePanel extends Panel {
     this.update();
   }
 
-  /** A number whose caption can be dragged; one drag is one undo step. */
+  /** A number field for a stroke attribute. Dragging its label creates one undo step. */
   private number(
     key: 'strokeWidth' | 'miterLimit',
     undoText: string,
@@ -189,7 +189,7 @@ export class StrokePanel extends Panel {
   }
 }
 
-/** Browsers stroke letters along the middle of their outlines only. */
+/** Disables stroke alignment for texts: browsers can only center the strokes of glyphs. */
 function restOnType(editor: Editor, control: HTMLElement, row: HTMLElement): void {
   const nodes = editor.selectedNodes();
   const isType = nodes.length > 0 && nodes.every(({ type }) => type === 'text');

@@ -11,13 +11,13 @@ import {
 import { collectChosenColors, linkColorsToSwatches, selectedColorTargets } from '../recolor/recolor-nodes';
 import { unsavedDocumentColors } from './swatch-order';
 
-/** What has become of colours: the ids of new swatches or of a new group, and a sentence for the user. */
+/** The ids of the new swatches or color group, and a message for the user. */
 export interface AddedColors {
   ids: readonly string[];
   message: string;
 }
 
-/** Makes swatches of all colours in the document that have none. */
+/** Adds a swatch for each color in the document that doesn't have one. */
 export function addUsedColors({ doc }: Editor): AddedColors {
   const colors = unsavedDocumentColors(doc);
   if (!colors.length) return { ids: [], message: 'Every color in the document is already a swatch.' };
@@ -25,7 +25,9 @@ export function addUsedColors({ doc }: Editor): AddedColors {
   return { ids, message: `Added ${counted(colors.length, 'color')} to Swatches.` };
 }
 
-/** How colours of the selection become swatches: as a group of their own, or as global ones that the artwork follows. */
+/**
+ * How to add the selected colors: as swatches, as global swatches linked to the artwork, or as a color group.
+ */
 export type AddColorsAs = 'process' | 'global' | 'group';
 
 export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): AddedColors {
@@ -65,7 +67,7 @@ export function addSelectedColors(editor: Editor, as: AddColorsAs = 'process'): 
   };
 }
 
-/** What a swatch of a colour is made from. */
+/** Returns the name and paint of a swatch for a color. */
 export function colorSwatch(color: ChosenColor) {
   return { name: colorSwatchName(color), paint: { type: 'solid', ...chosenColor(color) } as const };
 }

@@ -15,7 +15,10 @@ import type { SwatchOptionsResult } from './swatch-options-dialog';
 
 const dialog = loadOnce(() => import('./swatch-options-dialog'));
 
-/** Edits a swatch in its dialog. What follows a global colour shows it live, and all of it is one undo step. */
+/**
+ * Opens the options of a swatch. Artwork linked to a global color shows a live preview. The result is one
+ * undo step.
+ */
 export async function editSwatch(app: App, id: string): Promise<void> {
   const { editor } = app;
   const swatch = editor && swatchById(editor.doc, id);
@@ -27,7 +30,7 @@ export async function editSwatch(app: App, id: string): Promise<void> {
   const previews = swatch.global && swatch.paint.type === 'solid';
   const isLinked = (each: string) => each === id;
   const uses = (node: Node) => nodePaints(node).some(paint => linkedSwatchIds(paint).includes(id));
-  // Of many, most only show the colour until the end.
+  // With many paths, only their drawing changes until the dialog closes.
   const drawn = previews ? repaintablePaths(editor, [...doc.nodes.values()].filter(uses)) : new Set<string>();
   let wanted: Paint | null = null;
   const showWanted = (): void => {
@@ -47,7 +50,7 @@ export async function editSwatch(app: App, id: string): Promise<void> {
   if (result) {
     const patch = changedMembers(asStored(swatch), asStored(result));
     show(patch);
-    // A step that changed nothing is none.
+    // Don't create an undo step if nothing changed.
     const isChanged = Object.keys(patch).length > 0;
     if (isChanged && preview.commit() && swatch.global && swatchUsageCount(doc, id))
       app.notify(`Updated objects using "${result.name}".`, { polite: true });
@@ -57,7 +60,7 @@ export async function editSwatch(app: App, id: string): Promise<void> {
     await app.commands.run('pattern.edit', { patternId: result.paint.id });
 }
 
-/** What the dialog lets people change of a swatch, as it is stored. */
+/** Returns the editable fields of a swatch as they are stored. */
 function asStored({ name, paint, global, spot, mode }: Swatch | SwatchOptionsResult): Partial<Swatch> {
   const isPlain = paint.type === 'solid';
   return {
@@ -69,7 +72,7 @@ function asStored({ name, paint, global, spot, mode }: Swatch | SwatchOptionsRes
   };
 }
 
-/** Asks for another name of a colour group. */
+/** Asks for a new name for a color group. */
 export async function askForGroupName(app: App, id: string): Promise<void> {
   const { editor } = app;
   const group = editor && swatchGroupsOf(editor.doc).find(each => each.id === id);

@@ -7,8 +7,8 @@ import { eachEditor } from '../../shell/app/each-editor';
 import { gradientStopState } from '../focus/gradient-stop-state';
 
 /**
- * Keeps the paints of new artwork and the remembered gradients as the global swatches are that they follow. They stand
- * in no document, so that no change of a swatch reaches them there.
+ * Updates the paints of new artwork and the remembered gradients when their global swatches change. They
+ * aren't part of a document, so changes of swatches don't reach them.
  */
 export function followSwatches(app: App): void {
   app.on('active-editor', editor => editor && relink(editor));

@@ -10,8 +10,8 @@ interface GroupForm {
 }
 
 /**
- * Puts swatches under a name of their own, or makes a group of the selected artwork's colours. Answers the group's id,
- * or null when none was made.
+ * Creates a color group from the given swatches or from the colors of the selected artwork. Returns its id,
+ * or null if it was canceled.
  */
 export async function newColorGroup(app: App, swatchIds: readonly string[]): Promise<string | null> {
   const { editor } = app;

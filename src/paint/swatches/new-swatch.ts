@@ -11,8 +11,8 @@ import { convertPaintColorMode } from '../recolor/convert-color-mode';
 const dialog = loadOnce(() => import('./swatch-options-dialog'));
 
 /**
- * Makes a swatch of the focused paint and answers its id. It is named and set up in a dialog, unless it is wanted
- * `direct`. A global colour is given at once to the focused paint, which then follows the new swatch.
+ * Creates a swatch from the focused paint and returns its id. Opens the options dialog first, unless `direct`
+ * is set. A global color is applied to the focused paint, which links it to the swatch.
  */
 export async function newSwatchDialog(app: App, { direct = false } = {}): Promise<string | null> {
   const { editor } = app;
@@ -20,7 +20,7 @@ export async function newSwatchDialog(app: App, { direct = false } = {}): Promis
   const { key, paint } = focusedPaint(editor);
   const shown: Paint =
     paint && paint !== MIXED ? paint : { type: 'solid', ...shownPaintColor(editor, key, paint) };
-  // As a swatch that is linked to nothing gives it.
+  // Removes links to other swatches.
   const own = paintFromSwatch({ id: '', name: '', paint: shown })!;
   const isInk = editor.doc.root.colorMode === 'CMYK' && own.type === 'solid';
   const proposed = isInk ? convertPaintColorMode(own, 'cmyk') : own;

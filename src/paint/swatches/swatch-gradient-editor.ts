@@ -14,7 +14,7 @@ import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { selectField } from '../../shell/ui/small-controls';
 import { gradientSlider } from '../gradient/gradient-slider';
 
-/** Edits a gradient for itself, outside any artwork. */
+/** Edits a gradient independently of any artwork. */
 export function swatchGradientEditor(start: GradientPaint): { el: HTMLElement; paint(): GradientPaint } {
   let paint = structuredClone(start);
   let selected = 0;

@@ -21,7 +21,7 @@ export function isListView(id: SwatchViewId): boolean {
   return id === 'smallList' || id === 'largeList';
 }
 
-/** Stands for no paint among the swatches. */
+/** The id of the [None] item. */
 export const NONE_ID = '__none';
 const KIND_LABELS: Partial<Record<SwatchKind, string>> = {
   process: 'Process color',
@@ -30,39 +30,39 @@ const KIND_LABELS: Partial<Record<SwatchKind, string>> = {
   gradient: 'Gradient',
   pattern: 'Pattern',
 };
-/** What each kind of paint looks like in lists; all others are gradients. */
+/** The icons of paints in list views. All other paints are gradients. */
 const PAINT_ICONS: Partial<Record<Paint['type'], string>> = { solid: 'square', pattern: 'pattern-swatch' };
-/** How far the pointer moves before a press becomes a drag, in pixels. */
+/** The distance in pixels at which a press becomes a drag. */
 const DRAG_DISTANCE = 5;
 
 export interface SwatchListContent {
   view: SwatchViewId;
   rows: readonly SwatchRow[];
   offersNone: boolean;
-  /** The swatch that the focused paint shows. */
+  /** The id of the swatch that matches the focused paint. */
   active: string | null;
-  /** Changed by clicks and keys. */
+  /** The selected ids. Clicks and keys edit this set. */
   selected: Set<string>;
 }
 
 export interface SwatchListEvents {
   onSelect(): void;
   onApply(swatch: Swatch | null): void;
-  /** The selected item was clicked twice. */
+  /** The selected item was double-clicked. */
   onEdit(): unknown;
   onDelete(): unknown;
-  /** Swatches were dropped on another one, before which they go, or on a group. */
+  /** Swatches were dropped before another swatch or on a group. */
   onMove(ids: readonly string[], beforeId: string | null, groupId: string | null): void;
 }
 
 export interface SwatchList {
   readonly el: HTMLElement;
   render(content: SwatchListContent): void;
-  /** The item that keys start from. */
+  /** Sets the item where keyboard navigation starts. */
   focusOn(id: string | null): void;
 }
 
-/** Shows swatches and colour groups to apply, select and rearrange. */
+/** A list of swatches and color groups to apply, select and rearrange. */
 export function swatchList(events: SwatchListEvents): SwatchList {
   let content: SwatchListContent = {
     view: 'mediumThumb',
@@ -73,7 +73,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
   };
   let items = new Map<string, { el: HTMLElement; row: SwatchRow | null }>();
   let focusId: string | null = null;
-  /** The click that a drag ends with means nothing. */
+  /** Whether the next click ends a drag and has to be ignored. */
   let dragged = false;
 
   const select = (id: string, { metaKey, ctrlKey, shiftKey }: MouseEvent | KeyboardEvent): void => {
@@ -128,12 +128,12 @@ export function swatchList(events: SwatchListEvents): SwatchList {
         mark(null);
         el.classList.remove('dragging');
         dragged = dragging && before !== id;
-        // A finger that scrolls the list takes the pointer away.
+        // Scrolling by touch cancels the pointer.
         if (type !== 'pointercancel' && row) drop(id, row);
       },
     );
   };
-  /** Moves the dragged swatch, with all others that are selected like it. */
+  /** Moves the dragged swatch, or all selected swatches if it is one of them. */
   const drop = (id: string, onto: SwatchRow): void => {
     const { selected } = content;
     const moved = (selected.has(id) ? [...selected] : [id]).filter(
@@ -162,7 +162,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
     } else if (event.key === 'Enter' || event.key === ' ') choose(ids[at], event);
     else if (event.key === 'Delete' || event.key === 'Backspace') events.onDelete();
     else return;
-    // All others are shortcuts: what a click on a swatch has done can be undone at once.
+    // Other keys stay available as shortcuts, such as Undo.
     event.preventDefault();
     event.stopPropagation();
   };
@@ -185,7 +185,8 @@ export function swatchList(events: SwatchListEvents): SwatchList {
         'data-id': id,
         'data-tip': !list && !isGroup && `${name}${mark}`,
         onclick: event => {
-          // The first click may have put another element in place of this one, which no double click can reach then.
+          // Detect double clicks by `detail`: the first click may replace this element, and then no dblclick
+          // event is fired.
           if (event.detail === 2 && id !== NONE_ID) events.onEdit();
           else if (!dragged) choose(id, event);
           dragged = false;
@@ -245,7 +246,10 @@ export function swatchList(events: SwatchListEvents): SwatchList {
   };
 }
 
-/** Thousands of swatches stay as they are when another one is marked. The tile of a pattern may have been edited. */
+/**
+ * Returns whether an element can be reused, which matters with thousands of swatches. Pattern swatches are
+ * always rebuilt, because their tiles may have changed.
+ */
 function isSameItem(before: SwatchRow | null, now: SwatchRow | null): boolean {
   if (before?.kind === 'swatch' && now?.kind === 'swatch')
     return before.swatch === now.swatch && now.swatch.paint?.type !== 'pattern';

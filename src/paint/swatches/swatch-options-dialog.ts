@@ -16,21 +16,21 @@ import { hexField } from '../color/hex-field';
 import { swatchGradientEditor } from './swatch-gradient-editor';
 import './swatch-options-dialog.css';
 
-/** What a person has made of a swatch. */
+/** The values chosen in the dialog. */
 export interface SwatchOptionsResult {
   name: string;
   global: boolean;
   spot: boolean;
   mode: ColorModeId;
   paint: Paint;
-  /** The dialog was left for the pattern's own editing mode. */
+  /** Set if the user chose to edit the pattern on the canvas. */
   action?: 'editPattern';
 }
 
 export interface SwatchOptionsOptions {
   title?: string;
   swatch: Swatch;
-  /** Shows a colour on the artwork that follows it; null shows the stored one again. */
+  /** Previews a color on linked artwork. Null restores the stored one. */
   onPreview?(result: SwatchOptionsResult | null): unknown;
 }
 
@@ -42,7 +42,7 @@ const COLOR_TYPES = [
   { value: 'spot', label: 'Spot Color' },
 ];
 
-/** Names a swatch and edits its paint; nothing when the dialog was dismissed. */
+/** Opens the options of a swatch. Returns undefined if it was canceled. */
 export async function openSwatchOptions(
   app: App,
   { title = 'Swatch Options', swatch, onPreview }: SwatchOptionsOptions,
@@ -80,7 +80,7 @@ export async function openSwatchOptions(
     });
     const setColor = (chosen: ChosenColor): void => {
       if (isEqual(chosen, color)) return;
-      // A name that tells the colour goes on telling it.
+      // A name that was derived from the color follows the color.
       if (name.value === colorSwatchName(color)) name.value = colorSwatchName(chosen);
       color = chosen;
       updatePaintSwatch(chip, { type: 'solid', ...chosen });

@@ -9,7 +9,7 @@ import { type ColorGroup, swatchesOf, swatchGroupsOf } from '../../engines/paint
 
 export type SwatchKind = 'process' | 'global' | 'spot' | 'gradient' | 'pattern' | 'other';
 
-/** In which order kinds are sorted. */
+/** The sort order of the kinds. */
 const SWATCH_KIND_ORDER: Readonly<Record<SwatchKind, number>> = {
   process: 0,
   global: 1,
@@ -34,7 +34,7 @@ export function swatchKind({ paint, global, spot }: Swatch): SwatchKind {
   }
 }
 
-/** Sorts the swatches within their groups, those without a group first. */
+/** Sorts the swatches within their groups, starting with those without a group. */
 export function sortSwatches(doc: Document, by: 'name' | 'kind' = 'name'): void {
   const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
   const ranks = new Map(swatchGroupsOf(doc).map(({ id }, i) => [id, i + 1]));
@@ -46,7 +46,7 @@ export function sortSwatches(doc: Document, by: 'name' | 'kind' = 'name'): void 
   doc.updateRoot({ swatches });
 }
 
-/** The swatches that no paint is linked to or looks like. */
+/** Returns the swatches that no paint is linked to or looks like. */
 export function unusedSwatchIds(doc: Document): string[] {
   const links = new Set<string>();
   const looks = new Set<string>();
@@ -60,14 +60,20 @@ export function unusedSwatchIds(doc: Document): string[] {
     .map(({ id }) => id);
 }
 
-/** What swatch and paint have in common when one shows the other; freeform gradients are only found by their link. */
+/**
+ * Returns a key to match swatches with paints. Null for freeform gradients, which are matched only by their
+ * link.
+ */
 function lookOf(paint: Paint): string | null {
   if (paint.type === 'solid') return paint.color.toLowerCase();
   if (paint.type === 'pattern') return `pattern ${paint.id}`;
   return isGradientPaint(paint) ? gradientKey(paint) : null;
 }
 
-/** A text that gradients share when their stops look alike, wherever and in whatever direction they run. */
+/**
+ * Returns a key that is the same for gradients with the same type and stops, whatever their position and
+ * angle.
+ */
 function gradientKey({ type, stops }: GradientPaint): string {
   const looks = sortStops(stops).map(({ offset, color, opacity = 1, midpoint = 0.5 }) =>
     [offset, color.toLowerCase(), opacity, midpoint].join(' '),
@@ -75,7 +81,7 @@ function gradientKey({ type, stops }: GradientPaint): string {
   return [type, ...looks].join(', ');
 }
 
-/** The solid colours of the document that no swatch has, in the order in which they are met. */
+/** Returns the solid colors in the document that have no swatch, in document order. */
 export function unsavedDocumentColors(doc: Document): ChosenColor[] {
   const known = new Set(
     swatchesOf(doc).flatMap(({ paint }) => (paint?.type === 'solid' ? colorKey(paint) : [])),
@@ -88,7 +94,7 @@ export function unsavedDocumentColors(doc: Document): ChosenColor[] {
   return [...found.values()];
 }
 
-/** What a list of swatches shows. */
+/** Filters a list of swatches. */
 export interface SwatchFilter {
   show?: 'all' | 'color' | 'gradient' | 'pattern';
   query?: string;
@@ -96,7 +102,9 @@ export interface SwatchFilter {
 
 export type SwatchRow = { kind: 'swatch'; swatch: Swatch } | { kind: 'group'; group: ColorGroup };
 
-/** The swatches without a group, then each group with its own; a search leaves out groups in which nothing is found. */
+/**
+ * Returns the ungrouped swatches, then each group with its swatches. A search hides groups without matches.
+ */
 export function swatchListRows(
   doc: DocumentView,
   { show = 'all', query = '' }: SwatchFilter = {},

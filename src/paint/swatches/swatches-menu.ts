@@ -11,7 +11,7 @@ const KINDS = [
   { show: 'pattern', label: 'Show Pattern Swatches' },
 ] as const;
 
-/** Which kinds of swatches the panel shows. */
+/** The menu that filters the panel by kind of swatch. */
 export function swatchKindsMenu(panel: SwatchesPanel): MenuSpec[] {
   return KINDS.map(({ show, label }) => ({
     label,
@@ -21,7 +21,7 @@ export function swatchKindsMenu(panel: SwatchesPanel): MenuSpec[] {
   }));
 }
 
-/** The panel's own menu. */
+/** The panel menu. */
 export function swatchesMenu(panel: SwatchesPanel): MenuSpec[] {
   const { app, editor, selected } = panel;
   const open = !!editor;

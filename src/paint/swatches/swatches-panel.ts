@@ -38,7 +38,7 @@ import './swatches-panel.css';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** The swatches that are selected in their panel, once that was shown. */
+    /** Returns the swatches that are selected in the Swatches panel. Undefined until the panel was opened. */
     selectedSwatches?: () => readonly Swatch[];
   }
 }
@@ -47,7 +47,7 @@ declare module '../../core/document/preferences' {
     swatchesView: string;
     swatchesThumbView: string;
     swatchesListView: string;
-    /** Shows the search field. */
+    /** Whether the search field is visible. */
     swatchesFind: boolean;
   }
 }
@@ -62,13 +62,13 @@ const recoloring = loadOnce(() => import('../recolor/recolor-dialog'));
 const libraryPopover = loadOnce(() => import('../libraries/library-popover'));
 const libraryFiles = loadOnce(() => import('../libraries/library-files'));
 
-/** The document's swatches: a click gives one to the focused paint. */
+/** Lists the document's swatches. A click applies one to the focused paint. */
 export class SwatchesPanel extends Panel {
   view: SwatchViewId = 'mediumThumb';
   findShown = true;
   show: NonNullable<SwatchFilter['show']> = 'all';
   query = '';
-  /** Ids of swatches and colour groups in the order in which they were selected. */
+  /** Ids of the selected swatches and color groups, in the order of selection. */
   readonly selected = new Set<string>();
 
   private renderKey: readonly unknown[] = [];
@@ -155,7 +155,7 @@ export class SwatchesPanel extends Panel {
     else this.search('');
   }
 
-  /** Gives a swatch to the focused paint; null stands for no paint. */
+  /** Applies a swatch to the focused paint, or removes the paint for null. */
   applySwatch(swatch: Swatch | null): void {
     if (this.editor) applySwatch(this.editor, this.editor.focusPaint, swatch);
   }
@@ -177,7 +177,10 @@ export class SwatchesPanel extends Panel {
     if (id) this.select([id]);
   }
 
-  /** The colour group that the selection is about, if it is about one. */
+  /**
+   * Returns the selected color group, or the group that all selected swatches belong to. Null if there isn't
+   * exactly one.
+   */
   editableGroup(): string | null {
     const groups = this.selectedGroupIds();
     if (groups.length) return groups.length === 1 ? groups[0]! : null;
@@ -260,7 +263,7 @@ export class SwatchesPanel extends Panel {
     this.render();
   }
 
-  /** Shows a library beside the panel, to take swatches over. */
+  /** Opens a swatch library next to the panel. */
   async openLibrary(library: SwatchLibrary): Promise<void> {
     (await libraryPopover()).openSwatchLibrary(this.app, library, this.controls.libraries);
   }
@@ -282,7 +285,7 @@ export class SwatchesPanel extends Panel {
     });
   }
 
-  /** What a library is made of: the selected swatches and all of selected groups, or everything. */
+  /** Returns the selected swatches and those of selected groups, or all swatches if none are selected. */
   private librarySwatches(): LibrarySwatch[] {
     const { selected, editor } = this;
     const chosen = toLibrarySwatches(
@@ -292,7 +295,7 @@ export class SwatchesPanel extends Panel {
     return chosen.length ? chosen : toLibrarySwatches(editor!.doc);
   }
 
-  /** Edits what was clicked twice. */
+  /** Edits the double-clicked item. */
   private async editItem(): Promise<void> {
     const [id] = this.selected;
     const [group] = this.selectedGroupIds();
@@ -317,12 +320,15 @@ export class SwatchesPanel extends Panel {
     return doc?.transact(label, () => edit(doc));
   }
 
-  /** What the panel shows anyway is only spoken. */
+  /**
+   * Shows a message. With `isSeen`, the result is already visible in the panel and the message is only
+   * announced to screen readers.
+   */
   private say(message: string, { isSeen = true } = {}): void {
     this.app.notify(message, { polite: isSeen });
   }
 
-  /** Makes some ids the selection. */
+  /** Selects the given items. */
   private select(ids: Iterable<string>): void {
     this.selected.clear();
     for (const id of ids) this.selected.add(id);
@@ -412,7 +418,7 @@ export class SwatchesPanel extends Panel {
 
 type Controls = ReturnType<SwatchesPanel['buildControls']>;
 
-/** Earlier versions knew two views only. */
+/** Returns the stored view. Earlier versions stored `list` for the list view. */
 function storedView(stored: string): SwatchViewId {
   if (stored === 'list') return 'smallList';
   return SWATCH_VIEWS.find(({ id }) => id === stored)?.id ?? 'mediumThumb';

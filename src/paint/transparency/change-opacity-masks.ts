@@ -12,7 +12,10 @@ import { placeAbove } from '../../editing/gestures/placement';
 import { gatherInto, removeObject } from '../../editing/operations/selected-objects';
 import { isolate, type MaskFlag, maskableObjects, maskEditGroup, opacityMaskOwners } from './opacity-masks';
 
-/** Masks the selected objects with the topmost one, which leaves the drawing. Answers what is masked then. */
+/**
+ * Masks the selected objects with the topmost one, which is removed from the layers. Returns the id of the
+ * masked object or group.
+ */
 export function makeOpacityMask(editor: Editor, { clip = true, invert = false } = {}): string | null {
   const { doc } = editor;
   const objects = maskableObjects(editor);
@@ -30,7 +33,9 @@ export function makeOpacityMask(editor: Editor, { clip = true, invert = false } 
   });
 }
 
-/** Puts the artwork of masks back into the drawing, just above what it has masked, and answers all of it. */
+/**
+ * Puts the artwork of masks back on the layers, directly above the masked objects. Returns the ids of both.
+ */
 export function releaseOpacityMask(editor: Editor): string[] {
   const { doc } = editor;
   const owners = opacityMaskOwners(editor);
@@ -47,8 +52,8 @@ export function releaseOpacityMask(editor: Editor): string[] {
 }
 
 /**
- * Puts the artwork of a mask into an isolated group above what it masks, where it is edited like any other. Until that
- * is finished, the object shows what the group holds. Answers the group.
+ * Moves a mask's artwork into an isolated group above the masked object, where it can be edited. Until
+ * editing ends, the mask shows the content of the group. Returns the group's id.
  */
 export function editOpacityMask(editor: Editor, owner = opacityMaskOwners(editor)[0]?.id): string | null {
   const { doc } = editor;
@@ -66,8 +71,8 @@ export function editOpacityMask(editor: Editor, owner = opacityMaskOwners(editor
 }
 
 /**
- * Takes what the group holds as the artwork of the mask, and the group out of the drawing. Whoever takes a container
- * out of the drawing, such as a symbol, has a mask finished that is being edited `within` it.
+ * Saves the content of the editing group as the mask's artwork and removes the group. With `within`, only for
+ * a mask that is edited inside that container. Returns the masked object's id.
  */
 export function finishMaskEditing(editor: Editor, within = 'root'): string | null {
   const { doc } = editor;
@@ -75,7 +80,7 @@ export function finishMaskEditing(editor: Editor, within = 'root'): string | nul
   if (!group || (within !== 'root' && !doc.isAncestor(within, group.id))) return null;
   const { owner } = group.maskEdit!;
   doc.transact('Done Editing Opacity Mask', () => {
-    // Someone may have put the object among the artwork of its own mask.
+    // The masked object may have been moved into the editing group. Move it out.
     const place = doc.isAncestor(group.id, owner) && placeAbove(doc, group.id);
     if (place) doc.move(owner, place.parentId, place.index);
     const mask = doc.get(owner)?.opacityMask;
@@ -92,7 +97,7 @@ export function finishMaskEditing(editor: Editor, within = 'root'): string | nul
   return stands ? owner : null;
 }
 
-/** Switches something about the masks of the selection on or off. */
+/** Turns an option on or off for the selected masks. */
 export function setOpacityMaskFlag(editor: Editor, flag: MaskFlag, on: boolean, label: string): void {
   const owners = opacityMaskOwners(editor);
   if (!owners.length) return;
@@ -104,14 +109,14 @@ export function setOpacityMaskFlag(editor: Editor, flag: MaskFlag, on: boolean, 
   });
 }
 
-/** Inserts a copy of a mask's artwork so that it looks as it does in the mask. */
+/** Inserts a copy of a mask's artwork at the position that it has in the mask. */
 function insertArt(doc: Document, { art, transform }: OpacityMask, parent: string, index?: number): string {
   const { id } = doc.importSubtree(art, parent, index);
   if (!isIdentityTransform(transform)) transformNodes(doc, [id], transform, ENLARGED);
   return id;
 }
 
-/** What a mask-editing group holds: its only object, or all of them in a plain group. */
+/** Returns the content of an editing group: its only object, or all objects in a plain group. */
 function artOf(doc: Document, group: string): Subtree {
   const children = withoutEdits(doc).get(group)?.children ?? [];
   if (children.length === 1) return doc.exportSubtree(children[0]);

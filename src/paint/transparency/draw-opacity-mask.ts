@@ -1,7 +1,7 @@
 import type { DrawHooks } from '../../core/render/draw-hooks';
 import { maskPicture } from './mask-pictures';
 
-/** Makes what is drawn of a node as transparent as its opacity mask is dark. */
+/** Applies a node's opacity mask to its drawn layer. */
 export const drawOpacityMask: NonNullable<DrawHooks['opacityMask']> = (layer, rect, ...drawing) => {
   const mask = maskPicture(rect, ...drawing);
   if (!mask) return;

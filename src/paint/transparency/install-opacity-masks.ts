@@ -21,7 +21,7 @@ import { isolate, maskBeingEdited, maskEditGroup } from './opacity-masks';
 
 const drawing = artworkModule(() => import('./draw-opacity-mask'));
 
-/** Has opacity masks drawn, moved with what they mask, and shown as outlines while they are edited. */
+/** Adds opacity masks to drawing, transforms, exports and editing. */
 export function installOpacityMasks(app: App): void {
   app.own(
     wrap(
@@ -55,7 +55,7 @@ export function installOpacityMasks(app: App): void {
   });
 }
 
-/** A linked mask goes wherever its object goes, any other with the page. */
+/** A linked mask moves with its object. Other masks move only with the whole page. */
 function moveLinkedMask(
   { opacityMask }: Node,
   matrix: Matrix,
@@ -65,7 +65,7 @@ function moveLinkedMask(
   return { opacityMask: { ...opacityMask, transform: multiplyMatrix(matrix, opacityMask.transform) } };
 }
 
-/** A mask isn't edited any longer when the object that it masks is deleted, or the group in which that is done. */
+/** Ends mask editing if the masked object or the editing group is deleted. */
 function endEditingOfDeleted(doc: Document, ids: readonly string[]): void {
   const group = maskEditGroup(doc);
   if (!group) return;
@@ -79,7 +79,10 @@ function endEditingOfDeleted(doc: Document, ids: readonly string[]): void {
   if (mask) doc.update(owner, { opacityMask: { ...mask, editing: undefined } });
 }
 
-/** Copies are as if the mask wasn't edited just now; of both together, the artwork is in the mask already. */
+/**
+ * Removes the editing state from copied nodes. If both are copied, the group is hidden, because the copied
+ * mask already contains its artwork.
+ */
 function detachFromEditing(doc: Document, nodes: ReadonlyMap<string, Node>): Node[] {
   const group = maskEditGroup(doc);
   if (!group) return [];
@@ -92,7 +95,7 @@ function detachFromEditing(doc: Document, nodes: ReadonlyMap<string, Node>): Nod
   return copies;
 }
 
-/** Shows what a mask that is being edited is made of, above the artwork that it masks. */
+/** Draws outlines of the edited mask above the masked artwork. */
 function outlineEditedMask(context: CanvasRenderingContext2D, { doc, view }: Editor): void {
   const group = maskEditGroup(doc);
   if (!group) return;
@@ -103,7 +106,7 @@ function outlineEditedMask(context: CanvasRenderingContext2D, { doc, view }: Edi
   context.restore();
 }
 
-/** Goes back to editing a mask that an undone step, or a file, leaves unfinished, but not one that a collaborator edits. */
+/** Resumes mask editing after undo or in an opened file, but not if a collaborator is editing the mask. */
 function resumeEditing(editor: Editor): void {
   const { doc, isolation } = editor;
   const group = maskEditGroup(doc);

@@ -21,7 +21,10 @@ import {
 
 const SIZE = 48;
 
-/** Shows the selected object beside its mask, and makes, edits and changes masks. */
+/**
+ * The mask section of the Transparency panel: thumbnails of the object and its mask, with controls for the
+ * mask.
+ */
 export class MaskControls {
   readonly note = buildElement(
     'p.panel-note',
@@ -68,12 +71,12 @@ export class MaskControls {
   );
   private readonly thumbnails: NodeThumbnails;
   private hasMask = false;
-  /** What the picture of the mask was drawn of last. */
+  /** The state for which the mask's thumbnail was last drawn. */
   private drawn: unknown = null;
 
   constructor(app: App) {
     this.app = app;
-    // The mask may show a picture or a font that came late, just as the object does.
+    // Images and fonts that load late also change the mask's thumbnail.
     this.thumbnails = new NodeThumbnails(
       app,
       () => {
@@ -142,7 +145,7 @@ export class MaskControls {
       if (url) this.picture.src = url;
     }
     const masked = only?.opacityMask ? (only as Masked) : null;
-    // While it is edited, no record tells that the mask looks different.
+    // During editing, the mask's record doesn't change, so compare the document's version.
     const shows = maskEditGroup(doc) ? doc.nodesVersion : masked?.opacityMask;
     if (shows === this.drawn) return;
     this.drawn = shows;

@@ -13,16 +13,16 @@ import type { DrawOptions } from '../../core/render/draw-options';
 import { KeptBitmaps } from '../../core/render/kept-bitmaps';
 import { newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
 
-/** The brightness of a mask as the alpha of a bitmap, and where that lies on the bitmap that is masked. */
+/** A mask as a bitmap whose alpha is the mask's luminance, with its position on the masked bitmap. */
 export interface MaskPicture {
   canvas: HTMLCanvasElement;
   x: number;
   y: number;
 }
 
-/** A picture that is kept, with all that decides how it looks. */
+/** A cached mask bitmap with the values that it depends on. */
 interface KeptPicture extends MaskPicture {
-  /** From the artwork of the mask to the pixels. */
+  /** From the mask's artwork to pixels. */
   matrix: Matrix;
   clip: boolean | undefined;
   invert: boolean | undefined;
@@ -32,19 +32,22 @@ interface KeptPicture extends MaskPicture {
   dependences: readonly Dependence[];
 }
 
-/** How many pixels more than needed are drawn of a mask that reaches beyond the view, for when the view is moved. */
+/** The extra margin in pixels for masks that extend beyond the view, so that panning can reuse the bitmap. */
 const AHEAD = 384;
-/** The memory that kept pictures may take. */
+/** The memory limit for cached bitmaps. */
 const MOST_BYTES = 128 * 2 ** 20;
-/** Copies of an object have their masks in common, but may lie on other parts of a pixel. */
+/**
+ * The number of bitmaps cached per mask. Copies of an object share the mask, but may be at different subpixel
+ * positions.
+ */
 const PICTURES_OF_ART = 8;
 
 const kept = new WeakMap<Subtree, readonly KeptPicture[]>();
 const bitmaps = new KeptBitmaps(MOST_BYTES);
 
 /**
- * The mask of a node for a part of a bitmap on which the document is drawn with a matrix. One picture serves for as long
- * as the mask is only moved by whole pixels, which is what happens when the view is.
+ * Returns the mask of a node for a part of the masked bitmap. `matrix` maps the document to pixels. The
+ * cached bitmap is reused if the mask has only moved by whole pixels, as when panning.
  */
 export function maskPicture(
   rect: DeviceRect,
@@ -57,7 +60,7 @@ export function maskPicture(
   const art = maskArtOf(doc, mask);
   if (!art) return null;
   const placed = multiplyMatrix(matrix, art.transform);
-  // A file is drawn once.
+  // Files are drawn only once, so caching doesn't help.
   if (art.isEdited || options.strict) return drawMask(rect, placed, mask, art, options);
   const known = (kept.get(mask.art) ?? []).filter(picture => bitmaps.has(picture.canvas));
   for (const picture of known) {
@@ -69,7 +72,7 @@ export function maskPicture(
   const { loading, broken } = imagesMissedBy(() => {
     drawn = drawMask(area, placed, mask, art, options);
   });
-  // Once the missing pictures have come, the mask looks different.
+  // Don't cache a mask with missing images: it changes once they are loaded.
   if (!drawn || loading.length || broken) return drawn;
   const picture: KeptPicture = {
     ...(drawn as MaskPicture),
@@ -83,7 +86,7 @@ export function maskPicture(
   return picture;
 }
 
-/** Whether a picture still shows the mask, maybe at another place. */
+/** Returns whether a cached bitmap still matches the mask, apart from its position. */
 function isAlike(
   picture: KeptPicture,
   matrix: Readonly<Matrix>,
@@ -101,7 +104,9 @@ function isAlike(
   );
 }
 
-/** The picture where the mask is now, if it reaches that far. */
+/**
+ * Moves a cached bitmap to the mask's current position. Returns null if it doesn't cover the required area.
+ */
 function movedPicture(
   { canvas, matrix, x, y }: KeptPicture,
   rect: DeviceRect,
@@ -125,7 +130,9 @@ function isWhole(pixels: number): boolean {
   return Math.abs(pixels - Math.round(pixels)) < 0.05;
 }
 
-/** All of the node where it isn't much more than what is seen of it, else some pixels more on every side. */
+/**
+ * Returns the area to draw: the required part and a margin on each side, but not more than the whole node.
+ */
 function areaAhead(rect: DeviceRect, matrix: Readonly<Matrix>, doc: DocumentView, node: Node): DeviceRect {
   const bounds = sharedBounds(doc, node, 'painted');
   if (!bounds) return rect;
@@ -137,7 +144,7 @@ function areaAhead(rect: DeviceRect, matrix: Readonly<Matrix>, doc: DocumentView
   return { x, y, w: Math.max(right, rect.x + rect.w) - x, h: Math.max(bottom, rect.y + rect.h) - y };
 }
 
-/** Bitmaps to read from lie in the main memory; one is kept for the next mask. */
+/** A reusable bitmap for reading pixels, kept in main memory. */
 let board: OffscreenLayer | null = null;
 
 function drawMask(
@@ -167,7 +174,7 @@ function drawMask(
   return { canvas, x, y };
 }
 
-/** Turns opaque pixels black, and as opaque as they were bright. */
+/** Converts opaque pixels to black with their luminance as alpha. */
 function luminanceToAlpha({ data }: ImageData, invert: boolean): void {
   for (let i = 0; i < data.length; i += 4) {
     const light = 0.2126 * data[i] + 0.7152 * data[i + 1] + 0.0722 * data[i + 2];

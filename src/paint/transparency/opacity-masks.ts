@@ -5,16 +5,18 @@ import type { Editor } from '../../core/editor/editor';
 import { selectedObjects } from '../../editing/operations/selected-objects';
 import { MIXED } from '../../engines/paint/paint';
 
-/** What commands and panels ask about opacity masks; making and changing them is done in `change-opacity-masks`. */
+/** Queries on opacity masks. `change-opacity-masks` creates and edits them. */
 
 export type MaskFlag = 'clip' | 'invert' | 'disabled' | 'unlinked';
 
-/** A node with a mask. */
 export type Masked = Node & { opacityMask: OpacityMask };
 
 const editGroups = new WeakMap<Document, { version: number; id?: string }>();
 
-/** The group in which a mask is being edited. A document has one at most; no change of it makes all nodes be looked at. */
+/**
+ * Returns the group in which a mask is being edited, at most one per document. Cached: after a change only
+ * the changed nodes are checked.
+ */
 export function maskEditGroup(doc: Document): GroupNode | null {
   const { version } = doc.nodes;
   const known = editGroups.get(doc);
@@ -33,21 +35,24 @@ function groupAt(doc: Document, id: string): GroupNode | null {
   return node?.type === 'group' && node.maskEdit ? node : null;
 }
 
-/** The same if it is edited in this window: in a shared drawing it may be a collaborator who does. */
+/**
+ * Returns the group if the mask is edited in this window. In a shared document, a collaborator may be editing
+ * it.
+ */
 export function maskEditedHere({ doc, isolation }: Editor): GroupNode | null {
   const group = maskEditGroup(doc);
   if (!group || !sharedDocuments.has(doc)) return group;
   return isolation && (isolation === group.id || doc.isAncestor(group.id, isolation)) ? group : null;
 }
 
-/** The object whose mask is being edited. */
+/** Returns the object whose mask is being edited. */
 export function maskBeingEdited(doc: Document): Masked | null {
   const group = maskEditGroup(doc);
   const owner = group && doc.get(group.maskEdit!.owner);
   return owner && hasMask(owner) && owner.opacityMask.editing === group.id ? owner : null;
 }
 
-/** The objects whose masks commands and panels change. */
+/** Returns the objects whose masks are changed by commands and panels. */
 export function opacityMaskOwners(editor: Editor): readonly Masked[] {
   const { doc } = editor;
   const edited = maskBeingEdited(doc);
@@ -60,7 +65,7 @@ export function opacityMaskOwners(editor: Editor): readonly Masked[] {
   );
 }
 
-/** What a mask can be made of, bottom to top: the last object masks all others. */
+/** Returns the selected objects for a new mask, bottom to top. The last one masks the others. */
 export function maskableObjects(editor: Editor): readonly string[] {
   return editor.memo('maskable', () =>
     selectedObjects(editor).filter(id => editor.doc.get(id)?.type !== 'layer'),
@@ -71,7 +76,7 @@ export function canMakeOpacityMask(editor: Editor): boolean {
   return maskableObjects(editor).length > 1;
 }
 
-/** Whether all owners' masks have a flag, `MIXED` when only some have it, null without any mask. */
+/** Returns whether all masks have an option on, `MIXED` if only some have, or null without a mask. */
 export function opacityMaskFlagState(editor: Editor, flag: MaskFlag): boolean | typeof MIXED | null {
   const owners = opacityMaskOwners(editor);
   if (!owners.length) return null;
@@ -79,7 +84,7 @@ export function opacityMaskFlagState(editor: Editor, flag: MaskFlag): boolean | 
   return count === owners.length || (count ? MIXED : false);
 }
 
-/** Lets nothing be edited but what an object holds, or everything again. */
+/** Isolates an object, or ends isolation for null. */
 export function isolate(editor: Editor, id: string | null, selection: readonly string[]): void {
   editor.isolation = id;
   editor.isolationLeaf = null;

@@ -30,7 +30,7 @@ const isEditing = ({ editor }: App) => !!editor && !!maskEditGroup(editor.doc);
 const hasFlag = (flag: MaskFlag) => (app: App) =>
   !!app.editor && opacityMaskFlagState(app.editor, flag) === true;
 
-/** Switches something about masks on, unless all of them have it. */
+/** A command that turns a mask option on, or off if all masks have it. */
 function toggle(id: string, flag: MaskFlag, label: Command['label']): Command {
   return {
     id,
@@ -82,7 +82,7 @@ const COMMANDS: readonly Command[] = [
   { ...toggle('transparency.maskInvert', 'invert', 'Invert Opacity Mask'), checked: hasFlag('invert') },
 ];
 
-/** Registers the commands of opacity masks. Leaving the isolated artwork of a mask ends editing it. */
+/** Registers the opacity mask commands. Leaving the isolated mask ends its editing. */
 export function installTransparencyCommands(app: App): void {
   app.commands.register([...COMMANDS]);
   app.own(

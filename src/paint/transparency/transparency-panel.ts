@@ -34,7 +34,7 @@ declarePreferences({ transparencyThumbs: true, transparencyOptions: true });
 
 type GroupOption = 'isolate' | 'knockout' | 'knockoutShape';
 
-/** Edits how the selected objects, each as a whole, lie over what is beneath them, and their opacity masks. */
+/** Edits the opacity, blending mode and opacity masks of the selected objects. */
 export class TransparencyPanel extends Panel {
   private readonly masks = new MaskControls(this.app);
   private readonly blending = selectField(
@@ -82,7 +82,7 @@ export class TransparencyPanel extends Panel {
     this.knockoutShape.el,
   );
   private readonly thumbs = buildElement('div.transparency-thumbs', this.masks.el, this.masks.note);
-  /** All changes of one drag have the same. */
+  /** Groups the changes of one drag into one undo step. */
   private coalesce = newCoalesceKey('opacity');
 
   override build(): void {
@@ -171,7 +171,7 @@ export class TransparencyPanel extends Panel {
     this.update();
   }
 
-  /** A setting that only some of the selected objects can have. */
+  /** A checkbox for an option that only some of the selected objects support. */
   private checkBox(key: GroupOption, label: string) {
     const box: HTMLInputElement = buildElement('input', {
       type: 'checkbox',

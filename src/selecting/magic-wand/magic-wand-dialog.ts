@@ -3,10 +3,10 @@ import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { magicWandOptions, setMagicWandOption, toleranceUnit, WAND_TOLERANCES } from './wand-options';
 
-/** No more than this can be asked for here; the panel has a slider and stops earlier. */
+/** The maximum stroke weight tolerance in the dialog. The panel's slider has a lower limit. */
 const HEAVIEST = 1000;
 
-/** The options of the Magic Wand for a window without its panel. */
+/** Opens the Magic Wand options as a dialog, for windows without the panel. */
 export async function magicWandOptionsDialog(app: App): Promise<void> {
   const options = magicWandOptions(app.prefs);
   const fields = WAND_TOLERANCES.flatMap(({ member, label }): FormField[] => {

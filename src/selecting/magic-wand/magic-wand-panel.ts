@@ -24,13 +24,13 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ magicWandStrokeOptions: true, magicWandTransparencyOptions: true });
 
-/** Shows one tolerance, and in which unit it is. */
+/** The controls of one tolerance. */
 interface ToleranceRow {
   el: HTMLElement;
   show(value: WandTolerance, unit: string): void;
 }
 
-/** How much objects may differ for the Magic Wand, and a button that needs no click on one of them. */
+/** The tolerances of the Magic Wand, with a button that selects objects similar to the selection. */
 export class MagicWandPanel extends Panel {
   private readonly rows = new Map<ToleranceMember, ToleranceRow>();
   private readonly blendMode: HTMLInputElement = buildElement('input', {

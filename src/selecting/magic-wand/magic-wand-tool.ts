@@ -10,7 +10,7 @@ import { magicWandOptions } from './wand-options';
 
 const dialog = loadOnce(() => import('./magic-wand-dialog'));
 
-/** Selects all that is similar to the object that was clicked. */
+/** Selects all objects that are similar to the clicked one. */
 export class MagicWandTool extends Tool {
   override activate(): void {
     this.setCursor('crosshair');
@@ -48,7 +48,7 @@ export class MagicWandTool extends Tool {
     else editor.select(matches, { add: event.shift });
   }
 
-  /** The second of two quick clicks is one more click. */
+  /** Treats the second click like the first. */
   override onDoubleClick(event: ToolEvent): void {
     this.onPointerDown(event);
   }

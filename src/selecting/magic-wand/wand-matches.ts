@@ -6,10 +6,10 @@ import { hexToRgb, type Rgb } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import { type MagicWandOptions, magicWandOptions } from './wand-options';
 
-/** What a sum of decimal fractions may be off. */
+/** The allowed rounding error. */
 const EPSILON = 1e-9;
 
-/** The ids of all visible, unlocked objects that are similar to one of them, pictures left out. */
+/** Returns the ids of all editable objects that are similar to the reference, except images. */
 export function magicWandMatches(editor: Editor, reference: Node, options: MagicWandOptions): string[] {
   const { doc } = editor;
   const isSimilar = similarTo(reference, options);
@@ -23,7 +23,7 @@ export function magicWandSimilar(reference: Node, candidate: Node, options: Magi
   return similarTo(reference, options)(candidate);
 }
 
-/** A test for many objects: those that pass are alike in all respects that are switched on. */
+/** Returns a test for similarity in all attributes that are turned on. */
 function similarTo(reference: Node, options: MagicWandOptions): (candidate: Node) => boolean {
   const { fill, stroke, strokeWeight, opacity, blendMode } = options;
   const tests: ((candidate: Node) => boolean)[] = [];
@@ -46,11 +46,11 @@ type PaintValue = Paint | null | undefined;
 
 function colorTest(wanted: PaintValue, tolerance: number, read: (node: Node) => PaintValue) {
   const color = paintRgb(wanted);
-  // Most objects of a drawing share a few colours.
+  // Cached, because most objects share a few colors.
   const known = new Map<string, boolean>();
   const isNear = (paint: PaintValue): boolean => {
     const other = paintRgb(paint);
-    // A hatching has no color, but is another one than none.
+    // Paints without a color, such as patterns, are compared by key, so that they differ from no paint.
     if (!color || !other) return !color && !other && paintKey(paint) === paintKey(wanted);
     const channels = ['r', 'g', 'b'] as const;
     return channels.every(channel => Math.abs(color[channel] - other[channel]) <= tolerance + EPSILON);
@@ -64,7 +64,7 @@ function colorTest(wanted: PaintValue, tolerance: number, read: (node: Node) => 
   };
 }
 
-/** The one colour that stands for a paint: of a gradient the average of its stops, of other paints none. */
+/** Returns the color of a paint: for gradients the average of their stops, for others null. */
 function paintRgb(paint: PaintValue): Rgb | null {
   if (paint?.type === 'solid') return hexToRgb(paint.color);
   if (!paint || !('stops' in paint) || !paint.stops.length) return null;
@@ -79,7 +79,7 @@ function paintRgb(paint: PaintValue): Rgb | null {
   return { r: sum.r / length, g: sum.g / length, b: sum.b / length };
 }
 
-/** Selects what is similar to the first selected object; answers how many objects that are. */
+/** Selects the objects that are similar to the first selected one and returns their number. */
 export function selectSimilar(app: App): number {
   const { editor, prefs } = app;
   const kinds = ['path', 'compound', 'text'];

@@ -1,20 +1,23 @@
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 
-/** Whether objects have to be alike in one respect, and how much they may differ there. */
+/** Whether an attribute is compared, and its tolerance. */
 export interface WandTolerance {
   on: boolean;
   tol: number;
 }
 
-/** What the Magic Wand goes by: colours from 0 to 255 for each channel, the weight in points, the opacity in percent. */
+/**
+ * The options of the Magic Wand. Colors are compared by channel from 0 to 255, weights in points, opacity in
+ * percent.
+ */
 export interface MagicWandOptions {
   fill: WandTolerance;
   stroke: WandTolerance;
   strokeWeight: WandTolerance;
   opacity: WandTolerance;
   blendMode: { on: boolean };
-  /** Otherwise only the objects on the layer of the one that was clicked count. */
+  /** If off, only objects on the same layer match. */
   allLayers: { on: boolean };
 }
 
@@ -53,7 +56,7 @@ export function setMagicWandOption<K extends keyof MagicWandOptions>(
   prefs.set('magicWand', { ...options, [member]: { ...options[member], ...patch } });
 }
 
-/** The respects in which a tolerance says how much objects may differ. */
+/** The attributes with a tolerance. */
 export const WAND_TOLERANCES = [
   { member: 'fill', label: 'Fill Color', max: 255, step: 1 },
   { member: 'stroke', label: 'Stroke Color', max: 255, step: 1 },
@@ -63,7 +66,7 @@ export const WAND_TOLERANCES = [
 
 export type ToleranceMember = (typeof WAND_TOLERANCES)[number]['member'];
 
-/** The unit of a tolerance as it is shown; colours have none. */
+/** Returns the displayed unit of a tolerance. Colors have none. */
 export function toleranceUnit(member: ToleranceMember, documentUnit: string | undefined): string {
   if (member === 'opacity') return '%';
   if (member !== 'strokeWeight') return '';

@@ -28,7 +28,7 @@ import { instanceRegistrationPoint } from '../place-instance';
 import { currentPanelSymbol, selectedInstances } from '../symbol-selection';
 import { syncSymbolEditing } from './symbol-editing-mode';
 
-/** Edits a symbol, or that of an instance, in the drawing; by default what is selected. */
+/** Opens a symbol, or that of an instance, for editing in the drawing. Defaults to the selection. */
 export function editSymbol({ editor }: App, id: string | null = null): boolean {
   if (!editor) return false;
   const { doc } = editor;
@@ -41,14 +41,16 @@ export function editSymbol({ editor }: App, id: string | null = null): boolean {
 }
 
 /**
- * Brings a symbol's art into the drawing and isolates it there: in the place of the instance `via` which it is edited,
- * upright and in its own size, else on top of a layer. Where somebody else has it there already, the two edit it together.
+ * Moves a symbol's artwork to the drawing and isolates it. If it is edited through the instance `via`, it
+ * takes the instance's place, without its rotation and scale; otherwise, it is on top of a layer. If a
+ * collaborator is already editing the symbol, both share the same artwork.
  */
 function enterSymbolEditing(editor: Editor, symbolId: string, via: string | null = null): boolean {
   const { doc } = editor;
   if (!getSymbol(doc, symbolId) || editsHere(doc).some(({ id }) => id === symbolId)) return false;
   const instance = via ? doc.get(via) : undefined;
-  // Symbols are edited in each other only when one leads to the next.
+  // Nested editing is only possible if the symbol is used inside the one being edited. Leave all others
+  // first.
   for (let inner = innermost(doc); inner; inner = innermost(doc)) {
     if ((instance && doc.isAncestor(inner, instance.id)) || doc.isAncestor(inner, symbolId)) break;
     exitSymbolEditing(editor, { select: false });
@@ -78,17 +80,17 @@ function enterSymbolEditing(editor: Editor, symbolId: string, via: string | null
   return true;
 }
 
-/** Puts the symbol that is being edited back, of nested ones the innermost. */
+/** Ends the editing of the innermost symbol and moves its artwork back. */
 export function exitSymbolEditing(editor: Editor, { select = true } = {}): boolean {
   const { doc } = editor;
   const stack = symbolEditingStack(doc);
-  // One that has vanished meanwhile leaves an entry behind.
+  // A symbol that no longer exists still has an entry.
   const here = innermost(doc);
   const entry = stack.findLast(({ id }) => id === here) ?? stack.findLast(({ id }) => !doc.has(id));
   if (!entry) return false;
   finishMaskEditing(editor, entry.id);
   doc.transact('Exit Symbol Editing', () => {
-    // Somebody else may be editing another symbol within this one.
+    // A collaborator may be editing another symbol inside this one.
     const leaving = stack.filter(({ id }) => id === entry.id || doc.isAncestor(entry.id, id));
     for (const { id, index } of leaving.toReversed()) {
       if (!doc.has(id)) continue;
@@ -99,14 +101,17 @@ export function exitSymbolEditing(editor: Editor, { select = true } = {}): boole
     doc.update(SYMBOLS_NODE_ID, { editing: stack.filter(each => !leaving.includes(each)) });
   });
   syncSymbolEditing(editor);
-  // The way led through a mask that is still being edited.
+  // The instance may be in a mask that is still being edited.
   const mask = maskEditGroup(doc);
   if (mask && entry.via && doc.isAncestor(mask.id, entry.via)) isolate(editor, mask.id, []);
   if (select && entry.via && doc.has(entry.via)) editor.select([entry.via]);
   return true;
 }
 
-/** Moves a symbol's art in its own coordinates; no instance moves on the page. Inside a transaction. */
+/**
+ * Moves a symbol's artwork in its own coordinates and adjusts all instances, so that they stay in place. Must
+ * run inside a transaction.
+ */
 function moveSymbolArt(doc: Document, symbolId: string, dx: number, dy: number): void {
   const definition = getSymbol(doc, symbolId);
   if (!definition || (!dx && !dy)) return;
@@ -120,7 +125,7 @@ function moveSymbolArt(doc: Document, symbolId: string, dx: number, dy: number):
   changeInstances(doc, symbolId, ({ transform }) => ({ transform: multiplyMatrix(transform, back) }));
 }
 
-/** Where a symbol is edited that nobody reached through an instance. */
+/** Returns the layer for editing a symbol that wasn't opened through an instance. */
 function symbolEditTargetLayer(editor: Editor): Node | null {
   const { doc } = editor;
   const target = editor.targetLayer();

@@ -15,12 +15,12 @@ interface Guide {
   definition: SymbolDefinition & { symbolDef: { slice9: Rect } };
 }
 
-/** How near the pointer has to come, in screen pixels. */
+/** The hit distance in screen pixels. */
 const REACH = 4;
 const TOOLS = new Set(['selection', 'direct-selection', 'group-selection']);
 const UPRIGHT: ReadonlySet<Side> = new Set(['left', 'right']);
 
-/** The guide of the edited symbol that is under the pointer, of several the nearest. */
+/** Returns the 9-slice guide of the edited symbol under the pointer, the nearest one if there are several. */
 export function sliceGuideAt(app: App, event: { clientX: number; clientY: number }): Guide | null {
   const { editor } = app;
   if (!editor || !TOOLS.has(app.toolId)) return null;
@@ -44,7 +44,7 @@ export function sliceGuideCursor({ side }: Guide): string {
   return UPRIGHT.has(side) ? 'col-resize' : 'row-resize';
 }
 
-/** Has a guide follow the pressed pointer; the whole drag is one undo step. */
+/** Drags a 9-slice guide as one undo step. */
 export function dragSliceGuide(app: App, press: PointerEvent, { side, definition }: Guide): void {
   const editor = app.editor!;
   const { doc } = editor;
@@ -61,7 +61,7 @@ export function dragSliceGuide(app: App, press: PointerEvent, { side, definition
   });
 }
 
-/** The rectangle with one side at a point. It stays within the limits, and no side passes the opposite one. */
+/** Moves one side of a rectangle to a point, within the limits and not past the opposite side. */
 function movedSide(slice: Rect, side: Side, { x, y }: Point, limits: Rect): Rect {
   const px = clamp(x, limits.x, limits.x + limits.w);
   const py = clamp(y, limits.y, limits.y + limits.h);

@@ -10,12 +10,12 @@ import './symbol-editing-mode.css';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** The symbol that is being edited in the drawing, of nested ones the innermost. */
+    /** The innermost symbol that is being edited in this editor. */
     symbolEdit?: string | null;
   }
 }
 
-/** The definitions that stand in the drawing to be edited, each in place of the instance that led there. */
+/** Returns the symbols being edited in the drawing, each with the instance that it replaces. */
 export function symbolsInPlace(doc: DocumentView): readonly EditInPlace[] {
   const stack = symbolEditingStack(doc);
   return stack.length
@@ -29,7 +29,7 @@ export function editingSymbolId(editor: Editor | null): string | null {
   return editor?.symbolEdit ?? null;
 }
 
-/** Brings an editor in line with what its document says is being edited: undo, redo and files enter and leave the mode. */
+/** Enters or leaves symbol editing to match the document, for example after undo. */
 export function syncSymbolEditing(editor: Editor): void {
   const { doc } = editor;
   const innermost = editsHere(doc).findLast(({ id }) => isSymbolDefinition(doc.get(id)))?.id ?? null;
@@ -49,8 +49,9 @@ export function syncSymbolEditing(editor: Editor): void {
 }
 
 /**
- * A layer that is deleted doesn't take the symbol along that is being edited on it. Whoever deletes that symbol itself, which
- * heads the Layers panel meanwhile, means the art in it: without the symbol all its instances would vanish.
+ * Moves edited symbols back before their layer is deleted. If the edited symbol itself is deleted, which is
+ * at the top of the Layers panel during editing, only its artwork is removed. Otherwise, all its instances
+ * would disappear.
  */
 export function keepEditedSymbols(
   doc: Document,
@@ -71,7 +72,10 @@ export function keepEditedSymbols(
   doc.update(SYMBOLS_NODE_ID, { editing: store!.editing.filter(entry => !kept.includes(entry)) });
 }
 
-/** Has the bar above the canvas say which symbol is being edited, unless a pattern of it is edited outside of it. */
+/**
+ * Shows the name of the edited symbol in the bar above the canvas, unless a pattern is being edited outside
+ * the symbol.
+ */
 export function labelIsolationBar({ isolationBar, editor }: App): void {
   const edited = editingSymbolId(editor);
   const { isolation } = editor ?? {};

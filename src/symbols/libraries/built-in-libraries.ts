@@ -2,7 +2,7 @@ import type { BuiltInLibraryId } from './library-names';
 import { LIBRARY_NAMES } from './library-names';
 import { circle, filled, type LibraryPart, polygon, rays, ring, star, stroked } from './library-outlines';
 
-/** A drawing that any document can take a symbol from. */
+/** A symbol of a built-in library. */
 export interface LibrarySymbol {
   id: string;
   name: string;
@@ -270,7 +270,7 @@ export function findLibrary(id: string): SymbolLibrary | null {
   return BUILTIN_SYMBOL_LIBRARIES.find(library => library.id === id) ?? null;
 }
 
-/** Two short twigs on each arm of a snowflake. */
+/** Returns two short twigs for each arm of a snowflake. */
 function snowTwigs(): string {
   const point = (angle: number, r: number) =>
     `${(32 + r * Math.sin(angle)).toFixed(2)} ${(32 - r * Math.cos(angle)).toFixed(2)}`;

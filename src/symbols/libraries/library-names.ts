@@ -1,4 +1,4 @@
-/** The built-in libraries as menus list them; their drawings come when one is opened. */
+/** The names of the built-in libraries for menus. Their artwork is loaded when one is opened. */
 export const LIBRARY_NAMES = [
   { id: 'arrows', name: 'Arrows' },
   { id: 'interface', name: 'Interface' },

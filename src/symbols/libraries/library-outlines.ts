@@ -1,6 +1,6 @@
 import { roundTo } from '../../base/numbers';
 
-/** One filled or stroked outline of a library symbol, on a grid of 64 by 64 units. */
+/** A filled or stroked path of a library symbol, on a grid of 64 by 64 units. */
 export interface LibraryPart {
   /** SVG path data. */
   d: string;
@@ -20,7 +20,7 @@ export function stroked(stroke: string, d: string, width = 4, more: Partial<Libr
   return { d, stroke, width, cap: 'round', join: 'round', ...more };
 }
 
-/** The following answer path data. */
+/** The following functions return SVG path data. */
 export function circle(cx: number, cy: number, r: number): string {
   const half = (dx: number) => `A${n(r)} ${n(r)} 0 0 1 ${n(cx + dx)} ${n(cy)}`;
   return `M${n(cx - r)} ${n(cy)}${half(r)}${half(-r)}Z`;
@@ -35,14 +35,14 @@ export function star(cx: number, cy: number, outer: number, inner: number, point
   return closed(Array.from({ length: 2 * points }, corner));
 }
 
-/** Lines that lead away from a point. */
+/** Lines that point away from a center. */
 export function rays(cx: number, cy: number, from: number, to: number, count: number): string {
   const ray = (_: unknown, i: number) =>
     `M${around(cx, cy, from, i / count)}L${around(cx, cy, to, i / count)}`;
   return Array.from({ length: count }, ray).join('');
 }
 
-/** Circles around a point. */
+/** Circles around a center. */
 export function ring(cx: number, cy: number, radius: number, r: number, count: number): string {
   const petal = (_: unknown, i: number) => {
     const [x, y] = around(cx, cy, radius, i / count)
@@ -55,7 +55,7 @@ export function ring(cx: number, cy: number, radius: number, r: number, count: n
 
 const n = (value: number) => roundTo(value, 2);
 
-/** A point of a circle; `turn` runs clockwise from the top. */
+/** Returns a point on a circle. `turn` goes clockwise from the top, from 0 to 1. */
 function around(cx: number, cy: number, r: number, turn: number): string {
   const angle = (turn - 0.25) * 2 * Math.PI;
   return `${n(cx + r * Math.cos(angle))} ${n(cy + r * Math.sin(angle))}`;

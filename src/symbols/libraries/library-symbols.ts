@@ -14,15 +14,15 @@ import { setPanelSymbols } from '../symbol-selection';
 import type { LibrarySymbol, SymbolLibrary } from './built-in-libraries';
 import type { LibraryPart } from './library-outlines';
 
-/** The width of a stroked part that doesn't say its own. */
+/** The default stroke width. */
 const USUAL_WIDTH = 2;
 
-/** By this a document knows the symbol again, whatever it is called now. */
+/** Returns the key that identifies a library symbol in a document, even after it was renamed. */
 function libraryKey(library: SymbolLibrary, symbol: LibrarySymbol): string {
   return `library:${library.id}/${symbol.id}`;
 }
 
-/** The paths of a library symbol, ready to be inserted. */
+/** Creates the paths of a library symbol. */
 function librarySymbolNodes({ parts }: LibrarySymbol): { node: Node; descendants: Node[] }[] {
   return parts.flatMap(part => {
     const subpaths = parsePathData(part.d).filter(({ anchors }) => anchors.length >= 2);
@@ -42,7 +42,10 @@ function librarySymbolNodes({ parts }: LibrarySymbol): { node: Node; descendants
   });
 }
 
-/** The document's symbol of a library symbol, which is made when it has none. Inside a transaction. */
+/**
+ * Returns the document's copy of a library symbol and adds it if it is missing. Must run inside a
+ * transaction.
+ */
 function addLibrarySymbol(doc: Document, library: SymbolLibrary, symbol: LibrarySymbol): SymbolDefinition {
   const source = libraryKey(library, symbol);
   const present = symbolDefinitions(doc).find(({ symbolDef }) => symbolDef.source === source);
@@ -52,7 +55,7 @@ function addLibrarySymbol(doc: Document, library: SymbolLibrary, symbol: Library
   return getSymbol(doc, id)!;
 }
 
-/** Gives the document symbols of a library and selects them in the panel. */
+/** Adds library symbols to the document and selects them in the panel. */
 export function addLibrarySymbols(
   { editor }: App,
   library: SymbolLibrary,
@@ -66,7 +69,7 @@ export function addLibrarySymbols(
   return ids;
 }
 
-/** Shows a library symbol in the drawing, around the middle of the view or with its centre at a point. */
+/** Places an instance of a library symbol in the center of the view or at a point. */
 export function placeLibrarySymbol(
   app: App,
   library: SymbolLibrary,
@@ -88,7 +91,7 @@ export function placeLibrarySymbol(
   return instance;
 }
 
-/** A picture of a library symbol. */
+/** Creates the thumbnail of a library symbol. */
 export function librarySymbolThumbnail({ parts }: LibrarySymbol, size: number): HTMLElement {
   const outlines = parts.map(({ d, fill, stroke, width = USUAL_WIDTH, cap, join, rule }) =>
     svgElement('path', {

@@ -10,7 +10,9 @@ import type { DrawOptions } from '../../core/render/draw-options';
 import { drawStamp, OF_EDITED_ARTWORK } from './instance-stamps';
 import { artworkOfStandIn, type SharedArtwork, sharedArtwork } from './shared-artwork';
 
-/** Draws the artwork that an instance shares with others where it stands; false has its own artwork made and drawn. */
+/**
+ * Draws an instance from artwork shared with similar instances. Returns false if it needs its own artwork.
+ */
 export function drawInstance(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -31,7 +33,7 @@ export function drawInstance(
   return true;
 }
 
-/** The artwork that an instance is drawn from, unless it has its own. */
+/** Returns the shared artwork that an instance is drawn from, or null if it has its own. */
 export function artworkLikeInstance(doc: DocumentView, instance: SymbolInstance): LiveResult | null {
   const shared = sharedToDraw(doc, instance);
   return shared && artworkOfStandIn(shared);
@@ -41,7 +43,7 @@ function sharedToDraw(doc: DocumentView, instance: SymbolInstance): SharedArtwor
   return instance.knockout || instance.appearance ? null : sharedArtwork(doc, instance);
 }
 
-/** Draws an instance of a crowd from the picture that they share, with the opacity that it has as a whole. */
+/** Draws one of many similar instances from a shared bitmap, with its own opacity. */
 export function drawInstanceAsOne(
   context: CanvasRenderingContext2D,
   doc: DocumentView,

@@ -25,27 +25,35 @@ import { applyNineSlice, nineSliceMap } from './nine-slice';
 import { symbolDependencies, symbolState } from './symbol-dependencies';
 import { getSymbol, masterArt } from './symbol-store';
 
-/** For generated instances, the symbols in whose artwork they stand. */
+/** For each generated instance, the symbols that contain it. */
 const chains = new WeakMap<Node, readonly string[]>();
 
-/** The node of the master art that a node of an instance's artwork shows: `newVirtualId` puts its id first. */
+/**
+ * Returns the id of the symbol's node that a generated node represents. `newVirtualId` puts this id first.
+ */
 export function masterOf({ id }: Node): string | undefined {
   const end = id.lastIndexOf('~');
   return end < 0 ? undefined : id.slice(0, end);
 }
 
-/** The symbols that an instance stands in; one of them in it again draws nothing. */
+/**
+ * Returns the symbols that contain an instance. An instance of one of them would be recursive and draws
+ * nothing.
+ */
 export function expansionChain(instance: Node): readonly string[] {
   return chains.get(instance) ?? [];
 }
 
-/** Has a stand-in expanded as if it stood where an instance does. */
+/** Copies the list of containing symbols from an instance to its stand-in. */
 export function takeExpansionChain(standIn: Node, instance: Node): void {
   const chain = chains.get(instance);
   if (chain) chains.set(standIn, chain);
 }
 
-/** Copies of a symbol's art as an instance shows them, in the coordinates of the instance's parent. */
+/**
+ * Returns copies of a symbol's artwork as displayed by an instance, in the coordinates of the instance's
+ * parent.
+ */
 export function expandInstance(doc: DocumentView, instance: SymbolInstance): GeneratedArtwork {
   const definition = getSymbol(doc, instance.symbol);
   const chain = expansionChain(instance);
@@ -63,7 +71,7 @@ export function expandInstance(doc: DocumentView, instance: SymbolInstance): Gen
   const copies = new Map<string, string>();
   const copy = (id: string, parent: string): string[] => {
     const record = art.get(id);
-    // Another symbol stands in this one's art only while it is edited there.
+    // Skip another symbol that is being edited inside this one.
     if (!record || isSymbolDefinition(record)) return [];
     const copyId = newVirtualId(id);
     copies.set(id, copyId);
@@ -83,15 +91,15 @@ export function expandInstance(doc: DocumentView, instance: SymbolInstance): Gen
   };
   const effects = activePathEffects(instance);
   if (!effects) return { items: definition.children.flatMap(id => copy(id, instance.id)), extra };
-  // A group reshapes all that is in it together.
+  // Path effects apply to the artwork as a whole, so put it in a group.
   const whole = createGroup([], { id: newVirtualId(instance.id), parent: instance.id, effects });
   whole.children = definition.children.flatMap(id => copy(id, whole.id));
   return { items: [whole.id], extra: extra.set(whole.id, whole) };
 }
 
 /**
- * The copies that stay when an instance becomes plain artwork. Where symbols show each other, an instance left in them
- * would begin anew with what it has just been drawn in: such ones become groups of their own.
+ * Returns the artwork for an instance that becomes plain objects. Nested instances stay, except recursive
+ * ones: outside their symbol they would be drawn again, so they are expanded too.
  */
 export function expandInstanceForGood(doc: DocumentView, instance: SymbolInstance): GeneratedArtwork {
   const { items, extra = new Map<string, Node>() } = expandInstance(doc, instance);
@@ -109,7 +117,7 @@ export function expandInstanceForGood(doc: DocumentView, instance: SymbolInstanc
   return { items, extra };
 }
 
-/** The master art with the colours and strokes that the instance gives it. */
+/** Returns the symbol's artwork with the instance's paints and strokes. */
 function restyled(doc: DocumentView, definition: SymbolDefinition, look: InstanceLook): DocumentView {
   const changed = new Map<string, Node>();
   const visit = (node: Node, inherited?: PartOverride): void => {
@@ -126,7 +134,7 @@ function restyled(doc: DocumentView, definition: SymbolDefinition, look: Instanc
   return virtualDocument(doc, changed);
 }
 
-/** What brings the master art to where the instance shows it. */
+/** Returns the patches that transform the symbol's artwork to the position of the instance. */
 function placed(doc: DocumentView, definition: SymbolDefinition, matrix: Readonly<Matrix>): Patches {
   const patches: Patches = new Map();
   const slices = nineSliceMap(doc, definition, matrix);

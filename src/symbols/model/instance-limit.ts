@@ -2,18 +2,18 @@ import type { DocumentView } from '../../core/document/document-view';
 import { isInstance } from '../../core/document/symbol-records';
 import { homeOf, symbolState } from './symbol-dependencies';
 
-/** As many nodes one instance may stand for, with all instances in it. */
+/** The maximum number of nodes for one instance, including nested instances. */
 const MOST_OF_ONE = 250_000;
-/** As many all instances of large symbols together; drawing them takes seconds. */
+/** The maximum number of nodes for all instances of large symbols together. Drawing them takes seconds. */
 const MOST_OF_ALL = 1_500_000;
-/** Smaller symbols are no burden, however often they are shown. */
+/** Smaller symbols aren't counted. */
 const LARGE = 2000;
 
 const limits = new WeakMap<DocumentView, { version: number | undefined; limit: number }>();
 
 /**
- * How many nodes an instance on a layer may stand for. Where a few records would come to so much that drawing them never
- * ends, the largest symbols are left out.
+ * Returns the maximum number of nodes for an instance on a layer. If all instances of large symbols exceed
+ * the total limit, the largest aren't drawn.
  */
 export function mostInstanceNodes(doc: DocumentView, size: number): number {
   if (size <= LARGE || size > MOST_OF_ONE) return MOST_OF_ONE;

@@ -11,7 +11,7 @@ import {
 } from '../../core/document/symbol-records';
 import { tintPaint } from './tint';
 
-/** What an instance changes on its symbol's parts; null when it shows them as they are. */
+/** The changes that an instance applies to its symbol's parts. */
 export interface InstanceLook {
   overrides: SymbolInstance['overrides'] | null;
   style: Partial<StyleFields> | null;
@@ -32,7 +32,7 @@ export function instanceLook(
   return look.overrides || look.style || look.tint ? look : null;
 }
 
-/** What an instance changes on a part, given by its id. */
+/** Returns the changes of an instance to one part. */
 export function overrideOf(
   { overrides }: Pick<SymbolInstance | InstanceLook, 'overrides'>,
   id: string,
@@ -41,8 +41,8 @@ export function overrideOf(
 }
 
 /**
- * A part as an instance shows it; the same record where nothing changes. `inherited` is what the instance changes on a group
- * around it: outlines look as the text did that they have replaced.
+ * Returns a part with the changes of an instance, or the same record if there are none. `inherited` has the
+ * changes to a group around the part. They also apply when a text was converted to a group of outlines.
  */
 export function applyInstanceOverrides(node: Node, look: InstanceLook, inherited?: PartOverride): Node {
   const { style, tint } = look;
@@ -55,7 +55,10 @@ export function applyInstanceOverrides(node: Node, look: InstanceLook, inherited
   return tint ? tinted(changed, tint) : changed;
 }
 
-/** A part in the colours that an instance shows it in, but for a tint; `own` is what the instance changes on it alone. */
+/**
+ * Returns a part with the paints that an instance gives it, but without the tint. `own` has the changes to
+ * this part only.
+ */
 export function partAsShown(
   doc: DocumentView,
   instance: SymbolInstance,
@@ -71,7 +74,7 @@ export function partAsShown(
   return { ...part, ...instance.style, ...inherited, ...own } as Node;
 }
 
-/** Characters and the items of a stack may have colours of their own. */
+/** Applies a tint to a node, its characters and the items of its appearance. */
 function tinted(node: Node, tint: Tint): Node {
   const appearance = mapAppearancePaints(node, paint => tintPaint(paint, tint));
   const result = {

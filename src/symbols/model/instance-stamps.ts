@@ -13,40 +13,40 @@ import { onlyMoves } from '../../engines/paint/transform-paint';
 import { boundsOfStandIn, type SharedArtwork } from './shared-artwork';
 
 /**
- * On screen, the small instances of a crowd are stamped from a picture of their artwork: a map with thousands of trees
- * keeps up with the pointer. Files, large instances and single ones are always drawn from the outlines.
+ * Draws small instances on screen from cached bitmaps if there are many, so that a map with thousands of
+ * trees stays responsive. Files, large instances and small numbers of them are always drawn as vectors.
  */
 interface Stamps {
-  /** Texts are set differently once their fonts are there. */
+  /** The version of fonts and other bounds. Texts change when their fonts are loaded. */
   epoch: number;
-  /** The pictures by what they are made for; null while one in them is still on its way. */
+  /** The bitmaps by key, or null while images in them are loading. */
   pictures: Map<string, Picture | null>;
 }
 
 interface Picture {
   canvas: HTMLCanvasElement;
-  /** From the picture's pixels to the artwork. */
+  /** The offset of the bitmap. */
   matrix: Matrix;
 }
 
-/** So many instances are a crowd. */
+/** The minimum number of similar instances to use bitmaps. */
 const CROWD = 50;
-/** The side of the largest stamped instance, in pixels. */
+/** The maximum size of an instance drawn from a bitmap, in pixels. */
 const LARGEST = 96;
-/** With fewer outlines, drawing them is as quick. */
+/** The minimum number of nodes. With fewer, drawing vectors is as fast. */
 const FEWEST_NODES = 6;
-/** Between two pixels there are pictures for so many places in each direction. */
+/** The number of subpixel positions per pixel, in each direction, that have their own bitmap. */
 const STEPS = 2;
-/** What is turned is drawn from a picture with so many times the pixels on each side, at least. */
+/** The minimum resolution of bitmaps for rotated or scaled instances, relative to their size on screen. */
 const FINER = 1.4;
 const MOST_PICTURES = 64;
 
-/** These mean the artwork where it stands itself, while it is edited there, and nothing in its instances. */
+/** These options apply to artwork that is being edited, not to its instances. */
 export const OF_EDITED_ARTWORK = { skip: undefined, repaint: null, unclipped: undefined };
 
 const stamps = new WeakMap<LiveResult, Stamps>();
 
-/** Stamps an instance; answers false where it is to be drawn from the outlines. */
+/** Draws an instance from a bitmap. Returns false if it has to be drawn as vectors. */
 export function drawStamp(
   context: CanvasRenderingContext2D,
   shared: SharedArtwork,
@@ -75,10 +75,10 @@ export function drawStamp(
   return isDrawn;
 }
 
-/** Answers the picture of the artwork under a matrix. */
+/** Returns the bitmap of the artwork for a matrix. */
 type FindPicture = (key: string, matrix: Matrix) => Picture | null;
 
-/** An upright instance is copied pixel by pixel, and is as sharp as its outlines. */
+/** Draws an unrotated instance pixel by pixel, as sharp as vectors. */
 function stampInPlace(context: CanvasRenderingContext2D, matrix: Matrix, find: FindPicture): boolean {
   const [a, b, c, d, e, f] = matrix;
   const [x, y] = [Math.round(e * STEPS), Math.round(f * STEPS)];
@@ -91,7 +91,10 @@ function stampInPlace(context: CanvasRenderingContext2D, matrix: Matrix, find: F
   return true;
 }
 
-/** One that is turned or scaled comes from a finer picture, which many sizes share. */
+/**
+ * Draws a rotated or scaled instance from a bitmap with a higher resolution, which is shared by several
+ * sizes.
+ */
 function stampTurned(context: CanvasRenderingContext2D, matrix: Matrix, find: FindPicture): boolean {
   const level = Math.ceil(2 * Math.log2(FINER * matrixScaleFactor(matrix)));
   const scale = 2 ** (level / 2);

@@ -10,10 +10,13 @@ import { isPlainGroup } from '../../core/live/live-kinds';
 import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 import { symbolBounds } from './symbol-bounds';
 
-/** How a scaled instance places the points of its symbol: the corners keep their size, what lies between stretches. */
+/**
+ * Maps the points of a symbol to a scaled instance with 9-slice scaling: corners keep their size, the middle
+ * is stretched.
+ */
 export interface NineSliceMap {
   fn(x: number, y: number): Point;
-  /** The same before the art is turned. */
+  /** Like `fn`, but before the rotation. */
   stretched(x: number, y: number): Point;
   /** The instance's matrix without its scale. */
   R: Matrix;
@@ -21,12 +24,15 @@ export interface NineSliceMap {
 
 const TINY = 1e-9;
 
-/** The middle third in both directions. */
+/** Returns the middle third in both directions. */
 export function defaultSlice9({ x, y, w, h }: Rect): Rect {
   return { x: x + w / 3, y: y + h / 3, w: w / 3, h: h / 3 };
 }
 
-/** Null where a symbol has no slices, or the instance isn't scaled: a plain transform does then. */
+/**
+ * Returns null if the symbol has no 9-slice guides or the instance isn't scaled. Then a normal transform is
+ * enough.
+ */
 export function nineSliceMap(
   doc: DocumentView,
   definition: SymbolDefinition,
@@ -53,7 +59,10 @@ export function nineSliceMap(
   return { R, fn, stretched };
 }
 
-/** One coordinate of art from `lo` to `hi` whose part from `a` to `b` stretches, scaled by `s`. */
+/**
+ * Scales one coordinate. The artwork goes from `lo` to `hi`, of which only the part from `a` to `b` is
+ * stretched.
+ */
 export function nineSliceCoord(v: number, lo: number, hi: number, a: number, b: number, s: number): number {
   const length = (hi - lo) * s;
   const start = lo * s;
@@ -66,7 +75,7 @@ export function nineSliceCoord(v: number, lo: number, hi: number, a: number, b: 
     return start + before + ((v - a) * (length - before - after)) / middle;
   }
   if (before + after <= TINY) return v * s;
-  // There is no room for the corners: they shrink alike, and nothing is left between them.
+  // There is no room for the corners, so they are scaled down and the middle disappears.
   const shrunk = Math.min(1, length / (before + after));
   if (v <= a) return start + (v - lo) * shrunk;
   if (v >= b) return start + length - (hi - v) * shrunk;
@@ -74,8 +83,9 @@ export function nineSliceCoord(v: number, lo: number, hi: number, a: number, b: 
 }
 
 /**
- * Adds the patches that place a node of the master art. The anchors of paths go each to its place; all else, such as
- * meshes, masks and patterns, is stretched as its box is. Pictures, texts and instances move, but keep their size.
+ * Adds the patches that apply 9-slice scaling to a node. Each anchor of a path is mapped separately. Meshes,
+ * masks and patterns are stretched with their bounding box. Images, texts and instances move but keep their
+ * size.
  */
 export function applyNineSlice(doc: DocumentView, node: Node, map: NineSliceMap, patches: Patches): void {
   if (isPlainGroup(node)) {
@@ -83,7 +93,7 @@ export function applyNineSlice(doc: DocumentView, node: Node, map: NineSliceMap,
       const child = doc.get(id);
       if (child) applyNineSlice(doc, child, map, patches);
     }
-    // What belongs to the group itself, such as its mask.
+    // The group's own attributes, such as its mask.
     const own = transformNode(doc, { ...node, children: [] }, boxMatrix(doc, node, map)).get(node.id);
     if (own) patches.set(node.id, own);
     return;
@@ -99,7 +109,7 @@ export function applyNineSlice(doc: DocumentView, node: Node, map: NineSliceMap,
   }
 }
 
-/** The matrix that takes the box of a node to where the slices have its corners. */
+/** Returns the matrix that maps a node's bounding box to its scaled position. */
 function boxMatrix(doc: DocumentView, node: Node, { R, stretched }: NineSliceMap): Matrix {
   const { x, y, w, h } = geometricBounds(doc, node) ?? { x: 0, y: 0, w: 0, h: 0 };
   if ('transform' in node) {
@@ -124,7 +134,7 @@ function stretchedOutline(anchors: readonly Anchor[], { fn }: NineSliceMap): Nod
   return { anchors: anchors.map(placed), shape: undefined };
 }
 
-/** Linear gradients run between two points, which have places of their own. */
+/** The end points of linear gradients are mapped separately. */
 function stretchedGradients({ fill, stroke }: Node, { fn }: NineSliceMap): NodePatch {
   const patch: { fill?: Paint; stroke?: Paint } = {};
   for (const [key, paint] of Object.entries({ fill, stroke })) {

@@ -6,8 +6,8 @@ import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 
 /**
- * Those outlines that can reach further than all others however the artwork is turned; mostly a few of hundreds. Every
- * other one lies inside the convex hull of the anchors of all.
+ * Returns the outlines that can determine the bounds of the artwork at any rotation. All others are inside
+ * the convex hull of the anchors. This is usually a small fraction.
  */
 export function outerOutlines(doc: DocumentView, outlines: readonly Node[]): Node[] {
   const anchors = outlines.flatMap(node => (node.type === 'path' ? node.anchors : []));
@@ -19,7 +19,7 @@ export function outerOutlines(doc: DocumentView, outlines: readonly Node[]): Nod
   });
 }
 
-/** The corners of the smallest convex outline around points, each to the same side of the one before. */
+/** Returns the corners of the convex hull of points, in order. */
 function convexHull(points: readonly Point[]): Point[] {
   const sorted = points.toSorted((a, b) => a.x - b.x || a.y - b.y);
   const half = (list: readonly Point[]): Point[] => {

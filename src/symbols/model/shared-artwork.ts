@@ -16,48 +16,50 @@ import { homeOf, type SymbolState, symbolState } from './symbol-dependencies';
 import { getSymbol, masterArt } from './symbol-store';
 
 /**
- * Thousands of instances show the same artwork at other places. It is made once, for an instance that stands for all
- * that look alike, and drawn and measured through the matrix that leads from there to each.
+ * Artwork that is shared by similar instances. It is generated once for a stand-in instance. Each instance is
+ * drawn and measured through a matrix.
  */
 export interface SharedArtwork {
   doc: DocumentView;
   standIn: StandIn;
-  /** From the stand-in's artwork to the instance's: it only moves, or turns and scales alike in all directions. */
+  /**
+   * From the stand-in's artwork to the instance's. It only translates, or also rotates and scales uniformly.
+   */
   matrix: Readonly<Matrix>;
-  /** Answers the outlines that bound the artwork, where the matrix may turn it. */
+  /** Returns the outlines that determine the bounds of the artwork. Null if the matrix only translates. */
   leaves: (() => readonly Node[]) | null;
 }
 
-/** The instance that the artwork is made for, which stands in no document. */
+/** The instance that the shared artwork is generated for. It isn't part of a document. */
 export interface StandIn {
   instance: SymbolInstance;
-  /** The ids of all that were found to look like it. */
+  /** The ids of all instances that share it. */
   users: Set<string>;
-  /** How many nodes it comes to. */
+  /** The number of nodes, including nested instances. */
   size: number;
-  /** The symbol's own records where they are shown as they are, for which a large chart would else be copied. */
+  /** The symbol's own records if they can be drawn unchanged, which avoids copying large symbols. */
   own: LiveResult | null;
 }
 
 interface Turnable {
   leaves: () => readonly Node[];
-  /** Dashes keep their length in a scaled instance. */
+  /** If true, scaled instances can't share the artwork, because dashes keep their length. */
   hasDashes: boolean;
-  /** How text is set may depend on where its record stands. */
+  /** If true, the symbol's own records can't be drawn, because text layout may depend on their position. */
   hasText: boolean;
 }
 
-/** What is known of one state of a symbol; it goes with that. */
+/** Cached data for one state of a symbol. */
 interface Shared {
   turnable: Turnable | null;
   standIns: Map<string, WeakRef<StandIn>>;
 }
 
-/** What is known of an instance for as long as its symbol stays the same. */
+/** Cached data of an instance, valid for one state of its symbol. */
 interface Found {
   state: SymbolState;
   artwork: SharedArtwork;
-  /** Texts are measured otherwise once their fonts are there. */
+  /** The version of fonts and other bounds. Texts change when their fonts are loaded. */
   epoch: number;
   bounds: Partial<Record<BoundsKind, Rect | null>>;
 }
@@ -66,7 +68,10 @@ const states = new WeakMap<SymbolState, Shared>();
 const found = new WeakMap<SymbolInstance, Found>();
 const standIns = new WeakSet<SymbolInstance>();
 
-/** Null for an instance that shows nothing, is reshaped by effects or stands for others itself. */
+/**
+ * Returns the shared artwork of an instance. Null if the symbol is missing, path effects reshape the
+ * instance, or it is a stand-in itself.
+ */
 export function sharedArtwork(doc: DocumentView, instance: SymbolInstance): SharedArtwork | null {
   if (standIns.has(instance) || activePathEffects(instance)) return null;
   const home = homeOf(doc);
@@ -80,7 +85,7 @@ export function sharedArtwork(doc: DocumentView, instance: SymbolInstance): Shar
   return artwork;
 }
 
-/** The bounds of an instance, or nothing when only its own artwork can tell. */
+/** Returns the bounds of an instance, or undefined if they have to be measured from its own artwork. */
 export function instanceBounds(
   doc: DocumentView,
   instance: SymbolInstance,
@@ -96,12 +101,12 @@ export function instanceBounds(
   return measured;
 }
 
-/** What the instance shows, where the matrix has not yet led it. */
+/** Returns the artwork of the stand-in, before the instance's matrix is applied. */
 export function artworkOfStandIn({ doc, standIn }: SharedArtwork, strict = false): LiveResult {
   return standIn.own ?? (strict ? generateLiveStrictly : generateLive)(doc, standIn.instance);
 }
 
-/** The box around that. */
+/** Returns the bounds of the stand-in's artwork. */
 export function boundsOfStandIn(shared: SharedArtwork, kind: BoundsKind): Rect | null {
   return artworkBounds(shared.doc, artworkOfStandIn(shared), kind);
 }
@@ -150,7 +155,7 @@ function share(
     standIns.add(own);
     standIn = {
       ...{ instance: own, users: new Set(), size: state.size },
-      // What can be turned as it is has no instances in it either, which would have to know where they stand.
+      // Artwork that can be rotated contains no nested instances, which would depend on their position.
       own: isPlain && known.turnable?.hasText === false ? recordsAsArtwork(doc, definition) : null,
     };
     known.standIns.set(key, new WeakRef(standIn));

@@ -5,12 +5,12 @@ import type { SymbolDefinition } from '../../core/document/symbol-records';
 import type { Point, Rect } from '../../core/geometry/types';
 import { masterArt } from './symbol-store';
 
-/** The nine points of a frame by row and column, in reading order. */
+/** The nine points of a rectangle by row and column, in reading order. */
 export const REGISTRATION_CODES = ['tl', 'tc', 'tr', 'cl', 'cc', 'cr', 'bl', 'bc', 'br'] as const;
 
 export type RegistrationCode = (typeof REGISTRATION_CODES)[number];
 
-/** The box around what a symbol shows, in its own coordinates. */
+/** Returns the bounds of a symbol's visible artwork, in its own coordinates. */
 export function symbolBounds(doc: DocumentView, definition: SymbolDefinition, visual = false): Rect | null {
   const measure = visual ? visualBounds : geometricBounds;
   return masterArt(doc, definition)

@@ -9,15 +9,15 @@ import { VirtualDocument } from '../../core/live/virtual-document';
 import { getSymbol, symbolEditingStack } from './symbol-store';
 
 /**
- * Everything that a symbol shows, as one object that stays the same for as long as nothing of it changes. Thousands of
- * instances compare it in place of the hundreds of records behind it.
+ * The state of everything that a symbol displays. The object stays the same until something changes, so
+ * instances can compare it instead of hundreds of records.
  */
 export class SymbolState {
-  /** The definition and all below it, parents first, and the same of the symbols that it shows. */
+  /** The definition and its descendants, parents first, followed by those of nested symbols. */
   readonly records: readonly Node[];
-  /** How many nodes an instance comes to, with all instances in it. */
+  /** The number of nodes of an instance, including nested instances. */
   readonly size: number;
-  /** What the live objects in it depend on. */
+  /** The dependencies of live objects in the symbol. */
   readonly dependences: readonly Dependence[];
   private ids: ReadonlySet<string> | null = null;
 
@@ -27,7 +27,7 @@ export class SymbolState {
     this.dependences = dependences;
   }
 
-  /** Whether it consists of one of these nodes, among others. */
+  /** Returns whether any of these nodes is part of the symbol. */
   includesAny(nodes: ReadonlySet<string>): boolean {
     this.ids ??= new Set(this.records.map(({ id }) => id));
     for (const id of nodes) if (this.ids.has(id)) return true;
@@ -38,7 +38,7 @@ export class SymbolState {
 interface Known {
   version: number | undefined;
   state: SymbolState;
-  /** What an instance answers as its dependencies: the same list each time. */
+  /** The list returned as an instance's dependencies. It has to be the same object each time. */
   list: readonly [SymbolState];
 }
 
@@ -46,23 +46,23 @@ const known = new WeakMap<DocumentView, Map<string, Known>>();
 const NOTHING: readonly Node[] = Object.freeze([]);
 const EMPTY_STATE = new SymbolState(NOTHING, 0, []);
 
-/** Symbols that are being looked at: one that shows itself must not be looked at for ever. */
+/** The symbols being collected now, to stop at recursive ones. */
 const open = new Set<string>();
 
-/** The records that an instance of the symbol shows, each symbol among them once. */
+/** Returns the records that an instance of the symbol displays, with each nested symbol once. */
 export function symbolDependencies(doc: DocumentView, symbolId: string): readonly Node[] {
   return symbolState(doc, symbolId).records;
 }
 
 export const IN_ITSELF = 'A symbol cannot be placed in itself.';
 
-/** Throws where nodes come into a symbol, which is being edited in the drawing, that show it: it would vanish. */
+/** Throws an error if any node would place an edited symbol inside itself, because it would disappear. */
 export function refuseInItself(doc: DocumentView, nodes: Iterable<Node>): void {
   for (const node of nodes)
     if (isInstance(node) && showsEdited(doc, node.symbol)) throw new UserError(IN_ITSELF);
 }
 
-/** Whether a symbol is, or shows, one that is being edited in the drawing. */
+/** Returns whether a symbol is being edited in the drawing or contains one that is. */
 export function showsEdited(doc: DocumentView, symbolId: string): boolean {
   const edited = symbolEditingStack(doc).map(({ id }) => id);
   return edited.length > 0 && symbolDependencies(doc, symbolId).some(({ id }) => edited.includes(id));
@@ -72,7 +72,7 @@ export function symbolState(doc: DocumentView, symbolId: string): SymbolState {
   return dependenciesOfInstance(doc, symbolId)[0];
 }
 
-/** The state of a symbol as the only entry of a list that stays the same with it. */
+/** Returns the state of a symbol as a list with one entry. The list stays the same while the state does. */
 export function dependenciesOfInstance(doc: DocumentView, symbolId: string): readonly [SymbolState] {
   const home = homeOf(doc);
   let symbols = known.get(home);
@@ -105,8 +105,8 @@ export function dependenciesOfInstance(doc: DocumentView, symbolId: string): rea
 }
 
 /**
- * Whether what has changed lies outside of a symbol: a large chart isn't looked through again for each typed letter. Where more
- * has changed than the symbol has, looking through that takes less time, and false is answered.
+ * Returns whether all changes since the last check are outside the symbol, which is faster than checking a
+ * large symbol again. Returns false if there are more changes than records in the symbol.
  */
 function isUntouched(home: DocumentView, { version, state }: Known): boolean {
   if (!(home instanceof DocumentTree) || version === undefined) return false;
@@ -116,7 +116,7 @@ function isUntouched(home: DocumentView, { version, state }: Known): boolean {
   return !state.includesAny(new Set(changes));
 }
 
-/** Definitions are never generated: all artwork made for one document asks that document about them. */
+/** Returns the real document behind views of generated artwork. Only it contains symbol definitions. */
 export function homeOf(doc: DocumentView): DocumentView {
   let home = doc;
   while (home instanceof VirtualDocument) home = home.base;
@@ -141,13 +141,16 @@ function collect(doc: DocumentView, symbolId: string): Node[] {
   return records;
 }
 
-/** Each symbol is counted once, however often it is shown: a few records can stand for billions of nodes. */
+/**
+ * Returns the number of nodes of an instance. Each symbol is counted once and the result reused, because
+ * nested symbols can amount to billions of nodes.
+ */
 function expandedSize(doc: DocumentView, symbolId: string): number {
   const sizes = new Map<string, number>();
   const sizeOf = (id: string): number => {
     const counted = sizes.get(id);
     if (counted !== undefined) return counted;
-    // An instance of a symbol in itself draws nothing.
+    // A recursive instance draws nothing.
     sizes.set(id, 0);
     let size = 0;
     const add = (node: Node | undefined): void => {

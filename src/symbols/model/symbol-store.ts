@@ -16,7 +16,7 @@ import {
 import type { Point, Rect } from '../../core/geometry/types';
 import { patternsOf } from '../../engines/paint/pattern-definitions';
 
-/** Names by symbol, so that an instance can be named without its document; all open documents share them. */
+/** The names of symbols by id, for labels of instances. Shared by all open documents. */
 export const symbolNameCache = new Map<string, string>();
 
 export function symbolsNode(doc: DocumentView): SymbolsNode | null {
@@ -24,7 +24,10 @@ export function symbolsNode(doc: DocumentView): SymbolsNode | null {
   return node?.type === 'symbols' ? node : null;
 }
 
-/** The container of definitions, which is made when it is missing; inside a transaction. */
+/**
+ * Returns the node that contains the symbol definitions and creates it if it is missing. Must run inside a
+ * transaction.
+ */
 export function ensureSymbolsNode(doc: Document): SymbolsNode {
   const present = symbolsNode(doc);
   if (present) return present;
@@ -38,7 +41,7 @@ export function symbolEditingStack(doc: DocumentView): readonly SymbolEditEntry[
   return symbolsNode(doc)?.editing ?? [];
 }
 
-/** All definitions as the panel lists them; those that are being edited keep their places. */
+/** Returns all symbols in panel order. Symbols that are being edited keep their position. */
 export function symbolDefinitions(doc: DocumentView): SymbolDefinition[] {
   const store = symbolsNode(doc);
   if (!store) return [];
@@ -50,7 +53,7 @@ export function symbolDefinitions(doc: DocumentView): SymbolDefinition[] {
   return definitions;
 }
 
-/** Has instances called by the names that their symbols have now. */
+/** Updates the cached names, which are used to label instances. */
 export function refreshSymbolNames(doc: DocumentView): void {
   symbolDefinitions(doc);
 }
@@ -60,7 +63,10 @@ export function getSymbol(doc: DocumentView, id: string | null | undefined): Sym
   return isSymbolDefinition(node) ? node : null;
 }
 
-/** Every instance of the document, or of one symbol: in the drawing, in sets and in other symbols. */
+/**
+ * Returns all instances in the document, or those of one symbol, including instances in symbol sets and in
+ * other symbols.
+ */
 export function symbolInstances(doc: Document, symbolId: string | null = null): SymbolInstance[] {
   const found: SymbolInstance[] = [];
   for (const node of doc.nodes.values())
@@ -68,7 +74,7 @@ export function symbolInstances(doc: Document, symbolId: string | null = null): 
   return found;
 }
 
-/** Whether a node stands on a layer, and not in a symbol's art in the container. */
+/** Returns whether a node is on a layer, not in a stored symbol. */
 export function isPlacedInArtwork(doc: Document, id: string): boolean {
   for (let node = doc.parentOf(id); node; node = doc.parentOf(node.id)) {
     if (node.type === 'layer') return true;
@@ -78,8 +84,8 @@ export function isPlacedInArtwork(doc: Document, id: string): boolean {
 }
 
 /**
- * The instances in the tiles of patterns and in opacity masks. They stand in other records, where no search for nodes
- * meets them.
+ * Returns the instances in patterns and opacity masks. These are stored in other records, so a search for
+ * nodes doesn't find them.
  */
 export function instancesElsewhere(doc: Document): SymbolInstance[] {
   const found = patternsOf(doc).flatMap(({ art }) => art.nodes.filter(isInstance));
@@ -88,7 +94,10 @@ export function instancesElsewhere(doc: Document): SymbolInstance[] {
   return found;
 }
 
-/** Changes the instances of a symbol wherever they stand, in patterns and opacity masks as well; inside a transaction. */
+/**
+ * Changes all instances of a symbol, including those in patterns and opacity masks. Must run inside a
+ * transaction.
+ */
 export function changeInstances(
   doc: Document,
   symbolId: string,
@@ -112,13 +121,13 @@ export function changeInstances(
   changeEverywhere(doc, piece => piece.updateAll(patchesOf(piece.nodes.values())));
 }
 
-/** The definitions that no instance shows, not even one in another symbol or in a pattern. */
+/** Returns the symbols without instances anywhere, including other symbols and patterns. */
 export function unusedSymbols(doc: Document): SymbolDefinition[] {
   const used = new Set([...symbolInstances(doc), ...instancesElsewhere(doc)].map(({ symbol }) => symbol));
   return symbolDefinitions(doc).filter(({ id }) => !used.has(id));
 }
 
-/** The name, or with a number behind it where another symbol has it; case doesn't tell names apart. */
+/** Returns the name, with a number if another symbol has it. Ignores case. */
 export function uniqueSymbolName(
   doc: DocumentView,
   name: string | null | undefined,
@@ -142,7 +151,7 @@ export interface NewSymbol {
   index?: number;
 }
 
-/** A definition without any art yet; inside a transaction. */
+/** Creates a symbol without artwork. Must run inside a transaction. */
 export function createSymbol(doc: Document, symbol: NewSymbol): SymbolDefinition {
   ensureSymbolsNode(doc);
   const { reg, slice9 = null, pixelAlign, source, index } = symbol;
@@ -166,7 +175,7 @@ export function createSymbol(doc: Document, symbol: NewSymbol): SymbolDefinition
   return doc.insert(definition, SYMBOLS_NODE_ID, index) as SymbolDefinition;
 }
 
-/** Renames a definition and changes what it says of itself; inside a transaction. */
+/** Changes the name and properties of a symbol. Must run inside a transaction. */
 export function updateSymbolDefinition(
   doc: Document,
   id: string,
@@ -181,7 +190,10 @@ export function updateSymbolDefinition(
   return doc.update(id, { name: renamed, symbolDef }) as SymbolDefinition;
 }
 
-/** The records of a definition's art, bottom to top, without another symbol that is being edited in it. */
+/**
+ * Returns the top-level nodes of a symbol's artwork, bottom to top. Excludes other symbols that are being
+ * edited inside it.
+ */
 export function masterArt(doc: DocumentView, definition: SymbolDefinition): Node[] {
   return childRecords(doc, definition).filter(node => !isSymbolDefinition(node));
 }

@@ -4,7 +4,7 @@ import type { Tint } from '../../core/document/symbol-records';
 import { hexToHsv, hexToRgb, hsvToRgb, type Rgb, rgbToHex } from '../../engines/paint/color';
 import { isGradientPaint } from '../../engines/paint/gradient';
 
-/** A colour moved towards the tint's hue and saturation; it stays as light as it is. */
+/** Shifts a color to the tint's hue and saturation. The lightness stays the same. */
 export function tintColor(color: string, tint: string, amount: number): string {
   if (!(amount > 0)) return color;
   const from = hexToRgb(color);
@@ -14,7 +14,7 @@ export function tintColor(color: string, tint: string, amount: number): string {
   return rgbToHex({ r: mix(from.r, to.r), g: mix(from.g, to.g), b: mix(from.b, to.b) });
 }
 
-/** A tinted paint follows no swatch, and has no inks of its own: they would be printed in its place. */
+/** Tints a paint. Removes its swatch links and CMYK values, which would otherwise be used for printing. */
 export function tintPaint<P extends Paint | null | undefined>(paint: P, tint: Tint | null | undefined): P {
   if (!paint || !tint) return paint;
   const tinted = <C extends ColorFields>(part: C): C => {
@@ -26,12 +26,12 @@ export function tintPaint<P extends Paint | null | undefined>(paint: P, tint: Ti
   return isGradientPaint(paint) ? { ...paint, stops: paint.stops.map(tinted) } : paint;
 }
 
-/** From 0 to 1, the middle between the strongest and the weakest of the three lights. */
+/** Returns the HSL lightness, from 0 to 1. */
 function lightness({ r, g, b }: Rgb): number {
   return (Math.max(r, g, b) + Math.min(r, g, b)) / 510;
 }
 
-/** The colour of the same hue and saturation that has another lightness. */
+/** Returns a color with the same hue and saturation, but another lightness. */
 function withLightness(color: string, l: number): Rgb {
   const rgb = hexToRgb(color);
   const reach = (Math.max(rgb.r, rgb.g, rgb.b) - Math.min(rgb.r, rgb.g, rgb.b)) / 255;

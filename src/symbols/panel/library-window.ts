@@ -18,7 +18,7 @@ import './library-window.css';
 
 let shown: LibraryWindow | null = null;
 
-/** Shows a built-in library; an unknown one shows nothing. */
+/** Opens a built-in library. Returns null for an unknown id. */
 export function openSymbolLibraryWindow(app: App, libraryId: string): LibraryWindow | null {
   const library = findLibrary(libraryId);
   if (!library) return null;
@@ -32,7 +32,7 @@ export function closeSymbolLibraryWindow(): void {
   shown = null;
 }
 
-/** A window that floats above the canvas, from which symbols are taken into the document. */
+/** A floating window with the symbols of built-in libraries. */
 class LibraryWindow {
   readonly open: SymbolLibrary[] = [];
   private current!: SymbolLibrary;
@@ -177,7 +177,8 @@ class LibraryWindow {
     const items = current.symbols
       .filter(({ name }) => name.toLowerCase().includes(this.query))
       .map(symbol => this.item(symbol));
-    // The name that the list had before is only remembered while it is empty.
+    // `setListContent` restores this label when the list is no longer empty. Remove the one of the previous
+    // library.
     delete list.dataset.listLabel;
     list.ariaLabel = `${current.name} symbols`;
     setListContent(list, items, emptyNote('No symbols match.'));

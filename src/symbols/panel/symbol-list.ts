@@ -1,9 +1,11 @@
 import { buildElement } from '../../shell/ui/build-element';
 import { itemByKey, itemsPerLine, setTabStop } from '../../shell/ui/tab-stop';
 
-/** What the keys of a list of symbols do; each gets the id of the focused one. */
+/** The keyboard actions of a symbol list. Each gets the id of the focused item. */
 export interface SymbolListActions {
-  /** The focus has moved; `only` tells that nothing was held which keeps the selection. */
+  /**
+   * Called when the focus has moved. `only` is false if a modifier key is pressed that extends the selection.
+   */
   focused?(id: string, only: boolean): void;
   toggle(id: string, event: KeyboardEvent): void;
   open(id: string, event: KeyboardEvent): void;
@@ -11,13 +13,13 @@ export interface SymbolListActions {
   remove?(): void;
 }
 
-/** A list of pictures in which the arrow keys lead from line to line. Its items have their ids in `data-id`. */
+/** A list of thumbnails with arrow key navigation. Each item has its id in `data-id`. */
 export function symbolListBox(label: string, className: string, actions: SymbolListActions): HTMLElement {
   const list: HTMLElement = buildElement(`div.${className}`, {
     role: 'listbox',
     'aria-label': label,
     'aria-multiselectable': 'true',
-    // Whoever has clicked a symbol goes on with it: Delete must not take the selected artwork.
+    // After a click in the list, keys apply to it. For example, Delete must not remove the selected artwork.
     'data-keeps-keys': '',
     onkeydown: event => pressKey(list, event, actions),
   });
@@ -50,7 +52,7 @@ function pressKey(list: HTMLElement, event: KeyboardEvent, actions: SymbolListAc
   else if (event.key === 'Enter') actions.open(id, event);
   else if (event.key === 'F2' && actions.rename) actions.rename(id);
   else if ((event.key === 'Delete' || event.key === 'Backspace') && actions.remove) actions.remove();
-  // The program's own keys go on working here, as those of the tools that take the clicked symbol.
+  // Other keys stay available as shortcuts, for example to choose a tool for the clicked symbol.
   else return;
   event.stopPropagation();
   event.preventDefault();

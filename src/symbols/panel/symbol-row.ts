@@ -3,7 +3,7 @@ import type { SymbolDefinition } from '../../core/document/symbol-records';
 import { buildElement, type ElementAttributes } from '../../shell/ui/build-element';
 import { symbolThumbnail } from '../symbol-thumbnails';
 
-/** How the panel can list symbols; `size` is that of the pictures in pixels. */
+/** The views of the panel. `size` is the size of the thumbnails in pixels. */
 export const SYMBOL_VIEWS = [
   { id: 'grid', label: 'Thumbnail View', icon: 'symbols-grid', size: 44 },
   { id: 'small', label: 'Small List View', icon: 'symbols-list-small', size: 18 },
@@ -12,12 +12,12 @@ export const SYMBOL_VIEWS = [
 
 export type SymbolView = (typeof SYMBOL_VIEWS)[number];
 
-/** What a row tells beside its symbol. */
+/** The state of a row, in addition to its symbol. */
 export interface SymbolMarks {
-  /** The selection shows it. */
+  /** Whether a selected instance uses the symbol. */
   isUsed: boolean;
   isEdited: boolean;
-  /** How many instances stand in the drawing. */
+  /** The number of instances in the drawing. */
   count: number;
 }
 

@@ -40,14 +40,14 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ symbolsView: 'grid' });
 
-/** The document's symbols: they are placed, edited and exchanged from here, and tools work with the selected one. */
+/** Lists the document's symbols. Tools and commands use the selected one. */
 export class SymbolsPanel extends Panel {
   private view: SymbolView = SYMBOL_VIEWS[0];
   private query = '';
-  /** Where ranges begin. */
+  /** The start of a range selection. */
   private anchorId: string | null = null;
   private readonly rows = new Map<string, { from: readonly unknown[]; el: HTMLElement }>();
-  /** What the list was last made from. */
+  /** The state that the list was last rendered from. */
   private renderKey: readonly unknown[] = [];
 
   private readonly search = buildElement('input.symbols-search', {
@@ -171,7 +171,7 @@ export class SymbolsPanel extends Panel {
     ];
   }
 
-  /** Whether artwork that is released at a point of the window becomes a symbol. */
+  /** Returns whether artwork dropped at a point of the window becomes a symbol. */
   isDropTarget(x: number, y: number): boolean {
     return this.visible && this.built && this.el.contains(document.elementFromPoint(x, y));
   }
@@ -184,7 +184,7 @@ export class SymbolsPanel extends Panel {
     return this.app.commands.run(command, argument);
   }
 
-  /** The work goes on in the drawing, and so do the keys. */
+  /** Moves the focus to the canvas, where editing continues. */
   private edit(id: string): void {
     this.run('symbol.edit', { id });
     this.app.canvasHost.focus({ preventScroll: true });
@@ -221,7 +221,7 @@ export class SymbolsPanel extends Panel {
     focusSymbolItem(this.list, id);
   }
 
-  /** Everything that the list shows: while it stays the same, there is nothing to do. */
+  /** Returns everything that the list depends on. If it is unchanged, the list isn't rendered again. */
   private contentKey(): unknown[] {
     const { editor } = this;
     if (!editor) return [null];
@@ -288,7 +288,10 @@ export class SymbolsPanel extends Panel {
     });
   }
 
-  /** The row of a symbol; a new one only when it would look different, since the pointer may be dragging it. */
+  /**
+   * Returns the row of a symbol. It is replaced only if it looks different, because the user may be dragging
+   * it.
+   */
   private row(definition: SymbolDefinition, marks: SymbolMarks): HTMLElement {
     const { rows, app, view } = this;
     const { doc } = this.editor!;

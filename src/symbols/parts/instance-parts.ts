@@ -23,7 +23,7 @@ export interface ActiveParts {
   parts: string[];
 }
 
-/** The picked parts, for as long as their instance alone is selected. */
+/** Returns the selected parts of an instance, if only this instance is selected. */
 export function activeSymbolParts(editor: Editor): ActiveParts | null {
   const { symbolParts, selection, doc } = editor;
   if (!symbolParts?.parts.size || selection.size !== 1 || !selection.has(symbolParts.instance)) return null;
@@ -34,7 +34,10 @@ export function activeSymbolParts(editor: Editor): ActiveParts | null {
   return parts.length ? { inst, def, parts } : null;
 }
 
-/** What of some parts can have a colour; a member of a compound path stands for all of it. */
+/**
+ * Returns the paths, texts and images in the given parts. A path inside a compound path stands for the whole
+ * compound path.
+ */
 function partLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
   const leaves = new Set<Node>();
   const add = (node: Node | undefined): void => {
@@ -49,8 +52,9 @@ function partLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
 }
 
 /**
- * Gives parts of an instance other colours and strokes, inside a transaction. What is as in the symbol again follows it
- * again. Answers whether the patch says anything about parts.
+ * Changes paints and strokes of parts of an instance. Values equal to those of the symbol are removed, so
+ * that they follow the symbol again. Returns whether the patch applies to parts. Must run inside a
+ * transaction.
  */
 export function setPartOverrides(
   doc: Document,
@@ -76,7 +80,7 @@ export function setPartOverrides(
   return true;
 }
 
-/** The value that the picked parts have in common; nothing where no part has any. */
+/** Returns the common value of the selected parts, `MIXED` if they differ, or undefined if there are none. */
 export function commonPartValue(editor: Editor, key: string): unknown {
   const active = activeSymbolParts(editor);
   if (!active || !(RECOLOR_KEYS as readonly string[]).includes(key)) return undefined;
@@ -89,7 +93,7 @@ export function commonPartValue(editor: Editor, key: string): unknown {
   return values.every(value => isEqual(value, values[0])) ? values[0] : MIXED;
 }
 
-/** Whether a point lies on a node, as the caller sees that. */
+/** Returns whether a point hits a node. */
 export type HitTest = (doc: DocumentView, node: Node, x: number, y: number, tolerance: number) => boolean;
 
 export interface InstanceHit {
@@ -98,7 +102,7 @@ export interface InstanceHit {
   vdoc: DocumentView;
 }
 
-/** The topmost part of an instance's artwork at a point. */
+/** Returns the topmost part of an instance at a point. */
 export function hitTestInstance(
   doc: DocumentView,
   instance: SymbolInstance,
@@ -126,7 +130,7 @@ export function hitTestInstance(
   return vnode && { vnode, masterId: masterOf(vnode) ?? null, vdoc: view };
 }
 
-/** The generated nodes that show parts of the master art in an instance. */
+/** Returns the generated nodes that represent parts of the symbol in an instance. */
 export function partNodesInInstance(
   doc: DocumentView,
   instance: SymbolInstance,

@@ -10,7 +10,10 @@ import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { getSymbol } from '../model/symbol-store';
 import { activeSymbolParts, hitTestInstance, setPartOverrides } from './instance-parts';
 
-/** Gives the picked parts other colours and strokes; answers false when there are none, or nothing for them. */
+/**
+ * Changes paints and strokes of the selected parts. Returns false if there are none or the patch doesn't
+ * apply to them.
+ */
 export function recolorParts(
   editor: Editor,
   patch: StylePatch,
@@ -27,7 +30,7 @@ export function recolorParts(
   return true;
 }
 
-/** Picks the part of a dynamic instance that was pressed; with Shift it is added to the others, or taken away. */
+/** Selects the pressed part of a dynamic instance. With Shift, adds or removes it. */
 export function pickPart(tool: Tool, node: Node, event: ToolEvent): boolean {
   const { editor } = tool;
   const definition = editor && isInstance(node) ? getSymbol(editor.doc, node.symbol) : null;

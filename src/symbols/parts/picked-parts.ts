@@ -2,7 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** The parts of one instance that paint controls change, by the ids of the master art. */
+    /** The selected parts of an instance, by the ids of the symbol's nodes. Paint controls apply to them. */
     symbolParts?: { instance: string; parts: ReadonlySet<string> } | null;
   }
 }

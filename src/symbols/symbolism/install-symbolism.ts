@@ -6,12 +6,12 @@ import type { SymbolismToolKey } from './symbolism-options';
 import type { SymbolismTool } from './symbolism-tool';
 import { SYMBOLISM_TOOLS } from './symbolism-tool-list';
 
-/** Installs the brushes that spray symbols and work on many instances at once. */
+/** Installs the symbolism tools: brushes that spray symbols and change many instances at once. */
 export function installSymbolism(app: App): void {
   for (const { key, ...described } of SYMBOLISM_TOOLS)
     app.registerTool(
       lazyTool({ ...described, ownKeys: ['[', ']'] }, async () => {
-        // They measure instances.
+        // The tools measure instances, which requires this module.
         await symbolArtwork();
         return (await toolClasses())[key];
       }),

@@ -15,23 +15,23 @@ import { mixColors } from '../../engines/paint/color';
 import type { BrushedInstance } from './instance-field';
 import type { SymbolismMethod } from './symbolism-options';
 
-/** One step of a stroke: what the brush covers, and how strongly it works there. */
+/** The input of a brush for one step of a stroke. */
 export interface BrushStep {
   doc: DocumentView;
   items: readonly BrushedInstance[];
-  /** The middle of the brush. */
+  /** The center of the brush. */
   at: Point;
   amount: number;
-  /** Does the opposite. */
+  /** Reverses the effect. */
   alt: boolean;
-  /** Where the pointer was last moving to. */
+  /** The last direction of the pointer. */
   dir: Point | null;
   method: SymbolismMethod;
-  /** Answers numbers from 0 up to 1. */
+  /** Returns a random number from 0 to 1. */
   random(): number;
 }
 
-/** The smallest that the sizer makes an instance. */
+/** The minimum scale for the sizer. */
 const LEAST_SCALE = 0.02;
 const LEAST_OPACITY = 0.05;
 const NEGLIGIBLE = 1e-6;
@@ -40,17 +40,17 @@ export function instanceScale({ transform = IDENTITY_MATRIX as Matrix }: SymbolI
   return matrixScaleFactor(transform) || 1;
 }
 
-/** In degrees, as is `normalizeAngle`. */
+/** Returns the rotation of an instance in degrees. */
 export function instanceAngle({ transform = IDENTITY_MATRIX as Matrix }: SymbolInstance): number {
   return degreesOf({ x: transform[0], y: transform[1] });
 }
 
-/** The same angle from −180 up to 180. */
+/** Normalizes an angle to the range from −180 to 180 degrees. */
 export function normalizeAngle(degrees: number): number {
   return ((((degrees + 180) % 360) + 360) % 360) - 180;
 }
 
-/** The mean of a value under the brush, in which what is nearer to the middle counts for more. */
+/** Returns the weighted average of a value under the brush. Instances near the center count more. */
 export function average(
   items: readonly BrushedInstance[],
   measure: (node: SymbolInstance) => number,
@@ -61,7 +61,7 @@ export function average(
 
 export const opacityOf = ({ opacity = 1 }: SymbolInstance): number => opacity;
 
-/** Pulls instances together, or pushes them apart. */
+/** Moves instances to the center of the brush or away from it. */
 export function scrunch({ doc, items, at, amount, alt, method, random }: BrushStep): Patches {
   const patches: Patches = new Map();
   for (const { node, c, w } of items) {
@@ -71,7 +71,7 @@ export function scrunch({ doc, items, at, amount, alt, method, random }: BrushSt
   return patches;
 }
 
-/** Makes instances larger or smaller, or all of one size. */
+/** Scales instances, or brings them closer to their average size. */
 export function resize({ doc, items, amount, alt, method, random }: BrushStep): Patches {
   const patches: Patches = new Map();
   const common = method === 'average' ? average(items, instanceScale) : null;
@@ -90,7 +90,7 @@ export function resize({ doc, items, amount, alt, method, random }: BrushStep): 
   return patches;
 }
 
-/** Turns instances to where the pointer goes, or all the same way. */
+/** Rotates instances in the direction of the pointer, or closer to their average angle. */
 export function spin({ doc, items, amount, dir, method, random }: BrushStep): Patches {
   const patches: Patches = new Map();
   const target = method === 'average' ? average(items, instanceAngle) : dir && degreesOf(dir);
@@ -104,7 +104,7 @@ export function spin({ doc, items, amount, dir, method, random }: BrushStep): Pa
   return patches;
 }
 
-/** Tints instances more and more with a colour, or takes their tint away. */
+/** Tints instances gradually, or removes their tint. */
 export function stain({ items, amount, alt, method, random }: BrushStep, color: string): Patches {
   const patches: Patches = new Map();
   for (const { node, w } of items) {
@@ -125,7 +125,7 @@ export function stain({ items, amount, alt, method, random }: BrushStep, color: 
   return patches;
 }
 
-/** Makes instances more and more transparent, or opaque again, or all alike. */
+/** Makes instances more transparent or opaque, or brings them closer to their average opacity. */
 export function screen({ items, amount, alt, method, random }: BrushStep): Patches {
   const patches: Patches = new Map();
   const common = method === 'average' ? average(items, opacityOf) : null;
@@ -148,7 +148,10 @@ export interface InstanceStyle {
   effects: readonly Effect[];
 }
 
-/** Marks the effects that came with a style, and go with it; an instance keeps those of its own. */
+/**
+ * Marks effects that belong to an applied style. They are removed with the style, the instance's own effects
+ * stay.
+ */
 const OF_STYLE = 'ofStyle';
 
 export const isOfStyle = (effect: Effect): boolean => !!effect[OF_STYLE];
@@ -156,7 +159,7 @@ export const isOfStyle = (effect: Effect): boolean => !!effect[OF_STYLE];
 export const effectsOfStyle = (effects: readonly Effect[] = []): Effect[] =>
   effects.map(effect => ({ ...effect, [OF_STYLE]: true }));
 
-/** Gives a style to one instance after the other, those in the middle first, or takes it from them. */
+/** Applies a style to some of the instances, more likely to those near the center, or removes it. */
 export function restyle(
   { items, amount, alt, random }: BrushStep,
   { style, effects }: InstanceStyle,

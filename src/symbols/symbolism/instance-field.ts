@@ -6,37 +6,38 @@ import type { Point } from '../../core/geometry/types';
 /** An instance under the brush. */
 export interface BrushedInstance {
   node: SymbolInstance;
-  /** Its centre. */
+  /** The center of the instance. */
   c: Point;
-  /** How much of the brush reaches it: 1 in the middle, 0 at the edge. */
+  /** The strength of the brush: 1 at its center, 0 at its edge. */
   w: number;
 }
 
-/** The middle of what an instance shows, or the place that it says it has when it shows nothing. */
+/** Returns the center of an instance's artwork, or its origin if it is empty. */
 function instanceCenter(doc: DocumentView, node: SymbolInstance): Point {
   const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds) return { x: node.transform[4], y: node.transform[5] };
   return { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
 }
 
-/** The share of the brush that is felt at a distance from its middle. */
+/** Returns the strength of the brush at a distance from its center. */
 function brushFalloff(distance: number, radius: number): number {
   return radius > 0 && distance < radius ? (1 - (distance / radius) ** 2) ** 2 : 0;
 }
 
 interface Placed extends Point {
   id: string;
-  /** Its place among all. */
+  /** The position in insertion order. */
   order: number;
   cell: Map<string, Placed>;
 }
 
 /**
- * Where thousands of instances stand: a brush only looks at those near it, and only what it changes is measured again.
+ * A spatial index of instances. With thousands of them, a brush checks only those nearby and measures only
+ * changed ones again.
  */
 export class InstanceField {
   private readonly doc: DocumentView;
-  /** The width of a cell in points. */
+  /** The cell size in points. */
   private readonly size: number;
   private readonly placed = new Map<string, Placed>();
   private readonly cells = new Map<string, Map<string, Placed>>();
@@ -48,7 +49,7 @@ export class InstanceField {
     this.update(instances.map(({ id }) => id));
   }
 
-  /** Looks where instances stand now; new ones join the others, and what is gone leaves them. */
+  /** Updates the positions of instances. Adds new ones and removes those that no longer exist. */
   update(ids: Iterable<string>): void {
     for (const id of ids) {
       const known = this.placed.get(id);
@@ -68,7 +69,7 @@ export class InstanceField {
     }
   }
 
-  /** The instances whose centres a round brush covers, in the order in which they came. */
+  /** Returns the instances whose centers are under a round brush, in insertion order. */
   under({ x, y }: Point, radius: number): BrushedInstance[] {
     return this.near(x, y, radius)
       .sort((a, b) => a.order - b.order)
@@ -79,7 +80,7 @@ export class InstanceField {
       });
   }
 
-  /** Whether no centre is nearer than a distance. */
+  /** Returns whether no center is within a distance of a point. */
   isFree({ x, y }: Point, distance: number): boolean {
     return !this.near(x, y, distance).length;
   }

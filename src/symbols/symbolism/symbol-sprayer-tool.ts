@@ -19,19 +19,19 @@ import type { BrushedInstance, InstanceField } from './instance-field';
 import type { SpraySetting, SymbolismMethod } from './symbolism-options';
 import { type Modifiers, type SymbolismStroke, SymbolismTool } from './symbolism-tool';
 
-/** How often a free place is looked for. */
+/** The number of attempts to find a free position. */
 const TRIES = 10;
 
-/** Scatters instances of the current symbol into a symbol set, or takes instances away. */
+/** Sprays instances of the current symbol into a symbol set, or removes instances. */
 export class SymbolSprayerTool extends SymbolismTool {
   protected override readonly key = 'sprayer';
   protected override readonly verb = 'Spray Symbols';
-  /** What steps have come to that were too short for a whole instance. */
+  /** The remainder of previous steps that wasn't enough for another instance. */
   private carry = 0;
-  /** The set that the stroke sprays into, with where all of its instances stand. */
+  /** The symbol set of the current stroke and the positions of its instances. */
   private set: { id: string; field: InstanceField } | null = null;
 
-  /** The symbol that is selected in the panel, else the one that most of the selected instances show. */
+  /** Returns the symbol selected in the panel, otherwise the most frequent one of the selected instances. */
   get symbol(): SymbolDefinition | null {
     const { editor } = this;
     if (!editor) return null;
@@ -65,11 +65,11 @@ export class SymbolSprayerTool extends SymbolismTool {
   protected override apply(stroke: SymbolismStroke, amount: number): void {
     if (stroke.alt) this.takeAway(stroke, amount * 4);
     else this.spray(stroke, amount * 10);
-    // While a transaction is open, the canvas only hears of changed objects.
+    // During a transaction, the canvas redraws only changed objects.
     stroke.editor.invalidate();
   }
 
-  /** Nobody could see or select a set without instances. */
+  /** Deletes the set if it is empty, because it couldn't be seen or selected. */
   protected override finish({ editor: { doc } }: SymbolismStroke): void {
     if (this.set && !doc.get(this.set.id)?.children?.length) doc.remove(this.set.id);
     this.set = null;
@@ -79,7 +79,7 @@ export class SymbolSprayerTool extends SymbolismTool {
     for (this.carry += amount; this.carry >= 1; this.carry--) {
       const items = field.under(last, this.options.diameter / 2);
       if (!items.length) {
-        // What there was no instance for isn't made up for at the next one.
+        // Don't save up removals while there is nothing under the brush.
         this.carry %= 1;
         return;
       }
@@ -138,7 +138,10 @@ export class SymbolSprayerTool extends SymbolismTool {
     return null;
   }
 
-  /** An instance whose art lies around a place, set up like those under the brush, by chance or plainly. */
+  /**
+   * Creates an instance centered at a point. Its size, angle, opacity and style depend on the options:
+   * similar to the instances under the brush, random, or unchanged.
+   */
   private newInstance(
     doc: Document,
     symbol: SymbolDefinition,

@@ -19,7 +19,7 @@ import './symbolism-options-dialog.css';
 
 const METHODS = Object.entries(SYMBOLISM_METHODS).map(([value, label]) => ({ value, label }));
 
-/** Asks for the options of all symbolism tools, and shows those of one tool alone first. */
+/** Opens the options of all symbolism tools, with the tab of one tool selected. */
 export async function symbolismOptionsDialog(app: App, shown: SymbolismToolKey = 'sprayer'): Promise<void> {
   const options = symbolismOptions(app.prefs);
   const unit = app.editor?.doc.root.units ?? 'pt';
@@ -93,7 +93,7 @@ function toolChoices(options: SymbolismOptions, unit: string): ToolChoices {
   };
 }
 
-/** A tab for each tool, with what it alone can be told. */
+/** The tabs with the options of each tool. */
 function toolPages({ sprayer, methods }: ToolChoices, shown: SymbolismToolKey): HTMLElement {
   const pages = SYMBOLISM_TOOLS.map(tool => {
     const { key } = tool;

@@ -1,18 +1,18 @@
 import { clamp, isFiniteNumber } from '../../base/numbers';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 
-/** What all symbolism tools go by. */
+/** The options that all symbolism tools share. */
 export interface SymbolismOptions {
-  /** Of the brush, in points. */
+  /** The diameter of the brush, in points. */
   diameter: number;
   /** 1 to 10. */
   intensity: number;
-  /** How close sprayed instances stand, 1 to 10. */
+  /** The density of sprayed instances, from 1 to 10. */
   density: number;
   showBrush: boolean;
-  /** How each tool finds what it leads to. */
+  /** The method of each tool. */
   methods: Readonly<Record<MethodTool, SymbolismMethod>>;
-  /** How a sprayed instance is set up. */
+  /** The methods for new instances of the sprayer. */
   spray: Readonly<Record<SpraySetting, SymbolismMethod>>;
 }
 
@@ -29,7 +29,7 @@ export const SPRAY_SETTINGS = {
 } as const;
 export type SpraySetting = keyof typeof SPRAY_SETTINGS;
 
-/** The tools that have a method, by their keys. */
+/** The tools that have a method. */
 export type MethodTool = 'shifter' | 'scruncher' | 'sizer' | 'spinner' | 'stainer' | 'screener' | 'styler';
 export type SymbolismToolKey = 'sprayer' | MethodTool;
 
@@ -64,7 +64,7 @@ const SYMBOLISM_DEFAULTS: SymbolismOptions = {
   },
 };
 
-/** The options of now; what was stored by hand or by another version can't stop a tool. */
+/** Returns the stored options, with defaults for invalid values. */
 export function symbolismOptions(prefs: Preferences): SymbolismOptions {
   const stored = prefs.get('symbolismOptions');
   const { diameter, intensity, density, showBrush, methods, spray } = SYMBOLISM_DEFAULTS;
@@ -83,7 +83,7 @@ export function saveSymbolismOptions(prefs: Preferences, changed: Partial<Symbol
   prefs.set('symbolismOptions', { ...symbolismOptions(prefs), ...changed });
 }
 
-/** The next larger or smaller brush, in steps that grow with it. */
+/** Returns the next larger or smaller diameter. Larger brushes have larger steps. */
 export function steppedDiameter(diameter: number, way: 1 | -1): number {
   const step = diameter < 20 ? 2 : diameter < 100 ? 6 : 12;
   return clamp(diameter + way * step, 2, 2000);

@@ -1,7 +1,7 @@
 import type { ToolDescription } from '../../editing/gestures/lazy-tool';
 import type { SymbolismToolKey } from './symbolism-options';
 
-/** The symbolism tools in the order of the tool bar and of their options. */
+/** The symbolism tools, in the order of the tool bar and of their options. */
 export const SYMBOLISM_TOOLS: readonly (ToolDescription & { key: SymbolismToolKey })[] = [
   {
     key: 'sprayer',

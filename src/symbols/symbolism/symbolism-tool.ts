@@ -20,31 +20,33 @@ import {
 
 const dialog = loadOnce(() => import('./symbolism-options-dialog'));
 
-/** How often a resting brush works on, in milliseconds. */
+/** The interval in milliseconds at which a resting brush keeps working. */
 const REST = 40;
-/** What a press does at once, in seconds of work. */
+/** The duration that a press counts for, in seconds. */
 const FIRST_STEP = 1 / 30;
-/** After a pause of the whole page a brush doesn't catch up. */
+/**
+ * The maximum duration of a step in seconds, so that the brush doesn't catch up after the page was blocked.
+ */
 const LONGEST_STEP = 0.1;
 
 export type Modifiers = Pick<ToolEvent, 'alt' | 'shift'>;
 
-/** What the pressed brush knows. */
+/** The state of a stroke. */
 export interface SymbolismStroke extends Modifiers {
   editor: Editor;
   tx: Transaction;
   timer: ReturnType<typeof setInterval>;
-  /** Where the brush is. */
+  /** The position of the brush. */
   last: Point;
-  /** Its last movement. */
+  /** The last movement. */
   dir: Point | null;
-  /** When it last worked, in milliseconds. */
+  /** The time of the last step, in milliseconds. */
   time: number;
-  /** The instances that it can reach. */
+  /** The instances that the stroke can change. */
   field: InstanceField;
 }
 
-/** A round brush that works on many instances at once, for as long as it is held. */
+/** A round brush that changes many instances while it is pressed. */
 export abstract class SymbolismTool extends Tool {
   protected abstract readonly key: SymbolismToolKey;
   /** The undo text. */
@@ -58,7 +60,7 @@ export abstract class SymbolismTool extends Tool {
     return symbolismOptions(this.app.prefs);
   }
 
-  /** The selected instances, and those in selected symbol sets, that may be changed. */
+  /** Returns the editable selected instances, including those in selected symbol sets. */
   get targets(): SymbolInstance[] {
     return selectedInstances(this.editor).filter(({ locked, hidden }) => !locked && !hidden);
   }
@@ -109,7 +111,7 @@ export abstract class SymbolismTool extends Tool {
 
   override onPointerUp({ pointerType }: ToolEvent): void {
     this.commit();
-    // A finger that has left the screen points at nothing any more.
+    // Hides the brush after a touch has ended.
     if (pointerType === 'touch') this.pos = null;
     this.overlay();
   }
@@ -165,7 +167,7 @@ export abstract class SymbolismTool extends Tool {
     this.overlay();
   }
 
-  /** Whether there is anything to work on; tells the user when there isn't. */
+  /** Returns whether there are instances to change. If not, tells the user. */
   protected canStart(_held: Modifiers): boolean {
     if (this.targets.length) return true;
     this.app.notify('Select a symbol set or symbol instances first.');
@@ -174,9 +176,9 @@ export abstract class SymbolismTool extends Tool {
   }
 
   protected begin(_stroke: SymbolismStroke): void {}
-  /** The pointer moves; the stroke still knows where it was. */
+  /** Called when the pointer moves. `stroke.last` is still the previous position. */
   protected move(_stroke: SymbolismStroke, _by: Point): void {}
-  /** Works on what is under the brush; the amount is what the time and the intensity come to. */
+  /** Applies the brush. The amount is derived from the elapsed time and the intensity. */
   protected apply(_stroke: SymbolismStroke, _amount: number): void {}
   protected finish(_stroke: SymbolismStroke): void {}
 
@@ -184,7 +186,7 @@ export abstract class SymbolismTool extends Tool {
     return new InstanceField(doc, instances, Math.max(8, this.options.diameter / 2));
   }
 
-  /** Has a brush change what it covers. */
+  /** Applies the changes of a brush to the instances under it. */
   protected paint(stroke: SymbolismStroke, amount: number, brush: (step: BrushStep) => Patches): void {
     const { editor, field, last, alt, dir } = stroke;
     const { diameter, methods } = this.options;
@@ -198,7 +200,7 @@ export abstract class SymbolismTool extends Tool {
     field.update(patches.keys());
   }
 
-  /** Does what has come together since the last step. */
+  /** Applies the brush for the time since the last step. */
   private work(): void {
     const { stroke } = this;
     if (!stroke) return;

@@ -17,7 +17,9 @@ import {
 } from './instance-brushes';
 import { type SymbolismStroke, SymbolismTool } from './symbolism-tool';
 
-/** Pushes instances along with the pointer, or one of them above or below its neighbour. */
+/**
+ * Pushes instances along with the pointer. With Shift, moves one instance up or down in the stacking order.
+ */
 export class SymbolShifterTool extends SymbolismTool {
   protected override readonly key = 'shifter';
   protected override readonly verb = 'Shift Symbols';
@@ -92,7 +94,7 @@ export class SymbolScreenerTool extends SymbolismTool {
   }
 }
 
-/** Lays the selected graphic style, or the look of new artwork, over instances. */
+/** Applies the selected graphic style to instances, or the style of new artwork. */
 export class SymbolStylerTool extends SymbolismTool {
   protected override readonly key = 'styler';
   protected override readonly verb = 'Style Symbols';
@@ -108,7 +110,7 @@ export class SymbolStylerTool extends SymbolismTool {
   }
 }
 
-/** The colour that new artwork is filled with. */
+/** Returns the fill color of new artwork. */
 function fillColor({ style: { fill } }: Editor): string {
   if (fill?.type === 'solid') return fill.color;
   return (isGradientPaint(fill) && fill.stops[0]?.color) || '#000000';

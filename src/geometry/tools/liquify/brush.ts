@@ -3,19 +3,22 @@ import { cosDegrees, sinDegrees } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect } from '../../../core/geometry/types';
 import { meetsBox } from '../../../engines/geometry/subdivide';
 
-/** The elliptical brush of the Liquify tools at one place of the document. */
+/** The elliptical brush of the Liquify tools at one position. */
 export interface LiquifyBrush {
   cx: number;
   cy: number;
-  /** The two diameters. */
+  /** The diameters. */
   w: number;
   h: number;
-  /** In degrees counter-clockwise on screen. */
+  /** In degrees counterclockwise. */
   angle: number;
-  /** What the angle comes to, worked out once for the thousands of points that are measured. */
+  /** The cosine and sine of the angle, computed once for thousands of points. */
   cos: number;
   sin: number;
-  /** Its bounds. A flat brush cuts only what it really comes near: all around it there would be thousands of anchors. */
+  /**
+   * The bounding box. Only segments that touch it are subdivided: with a larger area, a flat brush would add
+   * thousands of anchors.
+   */
   box: Rect;
 }
 
@@ -29,20 +32,20 @@ export function brushAt(
   return { cx: x, cy: y, w, h, angle, cos, sin, box };
 }
 
-/** How far a point lies from the centre: 0 there, 1 on the rim. */
+/** Returns the relative distance of a point from the center: 0 at the center, 1 at the edge. */
 export function brushDistance({ cx, cy, w, h, cos, sin }: LiquifyBrush, x: number, y: number): number {
   const u = ((x - cx) * cos - (y - cy) * sin) / Math.max(1e-6, w / 2);
   const v = ((x - cx) * sin + (y - cy) * cos) / Math.max(1e-6, h / 2);
   return Math.sqrt(u * u + v * v);
 }
 
-/** How much of the brush a point feels: all in the centre, nothing from the rim on. */
+/** Returns the brush's influence on a point: 1 at the center, 0 from the edge on. */
 export function liquifyFalloff(brush: LiquifyBrush, x: number, y: number): number {
   const r = brushDistance(brush, x, y);
   return r >= 1 ? 0 : (1 - r * r) ** 2;
 }
 
-/** How far the brush reaches across its centre in a direction, which is a unit vector. */
+/** Returns the width of the brush through its center, along a unit vector. */
 export function brushWidthAlong(brush: LiquifyBrush, dx: number, dy: number): number {
   return 2 / brushDistance(brush, brush.cx + dx, brush.cy + dy);
 }
@@ -54,7 +57,7 @@ export function pathTouchesBrush(anchors: readonly Anchor[], closed: boolean, br
   return false;
 }
 
-/** How long the pieces are into which the brush cuts what it passes, in points; `detail` goes from 1 to 10. */
+/** Returns the length in points to which the brush subdivides segments. `detail` goes from 1 to 10. */
 export function detailPieceLength({ w, h }: Pick<LiquifyBrush, 'w' | 'h'>, detail: number): number {
   const parts = 1.5 + 1.5 * Math.min(10, Math.max(1, detail));
   return Math.max(0.5, Math.min(w, h) / 2 / parts);

@@ -6,35 +6,35 @@ import { brushDistance, type LiquifyBrush, liquifyFalloff, pathTouchesBrush } fr
 
 export type LiquifyOp = 'warp' | 'twirl' | 'pucker' | 'bloat' | 'scallop' | 'crystallize' | 'wrinkle';
 
-/** The tools that draw patterns into an outline; the others bend it as it is. */
+/** The tools that add patterns to an outline. The others only bend it. */
 export type PatternOp = 'scallop' | 'crystallize' | 'wrinkle';
 
 export function isPatternOp(op: LiquifyOp): op is PatternOp {
   return op === 'scallop' || op === 'crystallize' || op === 'wrinkle';
 }
 
-/** What one touch of the brush does, beside its place and strength. */
+/** The options for one application of the brush. */
 export interface LiquifyParams {
-  /** The step of the pointer, along which Warp pushes. */
+  /** The pointer movement, used by Warp. */
   dx?: number;
   dy?: number;
-  /** 0 to 1: how far from the centre Warp still pushes with all its force. */
+  /** 0 to 1: how far from the center Warp keeps its full strength. */
   intensity?: number;
-  /** How far Twirl turns, in degrees. */
+  /** The rotation of Twirl, in degrees. */
   rate?: number;
   complexity?: number;
-  /** 0 to 1: how far Wrinkle goes to both sides, and up and down. */
+  /** 0 to 1: the horizontal and vertical strength of Wrinkle. */
   horizontal?: number;
   vertical?: number;
-  /** What the patterns move. */
+  /** The parts of an anchor that the pattern tools move. */
   anchors?: boolean;
   inHandles?: boolean;
   outHandles?: boolean;
 }
 
 /**
- * The anchors after one touch of the brush. What lies outside of it stays the same record, and when nothing lies inside
- * the answer is the list itself. The same seed gives the same result.
+ * Applies the brush once and returns the anchors. Anchors outside the brush keep their records; if nothing
+ * changes, the list itself is returned. The same seed gives the same result.
  */
 export function liquifyAnchors(
   anchors: Anchor[],
@@ -77,7 +77,7 @@ interface Moves {
   out: boolean;
 }
 
-/** An anchor outside of the brush, whose handles may reach into it. */
+/** Moves the handles of an anchor outside the brush if they reach into it. */
 function bendHandles(touch: Touch, anchor: Anchor, moves: Moves): Anchor {
   const { brush } = touch;
   const into = moves.in ? liquifyFalloff(brush, anchor.ix, anchor.iy) : 0;
@@ -104,7 +104,7 @@ function distortAnchor(touch: Touch, anchor: Anchor, weight: number, moves: Move
       oy: after.y,
     });
   }
-  // Handles go with their anchor, and those that the brush moves a little further.
+  // Handles move with their anchor. Those selected in the options are also distorted.
   const before = { x: to.x + ix - x, y: to.y + iy - y };
   const after = { x: to.x + ox - x, y: to.y + oy - y };
   const [into, out] = [moves.in, moves.out].map((moved, i) => {
@@ -115,13 +115,12 @@ function distortAnchor(touch: Touch, anchor: Anchor, weight: number, moves: Move
 }
 
 /**
- * Both handles of an anchor feel the brush differently, which would put a dent into a smooth outline. They are brought
- * into line again.
+ * Aligns the handles of a smooth anchor again. The brush moves them differently, which would create a corner.
  */
 function keptSmooth(before: Anchor, after: Anchor): Anchor {
   if (!isSmoothAnchor(before)) return after;
   const { x, y, ix, iy, ox, oy } = before;
-  // Beside the brush, the way that the outline takes out of it is given.
+  // If one handle is outside the brush, it determines the direction.
   const isHeld = after.x === x && after.y === y;
   if (isHeld && after.ix === ix && after.iy === iy) alignHandles(after, x - ix, y - iy);
   else if (isHeld && after.ox === ox && after.oy === oy) alignHandles(after, ox - x, oy - y);
@@ -129,7 +128,7 @@ function keptSmooth(before: Anchor, after: Anchor): Anchor {
   return after;
 }
 
-/** What the patterns do to a handle, beyond taking it along with its anchor. */
+/** Distorts a handle for the pattern tools, after it was moved with its anchor. */
 function shapeHandle(touch: Touch, op: PatternOp, anchor: Point, handle: Point, weight: number): Point {
   const { brush, strength, params } = touch;
   const { x, y } = handle;
@@ -146,13 +145,13 @@ function shapeHandle(touch: Touch, op: PatternOp, anchor: Point, handle: Point, 
   return { x: x + (dx / away) * push, y: y + (dy / away) * push };
 }
 
-/** Where a point goes that feels so much of the brush. */
+/** Returns the new position of a point, given the brush's influence on it. */
 function liquifyDisplace(touch: Touch, x: number, y: number, weight: number): Point {
   if (weight <= 0) return { x, y };
   const { op, brush, strength, params, random } = touch;
   const { cx, cy, w, h } = brush;
   const force = weight * strength;
-  /** Moves the point by a part of its way to the centre, or away from it. */
+  /** Moves the point by a fraction of its distance to the center, or away from it if negative. */
   const toward = (part: number): Point => ({ x: x + (cx - x) * part, y: y + (cy - y) * part });
   switch (op) {
     case 'warp': {

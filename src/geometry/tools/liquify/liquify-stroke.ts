@@ -14,30 +14,32 @@ import { brushAt, brushWidthAlong, detailPieceLength } from './brush';
 import { isPatternOp, type LiquifyOp, type LiquifyParams, liquifyAnchors } from './distort-anchors';
 import { type BrushSettings, brushSettings, type LiquifyOptions, liquifyOptions } from './settings';
 
-/** How often a tool works on while the pointer rests, in milliseconds. */
+/** The interval in milliseconds at which the brush keeps working while the pointer rests. */
 const REST = 40;
 
 /**
- * How many anchors a stroke adds at most. A flat brush that turns throws points far out, and what lies between them would
- * be cut again and again.
+ * The most anchors that a stroke may add. A rotating flat brush moves points far away, and the segments
+ * between them would be subdivided again and again.
  */
 const MOST_NEW_ANCHORS = 10_000;
 
-/** One touch of the brush: where, how far the pointer goes from there, and how much of the tool's strength it has. */
+/**
+ * One application of the brush: its position, the pointer movement, and the fraction of the tool's strength.
+ */
 interface Touch extends Point {
   dx: number;
   dy: number;
   scale: number;
 }
 
-/** Distorts the paths under the brush for as long as the pointer is down. */
+/** Distorts the paths under the brush while the pointer is down. */
 export class LiquifyStroke implements Gesture {
   private readonly editor: Editor;
   private readonly op: LiquifyOp;
   private readonly tx: Transaction;
   private readonly seed = Math.floor(Math.random() * 2 ** 31);
   private readonly timer: ReturnType<typeof setInterval> | undefined;
-  /** The paths that the brush has changed, with the anchors that they had before. */
+  /** The original anchors of the changed paths, by id. */
   private readonly touched = new Map<string, readonly Anchor[]>();
   private touches = 0;
   private room = MOST_NEW_ANCHORS;
@@ -50,7 +52,7 @@ export class LiquifyStroke implements Gesture {
     this.tx = tx;
     this.last = { x: press.x, y: press.y };
     this.pressure = press.pressure;
-    // Warp pushes along with the pointer, and does nothing while that rests.
+    // Warp only works while the pointer moves.
     if (op === 'warp') return;
     const work = () => this.touch([{ ...this.last, dx: 0, dy: 0, scale: 1 }]);
     work();
@@ -85,7 +87,7 @@ export class LiquifyStroke implements Gesture {
     this.tx.cancel();
   }
 
-  /** Touches all paths in turn, each with all steps at once, so that it changes only once for every move. */
+  /** Applies all steps of a move to each path, so that each path is updated only once. */
   private touch(steps: readonly Touch[]): void {
     const { editor, touched } = this;
     const brush = brushSettings(editor.prefs);
@@ -93,7 +95,7 @@ export class LiquifyStroke implements Gesture {
     const [first, last] = [steps[0], steps[steps.length - 1]].map(step => brushAt(brush, step));
     for (const path of pathsInRect(editor, unionRect(first.box, last.box)!)) {
       if (editor.hasSelection() && !isSelected(editor, path)) continue;
-      // The corners as they are drawn, since the new anchors among them would leave them no room.
+      // Convert live corners to anchors first: additional anchors would leave them no room.
       const before = applyLiveCorners(path.anchors, path.closed);
       const anchors = this.distort(before, path.closed, steps, brush, options);
       if (anchors === before) continue;
@@ -131,13 +133,14 @@ export class LiquifyStroke implements Gesture {
     return anchors;
   }
 
-  /** Takes out the anchors that the stroke has left over, and none that it hasn't come near. */
+  /** Removes unnecessary anchors where the stroke has changed the paths. */
   private simplify(): void {
     const { editor, op, touched } = this;
     const { simplifyOn, simplify = 50 } = liquifyOptions(editor.prefs, op);
     if (!simplifyOn || isPatternOp(op)) return;
     const { w, h } = brushSettings(editor.prefs);
-    // The lower half of the scale is for what nobody sees: straight edges stay straight beside a bend.
+    // Cubed, so that the lower half of the scale has no visible effect and straight edges stay straight next
+    // to a bend.
     const tolerance = Math.max(0.05, (simplify / 100) ** 3 * Math.min(w, h) * 0.02);
     for (const [id, before] of touched) {
       const path = editor.doc.get(id);
@@ -148,7 +151,7 @@ export class LiquifyStroke implements Gesture {
   }
 }
 
-/** How long the pieces are that the brush can bend. The more complex a pattern, the closer stand its spikes. */
+/** Returns the length to which segments are subdivided. More complex patterns need shorter ones. */
 function pieceLength(
   op: LiquifyOp,
   brush: BrushSettings,
@@ -158,7 +161,7 @@ function pieceLength(
   return op === 'crystallize' || op === 'wrinkle' ? length / (1 + (complexity - 1) / 5) : length;
 }
 
-/** Whether a path is selected, by itself or with a group around it; a selected layer doesn't count. */
+/** Returns whether a path or a group around it is selected. Selected layers don't count. */
 function isSelected({ doc, selection }: Editor, path: PathNode): boolean {
   if (selection.has(path.id)) return true;
   return doc.ancestors(path.id).some(({ id, type }) => type !== 'layer' && selection.has(id));

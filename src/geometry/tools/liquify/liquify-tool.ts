@@ -8,12 +8,12 @@ import type { LiquifyOp } from './distort-anchors';
 import { LiquifyStroke } from './liquify-stroke';
 import { brushSettings, changeBrush, resetSettings, settingsFields, storeSettings } from './settings';
 
-/** How much a bracket key changes the brush. */
+/** The factor by which the bracket keys resize the brush. */
 const STEP = 1.1;
 
-/** A brush that distorts the paths under it: the selected ones, or all when nothing is selected. */
+/** A brush that distorts the selected paths, or all paths if nothing is selected. */
 export class LiquifyTool extends GestureTool {
-  /** What the brush does; also the key of the tool's options. */
+  /** The kind of distortion, which is also the key of the tool's options. */
   get op(): LiquifyOp {
     return this.id as LiquifyOp;
   }
@@ -22,7 +22,7 @@ export class LiquifyTool extends GestureTool {
   private readonly ring = new BrushRing();
 
   override activate(): void {
-    // The outline of the brush shows where it is.
+    // The brush ring replaces the cursor.
     this.setCursor('none');
     this.status();
   }
@@ -89,7 +89,7 @@ export class LiquifyTool extends GestureTool {
     this.overlay();
   }
 
-  /** The brush grows from its centre to the pointer. */
+  /** Resizes the brush from its center to the pointer. */
   private resizeBrush({ x, y }: Point): Gesture {
     const { prefs } = this.app;
     const before = brushSettings(prefs);

@@ -2,22 +2,22 @@ import { declarePreferences, type Preferences } from '../../../core/document/pre
 import type { FormField, FormValues } from '../../../shell/ui/dialog-types';
 import { isPatternOp, type LiquifyOp, type LiquifyParams } from './distort-anchors';
 
-/** The brush that all Liquify tools share. */
+/** The brush settings that all Liquify tools share. */
 export interface BrushSettings {
   /** Width and height in points. */
   w: number;
   h: number;
-  /** In degrees counter-clockwise on screen. */
+  /** In degrees counterclockwise. */
   angle: number;
   /** 1 to 100. */
   intensity: number;
-  /** The pen's pressure scales the intensity. */
+  /** Whether pen pressure scales the intensity. */
   pressure: boolean;
-  /** Whether the canvas shows the brush. */
+  /** Whether the brush is displayed on the canvas. */
   show: boolean;
 }
 
-/** What each tool keeps for itself; percentages where the geometry takes fractions. */
+/** The options of a single tool. Fractions of `LiquifyParams` are percentages here. */
 export interface LiquifyOptions
   extends Pick<
     LiquifyParams,
@@ -82,7 +82,7 @@ export function resetSettings(prefs: Preferences, op: LiquifyOp): void {
   prefs.set(`liquify.${op}`, DEFAULT_OPTIONS[op]);
 }
 
-/** The fields of the options dialog; `label` is the tool's name. */
+/** Returns the fields of the options dialog. `label` is the tool's name. */
 export function settingsFields(prefs: Preferences, op: LiquifyOp, label: string): FormField[] {
   const brush = brushSettings(prefs);
   const options = liquifyOptions(prefs, op);
@@ -134,7 +134,7 @@ export function settingsFields(prefs: Preferences, op: LiquifyOp, label: string)
   ];
 }
 
-/** Stores what the dialog answers: the brush for all tools, all else for this one. */
+/** Stores the dialog's values: the brush for all tools, the rest for this one. */
 export function storeSettings(prefs: Preferences, op: LiquifyOp, values: FormValues): void {
   const { w, h, angle, intensity, pressure, show, ...options } = values;
   changeBrush(prefs, { w, h, angle, intensity, pressure, show } as BrushSettings);

@@ -6,11 +6,11 @@ const BLUE = '#4f80ff';
 export const RING = 16;
 const DOT = 5;
 
-/** Lines of the lattice in each direction, and points on each line. */
+/** The number of grid lines in each direction, and of points on each line. */
 const LINES = 9;
 const POINTS = 25;
 
-/** Draws the bent sheet as a lattice, and its pins on top. */
+/** Draws the deformed grid with its pins. */
 export function drawPins(context: CanvasRenderingContext2D, editor: Editor, warp: PinWarp): void {
   context.save();
   drawLattice(context, editor, warp);

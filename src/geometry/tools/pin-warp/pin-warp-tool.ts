@@ -8,24 +8,24 @@ import { hitTestDocument } from '../../../editing/gestures/hit-test';
 import { drawPins, RING } from './draw-pins';
 import { PinWarp, pinWarpTargets } from './pin-warp';
 
-/** How near to a pin, and to its ring, the pointer has to be, in screen pixels. */
+/** Hit distances of a pin and its ring in screen pixels. */
 const PIN_REACH = 8;
 const RING_REACH = 4;
 
-/** A pin under the pointer, or the ring that turns it. */
+/** The pin under the pointer, or the ring that rotates it. */
 interface PinHit {
   part: 'pin' | 'ring';
   index: number;
 }
 
-/** Bends the selected artwork by pins that hold it. */
+/** Bends the selected artwork with pins. */
 export class PinWarpTool extends GestureTool {
   private warp: PinWarp | null = null;
-  /** Lets go of the document and the selection that the warp belongs to. */
+  /** Stops listening to the document and the selection. */
   private unfollow: (() => void) | null = null;
-  /** The tool changes the document or the selection itself. */
+  /** Whether the tool itself is changing the document or the selection. */
   private isBusy = false;
-  /** The key of the last undo step of this warp. */
+  /** The key of this warp's last undo step. */
   private step = '';
 
   override activate(): void {
@@ -39,7 +39,7 @@ export class PinWarpTool extends GestureTool {
     this.stop();
   }
 
-  /** Another tool or document takes over: what was bent stays. */
+  /** Keeps the current result when another tool or document becomes active. */
   override commit(): void {
     super.commit();
     this.finish();
@@ -76,13 +76,13 @@ export class PinWarpTool extends GestureTool {
     const { warp } = this;
     if (!warp) return false;
     if (event.key === 'Enter') {
-      // While a pin is dragged, the drag ends first.
+      // During a drag, Enter does nothing.
       if (!this.drag) this.finish();
     } else if (event.key === 'Escape') {
       this.cancel();
       this.change(() => warp.restore());
       this.stop();
-    } // While artwork is pinned, the key never deletes it.
+    } // Delete removes pins, never the pinned artwork.
     else if (event.key === 'Delete' || event.key === 'Backspace') this.removePins(warp.selected);
     else return false;
     return true;
@@ -93,7 +93,7 @@ export class PinWarpTool extends GestureTool {
     if (this.warp) drawPins(context, editor, this.warp);
   }
 
-  /** Pins the selected artwork, which stays as it is until a pin is moved. */
+  /** Adds pins to the selected artwork, which doesn't change until a pin is moved. */
   private start(): PinWarp | null {
     const { editor } = this;
     const paths = editor ? pinWarpTargets(editor) : [];
@@ -113,7 +113,7 @@ export class PinWarpTool extends GestureTool {
     return warp;
   }
 
-  /** Takes the pins away; the artwork stays as they have left it. */
+  /** Removes the pins. The artwork keeps its current shape. */
   private stop(): void {
     this.unfollow?.();
     this.unfollow = this.warp = null;
@@ -149,7 +149,7 @@ export class PinWarpTool extends GestureTool {
     return null;
   }
 
-  /** Takes pins out, but never all of them. */
+  /** Removes pins, except if none would be left. */
   private removePins(indexes: ReadonlySet<number>): void {
     const { warp, editor } = this;
     if (!warp || !editor || !indexes.size || indexes.size >= warp.pins.length) return;
@@ -163,7 +163,7 @@ export class PinWarpTool extends GestureTool {
     this.overlay();
   }
 
-  /** Moves the selected pins with the pointer, or turns them about the pressed one. */
+  /** Moves the selected pins with the pointer, or rotates them. */
   private dragPins(editor: Editor, warp: PinWarp, { part, index }: PinHit, press: ToolEvent): Gesture | null {
     const label = part === 'pin' ? 'Move Pin' : 'Turn Pin';
     const tx = this.beginChange(() => editor.doc.begin(label, { coalesce: this.nextStep() }));
@@ -198,7 +198,7 @@ export class PinWarpTool extends GestureTool {
     return this.step;
   }
 
-  /** Changes the document, which the warp survives. */
+  /** Changes the document without ending the warp. */
   private change(edit: () => void): void {
     this.isBusy = true;
     try {
@@ -210,7 +210,7 @@ export class PinWarpTool extends GestureTool {
   }
 }
 
-/** The nearest multiple of 15 degrees. */
+/** Rounds an angle to a multiple of 15 degrees. */
 function wholeSteps(angle: number): number {
   const step = Math.PI / 12;
   return Math.round(angle / step) * step;

@@ -21,31 +21,37 @@ import {
   rigidMlsDeformation,
 } from './rigid-deformation';
 
-/** Where the first three pins go along the longer side of the artwork, and where across it may be something to pin. */
+/**
+ * The positions of the first three pins along the longer side of the artwork, and the positions across it
+ * that are tried until one is on the artwork.
+ */
 const ALONG = [0.15, 0.5, 0.85];
 const ACROSS = [0.5, 0.35, 0.65, 0.2, 0.8];
 
-/** A path as it was when the warp began. */
+/** A path at the start of the warp. */
 interface FlatPath {
   record: PathNode;
-  /** The same outline in pieces that are short enough to bend, three points each: anchor, in-handle, out-handle. */
+  /**
+   * The outline, subdivided into segments short enough to bend. Each anchor has three points: anchor, in
+   * handle, out handle.
+   */
   points: Float64Array;
   bent: Float64Array;
-  /** For each anchor whether the outline runs on there without a bend, as it does when it is warped. */
+  /** Whether each anchor is smooth and has to stay so. */
   smooth: boolean[];
-  /** What the warp has made of it last. */
+  /** The last result of the warp. */
   anchors: Anchor[];
 }
 
-/** Artwork that is bent like a sheet of rubber, and the pins that hold it. */
+/** Artwork that is bent like a rubber sheet, and the pins that hold it. */
 export class PinWarp {
   readonly bounds: Rect;
   readonly pins: Pin[];
-  /** Indexes of pins. */
+  /** Indexes of the selected pins. */
   selected = new Set<number>();
   private readonly editor: Editor;
   private readonly paths: FlatPath[];
-  /** The length of the artwork from corner to corner. */
+  /** The diagonal of the artwork's bounding box. */
   private readonly size: number;
 
   constructor(editor: Editor, paths: readonly PathNode[]) {
@@ -76,13 +82,13 @@ export class PinWarp {
     return rigidMlsDeformation(this.constraints);
   }
 
-  /** Sticks a pin into the bent sheet, which stays as it is. */
+  /** Adds a pin without changing the deformation. */
   addPin({ x, y }: Point): void {
     const p = invertDeformation(this.deformation, x, y);
     this.selected = new Set([this.pins.push({ p, q: { x, y }, angle: 0 }) - 1]);
   }
 
-  /** Selects a pin beside the others, or no longer. */
+  /** Adds a pin to the selection or removes it. */
   toggle(index: number): void {
     if (!this.selected.delete(index)) this.selected.add(index);
   }
@@ -93,12 +99,12 @@ export class PinWarp {
     this.selected.clear();
   }
 
-  /** Whether nobody else has changed the outlines meanwhile. */
+  /** Returns whether the paths still have the outlines that this warp gave them. */
   isCurrent(): boolean {
     return this.present().every(({ flat, path }) => path.anchors === flat.anchors);
   }
 
-  /** Bends the artwork as the pins are now, inside a transaction. */
+  /** Deforms the artwork to match the pins. Must run inside a transaction. */
   apply(): void {
     const { constraints } = this;
     for (const { flat, path } of this.present()) {
@@ -107,12 +113,12 @@ export class PinWarp {
     }
   }
 
-  /** Takes the outlines as they are now for its own work. */
+  /** Accepts the current outlines, so that `isCurrent` returns true. */
   follow(): void {
     for (const { flat, path } of this.present()) flat.anchors = path.anchors;
   }
 
-  /** Takes out the anchors that the bent outlines don't need; `step` is the undo step that this belongs to. */
+  /** Removes unnecessary anchors from the changed paths, as part of the given undo step. */
   tidy(step: string): void {
     const { doc } = this.editor;
     const tolerance = Math.max(0.05, this.size / 4000);
@@ -128,7 +134,7 @@ export class PinWarp {
     doc.transact('Pin Warp', change, { coalesce: step });
   }
 
-  /** Gives all paths the outlines back that they had when the warp began. */
+  /** Restores the original outlines of all paths. */
   restore(): void {
     const { doc } = this.editor;
     const bent = this.bent();
@@ -143,7 +149,7 @@ export class PinWarp {
     return pinConstraints(this.pins, this.size * 0.08);
   }
 
-  /** The paths that the document still has, as they are now. */
+  /** Returns the paths that still exist, with their current records. */
   private present(): { flat: FlatPath; path: PathNode }[] {
     return this.paths.flatMap(flat => {
       const path = this.editor.doc.get(flat.record.id);
@@ -151,7 +157,7 @@ export class PinWarp {
     });
   }
 
-  /** Those that the warp has changed. */
+  /** Returns the paths that the warp has changed. */
   private bent(): { flat: FlatPath; path: PathNode }[] {
     return this.present().filter(({ flat, path }) => path.anchors !== flat.record.anchors);
   }
@@ -179,7 +185,7 @@ export class PinWarp {
   }
 }
 
-/** The paths under the selection that a warp bends; a selected layer has none. */
+/** Returns the selected paths that can be warped, except those of selected layers. */
 export function pinWarpTargets(editor: Editor): PathNode[] {
   const { doc } = editor;
   const paths: PathNode[] = [];

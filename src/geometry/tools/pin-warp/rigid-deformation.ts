@@ -1,16 +1,16 @@
 import type { Point } from '../../../core/geometry/types';
 
-/** A pin that holds a sheet of artwork. */
+/** A pin that holds the artwork. */
 export interface Pin {
-  /** Where it went in, when the sheet was flat. */
+  /** Its position in the undeformed artwork. */
   p: Point;
-  /** Where it is now. */
+  /** Its current position. */
   q: Point;
-  /** How far it was turned, in radians. */
+  /** Its rotation in radians. */
   angle: number;
 }
 
-/** A point of the sheet that is to come to a place; the weight says how strongly. */
+/** A point of the artwork, its target position, and the strength of the constraint. */
 export interface PinConstraint {
   from: Point;
   to: Point;
@@ -19,12 +19,12 @@ export interface PinConstraint {
 
 export type Deformation = (x: number, y: number) => Point;
 
-/** How strongly the two arms that turn the sheet with a pin hold it, beside the pin itself. */
+/** The weight of the two extra constraints of a rotated pin, relative to the pin itself. */
 const ARM_WEIGHT = 0.6;
-/** Nearer than this to a constraint, squared, a point is that constraint. */
+/** The squared distance below which a point coincides with a constraint. */
 const SAME = 1e-12;
 
-/** What pins ask of the sheet. A turned pin holds it at the ends of two arms as well. */
+/** Returns the constraints of the pins. A rotated pin adds two more at a distance of `arm`. */
 export function pinConstraints(pins: readonly Pin[], arm: number): PinConstraint[] {
   return pins.flatMap(({ p, q, angle }) => {
     const held = [{ from: p, to: q, weight: 1 }];
@@ -40,8 +40,8 @@ export function pinConstraints(pins: readonly Pin[], arm: number): PinConstraint
 }
 
 /**
- * Deforms points, given as pairs of coordinates, as a rubber sheet would be that keeps its size wherever it can: moving
- * least squares with rigid transformations (Schaefer, McPhail and Warren, 2006).
+ * Deforms points, given as pairs of coordinates, like a rubber sheet that keeps its size where possible. Uses
+ * moving least squares with rigid transformations (Schaefer, McPhail and Warren, 2006).
  */
 export function deformPoints(
   constraints: readonly PinConstraint[],
@@ -59,7 +59,7 @@ export function deformPoints(
   for (let k = 0; k < points.length; k += 2) {
     const x = points[k];
     const y = points[k + 1];
-    // The centres of both ends of all constraints, each of which counts the more, the nearer it is.
+    // The weighted centroids of both ends of the constraints. Nearer constraints have more weight.
     let total = 0;
     let fromX = 0;
     let fromY = 0;
@@ -88,7 +88,7 @@ export function deformPoints(
     fromY /= total;
     toX /= total;
     toY /= total;
-    // How the constraints have turned about their centres.
+    // The rotation of the constraints about their centroids.
     let cos = 0;
     let sin = 0;
     for (let i = 0; i < count; i++) {
@@ -110,7 +110,7 @@ export function deformPoints(
   return result;
 }
 
-/** One pin moves the sheet as a whole. */
+/** With a single pin, all points move by the same distance. */
 function shiftPoints(
   held: PinConstraint | undefined,
   points: Float64Array,
@@ -125,7 +125,7 @@ function shiftPoints(
   return result;
 }
 
-/** The same for single points. */
+/** Returns the deformation as a function for single points. */
 export function rigidMlsDeformation(constraints: readonly PinConstraint[]): Deformation {
   return (x, y) => {
     const [toX, toY] = deformPoints(constraints, Float64Array.of(x, y));
@@ -133,7 +133,7 @@ export function rigidMlsDeformation(constraints: readonly PinConstraint[]): Defo
   };
 }
 
-/** The point that a deformation brings to (`x`, `y`). */
+/** Returns the point that a deformation moves to (`x`, `y`). */
 export function invertDeformation(deformation: Deformation, x: number, y: number): Point {
   let [u, v] = [x, y];
   for (let round = 0; round < 20; round++) {

@@ -14,7 +14,7 @@ import {
   turnAngle,
 } from './stroke-shape';
 
-/** What a rough stroke stands for: a clean shape, or a zig-zag over others. */
+/** The meaning of a rough stroke: a clean shape, or a scribble over other shapes. */
 export type Sketch =
   { type: 'shape'; closed: boolean; anchors: Anchor[]; shape?: LiveShape } | { type: 'scribble' };
 
@@ -100,12 +100,12 @@ function ellipse(points: readonly Point[]): Sketch | null {
   const { cx, cy } = fit;
   let [w, h] = evened(fit.w, fit.h, 0.12);
   if (w === h) return liveShape({ kind: 'ellipse', cx, cy, w, h, angle: 0 });
-  // The axis that lies nearer to the horizontal is the width.
+  // The axis closer to the horizontal is the width.
   if (Math.round(fit.angle / 90) % 2) [w, h] = [h, w];
   return liveShape({ kind: 'ellipse', cx, cy, w, h, angle: snapAngleResidual(fit.angle, 12) });
 }
 
-/** Two sides that are almost alike are meant to be alike. */
+/** Makes nearly equal sides equal. */
 function evened(w: number, h: number, difference: number): [number, number] {
   const mean = (w + h) / 2;
   return Math.abs(w - h) < difference * Math.max(w, h) ? [mean, mean] : [w, h];

@@ -12,15 +12,15 @@ import { combineSelection, runPathfinder } from '../../commands/pathfinder';
 import { pathfinderOptions } from '../../commands/pathfinder-kinds';
 import { pathItemsInRect } from '../targets';
 
-/** What a zig-zag does to the closed shapes that it passes over. */
+/** The effect of a scribble on the closed shapes under it. */
 export interface Scribble {
   action: 'delete' | 'punch' | 'merge';
   shapes: PathItem[];
-  /** The shape that it began on, whose paint the others take over. */
+  /** The shape where the scribble began. Its paint is used for merged shapes. */
   first: PathItem;
 }
 
-/** At so many places of the zig-zag it is looked what lies below. */
+/** The number of points on the scribble that are tested. */
 const SAMPLES = 80;
 
 export function readScribble(editor: Editor, points: readonly Point[]): Scribble | null {
@@ -37,7 +37,7 @@ export function readScribble(editor: Editor, points: readonly Point[]): Scribble
   return { action: staysInOverlaps ? 'punch' : 'merge', shapes, first };
 }
 
-/** Deletes a shape, or has the geometry engine make one of several. */
+/** Deletes, punches out or merges the shapes of a scribble. */
 export async function applyScribble(
   app: App,
   editor: Editor,

@@ -14,7 +14,9 @@ import { applyScribble, readScribble } from './scribble';
 const BLUE = '#4f80ff';
 const RED = '#e5484d';
 
-/** Makes a clean shape of a rough one, and deletes, punches out or merges the shapes under a zig-zag. */
+/**
+ * Converts a rough stroke to a clean shape. A scribble deletes, punches out or merges the shapes under it.
+ */
 export class SketchShapeTool extends GestureTool {
   override readonly pressesApart = true;
   override readonly drawsFreehand = true;
@@ -69,7 +71,7 @@ export class SketchShapeTool extends GestureTool {
   }
 }
 
-/** Shows what becomes of the stroke when it is let go now. */
+/** Previews the result of releasing the pointer now. */
 function drawOutcome(context: CanvasRenderingContext2D, editor: Editor, points: readonly Point[]): void {
   const sketch = recogniseSketch(points);
   if (sketch?.type === 'shape') drawDocPath(context, editor, tracedPath([sketch]), { line: BLUE });

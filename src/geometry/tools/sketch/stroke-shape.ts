@@ -3,26 +3,26 @@ import { simplifyPolyline } from '../../../core/geometry/fit-curves';
 import { applyMatrix, rotateMatrix } from '../../../core/geometry/matrix';
 import type { Point } from '../../../core/geometry/types';
 
-/** What can be measured of a rough stroke: its corners, its sharp turns, the ellipse that it resembles. */
+/** Measures rough strokes: their corners, sharp turns and best-fitting ellipse. */
 
-/** By how many degrees a way from `a` to `c` turns in `b`, from −180 to 180. */
+/** Returns the angle by which the path from `a` to `c` turns at `b`, from −180 to 180 degrees. */
 export function turnAngle(a: Point, b: Point, c: Point): number {
   const turn = directionOf(b, c) - directionOf(a, b);
   return turn - 360 * Math.round(turn / 360);
 }
 
-/** The direction from one point to another, in degrees. */
+/** Returns the direction from one point to another, in degrees. */
 export function directionOf(from: Point, to: Point): number {
   return (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
 }
 
-/** By how much an angle misses the nearest quarter turn; nothing when it is no more than the tolerance. */
+/** Returns the difference to the nearest multiple of 90 degrees, or 0 if it is within the tolerance. */
 export function snapAngleResidual(angle: number, tolerance = 10): number {
   const residual = angle - 90 * Math.round(angle / 90);
   return Math.abs(residual) <= tolerance ? 0 : residual;
 }
 
-/** How often the stroke turns back on itself. */
+/** Counts how often the stroke reverses its direction. */
 export function countSharpTurns(points: readonly Point[], size: number): number {
   const line = simplifyPolyline(points, 0.04 * size);
   return line.filter((point, i) => {
@@ -30,13 +30,13 @@ export function countSharpTurns(points: readonly Point[], size: number): number 
   }).length;
 }
 
-/** Neighbouring points of a closed line, which turn together. */
+/** Neighboring points of a closed line, and the sum of their turns. */
 interface Turn {
   points: { point: Point; turn: number }[];
   turn: number;
 }
 
-/** The corners of a closed stroke, and how much of all its turning happens in them, from 0 to 1. */
+/** Returns the corners of a closed stroke, and the fraction of its total turn that happens in them. */
 export function detectCorners(points: readonly Point[], size: number): { corners: Point[]; share: number } {
   const line = simplifyPolyline([...points, points[0]], 0.015 * size);
   const isNear = (a: Point, b: Point, reach: number) => Math.hypot(a.x - b.x, a.y - b.y) <= reach * size;
@@ -70,7 +70,10 @@ export function detectCorners(points: readonly Point[], size: number): { corners
   };
 }
 
-/** The ellipse that the points resemble; `err` is how far they are from it on average, measured in its radii. */
+/**
+ * Returns the ellipse that approximates the points. `err` is their average distance from it, relative to its
+ * radii.
+ */
 export function fitEllipseToPoints(points: readonly Point[]) {
   const mean = meanPoint(points);
   let [xx, yy, xy] = [0, 0, 0];
@@ -101,7 +104,7 @@ export function meanPoint(points: readonly Point[]): Point {
   return { x: sum.x / points.length, y: sum.y / points.length };
 }
 
-/** The points turned clockwise on screen about a centre. */
+/** Rotates points about a center, clockwise on screen. */
 export function turnAbout(points: readonly Point[], { x: cx, y: cy }: Point, degrees: number): Point[] {
   const turn = rotateMatrix(degrees, cx, cy);
   return points.map(({ x, y }) => applyMatrix(turn, x, y));

@@ -6,7 +6,10 @@ import { PATTERN_EDIT_DEFAULTS } from './edit-layer';
 const MODEL = { ...PATTERN_DEFAULTS, ...PATTERN_EDIT_DEFAULTS, isNew: false, cx: 0, cy: 0 };
 const NOWHERE = { x: 0, y: 0 };
 
-/** A layer from a file whose pattern editing can go on; one that says nothing sound about it is an ordinary layer. */
+/**
+ * Validates the pattern editing state of a layer from a file. Without a valid pattern id it becomes an
+ * ordinary layer.
+ */
 export function withSoundEditState(layer: Raw): Raw {
   const { pattern, ...plain } = layer;
   if (pattern === undefined) return layer;
@@ -17,6 +20,6 @@ export function withSoundEditState(layer: Raw): Raw {
     swatchId: isText(pattern.swatchId) ? pattern.swatchId : null,
     offset: { ...NOWHERE, ...soundLike(pattern.offset, NOWHERE) },
   };
-  // Whoever gets another record tells the user of damage.
+  // Return the same record if nothing changed: callers report any other as damage.
   return isEqual(sound, pattern) ? layer : { ...plain, pattern: sound };
 }

@@ -6,7 +6,7 @@ import type { Editor } from '../../../core/editor/editor';
 import type { Point } from '../../../core/geometry/types';
 import type { PatternOptions } from '../../../engines/paint/pattern-definitions';
 
-/** How a pattern is shown while it is edited. */
+/** How a pattern is displayed while it is edited. */
 export interface PatternEditView {
   /** Columns x rows. */
   copies: string;
@@ -27,17 +27,19 @@ export const PATTERN_EDIT_DEFAULTS: Readonly<PatternEditView> = Object.freeze({
 
 export const PATTERN_EDIT_KEYS = Object.keys(PATTERN_EDIT_DEFAULTS) as readonly (keyof PatternEditView)[];
 
-/** What the layer in which a pattern is edited says about it. */
+/** The state of a pattern that is being edited, stored in its layer. */
 export interface PatternEditState extends PatternOptions, PatternEditView {
-  /** The pattern that is being edited, and the swatch that shows it. */
+  /** The edited pattern and the swatch that uses it. */
   id: string;
   swatchId: string | null;
-  /** It was made for this: cancelling deletes it. */
+  /** Whether the pattern was created for this edit. If so, canceling deletes it. */
   isNew: boolean;
-  /** The middle of the tile in document coordinates, while it doesn't follow the artwork. */
+  /** The center of the tile in document coordinates, used while it doesn't follow the artwork. */
   cx: number;
   cy: number;
-  /** From the middle of the artwork to that of the tile, while it does. */
+  /**
+   * The distance from the center of the artwork to that of the tile, used while the tile follows the artwork.
+   */
   offset: Point;
 }
 
@@ -45,21 +47,21 @@ export type PatternEditLayer = LayerNode & { pattern: PatternEditState };
 
 declare module '../../../core/document/node' {
   interface LayerNode {
-    /** The artwork of a pattern stands in this layer, to be edited. */
+    /** Set on a layer that contains the artwork of an edited pattern. */
     pattern?: PatternEditState;
   }
 }
 
 declare module '../../../core/editor/editor' {
   interface EditorExtras {
-    /** The layer of the pattern that is being edited in this window. */
+    /** The layer of the pattern that is being edited in this editor. */
     patternLayerId?: string | null;
-    /** The layer that was worked on before the pattern, to which its end leads back. */
+    /** The layer that was active before pattern editing. It becomes active again afterwards. */
     layerBeforePattern?: string;
   }
 }
 
-/** The layers in which patterns are edited. Nothing else is shown meanwhile. */
+/** Returns the layers in which patterns are edited. They hide all other layers. */
 export function patternsInPlace(doc: DocumentView): readonly EditInPlace[] {
   const { children } = doc.root;
   const isEdited = (id: string) => isEditLayer(doc, id);
@@ -70,14 +72,14 @@ export function patternsInPlace(doc: DocumentView): readonly EditInPlace[] {
 
 const NONE: readonly EditInPlace[] = [];
 
-/** The layer in which a pattern is edited in this window; collaborators have others. */
+/** Returns the layer of the pattern that is edited in this window. Collaborators may edit others. */
 export function patternEditLayer(doc: DocumentView): PatternEditLayer | null {
   if (!doc.root.children.some(id => isEditLayer(doc, id))) return null;
   const edit = editsHere(doc).find(({ id }) => isEditLayer(doc, id));
   return edit ? (doc.get(edit.id) as PatternEditLayer) : null;
 }
 
-/** What is being edited inside the artwork of the pattern, such as a symbol; the innermost. */
+/** Returns the innermost object that is edited in place inside the pattern's artwork, such as a symbol. */
 export function editWithin(doc: Document, layer: PatternEditLayer): string | undefined {
   return editsHere(doc).findLast(({ id }) => doc.isAncestor(layer.id, id))?.id;
 }
@@ -88,8 +90,8 @@ function isEditLayer(doc: DocumentView, id: string): boolean {
 }
 
 /**
- * Brings an editor in line with what its document says is being edited: undo, redo and files enter and leave the mode.
- * Answers whether it changed.
+ * Enters or leaves pattern editing to match the document, for example after undo. Returns whether anything
+ * changed.
  */
 export function syncPatternEditing(editor: Editor): boolean {
   const { doc, isolation } = editor;
@@ -101,7 +103,7 @@ export function syncPatternEditing(editor: Editor): boolean {
   if (!before) editor.layerBeforePattern = editor.activeLayerId;
   else if (!layer) returnToLayer(editor);
   if (!isInside && (layer || !isolation || isolation === before || !doc.has(isolation))) {
-    // Out of a pattern, the way leads back to a symbol that is being edited as well.
+    // A symbol may still be open for editing around the pattern.
     editor.isolation = layer ?? editsHere(doc).at(-1)?.id ?? null;
     editor.isolationLeaf = null;
     editor.clearSelection();

@@ -8,12 +8,12 @@ import { PATTERN_KEYS, type PatternSwatch } from '../../../engines/paint/pattern
 import { visibleBounds } from '../pattern-art';
 import type { PatternEditLayer, PatternEditState } from './edit-layer';
 
-/** What the artwork of the edited pattern covers in the document. */
+/** Returns the bounds of the edited pattern's artwork. */
 export function editLayerArtBounds(doc: DocumentView, { children }: PatternEditLayer): Rect | null {
   return visibleBounds(doc, children);
 }
 
-/** Where the tile lies in the document. */
+/** Returns the bounds of the tile in the document. */
 export function patternTileRect(doc: DocumentView, layer: PatternEditLayer): Rect {
   const { pattern: state } = layer;
   const art = editLayerArtBounds(doc, layer);
@@ -29,13 +29,13 @@ export function patternTileRect(doc: DocumentView, layer: PatternEditLayer): Rec
   return { x: cx - w / 2, y: cy - h / 2, w, h };
 }
 
-/** The state with the size that the tile has now, as tiling needs it. */
+/** Returns the editing state with the current size of the tile, as needed for tiling. */
 export function editStateWithTileSize(doc: DocumentView, layer: PatternEditLayer): PatternEditState {
   const { w, h } = patternTileRect(doc, layer);
   return { ...layer.pattern, width: w, height: h };
 }
 
-/** The fields that put the tile where a rectangle is. */
+/** Returns the state fields that place the tile at a rectangle. */
 export function placeTile(
   doc: DocumentView,
   layer: PatternEditLayer,
@@ -45,7 +45,9 @@ export function placeTile(
   return { cx: x, cy: y, offset: offsetFrom(editLayerArtBounds(doc, layer), { x, y }) };
 }
 
-/** The state after some of its options changed. The tile keeps its middle and, unless told otherwise, its size. */
+/**
+ * Returns the state with changed options. The tile keeps its center and, unless `patch` sets it, its size.
+ */
 export function mergePatternEditOptions(
   doc: DocumentView,
   layer: PatternEditLayer,
@@ -60,7 +62,7 @@ export function mergePatternEditOptions(
   return { ...state, ...placeTile(doc, layer, rect) };
 }
 
-/** The pattern that the layer stands for. */
+/** Creates the pattern from its editing layer. */
 export function patternFromEditLayer(
   doc: DocumentView,
   layer: PatternEditLayer,
@@ -93,7 +95,7 @@ export function patternFromEditLayer(
   } as PatternSwatch;
 }
 
-/** A pattern may come to stand in a group, which can hold no layers: what was drawn in a sublayer is a group of it. */
+/** Converts a sublayer to a group: a pattern may be expanded inside a group, which can't contain layers. */
 function asObject(node: Node): Node {
   if (node.type !== 'layer') return node;
   const { type, color, template, outline, print, dimImages, ...look } = node;

@@ -7,11 +7,11 @@ import './editing-bar.css';
 
 const bars = new WeakMap<App, HTMLElement>();
 
-/** Shows above the canvas which pattern is being edited, and the ways to end that. */
+/** Shows the bar above the canvas with the name of the edited pattern and the buttons to finish or cancel. */
 export function refreshEditingBar(app: App): void {
   const { editor, isolationBar, root } = app;
   const layer = editor && patternEditLayer(editor.doc);
-  // A symbol that is edited inside the pattern has the usual bar.
+  // A symbol that is edited inside the pattern has its own bar.
   const isShown = !!layer && !editWithin(editor.doc, layer);
   let bar = bars.get(app);
   if (!bar) {

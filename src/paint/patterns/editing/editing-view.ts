@@ -1,4 +1,4 @@
-/** All that is shown while a pattern is edited, which loads together. */
+/** Everything that is displayed during pattern editing, loaded as one chunk. */
 export { refreshEditingBar } from './editing-bar';
 export { drawPatternCopies, withoutEditedPattern } from './pattern-copies';
 export { paintTileEdgeOverlay } from './tile-overlay';

@@ -10,7 +10,7 @@ import { isEditable } from '../../../shell/ui/is-editable';
 import { patternsInPlace, syncPatternEditing } from './edit-layer';
 import { isEditingPattern, registerPatternCommands } from './pattern-commands';
 
-/** Has patterns made and edited on the canvas, between live copies of themselves. */
+/** Installs pattern editing on the canvas, with a live preview of the repeated tile. */
 export function installPatternEditing(app: App): void {
   app.registerPanel(
     lazyPanel(
@@ -62,24 +62,24 @@ export function installPatternEditing(app: App): void {
   holdPatternsOnly(app);
 }
 
-/** Undo, redo and documents that were saved in the middle of it lead in and out of editing. */
+/** Enters or leaves pattern editing after undo and redo, and in documents that were saved during editing. */
 function followEditors(app: App): void {
   eachEditor(app, editor => {
     const sync = (): void => {
       const wasEditing = !!editor.patternLayerId;
       syncPatternEditing(editor);
-      // There is nothing left for the tool that changes the tile.
+      // The tile tool can't be used outside pattern editing.
       const isDone = wasEditing && !editor.patternLayerId && editor === app.editor;
       if (isDone && app.toolId === 'pattern-tile') app.setTool(app.lastSelectionTool);
     };
     editor.on('doc-change', ({ commit }) => commit && sync());
-    // Nothing but the pattern can be reached, whoever ends an isolation within it.
+    // After leaving a nested isolation, isolate the pattern again: nothing else may be editable.
     editor.on('isolation', () => editor.patternLayerId && sync());
     sync();
   });
 }
 
-/** While the key above Tab is held, drags move the patterns in objects instead of the objects. */
+/** While the backquote key is held, drags move the patterns in objects instead of the objects. */
 function holdPatternsOnly(app: App): void {
   const set = (isHeld: boolean): void => {
     for (const editor of app.editors) editor.patternsOnly = isHeld;

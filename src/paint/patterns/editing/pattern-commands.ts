@@ -11,7 +11,7 @@ import { editWithin, patternEditLayer } from './edit-layer';
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
-    /** The colour in which the tile of a pattern is outlined while it is edited. */
+    /** The color of the tile's outline during pattern editing. */
     patternTileEdgeColor: string;
   }
 }
@@ -63,7 +63,10 @@ const COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Registers the commands of patterns. Leaving isolation leads from a group to the pattern around it, then out of that. */
+/**
+ * Registers the pattern commands. Exit Isolation Mode first goes from a nested group to the pattern, then
+ * ends pattern editing.
+ */
 export function registerPatternCommands(app: App): void {
   app.commands.register(COMMANDS);
   app.own(
@@ -85,7 +88,10 @@ export function registerPatternCommands(app: App): void {
   );
 }
 
-/** The pattern that is named, else the one chosen in the Swatches panel, else what the selection is painted with. */
+/**
+ * Returns the id of the pattern in `argument`, otherwise that of the selected swatch or of the selection's
+ * paint.
+ */
 function patternToEdit({ editor, selectedSwatches }: App, argument?: unknown): string | null {
   if (!editor) return null;
   const { doc } = editor;

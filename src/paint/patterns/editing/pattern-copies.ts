@@ -13,13 +13,10 @@ import { tilePreviewOffsets } from '../../../engines/paint/tiling';
 import { patternEditLayer } from './edit-layer';
 import { editStateWithTileSize } from './edited-tile';
 
-/** So many times as large as the canvas may the picture be of which copies are made. */
+/** The maximum size of the cached image, as a multiple of the canvas area. */
 const LARGEST_PICTURE = 2;
 
-/**
- * Draws the artwork of the edited pattern with its copies around it, in the order in which they will lie above each
- * other.
- */
+/** Draws the edited pattern's artwork and its copies in their stacking order. */
 export function drawPatternCopies(
   context: CanvasRenderingContext2D,
   { doc }: Editor,
@@ -54,15 +51,15 @@ export function drawPatternCopies(
   stamp?.release();
 }
 
-/** Leaves the artwork to `drawPatternCopies`: it lies among its copies. */
+/** Excludes the edited artwork from normal drawing, because `drawPatternCopies` draws it. */
 export function withoutEditedPattern({ doc }: Editor, options: DrawOptions): DrawOptions | null {
   const layer = patternEditLayer(doc);
   return layer && { ...options, skip: new Set([...(options.skip ?? []), layer.id]) };
 }
 
 /**
- * A picture of the artwork, so that it is drawn once for all copies, each of which fades as a whole. Null where it would
- * be much larger than what is seen.
+ * Renders the artwork once to an image that is reused for all copies, each of which fades as a whole. Returns
+ * null if the image would be too large.
  */
 function stampOf(
   context: CanvasRenderingContext2D,

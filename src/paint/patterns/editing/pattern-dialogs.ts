@@ -20,7 +20,7 @@ export async function askTileEdgeColor(app: App): Promise<void> {
   app.editor?.emit('overlay');
 }
 
-/** Asks for a name and stores what is on the canvas as another pattern. */
+/** Asks for a name and saves the current artwork as a new pattern. */
 export async function saveCopyAs(app: App, editor: Editor): Promise<void> {
   const layer = patternEditLayer(editor.doc);
   if (!layer) return;

@@ -44,7 +44,10 @@ import {
   patternFromEditLayer,
 } from './edited-tile';
 
-/** Makes a pattern of copies of the selected artwork and brings it onto the canvas. Answers the layer's id. */
+/**
+ * Creates a pattern from copies of the selected artwork and opens it for editing. Returns the id of the
+ * editing layer.
+ */
 export function makePattern(app: App, editor: Editor): string | null {
   const { doc } = editor;
   if (patternEditLayer(doc)) return null;
@@ -81,8 +84,8 @@ export function makePattern(app: App, editor: Editor): string | null {
 }
 
 /**
- * Brings the artwork of a pattern onto the canvas, with its tile in the middle of the view; where somebody else has it there
- * already, the two edit it together. Answers the layer's id.
+ * Opens a pattern for editing, with its tile centered in the view. If a collaborator is already editing it,
+ * both share the same layer. Returns the layer's id.
  */
 export function editPattern(editor: Editor, patternId: string): string | null {
   const { doc } = editor;
@@ -113,7 +116,7 @@ export function editPattern(editor: Editor, patternId: string): string | null {
   });
 }
 
-/** Takes the edited artwork into the pattern and off the canvas. */
+/** Saves the edited artwork to the pattern and removes the editing layer. */
 export async function finishPatternEditing(app: App, editor: Editor): Promise<boolean> {
   const layer = await leaveInner(app, editor);
   if (!layer) return false;
@@ -131,7 +134,10 @@ export async function finishPatternEditing(app: App, editor: Editor): Promise<bo
   return true;
 }
 
-/** Takes the artwork off the canvas; the pattern stays as it was, and one that was only just made goes. */
+/**
+ * Discards the edited artwork and leaves the pattern unchanged. Deletes a pattern that was created for this
+ * edit.
+ */
 export async function cancelPatternEditing(app: App, editor: Editor): Promise<boolean> {
   const layer = await leaveInner(app, editor);
   if (!layer) return false;
@@ -146,7 +152,7 @@ export async function cancelPatternEditing(app: App, editor: Editor): Promise<bo
   return true;
 }
 
-/** Stores what is on the canvas as another pattern, and leaves it there. */
+/** Saves the edited artwork as another pattern. Editing continues. */
 export function savePatternCopy({ doc }: Editor, name = ''): string | null {
   const layer = patternEditLayer(doc);
   if (!layer) return null;
@@ -158,7 +164,7 @@ export function savePatternCopy({ doc }: Editor, name = ''): string | null {
   });
 }
 
-/** Changes options of the pattern that is being edited. Changes of the same ones that follow at once are one step. */
+/** Changes options of the edited pattern. Successive changes of the same options become one undo step. */
 export function applyPatternOptions(
   { doc }: Editor,
   patch: Partial<PatternEditState>,
@@ -177,7 +183,7 @@ export function applyPatternOptions(
   );
 }
 
-/** A name that neither a swatch nor a pattern has. */
+/** Returns a name that no swatch or pattern has. */
 function uniquePatternName(doc: Document, base: string = PATTERN_DEFAULTS.name): string {
   const taken = new Set([...swatchesOf(doc), ...patternsOf(doc)].map(({ name }) => name));
   if (!taken.has(base)) return base;
@@ -186,7 +192,10 @@ function uniquePatternName(doc: Document, base: string = PATTERN_DEFAULTS.name):
   return `${base} ${count}`;
 }
 
-/** Symbols and masks that are being edited inside the pattern go back first: else they would stay behind with its artwork. */
+/**
+ * First finishes the editing of symbols and masks inside the pattern: their changes would be lost together
+ * with the layer.
+ */
 async function leaveInner(app: App, editor: Editor): Promise<PatternEditLayer | null> {
   const { doc } = editor;
   const innermost = () => {
@@ -211,7 +220,7 @@ function swatchOf(doc: Document, patternId: string) {
   return swatchesOf(doc).find(({ paint }) => paint?.type === 'pattern' && paint.id === patternId);
 }
 
-/** The pieces of a pattern's artwork, from bottom to top, each with all that is in it. */
+/** Returns the root objects of a pattern's artwork with their descendants, from bottom to top. */
 function patternArtSubtrees({ art }: PatternSwatch) {
   const nodes = new Map(art.nodes.map(node => [node.id, node]));
   return art.roots.flatMap(root => {
@@ -229,7 +238,7 @@ function editViewCentre(editor: Editor): Point {
   return board ? middleOf(board) : { x: 0, y: 0 };
 }
 
-/** The stored view options as far as they are sound: they come from files. */
+/** Returns the valid view options of a pattern. They may come from a file. */
 function soundView(stored: Readonly<Record<string, unknown>> = {}): Partial<PatternEditView> {
   return Object.fromEntries(
     PATTERN_EDIT_KEYS.flatMap(key =>

@@ -36,12 +36,12 @@ const PREVIEW_SIDE = 64;
 type Patch = Partial<PatternEditState>;
 type Flag = 'sizeToArt' | 'moveWithArt' | 'dimCopies' | 'showTileEdge' | 'showSwatchBounds';
 
-/** What brings a control up to the pattern that is being edited. */
+/** Updates a control to match the edited pattern. */
 type Refresh = (state: PatternEditState, editor: Editor, layer: PatternEditLayer) => void;
 
 let checkboxes = 0;
 
-/** The options of the pattern that is being edited; without one, the ways to begin. */
+/** The options of the edited pattern. Without one, buttons to make or edit a pattern. */
 export class PatternOptionsPanel extends Panel {
   linkSize = false;
   linkSpacing = false;
@@ -139,7 +139,10 @@ export class PatternOptionsPanel extends Panel {
     ];
   }
 
-  /** Sets one side of the tile, which no longer follows its artwork; linked sides keep their proportion. */
+  /**
+   * Sets the width or height of the tile and turns off Size Tile to Art. If they are linked, the tile keeps
+   * its proportions.
+   */
   setSize(key: 'width' | 'height', value: number): void {
     const layer = this.editor && patternEditLayer(this.editor.doc);
     if (!layer) return;
@@ -298,7 +301,7 @@ export class PatternOptionsPanel extends Panel {
     const canvas = buildElement('canvas.pattern-preview', { role: 'img', 'aria-label': 'Tile preview' });
     let shown: readonly unknown[] = [];
     this.refreshers.push((_, editor, layer) => {
-      // Panels are asked to follow much more often than the artwork changes.
+      // Panels update much more often than the artwork changes.
       const state = [editor, editor.doc.nodesVersion, boundsVersion()];
       if (sameValues(state, shown)) return;
       shown = state;
@@ -308,7 +311,7 @@ export class PatternOptionsPanel extends Panel {
   }
 }
 
-/** Shows two tiles side by side as Done would make them. */
+/** Draws the repeated pattern as it will look after Done, two tiles per side. */
 function drawPreview(canvas: HTMLCanvasElement, { doc }: Editor, layer: PatternEditLayer): void {
   const side = PREVIEW_SIDE * Math.min(window.devicePixelRatio || 1, 2);
   canvas.width = canvas.height = side;
@@ -330,7 +333,7 @@ function drawPreview(canvas: HTMLCanvasElement, { doc }: Editor, layer: PatternE
 
 const line = (...children: ElementChild[]): HTMLElement => buildElement('div.pattern-line', children);
 
-/** Two fields above each other, with a button beside them that links them. */
+/** Two stacked fields with a button next to them that links them. */
 const pair = (...children: ElementChild[]): HTMLElement => buildElement('div.pattern-pair', children);
 
 const itself = (values: readonly string[]) => values.map(value => ({ value, label: value }));

@@ -8,7 +8,7 @@ import { Tool } from '../../../editing/gestures/tool';
 import { patternEditLayer } from './edit-layer';
 import { patternTileRect, placeTile } from './edited-tile';
 
-/** An edge or corner of the tile by its compass points, or the tile itself. */
+/** The whole tile, or an edge or corner named by its compass direction. */
 export type TilePart = 'nw' | 'ne' | 'se' | 'sw' | 'n' | 's' | 'e' | 'w' | 'move';
 
 const TILE_HANDLE_CURSORS: Readonly<Record<TilePart, string>> = {
@@ -16,19 +16,19 @@ const TILE_HANDLE_CURSORS: Readonly<Record<TilePart, string>> = {
   ...{ n: 'ns-resize', s: 'ns-resize', e: 'ew-resize', w: 'ew-resize', move: 'move' },
 };
 
-/** Pixels of the screen within which an edge and a corner are grabbed. */
+/** Hit distances of edges and corners in screen pixels. */
 const TILE_EDGE_HIT_TOLERANCE = 6;
 const CORNER_REACH = 8;
 
 interface TileDrag {
   part: TilePart;
-  /** The tile as the drag found it. */
+  /** The tile at the start of the drag. */
   start: Rect;
   from: Point;
   tx: Transaction;
 }
 
-/** Resizes and moves the tile of the pattern that is being edited. */
+/** Resizes and moves the tile of the edited pattern. */
 export class PatternTileTool extends Tool {
   private drag: TileDrag | null = null;
 
@@ -102,7 +102,7 @@ export class PatternTileTool extends Tool {
   }
 }
 
-/** What of a tile lies under the pointer, corners first. */
+/** Returns the part of the tile under the pointer. Corners take precedence. */
 function hitTileHandle(
   editor: Editor,
   { x, y, w, h }: Rect,
@@ -127,8 +127,8 @@ function hitTileHandle(
 }
 
 /**
- * The tile after a part of it was dragged. What lies opposite stays where it is, with Alt the middle; Shift keeps the
- * proportions.
+ * Returns the tile after one of its parts was dragged. The opposite side stays in place, or the center with
+ * Alt. Shift keeps the proportions.
  */
 function dragTileRect(
   rect: Rect,
@@ -147,7 +147,7 @@ function dragTileRect(
     const factor = part.length === 2 ? Math.max(across, down) : west || east ? across : down;
     [w, h] = [rect.w * factor, rect.h * factor];
   }
-  /** How much of the growth goes before the start: none, half or all of it. */
+  /** The fraction of the growth that is added on the left or top. */
   const before = (back: boolean, forth: boolean) => (alt || back === forth ? 0.5 : back ? 1 : 0);
   return {
     x: rect.x + before(west, east) * (rect.w - w),

@@ -7,7 +7,7 @@ import { editStateWithTileSize, patternTileRect } from './edited-tile';
 
 export const PATTERN_TILE_TOOL = 'pattern-tile';
 
-/** Outlines the tile of the pattern that is being edited, with the handles of the tool that changes it. */
+/** Draws the tile edge of the edited pattern, with handles if the tile tool is active. */
 export function paintTileEdgeOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
   const { doc, view, prefs } = editor;
   const layer = patternEditLayer(doc);
@@ -46,7 +46,7 @@ export function paintTileEdgeOverlay(context: CanvasRenderingContext2D, editor: 
   }
 }
 
-/** The corners and the middles of the edges, clockwise from the top left. */
+/** Returns the corners and edge midpoints, clockwise from the top left. */
 function handlePlaces({ x, y, w, h }: Rect): Point[] {
   return [
     [0, 0],
