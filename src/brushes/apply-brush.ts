@@ -14,8 +14,8 @@ const BLACK: Paint = { type: 'solid', color: '#000000' };
 const PLAIN = { brush: undefined, brushPressure: undefined };
 
 /**
- * Has a brush draw the selected strokes. Answers false when there are none, or no such brush: one that neither the
- * document nor the program has must be given.
+ * Applies a brush to the selected strokes. Returns false if there are none or the brush doesn't exist.
+ * Brushes that aren't in the document or built in must be passed as `brush`.
  */
 export function applyBrush(
   editor: Editor,
@@ -27,7 +27,7 @@ export function applyBrush(
   const { doc } = editor;
   const targeted = targetedStrokeItem(editor);
   const targets = brushTargets(editor);
-  // Whoever has the brush already keeps how it was drawn.
+  // Strokes that already have this brush keep their seed.
   const refTo = (ref: BrushRef | null | undefined): BrushRef =>
     ref?.id === brushId ? ref : { id: brushId, seed: newBrushSeed() };
   doc.transact(label, () => {
@@ -46,7 +46,7 @@ export function applyBrush(
   return true;
 }
 
-/** Makes the selected strokes plain ones. Answers whether a brush has drawn any of them. */
+/** Removes the brushes of the selected strokes. Returns false if none has a brush. */
 export function removeBrush(editor: Editor): boolean {
   const label = 'Remove Brush Stroke';
   const targeted = targetedStrokeItem(editor);
@@ -62,8 +62,8 @@ export function removeBrush(editor: Editor): boolean {
 }
 
 /**
- * Takes a brush from a library: the selected strokes are drawn with it, or else it is put into the document. It is then
- * the brush of new strokes.
+ * Applies a library brush to the selected strokes, or adds it to the document if there are none. Also makes
+ * it the brush for new strokes.
  */
 export function applyOrAddBrush(
   app: App,
@@ -84,7 +84,7 @@ export function applyOrAddBrush(
 
 const hasBrushTargets = (editor: Editor) => !!targetedStrokeItem(editor) || brushTargets(editor).length > 0;
 
-/** Puts a brush at the end of the list, inside a transaction, unless the document has it. */
+/** Adds a brush to the end of the list unless the document already has it. Must run inside a transaction. */
 export function addToDocument(doc: Document, brush: Brush): void {
   const brushes = documentBrushes(doc);
   if (!brushes.some(({ id }) => id === brush.id)) setDocumentBrushes(doc, [...brushes, brush]);

@@ -14,7 +14,10 @@ export function hasStroke({ stroke, strokeWidth }: Pick<Node, 'stroke' | 'stroke
   return !!stroke && strokeWidth! > 0;
 }
 
-/** The width profile that the strokes have in common, null for evenly wide ones; undefined without strokes. */
+/**
+ * Returns the common width profile of the selected strokes, null for a uniform width, or undefined without
+ * strokes.
+ */
 export function currentWidthProfile(editor: Editor | null): WidthProfile | Mixed | null | undefined {
   return commonOfStrokes(editor, 'widthProfile', ({ widthProfile }) => storedProfile(widthProfile) ?? null, {
     isSame: sameWidthProfile,
@@ -22,7 +25,10 @@ export function currentWidthProfile(editor: Editor | null): WidthProfile | Mixed
   });
 }
 
-/** Gives the selected strokes a width profile, null for an even width, or what a function makes of the one they have. */
+/**
+ * Changes the width profile of the selected strokes. Accepts a profile, null for a uniform width, or a
+ * function of the current profile.
+ */
 export function applyWidthProfile(
   editor: Editor,
   next: WidthProfile | null | ((profile: WidthProfile) => WidthProfile),
@@ -47,7 +53,7 @@ export function applyWidthProfile(
   return true;
 }
 
-/** A profile as strokes keep it: nothing for an even width. */
+/** Returns a profile as stored in strokes: undefined for a uniform width. */
 export function storedProfile(profile: WidthProfile | null | undefined): WidthProfile | undefined {
   return isUniformProfile(profile) ? undefined : normalizeWidthProfile(profile);
 }

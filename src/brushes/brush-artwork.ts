@@ -35,7 +35,7 @@ import { findBrush, resolveBrush } from './document-brushes';
 
 setBrushCatalog(() => ({ defaults: DEFAULT_BRUSHES, libraries: BRUSH_LIBRARIES }));
 
-/** The fill of a path or compound path, and what the brush makes of its stroke. */
+/** Generates the fill of a path and its brush stroke. */
 export function generateBrushed(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
   const fill = keepFill(doc, node, extra);
@@ -53,17 +53,20 @@ export function generateBrushed(doc: DocumentView, node: Node): GeneratedArtwork
   }
 }
 
-/** The same in pieces that can be edited, such as each copy of artwork by itself. */
+/** Like `generateBrushed`, with separately editable pieces. */
 export function expandedBrushed(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
   const items = brushStrokeItems(doc, node, resolveBrush(doc, node), { drawn: false });
   return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(items, node, extra)], extra };
 }
 
-/** Asked for on every pass. Compound paths change with their members. */
+/**
+ * Cached, since it is needed for every redraw. Compound paths aren't cached, since they change with their
+ * members.
+ */
 const reaches = new WeakMap<Node, { brush: Brush | null; reach: number }>();
 
-/** How far a stroke is painted beside its path, in points. */
+/** Returns how far a stroke extends from its path, in points. */
 export function brushedReach(doc: DocumentView, node: Node): number {
   const brush = findBrush(doc, node.brush?.id);
   const known = reaches.get(node);
@@ -75,19 +78,19 @@ export function brushedReach(doc: DocumentView, node: Node): number {
   return reach;
 }
 
-/** The same for a stroke of varying width; one that isn't centred has all of it on one side. */
+/** Returns the same for a stroke with a width profile. The factor 2 covers strokes that aren't centered. */
 export function variableWidthReach(node: Node): number {
   return 2 * paintedStrokeOutset(node) * widthProfileMaxFactor(node.widthProfile);
 }
 
-/** The fill, and the stroke as wide as its profile says. */
+/** Generates the fill and the stroke with its width profile. */
 export function generateVariableWidth(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
   const fill = keepFill(doc, node, extra);
   return { items: [...fill, ...paintVariableWidth(doc, node, variableWidthItems(doc, node), extra)], extra };
 }
 
-/** Fills the outlines of a stroke; a gradient that runs along or across it comes in pieces that they clip. */
+/** Fills the outlines of a stroke. Gradients along or across the stroke are split into clipped pieces. */
 function paintVariableWidth(
   doc: DocumentView,
   node: Node,
@@ -108,7 +111,10 @@ function varyingStroke(doc: DocumentView, node: Node, items: readonly StyledItem
   };
 }
 
-/** Draws a stroke whose gradient runs along or across it; any other is drawn as it was generated. */
+/**
+ * Draws a stroke with a gradient along or across it. Returns false for all others, which are drawn as
+ * generated.
+ */
 export function drawVariableWidth(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
@@ -117,7 +123,7 @@ export function drawVariableWidth(
 ): boolean {
   if (strokeGradientMode(node.stroke) === 'within') return false;
   const { items, vdoc } = generateLive(doc, node);
-  // The first group holds the pieces of the stroke; the fill comes before it.
+  // The fill comes first, followed by a group with the pieces of the stroke.
   const [first] = items;
   if (first && first.type !== 'group') drawNode(context, vdoc ?? doc, first, options);
   drawStrokeGradient(context, doc, node, false, () =>
@@ -129,7 +135,7 @@ export function drawVariableWidth(
 const TOO_MUCH_PAINT =
   'A stroke is drawn without its brush, since it would make more points than can be drawn. Make the brush larger or its artwork simpler.';
 
-/** What a brush paints along a node, with the arrowheads of its stroke. */
+/** Returns the brush stroke of a node, including its arrowheads. */
 function brushStrokeItems(
   doc: DocumentView,
   node: Node,
@@ -158,8 +164,8 @@ function variableWidthItems(doc: DocumentView, node: Node): StyledItem[] {
 }
 
 /**
- * The outlines that a stroke follows after all path effects, and its arrowheads. What effects have painted themselves
- * isn't part of the stroke.
+ * Returns the outlines that a stroke follows after all path effects, and its arrowheads. Leaves out outlines
+ * that effects have painted themselves.
  */
 export function strokeSubpathsOf(
   doc: DocumentView,
@@ -175,7 +181,10 @@ export function strokeSubpathsOf(
   return { subpaths: [{ anchors, closed: false }], arrows: nodeArrowheadPaths(bent) };
 }
 
-/** The stroke with a gradient that lies where it would on the whole path, however many pieces are painted with it. */
+/**
+ * Returns the stroke attributes with absolute gradient coordinates. The gradient then spans the whole path,
+ * however many pieces are painted.
+ */
 function placedAttributes(doc: DocumentView, node: Node): StrokeAttributes {
   const attributes = strokeAttributes(node);
   const { stroke } = attributes;
@@ -190,16 +199,16 @@ function keepFill(doc: DocumentView, node: Node, extra: Map<string, Node>): stri
   return fill ? [keep(extra, fill)] : [];
 }
 
-/** The node without its stroke, if anything is left to be drawn: its fill, or what its effects paint. */
+/** Returns a copy without the stroke, or null if it has no fill and no paint from effects. */
 function brushFillCopy(doc: DocumentView, node: Node): Node | null {
   const isPainted = node.fill || effectSubpaths(doc, node).some(({ paint }) => paint);
   return isPainted ? copyWithout(node, NO_STROKE) : null;
 }
 
-/** The stroke as it is without a brush that is missing. */
+/** Returns a copy with a plain stroke, for missing brushes. */
 const plainStroke = (node: Node) => copyWithout(node, { fill: null });
 
-/** A copy that is drawn as part of the node: what concerns the whole stays with the node itself. */
+/** Copies a node as a part of itself. Opacity, blend mode and effects stay with the original. */
 function copyWithout(node: Node, changes: Partial<PathNode>): Node {
   const { brush: _, widthProfile: __, brushPressure: ___, ...plain } = node;
   return {
@@ -224,8 +233,8 @@ const isWhite = (paint: Paint | null | undefined): boolean =>
   paint?.type === 'solid' && paint.color === '#ffffff';
 
 /**
- * Keeps nodes that show the painted outlines of a stroke, which they overprint as, and answers the ids of those on top.
- * White details of a brush cover the rest of it, though: printed over it, they would be lost.
+ * Stores nodes for the painted outlines of a stroke and returns their ids. They overprint like the stroke,
+ * except for white details, which would disappear.
  */
 function styledItemsToNodes(items: readonly StyledItem[], node: Node, extra: Map<string, Node>): string[] {
   const source = node.source ?? node.id;
@@ -247,8 +256,8 @@ function styledItemsToNodes(items: readonly StyledItem[], node: Node, extra: Map
 }
 
 /**
- * Puts the artwork of a stroke in the place of its node; a single piece needs no group around it. A path along which
- * nothing is painted stays.
+ * Replaces a node with the artwork of its stroke, without a group for a single piece. Returns the node itself
+ * if its stroke paints nothing.
  */
 export function expandBrushStroke(doc: Document, node: Node): Node {
   const subtree = expandLiveToNodes(doc, node);

@@ -1,17 +1,17 @@
 import type { Needs } from '../core/document/definitions';
 import type { Brush } from '../engines/brushes/brush';
 
-/** A collection outside of any document. */
+/** A collection of brushes outside of documents. */
 export interface BrushLibrary {
   id: string;
   name: string;
   brushes: readonly Brush[];
-  /** The inks and patterns that their artwork is painted with. */
+  /** The swatches and patterns used by the brushes. */
   needs?: Needs;
 }
 
 interface BrushCatalog {
-  /** The brushes of a document that has no list of its own. */
+  /** The brushes of documents without their own list. */
   defaults: readonly Brush[];
   libraries: readonly BrushLibrary[];
 }
@@ -20,7 +20,7 @@ let provider = (): BrushCatalog => ({ defaults: [], libraries: [] });
 let catalog: BrushCatalog | null = null;
 let byId: Map<string, Brush> | null = null;
 
-/** Sets where the built-in brushes come from; they are made when they are first asked for. */
+/** Sets the provider of the built-in brushes. It is called on first use. */
 export function setBrushCatalog(provide: () => BrushCatalog): void {
   provider = provide;
   catalog = null;

@@ -37,7 +37,7 @@ export const BRUSH_COMMANDS: readonly Command[] = [
   },
 ];
 
-/** While points of a width profile are selected, Clear means them. */
+/** Makes the Clear command delete selected width points. */
 export function clearWidthPoints(app: App): void {
   app.own(
     plug(clearings, {
@@ -48,7 +48,7 @@ export function clearWidthPoints(app: App): void {
   );
 }
 
-/** What Clear asks the Width tool, once its module has come. */
+/** The part of the Width tool that the Clear command uses. The tool is loaded on first use. */
 interface WidthPoints {
   hasSelectedPoints(): boolean;
   deleteSelected(): boolean;

@@ -2,7 +2,7 @@ import { addIcons, type IconDrawing } from '../shell/ui/icons';
 
 const line = (d: string, width = '1.75'): IconDrawing[number] => ['path', { d, 'stroke-width': width }];
 
-/** Adds the drawings of brushes and width profiles. */
+/** Registers the icons of brushes and width profiles. */
 export function registerBrushIcons(): void {
   addIcons({
     brushes: [

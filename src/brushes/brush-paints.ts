@@ -3,11 +3,11 @@ import type { Brush, BrushArt, PatternTiles, StyledItem } from '../engines/brush
 import type { KeptPaints, PaintChange } from '../engines/paint/node-paints';
 import { linkedSwatchIds } from '../engines/paint/swatch-uses';
 
-/** The artwork of brushes follows global swatches. */
+/** Updates global swatches in the artwork of brushes. */
 export const BRUSH_PAINTS: KeptPaints = {
   paints(node) {
     const linked: Paint[] = [];
-    // A brush's own colours are in the document only where it has painted.
+    // Colors of brush artwork only count as used where a stroke has painted them.
     const collect: PaintChange = paint => {
       if (linkedSwatchIds(paint).length) linked.push(paint);
       return paint;

@@ -1,14 +1,14 @@
 import type { App } from '../shell/app/app';
 
-/** What the window remembers of brushes from one stroke to the next. */
+/** The state of brushes in the current window. */
 export interface BrushState {
-  /** The brush of new strokes; null for plain ones. */
+  /** The brush for new strokes, or null for plain ones. */
   currentId: string | null;
 }
 
 declare module '../shell/app/app' {
   interface AppEvents {
-    /** New strokes get another brush. */
+    /** Emitted when the brush for new strokes changes. */
     brushes: undefined;
   }
 }
@@ -21,7 +21,7 @@ export function brushState(app: App): BrushState {
   return state;
 }
 
-/** Chooses the brush of new strokes; null for plain ones. */
+/** Sets the brush for new strokes. Null stands for plain ones. */
 export function setCurrentBrush(app: App, id: string | null): void {
   const state = brushState(app);
   if (state.currentId === id) return;

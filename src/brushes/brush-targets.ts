@@ -13,8 +13,8 @@ import type {} from '../engines/brushes/brush';
 import { MIXED } from '../engines/paint/paint';
 
 /**
- * The objects that brushes and width profiles are given to: the paths under the selection without locked ones. A
- * compound path is painted as a whole.
+ * Returns the unlocked paths in the selection, to which brushes and width profiles apply. Compound paths are
+ * treated as a whole.
  */
 export function brushTargets(editor: Editor | null): readonly (PathNode | CompoundNode)[] {
   if (!editor) return [];
@@ -26,24 +26,24 @@ export function brushTargets(editor: Editor | null): readonly (PathNode | Compou
   );
 }
 
-/** The stroke of a stack that is chosen in the Appearance panel. What is done to strokes is done to it alone. */
+/** Returns the stroke selected in the Appearance panel. Stroke commands then only apply to this one. */
 export function targetedStrokeItem(editor: Editor | null): TargetedItem | null {
   const targeted = editor && targetedAppearanceItem(editor);
   return targeted?.item.type === 'stroke' ? targeted : null;
 }
 
-/** What is asked of a stroke, whether it is an object's own or one of its stack. */
+/** The relevant fields of a stroke, for both nodes and appearance items. */
 type Stroke = Pick<Node, 'brush' | 'widthProfile'>;
 
 interface CommonOptions<T> {
   isSame?(a: T, b: T): boolean;
-  /** Whether an object's own stroke is asked. */
+  /** Whether a node's own stroke is included. */
   counts?(node: Node): unknown;
 }
 
 /**
- * What all strokes answer that an edit of brushes or widths would change, `MIXED` where they differ; undefined when
- * there are none. What is asked is remembered under `key`.
+ * Returns the common value of all selected strokes, `MIXED` if they differ, or undefined if there are none.
+ * Results are cached under `key`.
  */
 export function commonOfStrokes<T>(
   editor: Editor | null,
@@ -66,7 +66,7 @@ export function commonOfStrokes<T>(
   return editor.summarize(`strokes:${key}`, 'top', ofNodes, join);
 }
 
-/** The id of the brush that the strokes have in common, null for plain ones; undefined without strokes. */
+/** Returns the id of the common brush, null for plain strokes, or undefined without strokes. */
 export function currentBrushIdOf(editor: Editor | null): string | Mixed | null | undefined {
   return commonOfStrokes(editor, 'brush', ({ brush }) => brush?.id || null);
 }

@@ -7,13 +7,13 @@ import { brushArtBounds } from '../engines/brushes/brush-art';
 
 export interface CapturedArt {
   art: BrushArt | null;
-  /** How many objects can't be part of a brush, such as type and images. */
+  /** The number of objects that brushes can't contain, such as text and images. */
   skipped: number;
 }
 
 const KEPT = ['strokeWidth', 'strokeCap', 'strokeJoin', 'miterLimit', 'fillRule'] as const;
 
-/** Artwork for a brush, made of the paths among nodes and within their groups. */
+/** Creates brush artwork from the paths in the given nodes and their groups. */
 export function captureBrushArt(doc: DocumentView, nodes: readonly (Node | null | undefined)[]): CapturedArt {
   const items: StyledItem[] = [];
   let skipped = 0;

@@ -11,20 +11,20 @@ declare module '../core/document/definitions' {
   }
 }
 
-/** The brushes of a document in the order of the panel: the default ones until they are changed. */
+/** Returns the brushes of a document in panel order, or the default ones if it has no list. */
 export function documentBrushes({ root }: DocumentView): readonly Brush[] {
   return root.brushes ?? defaultBrushes();
 }
 
-/** Stores the list, inside a transaction. */
+/** Stores the list of brushes. Must run inside a transaction. */
 export function setDocumentBrushes(doc: Document, brushes: readonly Brush[]): void {
   doc.updateRoot({ brushes });
 }
 
-/** Lists never change, so that each needs its index only once. */
+/** Indexes brushes by id. Lists are immutable, so each is indexed only once. */
 const indexes = new WeakMap<readonly Brush[], Map<string, Brush>>();
 
-/** The brush with an id: that of the document, or else the built-in one. */
+/** Finds a brush by id in the document or among the built-in ones. */
 export function findBrush(doc: DocumentView, id: string | null | undefined): Brush | null {
   if (!id) return null;
   const brushes = documentBrushes(doc);
@@ -35,7 +35,7 @@ export function findBrush(doc: DocumentView, id: string | null | undefined): Bru
 
 const NOT_OVERRIDDEN: ReadonlySet<string> = new Set(['id', 'type', 'name', 'art', 'tiles']);
 
-/** The brush that draws a node's stroke, with the settings that this stroke has for itself. */
+/** Returns the brush of a node's stroke, including the settings that the stroke overrides. */
 export function resolveBrush(doc: DocumentView, { brush: ref }: Pick<Node, 'brush'>): ResolvedBrush | null {
   const brush = findBrush(doc, ref?.id);
   if (!brush || !ref) return brush;
@@ -43,19 +43,19 @@ export function resolveBrush(doc: DocumentView, { brush: ref }: Pick<Node, 'brus
   return own.length ? ({ ...brush, ...Object.fromEntries(own) } as ResolvedBrush) : brush;
 }
 
-/** What a node's strokes are painted with: its own, and those of its stack. */
+/** Returns the brushes used by a node's stroke and its appearance items. */
 export function brushRefsOf({ brush, appearance }: Node): BrushRef[] {
   const refs = brush?.id ? [brush] : [];
   for (const item of appearance ?? []) if (item.type === 'stroke' && item.brush?.id) refs.push(item.brush);
   return refs;
 }
 
-/** The ids of all nodes with a stroke that a brush draws, those in patterns included. */
+/** Returns the ids of all nodes that use a brush, including those in patterns. */
 export function nodesUsingBrush(doc: DocumentView, brushId: string): string[] {
   return [doc, ...documentsElsewhere(doc)].flatMap(view => strokesWith(view, new Set([brushId])));
 }
 
-/** The same in one piece of artwork, for any of several brushes. */
+/** Returns the ids of the nodes in a piece of artwork that use any of the given brushes. */
 export function strokesWith(piece: DocumentView, brushIds: ReadonlySet<string>): string[] {
   const ids: string[] = [];
   walkArtwork(
@@ -65,22 +65,21 @@ export function strokesWith(piece: DocumentView, brushIds: ReadonlySet<string>):
   return ids;
 }
 
-/** The ids of the document's brushes that nothing is painted with. */
 export function unusedBrushIds(doc: DocumentView): string[] {
   const used = new Set<string>();
   walkArtwork(doc, node => addBrushIdsOf(node, used));
-  // Graphic styles and patterns have strokes as well.
+  // Graphic styles and patterns can use brushes, too.
   const { brushes: _, ...root } = doc.root;
   addBrushIds(root, used);
   return documentBrushes(doc).flatMap(({ id }) => (used.has(id) ? [] : id));
 }
 
-/** The name, or with a number behind it when another brush of the document has it. */
+/** Returns the name, with a number appended if it is taken. */
 export function uniqueBrushName(doc: DocumentView, name: string): string {
   return freeName(name, documentBrushes(doc));
 }
 
-/** Brushes go along with the strokes that they draw. Those of the program are there already. */
+/** Copies brushes together with the strokes that use them. Built-in brushes exist everywhere. */
 export const BRUSH_KIND = defineKind<Brush>({
   key: 'brushes',
   list: documentBrushes,
@@ -95,7 +94,7 @@ function addBrushIdsOf(node: Node, found: Set<string>): void {
   if (node.opacityMask) addBrushIds(node.opacityMask, found);
 }
 
-/** The ids of the brushes that records inside a value name, whatever holds them. */
+/** Collects the ids of all brushes referenced in nested records. */
 function addBrushIds(value: unknown, found: Set<string>): void {
   if (typeof value !== 'object' || value === null) return;
   const { brush } = value as { brush?: Partial<BrushRef> | null };

@@ -9,7 +9,7 @@ import type { Brush, BrushOverrides, BrushRef, BrushType } from '../engines/brus
 import { BRUSH_TYPES, brushTypeDefaults } from '../engines/brushes/brush-types';
 import { brushRefsOf, documentBrushes, findBrush, setDocumentBrushes, strokesWith } from './document-brushes';
 
-/** A complete brush of what is given, with a new id unless it comes with one. */
+/** Creates a brush from partial fields, with defaults and a new id if none is given. */
 export function makeBrush<T extends BrushType>(
   fields: { type: T } & Partial<Extract<Brush, { type: T }>>,
 ): Extract<Brush, { type: T }> {
@@ -19,12 +19,12 @@ export function makeBrush<T extends BrushType>(
   return { ...defaults, id: newId('br'), name, ...fields } as Extract<Brush, { type: T }>;
 }
 
-/** An independent copy under a new id. */
+/** Returns a deep copy with a new id. */
 export function cloneBrush<B extends Brush>(brush: B, name = brush.name): B {
   return { ...structuredClone(brush), id: newId('br'), name };
 }
 
-/** Puts a brush after another one, or at the end, inside a transaction. */
+/** Inserts a brush after another one, or at the end. Must run inside a transaction. */
 export function insertBrush(doc: Document, brush: Brush, after?: string | null): Brush {
   const brushes = documentBrushes(doc);
   const before = brushes.findIndex(({ id }) => id === after);
@@ -32,14 +32,14 @@ export function insertBrush(doc: Document, brush: Brush, after?: string | null):
   return brush;
 }
 
-/** Puts a brush in the place of the one with its id, inside a transaction. */
+/** Replaces the brush with the same id. Must run inside a transaction. */
 export function replaceBrush(doc: Document, brush: Brush): void {
   const brushes = documentBrushes(doc);
   const index = brushes.findIndex(({ id }) => id === brush.id);
   setDocumentBrushes(doc, index < 0 ? [...brushes, brush] : brushes.with(index, brush));
 }
 
-/** Puts a copy after each brush. Answers the ids of the copies. */
+/** Inserts a copy after each brush and returns the ids of the copies. */
 export function duplicateBrushes(doc: Document, ids: readonly string[]): string[] {
   return doc.transact('Duplicate Brush', () =>
     ids.flatMap(id => {
@@ -50,10 +50,7 @@ export function duplicateBrushes(doc: Document, ids: readonly string[]): string[
   );
 }
 
-/**
- * Takes brushes out of the document. What they have painted becomes artwork of its own (`expand`) or keeps a plain
- * stroke (`remove`).
- */
+/** Deletes brushes. Their strokes become separate artwork (`expand`) or plain strokes (`remove`). */
 export function deleteBrushes(
   doc: Document,
   ids: readonly string[],
@@ -74,7 +71,7 @@ export function deleteBrushes(
   });
 }
 
-/** Moves a brush to another place in the list. */
+/** Moves a brush to another position in the list. */
 export function moveBrush(doc: Document, id: string, index: number): void {
   const brushes = documentBrushes(doc);
   const brush = brushes.find(each => each.id === id);
@@ -84,7 +81,7 @@ export function moveBrush(doc: Document, id: string, index: number): void {
   doc.transact('Move Brush', () => setDocumentBrushes(doc, others.toSpliced(place, 0, brush)));
 }
 
-/** Gives strokes settings of their own in place of earlier ones, inside a transaction. */
+/** Replaces the settings that strokes override. Must run inside a transaction. */
 export function setBrushOverrides(doc: Document, ids: readonly string[], overrides: BrushOverrides): void {
   for (const id of ids) {
     const { brush } = doc.get(id) ?? {};
@@ -92,12 +89,12 @@ export function setBrushOverrides(doc: Document, ids: readonly string[], overrid
   }
 }
 
-/** The same stroke with other settings of its own. */
+/** Returns a brush reference with other overrides. */
 export function withOverrides({ id, seed, velocity }: BrushRef, overrides: BrushOverrides): BrushRef {
   return { ...overrides, id, ...(seed !== undefined && { seed }), ...(velocity && { velocity }) };
 }
 
-/** Has strokes of nodes drawn by another brush, with the settings that they have of their own. */
+/** Replaces a brush in the strokes of nodes. Their overrides are kept. */
 export function exchangeBrush(doc: Document, ids: readonly string[], from: string, to: string): void {
   const exchanged = (brush: BrushRef | null | undefined) =>
     brush?.id === from ? { ...brush, id: to } : brush;
@@ -112,7 +109,7 @@ export function exchangeBrush(doc: Document, ids: readonly string[], from: strin
   }
 }
 
-/** What a node has without the brushes among these: its strokes stay, as plain ones. */
+/** Replaces the given brushes of a node with plain strokes. */
 function removeBrushes(doc: Document, node: Node, brushes: ReadonlySet<string>): void {
   const plain = { brush: undefined, brushPressure: undefined };
   const appearance = node.appearance?.map(item =>
@@ -124,12 +121,12 @@ function removeBrushes(doc: Document, node: Node, brushes: ReadonlySet<string>):
   });
 }
 
-/** Replaces a node by artwork in which none of the brushes is needed any more. */
+/** Expands the strokes of a node that use any of the given brushes. */
 function expandStrokes(doc: Document, id: string, brushes: ReadonlySet<string>): void {
   const node = doc.get(id);
   if (!node) return;
   if (!hasAppearance(node)) {
-    // Where nothing is painted, the path itself stays.
+    // If the stroke paints nothing, the path is kept.
     if (expandLiveNode(doc, id)?.id === id) removeBrushes(doc, node, brushes);
     return;
   }

@@ -20,7 +20,7 @@ import { joinedStroke } from './joined-stroke';
 import type { BrushesPanel } from './panel/brushes-panel';
 import { brushArtwork, registerStrokeKinds } from './stroke-kinds';
 
-/** Installs brushes and variable widths: what draws them, their panel, tools and commands. */
+/** Installs brushes and width profiles with their panel, tools and commands. */
 export function installBrushes(app: App): void {
   registerStrokeKinds();
   registerBrushIcons();
@@ -78,7 +78,7 @@ export function installBrushes(app: App): void {
     plug(keptPaints, BRUSH_PAINTS),
     plug(joinHooks, joinedStroke),
     plug(pieceHooks, cutWidths),
-    // Panels list what the user has saved.
+    // Panels list the libraries and profiles that the user has saved.
     app.prefs.on(
       'change',
       ({ key }) => (key === 'widthProfiles' || key === 'userLibraries:brushes') && app.dock.update(),
@@ -89,7 +89,7 @@ export function installBrushes(app: App): void {
   app.on('brushes', () => app.dock.update());
 }
 
-/** Shows a library in the Brushes panel. */
+/** Opens a library in the Brushes panel. */
 async function showBrushSource(app: App, sourceId: string): Promise<void> {
   app.openPanel('brushes');
   const panel = (await app.dock.panels.get('brushes')?.loaded()) as BrushesPanel | undefined;

@@ -13,7 +13,7 @@ import {
 
 type ChangingStroke = Pick<AppearanceItem, 'brush' | 'brushPressure' | 'widthProfile'>;
 
-/** A stroke and the part of the whole line that it takes, in shares of its length. */
+/** A stroke and its position on the joined line. `from` and `share` are fractions of the total length. */
 interface Part {
   stroke: ChangingStroke;
   reversed: boolean;
@@ -21,7 +21,7 @@ interface Part {
   share: number;
 }
 
-/** What has each part of a joined line keep the pressure, speed and widths that it was drawn with. */
+/** Keeps the pressure, speed and width of each part when lines are joined. */
 export function joinedStroke(into: PathNode, pieces: readonly JoinedPiece[]): NodePatch {
   const places = placesOf(pieces);
   const partsOf = (strokeOf: (path: PathNode) => ChangingStroke | undefined) =>
@@ -44,7 +44,7 @@ export function joinedStroke(into: PathNode, pieces: readonly JoinedPiece[]): No
   };
 }
 
-/** Where each piece lies along the line, which also has the gaps between them. */
+/** Returns the position of each piece on the joined line, including the gaps between them. */
 function placesOf(pieces: readonly JoinedPiece[]): Pick<Part, 'from' | 'share'>[] {
   let end: { x: number; y: number } | null = null;
   let length = 0;
@@ -73,7 +73,7 @@ function joined({ brush }: ChangingStroke, parts: readonly Part[]): ChangingStro
   };
 }
 
-/** A stroke that nothing was measured of counts as one of a steady hand. */
+/** The default for strokes without samples. */
 const STEADY: StrokeSamples = [
   [0, 0.5],
   [1, 0.5],

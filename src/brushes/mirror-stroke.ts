@@ -16,13 +16,13 @@ import { findBrush, resolveBrush } from './document-brushes';
 
 type SidedStroke = Pick<AppearanceItem, 'brush' | 'widthProfile' | 'stroke'>;
 
-/** Has the sides of a stroke change places when its path is mirrored: they are counted along the path, not on screen. */
+/** Swaps the sides of a stroke when its path is mirrored, since they are relative to the path direction. */
 export const mirrorStroke: TransformHook = (node, matrix, options, doc) => {
   const [a, b, c, d] = matrix;
   if (a * d - b * c >= 0 || keepsDirection(node, matrix, options)) return null;
   const follow = paintFollower(doc, node, matrix, options);
   const hasStack = node.appearance?.some(hasSides);
-  // Another hook transforms the stack as well.
+  // Another hook transforms the appearance stack as well.
   const stack =
     hasStack && (transformAppearancePaints(node, matrix, options, doc)?.appearance ?? node.appearance);
   return {
@@ -45,7 +45,7 @@ function mirrored(doc: DocumentView, { brush, widthProfile, stroke }: SidedStrok
   };
 }
 
-/** Artwork along a path has a side that looks up. */
+/** Returns a brush reference with mirrored artwork. */
 function mirroredBrush(doc: DocumentView, ref: BrushRef): BrushRef {
   const [own, resolved] = [findBrush(doc, ref.id), resolveBrush(doc, { brush: ref })];
   if (!own || !resolved || !('flipAcross' in own && 'flipAcross' in resolved)) return ref;
@@ -54,7 +54,7 @@ function mirroredBrush(doc: DocumentView, ref: BrushRef): BrushRef {
   return flipAcross === own.flipAcross ? others : { ...others, flipAcross };
 }
 
-/** Rectangles with round corners are drawn anew in any direction, always clockwise. */
+/** Rounded rectangles are always rebuilt clockwise, so their direction doesn't change. */
 function keepsDirection(node: Node, matrix: Matrix, options: TransformOptions): boolean {
   const shape = node.type === 'path' ? liveShapeTransform(node.shape, matrix, options) : undefined;
   return shape?.kind === 'rect' && [shape.radii ?? 0].flat().some(radius => radius > 0);

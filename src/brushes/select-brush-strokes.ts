@@ -4,7 +4,7 @@ import type { Editor } from '../core/editor/editor';
 import type { BrushType } from '../engines/brushes/brush';
 import { brushRefsOf, findBrush } from './document-brushes';
 
-/** Selects everything in reach that is painted with a brush, or with one of a type. Answers how much that is. */
+/** Selects all accessible strokes with any brush, or with brushes of one type. Returns their number. */
 export function selectBrushStrokes(editor: Editor, type?: BrushType): number {
   const { doc } = editor;
   const found: string[] = [];

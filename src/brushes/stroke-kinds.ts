@@ -8,10 +8,10 @@ import { isUniformProfile } from '../engines/brushes/width-profile';
 import { findBrush } from './document-brushes';
 import { mirrorStroke } from './mirror-stroke';
 
-/** What brushes and width profiles draw, and the built-in brushes; it comes before the first document that has some. */
+/** The module with brush artwork and built-in brushes. Loaded before the first document that uses them. */
 export const brushArtwork = artworkModule(() => import('./brush-artwork'));
 
-/** Draws strokes with brushes and strokes of varying width as artwork of their own. */
+/** Registers brush strokes and strokes with width profiles as live artwork. */
 export function registerStrokeKinds(): void {
   if (!transformHooks.includes(mirrorStroke)) transformHooks.push(mirrorStroke);
   registerLiveKind('brush', {
@@ -36,7 +36,7 @@ export function registerStrokeKinds(): void {
   });
 }
 
-/** Whether a plain stroke is wider at some places than at others. */
+/** Whether a node has a plain stroke with a width profile. */
 function hasVariableWidth(node: Node): boolean {
   const { stroke, strokeWidth = 0, brush, widthProfile } = node;
   return (

@@ -27,7 +27,7 @@ const PASTE_COMMANDS = [
   'edit.pasteAll',
 ];
 
-/** The profiles and conversions of an application, which come after the first drawing. */
+/** Returns the color engine of an app. It is loaded after the first frame. */
 function colorEngine(app: App) {
   const known = engines.get(app);
   if (known) return known;
@@ -43,22 +43,22 @@ function colorEngine(app: App) {
 const engines = new WeakMap<App, ReturnType<typeof artworkModule<ColorEngine>>>();
 
 /**
- * Asks what becomes of colours from a document with another profile, right before the program's own copy is pasted:
- * installed before whatever looks elsewhere for something to paste.
+ * Asks how to convert colors from a document with another profile before its artwork is pasted. Must be
+ * installed before other handlers that look for clipboard contents.
  */
 export function installPastePolicy(app: App): void {
   const engine = colorEngine(app);
   for (const id of PASTE_COMMANDS)
     app.commands.wrap(id, ({ run }) => ({
       run: async (_, argument) => {
-        // Without the engine nothing was copied that tells its profile.
+        // Without the engine, no copied artwork can have a profile.
         if (engine.value && !(await engine.value.askBeforePasting(app))) return false;
         return run(app, argument);
       },
     }));
 }
 
-/** Installs colour management: profiles, soft proofs and separations. */
+/** Installs color management: profiles, soft proofs and separations. */
 export function installColorManagement(app: App): void {
   const engine = colorEngine(app);
   addIcons({
@@ -133,7 +133,10 @@ function registerCommands(app: App, engine: Engine): void {
   ]);
 }
 
-/** Draws proofs and separations over the artwork, and tells the window which filters it needs for the rest. */
+/**
+ * Draws soft proofs and separations over the canvas, and provides the CSS filters for views that can't draw
+ * them.
+ */
 function showProofs(app: App, engine: Engine): void {
   const showsPlates = (editor: Editor) => separationsOptions(editor).on;
   const wanted = (editor: Editor) => editor.viewOptions.proofColors || showsPlates(editor);
@@ -159,9 +162,9 @@ function showProofs(app: App, engine: Engine): void {
   );
 }
 
-/** Shows every proof anew when something has changed that it depends on. */
+/** Refreshes proofs when their settings or profiles change. */
 function followProfiles(app: App, engine: Engine): void {
-  // Colours are converted without profiles until then, which nobody should have to work with.
+  // Loaded while idle, since colors are converted without profiles until then.
   const showColors = () => app.refreshChrome();
   app.on('ready', () => whenIdle(() => void engine().then(showColors, () => {})));
   app.own(
@@ -184,21 +187,21 @@ function followProfiles(app: App, engine: Engine): void {
   });
 }
 
-/** Makes the profiles known that documents carry, and does with those of opened files what the settings say. */
+/** Registers profiles embedded in documents, and applies the profile policies to opened files. */
 function openWithProfiles(app: App, engine: Engine): void {
   app.own(
     wrap(app, 'addDocument', add => (doc, options) => {
       engine.value?.registerEmbeddedProfiles(doc);
-      // A second window shows what has been opened before.
+      // Another window of an open document isn't checked again.
       const isNew = !app.editors.some(editor => editor.doc === doc);
       const editor = add(doc, options);
-      // What is done to a shared document reaches everybody, who may have other settings.
+      // Shared documents are skipped, since changes would affect collaborators with other settings.
       if (options?.file && options.file.kind !== 'shared' && isNew)
         queueMicrotask(async () => {
           try {
             await (await engine()).checkOpenedProfile(app, editor);
           } catch {
-            // The document is open, whatever becomes of its profile.
+            // The document stays open even if its profile can't be checked.
           }
         });
       return editor;
@@ -207,7 +210,7 @@ function openWithProfiles(app: App, engine: Engine): void {
 }
 
 function whenIdle(run: () => void): void {
-  // Not every browser has idle callbacks.
+  // Some browsers have no idle callbacks.
   if ('requestIdleCallback' in globalThis) requestIdleCallback(run, { timeout: 1000 });
   else setTimeout(run, 200);
 }

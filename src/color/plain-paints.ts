@@ -2,14 +2,14 @@ import type { Node } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
 
 /**
- * The fills and strokes that stand on nodes themselves, as all do in a baked document. `engines/paint/node-paints.ts`
- * also finds those of appearance stacks and of features.
+ * The paint fields of nodes. Baked documents have no others. `engines/paint/node-paints.ts` also finds the
+ * paints of appearance stacks and features.
  */
 const PAINTS = ['fill', 'stroke'] as const;
 
 /**
- * What a path or a text is painted with: the fill and stroke of the whole, and those of stretches of a text. Lines without
- * any width paint nothing.
+ * Returns all fills and strokes of a path or text, including those of text ranges. Strokes without width are
+ * skipped.
  */
 export function paintsOf(node: Node): Paint[] {
   if (node.type === 'path' || node.type === 'compound')
@@ -19,8 +19,8 @@ export function paintsOf(node: Node): Paint[] {
 }
 
 /**
- * What changes in a path, compound path or text when all its paints are mapped; null when nothing does or when it is
- * another kind of node.
+ * Maps all paints of a path, compound path or text. Returns the changed fields, or null if nothing changes or
+ * the node is of another type.
  */
 export function mapNodePaints(
   node: Node,

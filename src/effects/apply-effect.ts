@@ -19,43 +19,43 @@ import { oncePerFrame } from '../shell/ui/once-per-frame';
 import { effectsAt, effectsPatch, newEffectPlaces } from './appearance/effect-places';
 import { tellMissingOutlines } from './tell-missing-outlines';
 
-/** Adds a new effect to the selected objects; answers whether there were any. */
+/** Adds an effect to the selected objects. Returns false if there are none. */
 export function applyEffect(app: App, type: string, params: Readonly<Record<string, unknown>> = {}): boolean {
   const effect = makeEffect(type, params);
   return !!effect && addEffect(app, describeEffect(effect), effect);
 }
 
-/** Adds an effect that was applied before, with the same random numbers. */
+/** Applies an earlier effect again with the same random seed. */
 export function applyEffectAgain(app: App, given: Effect | undefined): boolean {
   const effect = normalizeEffect(given);
   return !!effect && addEffect(app, `Apply ${describeEffect(effect)}`, effect);
 }
 
-/** Keeps the effect for the commands that repeat it. */
+/** Stores the effect for the commands that repeat it. */
 function rememberLastEffect(app: App, { hidden: _, ...effect }: Effect): void {
   app.lastEffect = effect;
 }
 
-/** What a dialog works with that chooses an effect. */
+/** The context of a dialog that edits an effect. */
 export interface EffectChoice {
   readonly editor: Editor;
-  /** The objects that get the effect. */
+  /** The objects that the effect applies to. */
   readonly targets: readonly Node[];
-  /** The effect to be changed, if there is one. */
+  /** The effect being edited. Undefined for a new one. */
   readonly edited: Effect | undefined;
-  /** The objects with an effect, whatever the canvas shows; null shows them as they were. */
+  /** Returns the objects with an effect, independent of the canvas. Null returns the original objects. */
   view(effect: Effect | null): { doc: DocumentView; ids: readonly string[] };
-  /** Shows on the artwork what an effect does; null shows the artwork without it. */
+  /** Previews an effect on the canvas. Null removes the preview. */
   show(effect: Effect | null): void;
-  /** What else the step changes, shown and taken back with the effect; null for nothing. */
+  /** Sets an additional change that is previewed and reverted together with the effect. Null removes it. */
   alongside(change: (() => void) | null): void;
-  /** Keeps what a person has entered for the next dialog of this kind. */
+  /** Stores the values as the defaults of the next dialog of this type. */
   remember(effect: Effect): void;
 }
 
 /**
- * Lets `ask` choose an effect that is then added to the selected objects, or put in the place of an earlier one, as one
- * undo step. Answers whether one was chosen. Asks nothing while something else is changing the document.
+ * Calls `ask` to choose an effect, and adds it or replaces the edited one in one undo step. Returns whether
+ * an effect was chosen. Does nothing while the document has an open transaction.
  */
 export async function chooseEffect(
   app: App,
@@ -66,7 +66,7 @@ export async function chooseEffect(
   const { editor } = app;
   if (!editor) return false;
   const { doc } = editor;
-  // Commands that are given while a dialog still loads arrive when it is open. Actions stop at the notice.
+  // Happens when a command is given while a dialog is loading. The error also stops running actions.
   if (doc.tx) {
     app.notify('Finish the change that is under way first.', { error: true });
     return false;
@@ -91,7 +91,7 @@ export async function chooseEffect(
     app.lastEffects ??= new Map();
     app.lastEffects.set(type, effect);
   };
-  // The open step keeps others from changing the objects meanwhile.
+  // The open transaction prevents other changes to the objects meanwhile.
   showWanted();
   try {
     const edited = edit && effectsAt(places.targets[0], edit.item)[edit.index];
@@ -121,7 +121,7 @@ function addEffect(app: App, label: string, effect: Effect): boolean {
   return true;
 }
 
-/** Where a new effect goes. Says so where it would do nothing. */
+/** Returns where a new effect is added. Notifies the user of objects on which it has no effect. */
 function newPlacesOf(app: App, editor: Editor, type: string): EffectPlaces {
   const { targets, item } = newEffectPlaces(editor);
   const isAble = (node: Node) => !hasPathEffectType(type) || hasOutlines(editor.doc, node);
@@ -138,7 +138,7 @@ function newPlacesOf(app: App, editor: Editor, type: string): EffectPlaces {
   return { targets: able, item, index: null };
 }
 
-/** Whether a node shows anything that effects on outlines can reshape. */
+/** Whether a node has any outlines that path effects can change. */
 function hasOutlines(doc: DocumentView, node: Node): boolean {
   if (node.type === 'image') return false;
   const kind = liveGeneratorOf(node);
@@ -149,9 +149,9 @@ function hasOutlines(doc: DocumentView, node: Node): boolean {
 
 interface EffectPlaces {
   targets: readonly Node[];
-  /** The item of their stacks that has the effects; null for the objects themselves. */
+  /** The index of the appearance item with the effects, or null for the whole objects. */
   item: number | null;
-  /** The effect to be replaced; null adds one. */
+  /** The index of the effect to replace, or null to add one. */
   index: number | null;
 }
 
@@ -164,7 +164,7 @@ function putEffect(doc: Document, places: EffectPlaces, effect: Effect): void {
   for (const { id } of places.targets) doc.update(id, patchWith(doc.get(id)!, places, effect));
 }
 
-/** One that is replaced stays hidden if it was. */
+/** A replaced effect stays hidden if it was. */
 function patchWith(node: Node, { item, index }: EffectPlaces, effect: Effect): NodePatch {
   const effects = [...effectsAt(node, item)];
   const isOnly = EFFECT_TYPES.get(effect.type)?.isOnly;
@@ -174,7 +174,7 @@ function patchWith(node: Node, { item, index }: EffectPlaces, effect: Effect): N
   return effectsPatch(node, item, effects);
 }
 
-/** The document with the objects as they were when they were chosen, and with an effect. */
+/** Returns a view in which the objects have the given effect and are otherwise in their original state. */
 function viewWith(doc: Document, places: EffectPlaces, effect: Effect | null) {
   const nodes = new Map(
     places.targets.map(node => [

@@ -13,7 +13,10 @@ import './distort-effects';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
 import { hashNoise } from '../engines/distortion/noise';
 
-/** What effects make of a black rectangle of 100 × 50 points at the origin, or of another path. */
+/**
+ * Returns the outlines of a black rectangle (100 × 50 points at the origin) or another path after the
+ * effects.
+ */
 function drawn(effects: Effect | Effect[], path: Partial<PathNode> = {}): PaintedSubpath[] {
   const doc = drawing(rectPath('a', 0, 0, 100, 50, { effects: [effects].flat(), ...path }));
   return effectSubpaths(doc, doc.get('a')!);
@@ -134,7 +137,7 @@ describe('what effects do to a path', () => {
     expect(subpathsBounds([first])).toEqual({ x: 10, y: 0, w: 200, h: 100 });
     expect(subpathsBounds([second])).toEqual({ x: 30, y: 0, w: 400, h: 200 });
     expect(second.paint).toEqual({ strokeWidth: 12 });
-    // Each copy lies above the one before, and gradients go along.
+    // Later copies are on top, and gradients move with them.
     const fill = { type: 'linear', angle: 0, stops: [] } as unknown as Paint;
     const parts = groupSubpathsByPaint({ fill }, drawn(effect('transform', { moveH: 10, copies: 2 })));
     expect(parts!.slice(1).map(({ style }) => style.fill)).toMatchObject([{ x1: 10 }, { x1: 20 }]);
@@ -143,7 +146,7 @@ describe('what effects do to a path', () => {
       drawn(effect('transform', { moveH: 10, copies: 1 }), { frameAngle: 90 }),
     );
     expect(turnedParts![1].style.fill).toMatchObject({ x1: expect.closeTo(0), y1: expect.closeTo(35) });
-    // A positive angle turns to the left, and a mirrored path still runs the same way.
+    // Positive angles rotate counterclockwise, and mirrored paths keep their direction.
     const [turned] = drawn(effect('transform', { angle: 90, origin: [0, 0], reflectX: true }));
     expect(subpathsBounds([turned])).toEqual({ x: 0, y: 0, w: 50, h: 100 });
     expect(signedArea(turned.anchors)).toBeCloseTo(5000);

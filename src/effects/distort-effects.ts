@@ -13,12 +13,12 @@ import { withEffectSeed } from '../engines/distortion/noise';
 import { SCRIBBLE_PRESETS } from '../engines/distortion/scribble-presets';
 import type { TransformEffectOptions } from '../engines/distortion/transform-copies';
 
-/*
- * The effects that bend, move, replace or add outlines by arithmetic alone. Importing this module registers them. Those
- * that need the geometry engine are registered beside it.
- */
+/* Effects that change outlines without the geometry engine. Importing this module registers them. */
 
-/** Without it outlines are drawn as they are; it comes before the first document that has effects. */
+/**
+ * Outlines are drawn unchanged until this module has loaded. It is loaded before the first document with
+ * effects.
+ */
 const geometry = artworkModule(() => import('../engines/distortion/effect-geometry'));
 
 const SEED = [0, 2147483647] as const;
@@ -208,7 +208,7 @@ registerVectorEffect('cropMarks', {
   outset: () => 0.15,
 });
 
-/** Gives a new effect a variation of its own; one that has a seed keeps it. */
+/** Returns 0, 1, or 0.5 for any other value. */
 function soundShare(value: unknown): number {
   return value === 0 || value === 1 ? value : 0.5;
 }

@@ -7,16 +7,19 @@ import { hasSelectedObjects } from '../shell/commands/conditions';
 
 declare module '../core/live/effect-types' {
   interface EffectType {
-    /** Set by the feature that owns the type's dialog; answers whether an effect was applied or changed. */
+    /**
+     * Opens a custom dialog. Set by the feature that owns it. Returns whether an effect was applied or
+     * changed.
+     */
     openDialog?(app: App, options: EffectDialogOptions): boolean | Promise<boolean>;
   }
 }
 
 declare module '../shell/app/app' {
   interface AppExtras {
-    /** The values that each type's dialog was last closed with; the next one starts from them. */
+    /** The last values used in each type's dialog. */
     lastEffects?: Map<string, Effect>;
-    /** The effect that was applied last, which commands repeat. */
+    /** The last applied effect, for the commands that repeat it. */
     lastEffect?: Effect;
   }
 }
@@ -24,19 +27,19 @@ declare module '../shell/app/app' {
 const dialogs = loadOnce(() => import('./dialogs/effect-dialog'));
 const applying = loadOnce(() => import('./apply-effect'));
 
-/** Opens the dialog of a type of effect, or applies the effect when there is nothing to ask. */
+/** Opens the dialog of an effect, or applies the effect if it has no options. */
 export async function openEffectDialog(
   app: App,
   type: string,
   options: EffectDialogOptions = {},
 ): Promise<boolean> {
   const known = EFFECT_TYPES.get(type);
-  // A later version may have stored it.
+  // The effect may come from a later version of the program.
   if (!known) return false;
   return known.openDialog?.(app, options) ?? (await dialogs()).openFormOfEffect(app, type, options);
 }
 
-/** Registers a command for every type of effect, which gives way where a feature has a better one for its own. */
+/** Registers a command for each type of effect. Features can replace these commands. */
 export function installEffectCommands(app: App): void {
   for (const [type, { label, command }] of EFFECT_TYPES) {
     app.commands.register({

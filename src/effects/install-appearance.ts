@@ -10,7 +10,7 @@ import { GRAPHIC_STYLE_KIND } from './styles/graphic-styles';
 import type { GraphicStylesPanel } from './styles/graphic-styles-panel';
 import { type GraphicStyleLibrary, graphicStyleLibraryMenu } from './styles/style-library-menu';
 
-/** Installs the panels for all that one object is painted with, for graphic styles, and the commands of effects. */
+/** Installs the Appearance and Graphic Styles panels and the effect commands. */
 export function installAppearance(app: App): void {
   app.registerPanel(
     lazyPanel(
@@ -30,7 +30,7 @@ export function installAppearance(app: App): void {
   app.menuSources.set('graphicStyleLibraries', () => graphicStyleLibraryMenu(app, showStyleLibrary(app)));
 }
 
-/** Opens a library of graphic styles beside their panel. */
+/** Returns a function that opens a library of graphic styles next to their panel. */
 function showStyleLibrary(app: App): (library: GraphicStyleLibrary) => Promise<void> {
   return async library => {
     app.openPanel('graphicStyles');

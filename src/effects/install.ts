@@ -18,7 +18,7 @@ import { installVectorEffectCommands } from './vector-effect-commands';
 const picturesAhead = artworkModule(() => import('./raster/pictures-ahead'));
 const effectPictures = artworkModule(() => import('./raster/write-effect-picture'));
 
-/** Connects the effects on outlines and pixels with the program. */
+/** Installs the effects on outlines and pixels. */
 export function installVectorEffects(app: App): void {
   registerLiveKind('textEffects', textEffectsKind);
   app.own(wrap(textOutlineHook, 'text', () => (_doc, node) => now(textEffects)?.textEffectItems(node)));
@@ -33,7 +33,10 @@ export function installVectorEffects(app: App): void {
   app.commands.register(RASTER_COMMANDS);
 }
 
-/** Says once that an object is drawn without what would be too much, not again at every change of it. */
+/**
+ * Notifies the user when an object is drawn without an effect because of its size. Doesn't repeat this for
+ * every change of the object.
+ */
 function tellOfLimits(app: App): void {
   const told = new Map<string, number>();
   const tell = wrap(generationHooks, 'exceeded', () => (node, { message }) => {
@@ -45,5 +48,5 @@ function tellOfLimits(app: App): void {
   app.own(tell);
 }
 
-/** Milliseconds without such a change after which it may be news again. */
+/** The time without such changes after which the notification can appear again, in milliseconds. */
 const SILENCE = 10_000;

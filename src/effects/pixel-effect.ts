@@ -14,16 +14,19 @@ import { type RasterEffectContext, registerRasterEffect } from '../core/render/r
 import type { PixelProcesses } from '../engines/filters/processes';
 import type { FilterCost, FilterTask } from './raster/filter-pictures';
 
-/** A type of effect that changes the picture of an object; `P` are its parameters. */
+/** A type of effect that changes the rendered image of an object. `P` are its parameters. */
 interface PixelEffect<P extends object> extends Omit<EffectType, 'defaults'> {
   defaults: Readonly<P>;
-  /** How far the result reaches beyond an object with these bounds, in points. */
+  /** Returns how far the result extends beyond the object's bounds, in points. */
   outset(params: P, bounds: Rect | null): number;
 }
 
-/** One that is drawn anew for every view, with the pixels of that. */
+/** An effect that is rendered for each view at the resolution of the view. */
 export interface LayerEffect<P extends object> extends PixelEffect<P> {
-  /** Answers a new layer from the pool; nothing keeps the picture as it is. `scale` is device pixels a point. */
+  /**
+   * Returns a new layer from the pool, or nothing to leave the image unchanged. `scale` is in device pixels
+   * per point.
+   */
   draw(
     layer: OffscreenLayer,
     params: P,
@@ -33,26 +36,34 @@ export interface LayerEffect<P extends object> extends PixelEffect<P> {
   ): OffscreenLayer | null | undefined;
 }
 
-/** One whose picture belongs to its object, made by the function of its name in `PIXEL_PROCESSES`. */
+/**
+ * An effect whose image is cached with the object. It is rendered by the function with its name in
+ * `PIXEL_PROCESSES`.
+ */
 export interface FilterEffect<P extends object> extends PixelEffect<P> {
-  /** What that function has to know, as plain data; null leaves the object as it is. Absent, it gets the parameters. */
+  /**
+   * Returns the settings for that function as plain data, or null to leave the object unchanged. Defaults to
+   * the parameters.
+   */
   settings?(params: P, bounds: Rect): object | null;
-  /** Where the axes of the filter lead on the page; null for upright ones. */
+  /** Returns the direction of the filter's axes, or null if they aren't rotated. */
   axes?(params: P): Matrix | null;
-  /** Where that depends on the parameters more than can be found out by trying. */
+  /** Estimates the cost if it depends strongly on the parameters. Otherwise it is measured. */
   cost?(params: P): FilterCost;
 }
 
 const names = new Set<string>();
 
-/** Whether a picture of the node is more than its outlines and what files can say of shadows, blurs and SVG filters. */
+/**
+ * Whether a node has effects on pixels that exported files can't express as shadows, blurs or SVG filters.
+ */
 export function hasPixelEffects({ effects }: Node): boolean {
   return !!effects?.some(({ type, hidden }) => !hidden && type !== 'svgFilter' && names.has(type));
 }
 
 /**
- * Brings an effect on pixels: its type for commands, dialogs and panels, and its drawing. Every feature that has such
- * effects calls this while its module loads. The drawing gets sound parameters, whatever a record from outside says.
+ * Registers an effect on pixels with its type and its drawing function, which always gets validated
+ * parameters. Features call this when their module loads.
  */
 export function registerPixelEffect<P extends object>(name: string, effect: LayerEffect<P>): void {
   const { draw, outset, ...type } = effect;
@@ -68,7 +79,7 @@ const pictures = artworkModule(() => import('./raster/filter-pictures'));
 const ahead = artworkModule(() => import('./raster/pictures-ahead'));
 const tasks = new WeakMap<Effect, { box: Rect; task: FilterTask | null }>();
 
-/** Brings an effect that looks the same in every view and at every place. */
+/** Registers an effect that looks the same in every view and position. */
 export function registerFilterEffect<P extends object>(
   name: keyof PixelProcesses,
   effect: FilterEffect<P>,

@@ -6,8 +6,8 @@ import { layoutText } from '../engines/type/layout/layout';
 import type { App } from '../shell/app/app';
 
 /**
- * Tells why texts among objects that are reshaped stay as they are: browsers draw the fonts of a system, but don't always
- * hand out their outlines.
+ * Notifies the user of texts that path effects can't change. Browsers can draw installed fonts, but don't
+ * always provide their outlines.
  */
 export async function tellMissingOutlines(
   app: Pick<App, 'notify'>,
@@ -21,7 +21,7 @@ export async function tellMissingOutlines(
     try {
       await loadFontsOfText(() => layoutText(text));
     } catch (error) {
-      // A font that can't be reached now is no reason to choose another.
+      // Skips temporary errors, which are no reason to choose another font.
       if (isExpectedError(error)) told.add((error as Error).message);
     }
   }

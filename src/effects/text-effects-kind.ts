@@ -3,13 +3,13 @@ import type { LiveKind } from '../core/live/live-kinds';
 import { hasPathEffects, pathEffectState } from '../core/live/path-effects';
 import { textEngine } from '../core/text/text-engine';
 
-/** What draws text as outlines; it comes before the first text, as the type engine does. */
+/** The module that draws text as outlines. Loaded before the first text. */
 export const textEffects = artworkModule(() => import('./text-effects'));
 
-/** Text with effects on outlines: it is drawn as its glyphs' outlines, and stays text. */
+/** Draws text with path effects as outlines. It stays editable. */
 export const textEffectsKind: LiveKind = {
   test: node => node.type === 'text' && hasPathEffects(node),
-  // A frame's text also changes with its thread, and with what it flows around.
+  // The text of a frame also depends on its thread and on the objects that it wraps around.
   deps: (_doc, node) =>
     node.type === 'text' && node.kind === 'area'
       ? [pathEffectState(), now(textEngine)?.layoutText(node)]

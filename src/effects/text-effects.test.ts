@@ -34,7 +34,7 @@ function textWith(effects: Effect[], extra: Partial<TextNode> = {}) {
   return drawing([createGroup([], { id: 'g' }), text]);
 }
 
-/** The shapes that stand for the text, once its font is there. */
+/** Returns the generated shapes of the text after its font has loaded. */
 async function shapesOf(doc: Document) {
   await artworkSettled(doc);
   const { items, vdoc } = generateLive(doc, doc.get('t'));
@@ -74,7 +74,7 @@ it('keeps the colours of characters apart, and bends all of them as one object',
       ),
     ),
   );
-  // Every letter moves away from the left edge of the first one.
+  // All letters move away from the left edge of the first one.
   expect(edges.map(edge => edge - plain[0])).toEqual(
     plain.map(edge => expect.closeTo(2 * (edge - plain[0]))),
   );

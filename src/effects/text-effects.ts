@@ -19,7 +19,7 @@ import type { TextLayout } from '../engines/type/layout/layout-types';
 
 onTextCachesReset(clearPathEffectCaches);
 
-/** The outlines of texts, by what they were made with: while an effect is being adjusted the text stays the same. */
+/** Caches text outlines, since the text doesn't change while an effect is adjusted. */
 const known = new WeakMap<TextNode, KnownOutlines>();
 
 interface KnownOutlines {
@@ -29,8 +29,8 @@ interface KnownOutlines {
 }
 
 /**
- * The outlines of a text, those of each paint together; null when a font has none, undefined while one is being loaded.
- * The path effects are run again when it has come.
+ * Returns the outlines of a text grouped by paint. Null if a font has no outlines, or undefined while a font
+ * is loading. Path effects run again when it has loaded.
  */
 export function textEffectItems(node: TextNode): StyledSubpaths[] | null | undefined {
   const before = known.get(node);
@@ -54,12 +54,12 @@ function outlinesByPaint(node: TextNode): StyledSubpaths[] | null | undefined {
   );
 }
 
-/** The outlines of a text after its effects. */
+/** Generates the outlines of a text with its effects applied. */
 export function generateTextEffects(_doc: DocumentView, node: Node): GeneratedArtwork {
   const text = node as TextNode;
   const entries = textEffectItems(text);
   if (!entries?.length) return withoutEffects(text);
-  // All glyphs are bent as one object.
+  // All glyphs are distorted together as one object.
   const angle = frameAngleOf(text);
   const outlines = entries.flatMap(({ subpaths }) => subpaths);
   const bounds =
@@ -74,12 +74,12 @@ export function generateTextEffects(_doc: DocumentView, node: Node): GeneratedAr
   return buildEffectArtwork(withEffects, text.id);
 }
 
-/** The text as it is drawn until its outlines are there. */
+/** Returns the unchanged text, which is shown until its outlines are available. */
 function withoutEffects(text: TextNode): GeneratedArtwork {
   const id = newVirtualId(text.id);
   const source = text.source ?? text.id;
   const plain: TextNode = { ...text, id, source, effects: [], opacity: 1, blendMode: 'normal' };
-  // The text as a whole is masked already.
+  // The mask is already applied to the whole text.
   plain.opacityMask = undefined;
   return { items: [id], extra: new Map([[id, plain]]) };
 }

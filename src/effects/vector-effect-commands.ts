@@ -39,10 +39,13 @@ const WITHOUT_OPTIONS = [
   'hardMix',
 ];
 
-/** Types with a command for each of their kinds; the mixes are listed alike, so that Hard Mix keeps the one that it has. */
+/**
+ * Effects with a separate command for each variant. Hard Mix is listed for consistency with the other mixes
+ * and keeps its command.
+ */
 const NAMED_BELOW = ['convertShape', 'warp', 'pathfinder', 'hardMix'];
 
-/** Gives the effects that the core doesn't draw by itself their dialogs and commands. */
+/** Installs the dialogs and commands of effects that aren't built into the core. */
 export function installVectorEffectCommands(app: App): void {
   for (const type of WITH_DIALOG)
     setOpener(type, async (app, options) => (await dialogs()).VECTOR_EFFECT_DIALOGS[type](app, options));
@@ -72,7 +75,7 @@ export function installVectorEffectCommands(app: App): void {
 
 const NOT_FOR_PANELS: readonly MenuSpec[] = ['effect.applyLast', 'effect.last', 'effect.rasterSettings'];
 
-/** What the Effect menu lists, without the commands that add no effect of their own. */
+/** Returns the items of the Effect menu without commands that add no effect. */
 export function effectMenuItems(): MenuSpec[] {
   const menu = MENUBAR.find(({ label }) => label === 'Effect')!;
   return menu.submenu.filter(entry => !NOT_FOR_PANELS.includes(entry));

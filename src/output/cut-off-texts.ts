@@ -2,7 +2,9 @@ import type { DocumentView } from '../core/document/document-view';
 import { printedLayers } from '../core/editor/export-region';
 import { layoutText } from '../engines/type/layout/layout';
 
-/** Tells of texts that don't fit their frames or paths: what is beyond them is in no file and on no paper. */
+/**
+ * Returns a warning about overset texts, or false. Overset text is missing in exported and printed output.
+ */
 export function cutOffTexts(doc: DocumentView): string | false {
   let count = 0;
   for (const id of printedLayers(doc))

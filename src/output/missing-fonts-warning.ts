@@ -1,7 +1,6 @@
 import type { DocumentView } from '../core/document/document-view';
 import { missingFonts } from '../typography/proofing/fonts/font-usage';
 
-/** Names the fonts that texts ask for in vain; nothing where all are there. */
 export function missingFontsWarning(doc: DocumentView): string | false {
   const families = [...new Set(missingFonts(doc).map(({ family }) => family))];
   return families.length > 0 && `Missing fonts: ${families.join(', ')}. Their text is set in another font.`;

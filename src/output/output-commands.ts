@@ -11,7 +11,7 @@ const packaging = loadOnce(() => import('./package/package-dialog'));
 const printing = loadOnce(() => import('./print/print-dialog'));
 const separating = loadOnce(() => import('./print/ink-pixels'));
 
-/** Installs what brings artwork out of the program, and the command that makes it ready for that. */
+/** Installs the export, print and packaging commands, and the Document Info panel. */
 export function installOutputCommands(app: App): void {
   app.commands.register(COMMANDS);
   app.registerPanel(

@@ -1,12 +1,12 @@
 const PAINTERS = ['fill', 'stroke', 'fillText', 'strokeText'] as const;
 
 /**
- * Has opaque white added to what it covers while something is drawn. A shape covers only a part of the pixels along its
- * edge: painted over another one with the same edge, it leaves a gray line of that, and added to it, nothing. For plates,
- * on which white is room for other inks.
+ * Runs `draw` with opaque white added to the colors below instead of painted over them. Antialiased white
+ * painted over a shape with the same edge would leave a gray line. Used for plates, on which white makes room
+ * for other inks.
  */
 export function addingWhite(context: CanvasRenderingContext2D, draw: () => void): void {
-  // All drawing goes through these methods, which then lie over those that every context has.
+  // All drawing uses these methods. Overriding them on this context hides the prototype's methods.
   const own = context as unknown as Partial<Record<string, (...given: unknown[]) => void>>;
   for (const name of PAINTERS) {
     const paint = own[name]!;

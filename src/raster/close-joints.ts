@@ -1,29 +1,45 @@
 import type { DeviceRect } from '../core/render/draw-hooks';
 
 /**
- * Where shapes share a border, each covers a part of the pixels along it, and painted over each other they leave a
- * see-through line. In print and on coloured pages the ground would shine through it.
+ * Closes joints: the see-through lines between shapes that share a border. Antialiasing covers each pixel
+ * there only partly, and painted over each other, the parts don't add up. The background would shine through
+ * in print and on colored pages.
  */
 
-/** How opaque a pixel is at least when six equal parts of it were painted over each other. */
+/** The minimum alpha of a joint pixel that is covered by up to six equal parts: 1 - (5 / 6) ** 6 is 0.665. */
 const LEAST_ALPHA = 0.66 * 255;
-/** What parts of a pixel add up to at least when they cover it: edges are drawn to a few hundredths of a pixel each. */
+/**
+ * The minimum sum of the parts of a fully covered pixel. Lower than 255, since edges are imprecise by a few
+ * hundredths of a pixel.
+ */
 const WHOLE = 238;
-/** The most pixels across a joint, where several meet. */
+/** The maximum width of a joint in pixels, for places where several meet. */
 const WIDEST = 3;
-/** Only the squares of this side in which there may be joints are drawn again, side by side up to so many pixels. */
+/**
+ * Only squares of this size that may contain joints are drawn again. Adjacent squares are combined up to
+ * `LONGEST` pixels.
+ */
 const SQUARE = 256;
 const LONGEST = 2048;
-/** Every so many lines and columns tell where that is: hardly any joints cross none of them. */
+/**
+ * The interval of the lines and columns that are searched for joints. Hardly any joint lies completely
+ * between them.
+ */
 const EVERY = 32;
-/** Where shapes are hardly larger than pixels, most of these are joints: they are drawn so many times as large, and shrunk. */
+/**
+ * If shapes are hardly larger than pixels, most pixels are joints. Such parts are drawn this many times
+ * larger and scaled down.
+ */
 const TIMES = 4;
-/** From such a share on. */
+/** The share of joint pixels above which a part is drawn larger. */
 const MANY = 1 / 16;
-/** How much the two sides of a joint differ at most, and how much the joint from these, for it to look as they do. */
+/**
+ * The maximum difference between two sides that count as alike, and between them and their joint, for it to
+ * take their color.
+ */
 const ALIKE = 12;
 const LIKE_SIDES = 28;
-/** How opaque a pixel is at least that any number of parts were painted over each other in. */
+/** The minimum alpha of a pixel that is covered by any number of equal parts: slightly below 1 - 1 / e. */
 const CROWDED_ALPHA = 0.62 * 255;
 
 type Direction = readonly [dx: number, dy: number];
@@ -31,14 +47,14 @@ const ACROSS: Direction = [1, 0];
 const DOWN: Direction = [0, 1];
 const ALL_WAYS: readonly Direction[] = [ACROSS, DOWN, [1, 1], [1, -1]];
 
-/** Paints the artwork of a part of the picture into a context that is as large as the part, or so many times as large. */
+/** Draws a part of the artwork into a context with the size of that part, or `times` as large. */
 type DrawPart = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) => void;
 
-/** The parts of a picture in which there may be joints. */
+/** Returns the parts of an image that may contain joints. */
 export function partsWithJoints(picture: HTMLCanvasElement): DeviceRect[] {
   const { width, height } = picture;
   if (width <= SQUARE || height <= SQUARE) return [{ x: 0, y: 0, w: width, h: height }];
-  // The last ones reach to the border: in a narrow rest hardly any line or column would look for joints.
+  // The last squares extend to the border, since a narrow remainder would contain hardly any searched line.
   const across = Math.floor(width / SQUARE);
   const down = Math.floor(height / SQUARE);
   const squares = new Uint8Array(across * down);
@@ -66,7 +82,7 @@ export function partsWithJoints(picture: HTMLCanvasElement): DeviceRect[] {
   return parts;
 }
 
-/** Makes the joints in a part of a picture opaque. */
+/** Makes the joints in a part of an image opaque. */
 export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: DrawPart): void {
   const context = picture.getContext('2d')!;
   const seen = withMargin(part, picture);
@@ -74,7 +90,7 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
   const thin = thinPlaces(pixels, ALL_WAYS);
   const many = MANY * seen.w * seen.h;
   if (!thin.places.length && unevenPlaces(pixels).length < many) return;
-  // Parts that are added up make whole pixels of joints, but not of gaps, of thin lines and of what is see-through.
+  // Adding up the partial coverage fills joints completely, but not gaps, thin lines or translucent artwork.
   const { w: width, h: height } = seen;
   const sum = newContext(width, height);
   sum.globalCompositeOperation = 'lighter';
@@ -93,7 +109,7 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
   if (left.length > many) {
     const { data } = drawnLarger(seen, draw);
     for (const i of left) {
-      // What is see-through stays so however large it is drawn.
+      // Translucent artwork stays translucent at any size.
       if (data[i] - pixels.data[i] < (255 - pixels.data[i]) / 2) continue;
       joints.data.set(data.subarray(i - 3, i), i - 3);
       joints.data[i] = 255;
@@ -103,18 +119,24 @@ export function closeJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: 
   context.drawImage(sum.canvas, seen.x, seen.y);
 }
 
-/** Pixels of a picture, by their places in it, and on both sides of each the next opaque one; -1 is beyond the border. */
+/**
+ * Thin lines of nearly opaque pixels, by index, with the nearest opaque pixels on both sides. -1 means beyond
+ * the border.
+ */
 interface Thin {
   places: number[];
   sides: (readonly [before: number, after: number])[];
 }
 
-/** The joints in a picture, and how opaque each of their pixels is. */
+/** The joints of an image with the alpha of each pixel. */
 export interface Joints extends Thin {
   alphas: number[];
 }
 
-/** Finds the joints in a picture without a ground, through which that of other pictures of the same artwork shines. */
+/**
+ * Finds the joints in an image without a background. They are also the joints in other images of the same
+ * artwork.
+ */
 export function findJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: DrawPart): Joints {
   const seen = withMargin(part, picture);
   const pixels = picture.getContext('2d')!.getImageData(seen.x, seen.y, seen.w, seen.h);
@@ -139,7 +161,7 @@ export function findJoints(picture: HTMLCanvasElement, part: DeviceRect, draw: D
   return joints;
 }
 
-/** Takes the ground out of what it shines through. */
+/** Removes the background color that shines through joints. */
 export function removeGround(data: Uint8ClampedArray, ground: Uint8ClampedArray, joints: Joints): void {
   joints.places.forEach((place, i) => {
     const alpha = joints.alphas[i];
@@ -151,7 +173,10 @@ export function removeGround(data: Uint8ClampedArray, ground: Uint8ClampedArray,
   });
 }
 
-/** Shadows are darker on what is see-through: a joint between two sides that look alike gets their color. */
+/**
+ * Gives a joint the color of its sides if these look alike. Otherwise shadows would be darker there, as they
+ * are on translucent artwork.
+ */
 function takeAfterSides(
   data: Uint8ClampedArray,
   place: number,
@@ -168,7 +193,7 @@ function takeAfterSides(
     data[4 * place + channel] = (around[4 * one + channel] + around[4 * other + channel]) / 2;
 }
 
-/** A part of the picture as the mean of many more pixels, in which joints are narrow and can be closed. */
+/** Draws a part at a larger size, closes its joints there, and scales it down by averaging. */
 function drawnLarger(part: DeviceRect, draw: DrawPart): ImageData {
   const { w, h } = part;
   let large = newContext(TIMES * w, TIMES * h);
@@ -176,10 +201,10 @@ function drawnLarger(part: DeviceRect, draw: DrawPart): ImageData {
   large.resetTransform();
   const whole = { x: 0, y: 0, w: TIMES * w, h: TIMES * h };
   closeJoints(large.canvas, whole, (context, _, times) => {
-    // What is still as small as pixels then has to stay as it is.
+    // Shapes that are still as small as pixels are left unchanged.
     if (times === 1) draw(context, part, TIMES);
   });
-  // By halves, each pixel is the mean of four.
+  // Each halving averages four pixels into one.
   for (let times = TIMES / 2; times >= 1; times /= 2) {
     const half = newContext(times * w, times * h);
     half.drawImage(large.canvas, 0, 0, times * w, times * h);
@@ -194,7 +219,7 @@ function newContext(width: number, height: number): CanvasRenderingContext2D {
   return canvas.getContext('2d', { willReadFrequently: true })!;
 }
 
-/** One of so many columns and lines of a picture, as they are. */
+/** Samples an image at regular columns and lines, without interpolation. */
 function everySoMany(picture: HTMLCanvasElement, columns: number, lines: number): ImageData {
   const width = Math.max(1, Math.floor(picture.width / columns));
   const height = Math.max(1, Math.floor(picture.height / lines));
@@ -204,7 +229,7 @@ function everySoMany(picture: HTMLCanvasElement, columns: number, lines: number)
   return context.getImageData(0, 0, width, height);
 }
 
-/** The part with what lies around it, so that joints along its border are found, too. */
+/** Adds a margin to a part, so that joints along its border are found. */
 function withMargin({ x, y, w, h }: DeviceRect, { width, height }: HTMLCanvasElement): DeviceRect {
   const [left, top] = [Math.max(0, x - WIDEST), Math.max(0, y - WIDEST)];
   return {
@@ -214,13 +239,13 @@ function withMargin({ x, y, w, h }: DeviceRect, { width, height }: HTMLCanvasEle
   };
 }
 
-/** The pixels that are nearly opaque and lie between opaque ones, in one of the directions. */
+/** Returns the nearly opaque pixels that lie between opaque ones in any of the given directions. */
 function thinPlaces({ data, width, height }: ImageData, directions: readonly Direction[]): Thin {
   const found: Thin = { places: [], sides: [] };
   const nextOpaque = (x: number, y: number, dx: number, dy: number): number | null => {
     for (let i = 1; i <= WIDEST; i++) {
       const [atX, atY] = [x + i * dx, y + i * dy];
-      // What the border cuts goes on beyond it.
+      // Artwork is assumed to continue beyond the border.
       if (atX < 0 || atY < 0 || atX >= width || atY >= height) return -1;
       const place = atX + atY * width;
       const alpha = data[4 * place + 3];
@@ -245,7 +270,10 @@ function thinPlaces({ data, width, height }: ImageData, directions: readonly Dir
   return found;
 }
 
-/** The pixels that are nearly opaque, like both neighbours, and more or less so than these: soft edges only rise or fall. */
+/**
+ * Returns nearly opaque pixels that are a local minimum or maximum of alpha. Soft edges have none, since they
+ * only rise or fall.
+ */
 function unevenPlaces({ data, width }: ImageData): number[] {
   const found: number[] = [];
   for (let i = 7; i < data.length - 4; i += 4) {

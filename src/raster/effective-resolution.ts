@@ -6,7 +6,7 @@ import { naturalImageSize } from './image-pixels';
 
 const sizes = new WeakMap<Asset, PixelSize | null>();
 
-/** The size that the file of an embedded picture tells; null for linked and unknown ones. */
+/** Reads the pixel size from the file of an embedded image. Returns null for linked and unknown images. */
 export function embeddedPixelSize({ assets }: DocumentView, assetId: string): PixelSize | null {
   const asset = assets.get(assetId);
   if (!asset || asset.external) return null;
@@ -19,12 +19,12 @@ export function embeddedPixelSize({ assets }: DocumentView, assetId: string): Pi
   return size;
 }
 
-/** The size in pixels of any picture that can be decoded. */
+/** Returns the pixel size of any image that can be decoded, or null. */
 export async function imagePixelSize(doc: DocumentView, assetId: string): Promise<PixelSize | null> {
   return embeddedPixelSize(doc, assetId) ?? naturalImageSize(doc, assetId).catch(() => null);
 }
 
-/** How many pixels of a picture make an inch on the page; null where that is unknown. */
+/** Returns the resolution of a placed image in pixels per inch, or null if it is unknown. */
 export function effectivePpi({ width, transform }: ImageNode, size: PixelSize | null): number | null {
   const pointsPerPixel = size ? (width / size.width) * matrixScaleFactor(transform) : 0;
   return pointsPerPixel > 0 ? 72 / pointsPerPixel : null;

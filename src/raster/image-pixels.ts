@@ -5,7 +5,7 @@ import type { DocumentView } from '../core/document/document-view';
 import type { Asset } from '../core/document/node';
 import { type DecodedImage, decodedImage, imagesMissedBy } from '../core/render/decoded-images';
 
-/** Pixels of a picture in a document. Several callers share them: nobody writes into them. */
+/** The pixels of an image asset. Shared between callers and must not be changed. */
 export interface ImagePixels extends RasterImage {
   naturalWidth: number;
   naturalHeight: number;
@@ -19,10 +19,13 @@ interface PixelSize {
 const MOST_KEPT = 6;
 const MOST_BYTES = 256 * 2 ** 20;
 
-/** The pixels asked for last, the newest at the end. */
+/** The most recently used pixels, newest last. */
 const kept: { asset: Asset; pixels: ImagePixels }[] = [];
 
-/** The pixels of an image asset, at another size if one is given. Fails with a sentence for the user. */
+/**
+ * Returns the pixels of an image asset, scaled to `size` if given. Throws an error with a message for the
+ * user.
+ */
 export async function loadImagePixels(
   doc: DocumentView,
   assetId: string,
@@ -49,7 +52,7 @@ export async function loadImagePixels(
   return pixels;
 }
 
-/** The size of an image asset as it is shown, without reading its pixels back. */
+/** Returns the displayed size of an image asset without reading its pixels. */
 export async function naturalImageSize(doc: DocumentView, assetId: string): Promise<PixelSize> {
   return (await readyImage(doc, assetId)).natural;
 }
@@ -75,7 +78,7 @@ async function readyImage(
   return { asset, image, natural };
 }
 
-/** The pixels as a data URL: JPEG or WebP where that is asked for, else PNG. */
+/** Encodes pixels as a data URL. Uses PNG unless JPEG or WebP is requested. */
 export async function pixelsToDataUrl(
   { width, height, data }: RasterImage,
   mime = 'image/png',

@@ -1,4 +1,4 @@
 import type { App } from '../shell/app/app';
 
-/** Leads writers of files that are handed no `App` to the running one; empty where a test has none. */
+/** Provides the running app to file writers that don't receive it as an argument. Empty in some tests. */
 export const ioContext: { app?: App } = {};

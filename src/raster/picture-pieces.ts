@@ -1,19 +1,24 @@
 import type { Rect } from '../core/geometry/types';
 
-/** The longest side of one picture, in pixels: browsers have no canvas for a whole poster. */
+/**
+ * The maximum side length of a single image in pixels. Browsers have no canvas large enough for a whole
+ * poster.
+ */
 const LONGEST_SIDE = 6000;
 
-/** As many pixels as a sheet of A0 has at 300 ppi. */
+/** The number of pixels of an A0 sheet at 300 ppi. */
 const MOST_PIXELS = 140e6;
 
 /**
- * The scale at which an area becomes pictures, at most the given one. Walls and banners are seen from further away than
- * sheets, and would take minutes and files that nobody can send.
+ * Limits the scale at which an area is rasterized. Banners are seen from farther away, and at full resolution
+ * they would take minutes and produce huge files.
  */
 export const affordableScale = ({ w, h }: Pick<Rect, 'w' | 'h'>, scale: number): number =>
   Math.min(scale, Math.sqrt(MOST_PIXELS / (w * h)));
 
-/** Parts of an area that are small enough to be drawn as pictures. They overlap by a pixel, so that no seam is seen. */
+/**
+ * Splits an area into parts small enough for single images. They overlap by a pixel to avoid visible seams.
+ */
 export function picturePieces({ x, y, w, h }: Rect, scale: number, longest = LONGEST_SIDE): Rect[] {
   const parts = (start: number, length: number) => {
     const pixels = Math.ceil(length * scale);

@@ -1,13 +1,15 @@
 import { joinBytes } from '../base/bytes';
 import { resolutionChunk } from '../base/encode-png';
 
-/** Where the first chunk of every PNG file, its header, ends. */
+/** The end of the header chunk in PNG files. */
 const HEADER_END = 33;
-/** How JPEG files begin as browsers write them: with a header that has the resolution behind its name and version. */
+/**
+ * The start of JPEG files as browsers write them. The resolution follows the name and version in this header.
+ */
 const JPEG_START = [0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0];
 const JPEG_UNIT = 13;
 
-/** A PNG or JPEG file that says how many of its pixels make an inch. Bytes of another kind are answered as they are. */
+/** Adds the resolution to a PNG or JPEG file. Returns other files unchanged. */
 export function withResolution(file: Uint8Array<ArrayBuffer>, ppi: number): Uint8Array<ArrayBuffer> {
   if (JPEG_START.every((byte, i) => file[i] === byte)) {
     const marked = file.slice();

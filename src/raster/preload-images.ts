@@ -6,13 +6,13 @@ import { decodedImage, IMAGE_WAIT, imagesArrived, imagesMissedBy } from '../core
 import { ioContext } from './io-context';
 
 export interface NeededPictures extends NeededArtwork {
-  /** How long to wait for pictures of the web, in milliseconds. */
+  /** Timeout for images from the web, in milliseconds. */
   timeout?: number;
 }
 
 /**
- * Resolves when the pictures within some areas (absent: all) and the fonts of the texts can be drawn. Fails only when it is
- * cancelled, and answers whether every picture came in time; one that can't be decoded isn't waited for.
+ * Waits until the images in the given areas (default: all) and the fonts can be drawn. Returns whether all
+ * images arrived in time, without waiting for broken ones. Only throws if it is canceled.
  */
 export async function preloadImages(
   doc: DocumentView,

@@ -1,14 +1,14 @@
 import type { ColorModel } from '../engines/filters/color-model';
 
-/** What people choose when they export an image, as it is remembered. */
+/** Options of image exports, as stored in the preferences. */
 export interface RasterExportOptions {
-  /** `png`, `jpeg`, `jpg` or `webp` in any case; absent means PNG. */
+  /** `png`, `jpeg`, `jpg` or `webp` in any case. Defaults to PNG. */
   format?: string;
-  /** Pixels of an inch; goes before `scale`. */
+  /** Pixels per inch. Takes precedence over `scale`. */
   ppi?: number;
-  /** Pixels of a point; absent means 1. */
+  /** Pixels per point. Defaults to 1. */
   scale?: number;
-  /** `transparent`, `white` or any CSS colour; absent means transparent, which JPEG shows as white. */
+  /** `transparent`, `white` or any CSS color. Defaults to transparent, which becomes white in JPEG files. */
   background?: string;
   antialias?: boolean;
   /** From 0 to 1. */

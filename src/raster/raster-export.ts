@@ -13,7 +13,7 @@ const MIME_TYPES = new Map([
   ['webp', 'image/webp'],
 ]);
 
-/** A part of a document as an image file, or its active artboard where nothing else is asked for. */
+/** Exports a region of a document as an image file. Defaults to the active artboard. */
 export async function rasterExport(
   editor: Editor,
   options: ExportRegion & RasterExportOptions = {},
@@ -41,7 +41,10 @@ export async function rasterExport(
   return new Blob([bytes], { type: mime });
 }
 
-/** An artboard as a PNG file on white whose longer side has `size` pixels; null in a document without artboards. */
+/**
+ * Renders an artboard as a PNG file on white whose longer side has `size` pixels. Returns null without
+ * artboards.
+ */
 export async function exportThumbnail(
   { doc }: Editor,
   { size = 256, artboard = 0 }: { size?: number; artboard?: number } = {},
@@ -55,7 +58,7 @@ export async function exportThumbnail(
   );
 }
 
-/** A canvas as a file; a browser that can't write the type answers with a PNG. */
+/** Encodes a canvas as a file. Browsers use PNG if they don't support the type. */
 export async function encodeCanvas(canvas: HTMLCanvasElement, mime: string, quality?: number): Promise<Blob> {
   const file = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, mime, quality));
   if (!file) throw new Error('Could not encode the image.');

@@ -28,7 +28,7 @@ afterEach(() => {
 });
 
 test('a region is drawn at any scale, in pieces that fit together', async () => {
-  // The blurred edge runs through the seam at 2048 pixels, the second piece shows nothing else.
+  // The blurred edge crosses the tile border at 2048 pixels, and the second tile contains nothing else.
   const blurred = rectPath('b', 500, 10, 12, 30, { fill: red, effects: [{ type: 'blur', radius: 4 }] });
   const shadow = { type: 'dropShadow', x: 260, y: 0, blur: 0, color: '#ff0000', opacity: 1 };
   const far = rectPath('c', 262, 45, 20, 5, { fill: red, effects: [shadow] });
@@ -135,7 +135,7 @@ test('copies of a picture side by side show no line where its artwork ends withi
   expect([width, height]).toEqual([626, 209]);
   expect(new Set(data.filter((_, i) => i % 4 === 3))).toEqual(new Set([255]));
 
-  // An icon for a screen keeps its sharp edges, whatever the size of its page.
+  // Icons keep their sharp edges regardless of the page size.
   const icon = drawing(rectPath('a', 2, 0, 16, 25, { fill: red }));
   const row = await pixels(icon, { x: 0, y: 0, w: 25, h: 20 }, { scale: 1.5, fits: true });
   expect(new Set(row.data.filter((_, i) => i % 4 === 3))).toEqual(new Set([0, 255]));
@@ -151,7 +151,7 @@ test('a broken picture holds nothing up, and one of the web not for long', async
   expect(pixelAt(await pixels(doc, area), 2, 2)).toEqual([255, 0, 0, 255]);
   expect(notify).not.toHaveBeenCalled();
 
-  // Only pictures of the web may never come; others are waited for, however long they take.
+  // Only images from the web have a timeout.
   const decode = vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValue(new Promise(() => {}));
   doc.assets.set('photo', { data: `${location.origin}/slow.png`, external: true });
   expect(await preloadImages(doc, { areas: [{ ...area, x: 50 }] })).toBe(true);

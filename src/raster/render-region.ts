@@ -20,62 +20,67 @@ import { closeJoints, findJoints, type Joints, partsWithJoints, removeGround } f
 import { ioContext } from './io-context';
 import { preloadImages } from './preload-images';
 
-/** The side of the pieces that large pictures are drawn in, in pixels: it bounds all bitmaps that drawing needs. */
+/**
+ * The size of the tiles in which large images are drawn, in pixels. Limits the size of all temporary bitmaps.
+ */
 const TILE_SIZE = 2048;
 const MAX_CANVAS_SIDE = 16384;
 const MAX_CANVAS_PIXELS = 2 ** 28;
 
 export interface RenderOptions {
-  /** Pixels of a point; absent means 1. */
+  /** Pixels per point. Defaults to 1. */
   scale?: number;
   /**
-   * Stretches the artwork to whole pixels, by less than one: what ends within the last pixels would leave them half
-   * empty, and copies of the picture side by side show a line there.
+   * Whether the artwork is stretched to whole pixels, by less than one. Otherwise the last row and column
+   * could be half empty, which shows as lines between tiled copies.
    */
   fits?: boolean;
-  /** A CSS colour under the artwork; absent or `transparent` leaves it without one. */
+  /** A CSS color behind the artwork. Transparent by default. */
   background?: string | null;
-  /** False gives artwork hard edges towards whatever lies beneath: each pixel is painted or not. */
+  /** If false, edges are hard: each pixel is either painted or not. */
   antialias?: boolean;
   colorModel?: ColorModel;
-  /** Only these nodes are drawn, in this order; absent means all that files show. */
+  /** The nodes to draw, in this order. Defaults to all exported artwork. */
   ids?: readonly string[] | null;
-  /** All that lies there, where only some of it is drawn; absent means that nothing else does. */
+  /** All artwork at this place, if only some of it is drawn. Defaults to the drawn nodes. */
   roots?: readonly string[];
-  /** The last node in the paint order of which anything is shown; absent means that all are. */
+  /** The last node to draw in paint order. Defaults to all. */
   upTo?: string;
-  /** Hears how much of all is done. */
+  /** Called with the progress. */
   onProgress?(done: number, total: number): void;
   signal?: AbortSignal;
-  /** Shows how overprinting inks mix. */
+  /** Whether to simulate overprinting inks. */
   overprint?: boolean;
-  /** For plates: white leaves nothing of what it covers up to the same edge. */
+  /** Whether white removes everything below it up to the same edge. Used for plates. */
   addsWhite?: boolean;
-  /** Decides whether a leaf is drawn. */
+  /** Decides whether a leaf node is drawn. */
   leafFilter?: DrawOptions['leafFilter'];
-  /** What is painted on the ground, where that is only a part of it, such as one ink: all of it shows where joints are. */
+  /** The complete artwork if only a part of it is drawn, such as one ink. Used to find joints. */
   artwork?: ArtworkOnGround;
-  /** Only shows in the window what a file would hold: the user isn't told that a picture is missing. */
+  /** Whether the image is only a preview. The user then isn't warned about missing images. */
   isPreview?: boolean;
-  /** Fails with a message for the user when a picture can't be drawn, instead of leaving it out. */
+  /** Throws an error with a message for the user if an image can't be drawn, instead of leaving it out. */
   complete?: boolean;
 }
 
-/** Artwork of which several pictures are made on a ground, such as the plates of its inks. */
+/** Artwork that is rendered several times on a background, such as once for each ink. */
 export interface ArtworkOnGround extends Pick<RenderOptions, 'leafFilter' | 'roots' | 'upTo'> {
   doc: DocumentView;
   ids: readonly string[];
-  /** Its joints in the areas that were drawn last. */
+  /** Cached joints by area. */
   joints?: Map<string, readonly Joints[]>;
 }
 
-/** In so many areas the joints are kept for the next plates: large pages are drawn in pieces. */
+/** The maximum number of areas with cached joints. Large pages are drawn in several areas. */
 const MOST_AREAS = 8;
 
 const MISSING_PICTURE =
   'A picture in the artwork could not be loaded, and would be missing in the result. Nothing was changed.';
 
-/** The size in pixels of a region's picture. Fails with a message for the user where no browser can make it. */
+/**
+ * Returns the pixel size of a rendered region. Throws an error with a message for the user if it is too large
+ * for browsers.
+ */
 export function pictureSize({ w, h }: Rect, scale = 1): { width: number; height: number } {
   const width = Math.max(1, Math.round(w * scale));
   const height = Math.max(1, Math.round(h * scale));
@@ -87,8 +92,8 @@ export function pictureSize({ w, h }: Rect, scale = 1): { width: number; height:
 }
 
 /**
- * Draws a rectangle of a document as files show it, once all fonts, pictures and generated artwork are there. What
- * can't be drawn throws; a picture that takes too long is left out, which the user is told.
+ * Renders a region of a document as exported, after all fonts, images and generated artwork are ready. Throws
+ * if artwork can't be drawn. Images that take too long are left out with a warning.
  */
 export async function renderRegion(
   source: DocumentView,
@@ -98,7 +103,7 @@ export async function renderRegion(
   const doc = asDrawn(source);
   pictureSize(rect, options.scale);
   const end = performance.now() + IMAGE_WAIT;
-  // Artwork that takes long to make fills half of the way, drawing the rest.
+  // The first half of the progress is for generating artwork, the second for drawing.
   let made = 0;
   const needed = {
     ...{ areas: [rect], signal: options.signal },
@@ -115,7 +120,10 @@ export async function renderRegion(
   return drawRegion(doc, rect, { ...options, ids, onProgress }, end);
 }
 
-/** The same for whoever needs many pictures of a document that he has made ready himself. Waits until `end`. */
+/**
+ * Like `renderRegion`, for callers that render many images of a document and have prepared it. Waits for
+ * images until `end`.
+ */
 export async function drawRegion(
   doc: DocumentView,
   rect: Rect,
@@ -131,7 +139,7 @@ export async function drawRegion(
   let isComplete = true;
   for (const [i, tile] of tiles.entries()) {
     const draw = () => drawTile(picture, tile, doc, rect, options);
-    // Symbols, patterns and brushes show pictures that aren't nodes of the document.
+    // Symbols, patterns and brushes can contain images that aren't nodes of the document.
     let missed = imagesMissedBy(draw);
     if (missed.loading.length) {
       await imagesArrived(missed, end - performance.now());
@@ -143,7 +151,7 @@ export async function drawRegion(
     if (tiles.length > 1) await nextTask();
     options.signal?.throwIfAborted();
   }
-  // Where somebody went on drawing meanwhile, the pieces show different states.
+  // If the document has changed meanwhile, the tiles show different versions.
   if (doc.nodesVersion !== version) for (const tile of tiles) drawTile(picture, tile, doc, rect, options);
   if (!isPainted(options) && options.antialias !== false && !options.isPreview) {
     const draw = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) =>
@@ -168,7 +176,7 @@ export async function drawRegion(
   return picture;
 }
 
-/** Takes the ground out of all joints through which it shines. */
+/** Removes the background from all joints through which it shines. */
 async function closeOnGround(
   picture: HTMLCanvasElement,
   rect: Rect,
@@ -185,7 +193,7 @@ async function closeOnGround(
     const draw = (context: CanvasRenderingContext2D, part: DeviceRect, times: number) =>
       drawArtwork(context, part, doc, rect, options, { x: -part.x, y: -part.y, times });
     joints = partsWithJoints(bare).map(part => findJoints(bare, part, draw));
-    // Without a size the bitmap's memory is free at once.
+    // Frees the bitmap's memory immediately.
     bare.width = bare.height = 0;
     if (artwork.joints.size >= MOST_AREAS) artwork.joints.clear();
     artwork.joints.set(key, joints);
@@ -201,8 +209,8 @@ async function closeOnGround(
 }
 
 /**
- * White that can be laid under the finished artwork, which looks the same on it: only artwork by itself shows where there
- * are joints, through which the white would shine.
+ * Returns the white background if it can be added after drawing, or else null. Joints are only visible in
+ * artwork without a background.
  */
 function laidLast(doc: DocumentView, options: RenderOptions): string | null {
   const { background, antialias, overprint, addsWhite, isPreview } = options;
@@ -218,7 +226,7 @@ function tilesOf({ width, height }: HTMLCanvasElement): DeviceRect[] {
   return tiles;
 }
 
-/** Draws a part of the picture, in place of what was there before. */
+/** Draws a part of the image and replaces what was there. */
 function drawTile(
   picture: HTMLCanvasElement,
   tile: DeviceRect,
@@ -248,7 +256,7 @@ function drawTile(
     context.putImageData(pixels, tile.x, tile.y);
   };
   if (hardens) {
-    // Only artwork by itself shows where its edges are.
+    // Edges can only be found before the background is added.
     changePixels(hardenEdges);
     context.save();
     context.resetTransform();
@@ -261,7 +269,9 @@ function drawTile(
 
 const isPainted = ({ background }: RenderOptions) => !!background && background !== 'transparent';
 
-/** Draws what a part of the picture shows; `at` is where in the context the picture begins, and how much larger it is there. */
+/**
+ * Draws the artwork of a part. `at` is the origin of the image in the context, and `times` its magnification.
+ */
 function drawArtwork(
   context: CanvasRenderingContext2D,
   part: DeviceRect,
@@ -285,7 +295,10 @@ function drawArtwork(
   });
 }
 
-/** Across and down. At the factors of screens, such as 2, 1.5 or 0.75, edges drawn on whole pixels stay there. */
+/**
+ * Returns the horizontal and vertical scale. Common screen factors such as 2, 1.5 or 0.75 are kept exactly,
+ * so that pixel-aligned edges stay sharp.
+ */
 function pixelsOfAPoint(rect: Rect, { scale = 1, fits }: RenderOptions): [x: number, y: number] {
   if (!fits || Number.isInteger(4 * scale)) return [scale, scale];
   const { width, height } = pictureSize(rect, scale);

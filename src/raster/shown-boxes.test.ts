@@ -8,7 +8,7 @@ test('boxes hold what a picture shows and leave out what it doesn’t', () => {
     data[4 * (y * width + x) + 3] = 1;
   };
   expect(shownBoxes({ width, height, data })).toEqual([]);
-  // A column, something beside it, and the last pixel of all.
+  // A column, a separate pixel, and the last pixel of the image.
   for (let y = 0; y < 24; y++) show(3, y);
   show(30, 10);
   show(59, 41);

@@ -1,10 +1,10 @@
 import { commonRect, unionRect } from '../core/bounds/rects';
 import type { Rect } from '../core/geometry/types';
 
-/** The side of the squares by which a picture is looked through, in pixels. */
+/** The size of the squares in which an image is searched, in pixels. */
 const SQUARE = 8;
 
-/** Boxes in pixels, side by side, that hold all that a picture shows, and little of what it leaves free. */
+/** Returns adjacent boxes that contain all visible pixels and little empty space. */
 export function shownBoxes({ width, height, data }: Pick<ImageData, 'width' | 'height' | 'data'>): Rect[] {
   const boxes: Rect[] = [];
   let above: Rect[] = [];
@@ -34,14 +34,14 @@ export function shownBoxes({ width, height, data }: Pick<ImageData, 'width' | 'h
   return boxes;
 }
 
-/** The side of the parts that are drawn apart, in pixels: what reaches beyond them has to be drawn for each. */
+/** The size of separately drawn parts in pixels. Artwork that spans several parts is drawn for each. */
 const PART = 750;
-/** Little would be saved where so much of a picture is needed. */
+/** If a larger share of the image is needed, it is drawn as a whole. */
 const MOST_NEEDED = 0.7;
 
 /**
- * What is needed of a large picture that shows only what lies in some boxes, in pixels. Like pieces, the parts overlap by a
- * pixel, so that no seam is seen.
+ * Returns the parts of a large image that must be drawn if only the given boxes are visible. They overlap by
+ * a pixel to avoid visible seams.
  */
 export function shownParts(width: number, height: number, boxes: readonly Rect[]): Rect[] {
   const whole = { x: 0, y: 0, w: width, h: height };

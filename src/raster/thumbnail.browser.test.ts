@@ -5,7 +5,7 @@ import { thumbnail, thumbnailInSlices } from './thumbnail';
 
 const PAGE = { x: 0, y: 0, w: 500, h: 500 };
 
-/** Thousands of overlapping squares, some of them half-transparent. */
+/** Thousands of overlapping squares, some of them half transparent. */
 function crowd(): Document {
   const squares = Array.from({ length: 10_000 }, (_, i) => {
     const color = `#${((i * 98_317) % 0x1000000).toString(16).padStart(6, '0')}`;

@@ -8,12 +8,12 @@ import type { Rect } from '../core/geometry/types';
 import { drawPart } from '../core/render/device-rect';
 import { drawNode } from '../core/render/draw-node';
 
-/** So many objects are drawn without a pause. */
+/** The number of objects that are drawn without a pause. */
 const OBJECTS_AT_ONCE = 4000;
 
 /**
- * A small picture on white of what files show of a rectangle of a document, or of some nodes in it, at most `size` pixels
- * long. It is drawn at once: pictures and fonts that aren't here yet are left out.
+ * Draws a thumbnail of a region or of some of its nodes on white, with a maximum side length of `size`
+ * pixels. Synchronous, so images and fonts that aren't loaded yet are left out.
  */
 export function thumbnail(
   source: DocumentView,
@@ -27,8 +27,8 @@ export function thumbnail(
 }
 
 /**
- * The same for large documents: some rows of pixels after the others, between which the page goes on. Where they meet,
- * edges may differ by a trace.
+ * Like `thumbnail`, for large documents. Draws rows in time slices to keep the page responsive. Edges can
+ * differ slightly where slices meet.
  */
 export async function thumbnailInSlices(doc: Document, rect: Rect, size: number): Promise<HTMLCanvasElement> {
   const { canvas, drawRows } = startThumbnail(doc, rect, size);
@@ -40,7 +40,7 @@ export async function thumbnailInSlices(doc: Document, rect: Rect, size: number)
     drawRows(y, rows);
     await pause();
   }
-  // Where somebody went on drawing meanwhile, the rows show different states.
+  // If the document has changed meanwhile, the rows show different versions.
   if (doc.nodesVersion !== version) drawRows(0, height);
   return canvas;
 }
@@ -51,11 +51,11 @@ function startThumbnail(source: DocumentView, rect: Rect, size: number, ids?: re
   canvas.width = Math.max(1, Math.round(rect.w * scale));
   canvas.height = Math.max(1, Math.round(rect.h * scale));
   const context = canvas.getContext('2d')!;
-  /** Draws some rows of pixels, in place of what was there before. */
+  /** Draws some rows and replaces what was there. */
   const drawRows = (y: number, rows: number) => {
     const doc = asDrawn(source);
     const seen = { x: rect.x, y: rect.y + y / scale, w: rect.w, h: rows / scale };
-    // Thin lines are wider here than in the document.
+    // Hairlines are wider in thumbnails than in the document.
     const look = { viewRect: inflateRect(seen, 2 / scale), isPart: true, scale, hairline: 1 / scale };
     drawPart(context, { x: 0, y, w: canvas.width, h: rows }, () => {
       context.fillStyle = '#ffffff';

@@ -1,6 +1,6 @@
 import type { CharAttrs, ParaAttrs } from '../core/document/text-types';
 
-/** The values of type attributes with a few choices, as commands, panels and dialogs offer them. */
+/** An option of a type attribute, as shown in commands, panels and dialogs. */
 
 export interface Choice<Value> {
   value: Value;
@@ -13,7 +13,7 @@ export const KERN_MODES: readonly Choice<CharAttrs['kernMode']>[] = [
   { value: 'none', label: 'None' },
 ];
 
-/** How the edges of a text's letters are smoothed on screen. */
+/** The antialiasing of text on screen. */
 export type Antialias = 'none' | 'sharp' | 'crisp' | 'strong';
 
 export const ANTIALIAS_MODES: readonly Choice<Antialias>[] = [

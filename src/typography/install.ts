@@ -11,7 +11,7 @@ import { installProofing } from './proofing/install';
 import { installStylePanels } from './styles/install-style-panels';
 import { installTabs } from './tabs/install-tabs';
 
-/** What typographers set type with: commands, styles and panels. */
+/** Installs typography: commands, styles and panels. */
 export function installTypography(app: App): void {
   artworkModule(async () => {
     const { installTypographyOfTexts } = await import('./with-text');

@@ -1,6 +1,6 @@
 import { declarePreferences } from '../core/document/preferences';
 
-/** What the Character and Paragraph panels show beside the usual controls. */
+/** Optional controls of the Character and Paragraph panels. */
 export interface TypePanelSwitches {
   showFontHeightOptions: boolean;
   showEastAsianOptions: boolean;
@@ -9,9 +9,9 @@ export type TypePanelSwitch = keyof TypePanelSwitches;
 
 declare module '../core/document/preferences' {
   interface PreferenceValues extends TypePanelSwitches {
-    /** What font sizes are measured by. */
+    /** The measure for font sizes. */
     fontSizeReference: 'em' | 'cap' | 'x' | 'icf';
-    /** Whether the panels show more than their first rows. */
+    /** Whether the panels show all of their controls. */
     characterOptions: boolean;
     paragraphOptions: boolean;
   }

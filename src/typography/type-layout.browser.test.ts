@@ -29,7 +29,7 @@ const named = (label: string) =>
     return found;
   });
 
-/** Presses an element at a place, drags to others and lets go. */
+/** Presses an element at the first position, drags to the others and releases. */
 function drag(el: HTMLElement, ...places: (readonly [x: number, y: number])[]): void {
   const send = (type: string, [clientX, clientY]: readonly [number, number], target = el) =>
     target.dispatchEvent(
@@ -181,7 +181,7 @@ test('single characters are chosen and moved', async () => {
   await vi.waitFor(() => expect(hand.app.tool?.constructor.name).toBe('CharacterEditTool'));
   hand.click([130, 170]);
   expect([...hand.editor.selection, hand.steps()]).toEqual(['a', []]);
-  // What begins a line can't be moved along it.
+  // The first character of a line can't be moved along it.
   hand.drag([
     [130, 170],
     [155, 160],

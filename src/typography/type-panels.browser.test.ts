@@ -77,7 +77,7 @@ test('a size stated as the height of capitals stays what was entered', async () 
   expect(at('a').char.fontSize).toBeGreaterThan(12);
   await expect.poll(() => shown('Font size')).toBe('10 pt');
 
-  // Each font, and bold words, have capitals of their own height.
+  // The cap height differs between fonts and in bold text.
   const { doc } = hand.editor;
   const runs = [{ len: 1, fontWeight: 700 }, { len: 2 }];
   doc.transact('Font', () => doc.update('b', { runs, char: { ...at('b').char, fontFamily: 'Lato' } }));

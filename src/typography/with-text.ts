@@ -14,7 +14,7 @@ import { autoSpellOverlay } from './proofing/spelling/spelling-overlay';
 import { TEXT_STYLE_KINDS } from './styles/style-clipboard';
 import { TEXT_STYLE_PAINTS } from './styles/style-paints';
 
-/** Connects what works on texts only, and so isn't needed before there are any. */
+/** Installs the features that are only needed once there is text. */
 export function installTypographyOfTexts(app: App): void {
   installAreaAutoSize(app);
   installSpecialCharacters(app);

@@ -4,7 +4,7 @@ import { KAPPA } from '../../core/geometry/shapes';
 import type { Anchor, Subpath } from '../../core/geometry/types';
 import type { StyledItem } from '../../engines/brushes/brush';
 
-/** The outlines that the built-in brushes are made of, in points with y pointing down. */
+/** Shapes for the built-in brushes, in points with y pointing down. */
 
 export const BLACK = '#000000';
 
@@ -28,7 +28,7 @@ export function openLine(...points: Place[]): Subpath {
   return { anchors: points.map(([x, y]) => makeAnchor(x, y)), closed: false };
 }
 
-/** A closed outline whose anchors may have handles; null stands for none. */
+/** Builds a closed outline. Each anchor has optional handles, and null stands for none. */
 export function outline(...anchors: [point: Place, into?: Place | null, out?: Place | null][]): Subpath {
   return {
     anchors: anchors.map(([[x, y], into, out]): Anchor => {
@@ -70,7 +70,10 @@ export function ellipse(cx: number, cy: number, rx: number, ry = rx): Subpath {
   );
 }
 
-/** A blade with points at both ends, thickest at `peak` of its length; `lift` moves its belly down. */
+/**
+ * Builds a blade shape with pointed ends. `peak` is the position of its thickest part, and `lift` moves its
+ * middle down.
+ */
 export function lens(x0: number, x1: number, y: number, h: number, peak = 0.5, lift = 0): Subpath {
   const middle = x0 + (x1 - x0) * peak;
   const back = middle - 0.55 * (middle - x0);
@@ -101,7 +104,7 @@ export function star(cx: number, cy: number, outer: number, inner: number, point
   return polygon(...corners);
 }
 
-/** A band with frayed edges, as a dry stick leaves it. */
+/** Builds a band with frayed edges, like a dry brush stroke. */
 export function roughBand(length: number, half: number, seed: number, roughness = 0.35, step = 3): Subpath {
   const random = seededRandom(seed);
   const upper: Place[] = [];

@@ -133,10 +133,10 @@ const arrow = (id: string, name: string, start: number, end: number, ...shapes: 
     colorize: TINTS,
   });
 
-/** The other half of an outline that is the same above and below its middle line, back to front. */
+/** Mirrors corners at the center line and reverses their order. */
 const mirrored = (corners: Corners): Corners => corners.map(([x, y]): Corners[number] => [x, -y]).reverse();
 
-/** An arrow of its corners above the middle line, and the points on that line where it begins and ends. */
+/** Builds a symmetric arrow from its upper corners, including its start and end on the center line. */
 const symmetric = (upper: Corners): Corners => [...upper, ...mirrored(upper.filter(([, y]) => y !== 0))];
 
 const ARROWS: readonly Brush[] = [
@@ -433,7 +433,7 @@ const BRISTLE_PAINT: readonly Brush[] = [
   bristle('lib.bristle.wet-curve', 'Wet Curve', 'roundCurve', 6, [80, 80, 70, 45, 20]),
 ];
 
-/** The collections that come with the program. */
+/** The built-in brush libraries. */
 export const BRUSH_LIBRARIES: readonly BrushLibrary[] = [
   { id: 'calligraphic-pens', name: 'Calligraphic Pens', brushes: CALLIGRAPHIC_PENS },
   { id: 'ink-charcoal', name: 'Ink and Charcoal', brushes: INK_AND_CHARCOAL },
@@ -448,7 +448,7 @@ const fromLibrary = (id: string, libraryId: string): Brush => {
   return { ...brushes.find(each => each.id === libraryId)!, id };
 };
 
-/** What a document has until its brushes are changed. */
+/** The brushes of a document until the user changes them. */
 export const DEFAULT_BRUSHES: readonly Brush[] = [
   nib('def.basic', 'Basic', 0, 100, 1),
   nib('def.chisel', 'Chisel Pen', 30, 22, 6),

@@ -9,16 +9,16 @@ import { fieldControl } from '../../shell/ui/form-fields';
 import { arrowSteps, numericText } from '../../shell/ui/numeric-text';
 import { selectField } from '../../shell/ui/small-controls';
 
-/** A setting of a brush in a dialog. What it reads says NaN where a field says no number. */
+/** A control for a brush setting. `read` returns NaN for invalid numbers. */
 export interface BrushControl<T = unknown> {
-  /** Missing where the control stands within that of another setting. */
+  /** Undefined if the control is part of another one. */
   el?: HTMLElement;
   read(): T;
 }
 
-/** The numbers that a setting takes. */
+/** The range and unit of a numeric setting. */
 export interface NumberRange {
-  /** As it stands behind the number: "°", "%" or " pt". */
+  /** Appended to the number: "°", "%" or " pt". */
   unit: string;
   min: number;
   max: number;
@@ -35,11 +35,11 @@ const MODES: readonly { value: VariationMode; label: string }[] = [
 export interface NumberInput {
   el: HTMLInputElement;
   read(): number;
-  /** Shows another value, which counts as typed. */
+  /** Sets a value as if the user had typed it. */
   enter(value: number): void;
 }
 
-/** A number with its unit, which may be typed as a sum or be changed with the arrow keys. */
+/** Builds a number field with a unit. Accepts expressions and arrow keys. */
 export function numberInput(
   label: string,
   value: number,
@@ -76,7 +76,7 @@ export function numberInput(
   return { el, read: text.read, enter };
 }
 
-/** A value that may follow something, by as much as the second field says in both directions. */
+/** Builds the controls for a value with a variation and its source. */
 export function variationControl(
   label: string,
   setting: Partial<BrushVariation> | number,
@@ -96,7 +96,7 @@ export function variationControl(
   };
 }
 
-/** A value that may follow something, from one number to another. */
+/** Builds the controls for a value range and its source. */
 export function rangeControl(
   label: string,
   setting: Partial<BrushRange> | number,
@@ -122,13 +122,13 @@ export function numberControl(label: string, value: number, range: NumberRange):
   return { el: controlRow(label, el), read };
 }
 
-/** A control that ordinary forms have as well: a slider, a drop-down list, a few choices or a checkbox. */
+/** Adapts a standard form control: a slider, list, radio group or checkbox. */
 export function formControl<T>(field: FormField & { value: T }): BrushControl<T> & { el: HTMLElement } {
   const control = fieldControl(field, 'pt');
   return { el: control.el, read: () => control.get() as T };
 }
 
-/** Controls behind a common caption. */
+/** Builds a row of controls with a common label. */
 export function controlRow(label: string, ...controls: ElementChild[]): HTMLElement {
   const id = `brush-${randomToken()}`;
   return buildElement(
@@ -139,14 +139,14 @@ export function controlRow(label: string, ...controls: ElementChild[]): HTMLElem
   );
 }
 
-/** Whether a setting has a number in every place that wants one. */
+/** Whether all numbers in a setting are valid. */
 export function isComplete(setting: unknown): boolean {
   if (typeof setting === 'number') return isFiniteNumber(setting);
   if (typeof setting !== 'object' || setting === null) return true;
   return Object.values(setting).every(part => typeof part !== 'number' || Number.isFinite(part));
 }
 
-/** What a setting follows. A fixed one has no use for `other`. */
+/** Builds the list of variation sources. Disables `other` for fixed values. */
 function modeSelect(label: string, value: VariationMode, other: HTMLInputElement) {
   const { el } = selectField(label, MODES, value);
   const read = () => el.value as VariationMode;

@@ -12,16 +12,19 @@ import { brushSettings, chosenTiles, type SettingsScope, type TileChoices } from
 import './brush-options-dialog.css';
 
 interface BrushDialogOptions<Result> {
-  /** Where it isn't the type's label with "Options". */
+  /** Defaults to the type's label followed by "Options". */
   title?: string;
   okLabel?: string;
-  /** Shows on the artwork what the settings do, once a display frame at most; null shows it as it was. */
+  /** Previews the settings on the artwork, at most once per frame. Null restores the original. */
   onPreview?(settings: Result | null): void;
-  /** What the tiles of a pattern brush may be made of. */
+  /** The artwork that can be used for pattern tiles. */
   selectionArt?: BrushArt | null;
 }
 
-/** Has a brush edited. Answers the changed record under the same id, or null when the person cancels. */
+/**
+ * Opens a dialog for all settings of a brush. Returns the changed brush with the same id, or null if the user
+ * cancels.
+ */
 export function brushOptionsDialog(
   app: App,
   brush: Brush,
@@ -31,7 +34,7 @@ export function brushOptionsDialog(
   return askForSettings(app, brush, 'brush', options, fields => ({ ...brush, ...fields }) as Brush, name);
 }
 
-/** Has the settings edited that single strokes may have their own way. Answers them, or null on Cancel. */
+/** Opens a dialog for the settings that single strokes can override. Returns null if the user cancels. */
 export function strokeSettingsDialog(
   app: App,
   brush: Brush,
@@ -113,7 +116,7 @@ async function askForSettings<Result extends object>(
   return chosen ? edited(chosen) : null;
 }
 
-/** What titles call a brush of its type. */
+/** Returns the label of a brush's type for dialog titles. */
 export function brushTypeLabel({ type }: Pick<Brush, 'type'>): string {
   return BRUSH_TYPES.find(({ id }) => id === type)!.label;
 }

@@ -26,13 +26,13 @@ import {
 import { artOf, colorizeControl } from './colorize-control';
 import { GuidePicture } from './guide-picture';
 
-/** Whether all of a brush is edited, or what a single stroke may have its own way. */
+/** Whether all settings of a brush are edited, or only those that strokes can override. */
 export type SettingsScope = 'brush' | 'stroke';
 
-/** The controls of a brush, in order, each under the name of the field that it edits. */
+/** The controls of a brush in display order, each with the field that it edits. */
 export type BrushSettings = [key: string, control: BrushControl][];
 
-/** Makes the controls for all that can be set of a brush. `selectionArt` is what a tile may be made of. */
+/** Builds the controls for all settings of a brush. `selectionArt` can be used for pattern tiles. */
 export function brushSettings(
   brush: Brush,
   scope: SettingsScope,
@@ -95,7 +95,7 @@ function artSettings(brush: ArtBrush, scope: SettingsScope): BrushSettings {
   ];
 }
 
-/** How the artwork of an art brush lies along a path. */
+/** Builds the controls for fitting an art brush to a path. */
 function stretchSettings({ art, scaling, guides, direction, overlap }: ArtBrush): BrushSettings {
   const scale = formControl({
     label: 'Scale',
@@ -183,10 +183,10 @@ const TILES: readonly { key: keyof PatternTiles; label: string; corner?: boolean
   { key: 'end', label: 'End tile' },
 ];
 
-/** What each tile of a pattern brush shall be made of. */
+/** The selected source of each pattern tile. */
 export type TileChoices = Readonly<Record<keyof PatternTiles, string>>;
 
-/** The tiles as they were chosen, of the artwork that is there now. */
+/** Returns the tiles for the selected sources. */
 export function chosenTiles(
   choices: TileChoices,
   tiles: PatternTiles,

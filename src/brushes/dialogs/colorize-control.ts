@@ -15,7 +15,7 @@ const HELP: Readonly<Record<ColorizeMethod, string>> = {
   hueShift: 'The key color becomes the stroke color; other colors turn their hue alike.',
 };
 
-/** How artwork takes on the colour of a stroke. A key colour can be picked from those that the artwork has. */
+/** Builds the colorization controls. The key color can be picked from the artwork. */
 export function colorizeControl({ method, key }: Colorize, art: readonly BrushArt[]): BrushControl<Colorize> {
   const methods = COLORIZE_METHODS.map(({ id, label }) => ({ value: id, label }));
   const { el: select } = selectField('Colorization method', methods, method);
@@ -56,13 +56,13 @@ export function colorizeControl({ method, key }: Colorize, art: readonly BrushAr
   };
 }
 
-/** All artwork that a brush holds. */
+/** Returns all artwork of a brush. */
 export function artOf(brush: Brush): BrushArt[] {
   if (brush.type === 'pattern') return Object.values(brush.tiles).flatMap(tile => asBrushArt(tile) ?? []);
   return 'art' in brush && brush.art ? [brush.art] : [];
 }
 
-/** The colours of artwork, those that it has most often first. */
+/** Returns the colors of artwork, most frequent first. */
 function artColors(art: readonly BrushArt[]): string[] {
   const counts = new Map<string, number>();
   const add = (paint: Paint | null): void => {

@@ -5,7 +5,10 @@ import { brushState, setCurrentBrush } from '../brush-state';
 import { documentBrushes, findBrush, nodesUsingBrush } from '../document-brushes';
 import { deleteBrushes } from '../edit-brushes';
 
-/** Asks before brushes are deleted, and what becomes of the strokes that they have drawn. Answers whether they are gone. */
+/**
+ * Asks before brushes are deleted, and how to handle strokes that use them. Returns whether they were
+ * deleted.
+ */
 export async function deleteBrushFlow(app: App, ids: readonly string[]): Promise<boolean> {
   const { editor } = app;
   if (!editor || !ids.length) return false;

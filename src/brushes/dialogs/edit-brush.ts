@@ -20,7 +20,10 @@ import {
 import { brushOptionsDialog, brushTypeLabel, strokeSettingsDialog } from './brush-options-dialog';
 import { selectionArt } from './new-brush';
 
-/** Has a brush of the document edited, and asks what becomes of the strokes that it has drawn. Answers whether it was confirmed. */
+/**
+ * Edits a brush of the document and asks how to handle strokes that use it. Returns whether the user
+ * confirmed.
+ */
 export async function brushOptionsFlow(app: App, id: string): Promise<boolean> {
   const { editor } = app;
   const brush = editor && findBrush(editor.doc, id);
@@ -54,7 +57,7 @@ export async function brushOptionsFlow(app: App, id: string): Promise<boolean> {
   return true;
 }
 
-/** Asks what becomes of the objects that a changed brush has drawn. */
+/** Asks how to handle strokes that use a changed brush. */
 async function brushChangeDialog(
   app: App,
   users: number,
@@ -81,7 +84,7 @@ async function brushChangeDialog(
   return (answer as 'apply' | 'leave' | 'selected' | undefined) ?? null;
 }
 
-/** Has the settings edited that the selected strokes have of their own. Answers whether they were applied. */
+/** Edits the settings that the selected strokes override. Returns whether they were applied. */
 export async function strokeOptionsFlow(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
@@ -103,7 +106,7 @@ export async function strokeOptionsFlow(app: App): Promise<boolean> {
       preview.clear();
       return;
     }
-    // What the stroke has in common with its brush goes on to follow it.
+    // Only differing settings are stored, so that the others still follow the brush.
     const own = differing(settings, plain);
     preview.show(() => {
       if (!targeted) setBrushOverrides(doc, alike, own);
@@ -129,7 +132,7 @@ function isUnchanged(settings: BrushOverrides, brush: Brush): boolean {
   return !Object.keys(differing(settings, brush)).length;
 }
 
-/** The settings that a brush has otherwise. */
+/** Returns the settings that differ from those of a brush. */
 function differing(settings: BrushOverrides, brush: Brush): BrushOverrides {
   const fields = brush as unknown as Record<string, unknown>;
   return Object.fromEntries(Object.entries(settings).filter(([key, value]) => !isEqual(value, fields[key])));

@@ -7,7 +7,7 @@ import { followPointer } from '../../shell/ui/follow-pointer';
 import { svgElement } from '../../shell/ui/svg-element';
 import type { NumberInput } from './brush-controls';
 
-/** Shows the artwork of a brush as it runs along a path, with the part that stretches between two guides. */
+/** Shows the artwork of a brush in path direction, with two guides around the part that stretches. */
 export class GuidePicture {
   readonly el = svgElement('svg', {
     class: 'brush-guides',
@@ -21,7 +21,7 @@ export class GuidePicture {
   private direction: ArtBrush['direction'] | null = null;
   private disabled = false;
 
-  /** The fields say where the guides are, in percent of the artwork's length. */
+  /** The fields contain the guide positions in percent of the artwork's length. */
   constructor(art: BrushArt, fields: readonly [start: NumberInput, end: NumberInput]) {
     this.art = art;
     this.fields = fields;
@@ -74,7 +74,7 @@ export class GuidePicture {
     set(this.lines[1], { x1: end, x2: end, y1: y, y2: y + h });
   }
 
-  /** The nearer guide goes with the pointer. */
+  /** Drags the guide closest to the pointer. */
   private press(press: PointerEvent): void {
     if (press.button !== 0 || this.disabled) return;
     press.preventDefault();

@@ -21,7 +21,7 @@ const DESCRIPTIONS: Readonly<Record<BrushType, string>> = {
 
 const needsArt = (type: BrushType) => type === 'scatter' || type === 'art' || type === 'pattern';
 
-/** Asks for a new brush, of the selected artwork where it takes any. Answers it, or null. */
+/** Creates a brush, using the selected artwork if its type needs any. Returns null if the user cancels. */
 export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush | null> {
   const { editor } = app;
   if (!editor) return null;
@@ -46,7 +46,7 @@ export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush |
   return brush;
 }
 
-/** The selected artwork as a brush can paint with it. */
+/** Returns the selected artwork in a form that brushes can use. */
 export function selectionArt(editor: Editor): CapturedArt {
   return captureBrushArt(
     editor.doc,
@@ -60,7 +60,7 @@ function newBrush(type: BrushType, name: string, art: BrushArt | null): Brush {
   return makeBrush({ type, name, tiles: { ...brushTypeDefaults(type).tiles, side: art } });
 }
 
-/** Asks which type of brush to make; those that take artwork are only offered when there is some. */
+/** Asks for the type of a new brush. Types that need artwork are disabled without a selection. */
 async function newBrushChooser(app: App, hasArt: boolean): Promise<BrushType | null> {
   const name = `brush-type-${randomToken()}`;
   const first: BrushType = hasArt ? 'art' : 'calligraphic';

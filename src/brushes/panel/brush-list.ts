@@ -6,7 +6,7 @@ import { emptyNote } from '../../shell/ui/small-controls';
 import { itemByKey, setTabStop } from '../../shell/ui/tab-stop';
 import { drawBrushPreview } from './brush-preview';
 
-/** The types of brushes in the order in which the panel shows them. */
+/** The order of brush types in the panel. */
 export const BRUSH_TYPE_ORDER: readonly BrushType[] = [
   'calligraphic',
   'scatter',
@@ -18,30 +18,30 @@ export const BRUSH_TYPE_ORDER: readonly BrushType[] = [
 export type BrushView = 'thumbnail' | 'list';
 
 const PICTURES = { thumbnail: { w: 76, h: 30 }, list: { w: 110, h: 24 } } as const;
-/** How long the page can spare at a time for drawing pictures, in milliseconds. */
+/** The time slice for drawing previews, in milliseconds. */
 const SLICE = 16;
 
 export interface BrushListActions {
-  /** `adds` says that the others stay selected. */
+  /** `adds` is true if the other brushes stay selected. */
   press(brush: Brush, adds: boolean): void;
   open(brush: Brush): void;
   remove(brush: Brush): void;
 }
 
-/** Stands for the brushes while no document is open. */
+/** Shown while no document is open. */
 export const NO_DOCUMENT: readonly Brush[] = [];
 
 export interface ShownBrushes {
   brushes: readonly Brush[];
   view: BrushView;
   hiddenTypes: readonly BrushType[];
-  /** Of the strokes in the pictures. */
+  /** The stroke color of previews. */
   color: string;
-  /** Whether brushes can be dragged to other places. */
+  /** Whether brushes can be reordered by dragging. */
   movable: boolean;
 }
 
-/** Brushes under their types, as pictures or with their names. A picture is drawn when it comes into sight. */
+/** Lists brushes by type, as thumbnails or with names. Previews are drawn when they become visible. */
 export class BrushList {
   readonly el = buildElement('div.brush-list', {
     role: 'listbox',
@@ -49,12 +49,12 @@ export class BrushList {
     'aria-multiselectable': 'true',
     onkeydown: event => this.onKeyDown(event),
   });
-  /** The brush with the tab stop. */
+  /** The brush that is focusable by Tab. */
   focusId: string | null = null;
   private readonly actions: BrushListActions;
   private shown: ShownBrushes | null = null;
   private marks: unknown[] = [];
-  /** In the order in which the arrow keys pass them. */
+  /** In the order of keyboard navigation. */
   private items = new Map<Brush, HTMLElement>();
   private readonly brushOf = new WeakMap<Element, Brush>();
   private readonly undrawn = new Set<Element>();
@@ -64,7 +64,7 @@ export class BrushList {
     this.actions = actions;
   }
 
-  /** Shows brushes; those that were shown before keep their elements and pictures. */
+  /** Shows brushes. Existing elements and previews are reused. */
   show(next: ShownBrushes): void {
     const before = this.shown;
     const keys = Object.keys(next) as (keyof ShownBrushes)[];
@@ -94,7 +94,7 @@ export class BrushList {
     this.marks = [];
   }
 
-  /** Tells the selected brushes, that of the selected strokes, and that of new ones. */
+  /** Marks the selected brushes, the one used by the selected strokes, and the one for new strokes. */
   mark(selected: ReadonlySet<string>, used: string | null, current: string | null): void {
     const marks = [selected, used, current];
     if (marks.every((mark, i) => mark === this.marks[i])) return;
@@ -195,7 +195,10 @@ export class BrushList {
   }
 }
 
-/** What lies above or below an item: types begin lines of their own, so that no line has to be full. */
+/**
+ * Returns the index of the item above or below another one. Rows can have different lengths, since each type
+ * starts a new one.
+ */
 function goalOnLine(key: string, items: readonly HTMLElement[], at: number): number | null {
   const way = { ArrowUp: -1, ArrowDown: 1 }[key];
   if (!way) return null;
@@ -203,7 +206,7 @@ function goalOnLine(key: string, items: readonly HTMLElement[], at: number): num
   let [goal, least] = [at, Infinity];
   items.forEach((item, i) => {
     const lines = (item.offsetTop - offsetTop) * way;
-    // The next line comes first, and only then what is nearest on it.
+    // The closest row takes precedence over the horizontal distance.
     const away = lines * 1e4 + Math.abs(item.offsetLeft - offsetLeft);
     if (lines > 0 && away < least) [goal, least] = [i, away];
   });

@@ -15,18 +15,18 @@ type SamplePath = 'wave' | 'step';
 export interface BrushPreviewOptions {
   w: number;
   h: number;
-  /** Of the stroke, as `#rrggbb`. */
+  /** The color of the stroke, as `#rrggbb`. */
   color?: string;
-  /** What the stroke follows: a wave by default, for pattern brushes with tiles at corners a step. */
+  /** The shape of the sample path. Defaults to a wave, or to a step for pattern brushes with corner tiles. */
   path?: SamplePath;
-  /** Settings that only this stroke has. */
+  /** Settings that override those of the brush. */
   overrides?: BrushOverrides;
 }
 
-/** Fixed, so that a brush that leaves something to chance looks the same everywhere. */
+/** A fixed seed, so that random variations look the same in all previews. */
 const SEED = 7;
 
-/** Draws a stroke of the brush into a canvas, smaller where it would be too thick. */
+/** Draws a sample stroke into a canvas. Scales it down if it is too thick. */
 export function drawBrushPreview(
   canvas: HTMLCanvasElement,
   brush: Brush,
@@ -52,12 +52,12 @@ export function drawBrushPreview(
   }
 }
 
-/** The colour in which an element shows text: previews are drawn in it, so that they fit every theme. */
+/** Returns the text color of an element. Previews use it to match the theme. */
 export function elementTextColor(element: Element): string {
   return parseCssColor(getComputedStyle(element).color)?.hex ?? '#000000';
 }
 
-/** What a brush has drawn is kept with the records that it was drawn from. */
+/** Caches sample strokes by brush, since generated artwork is cached by node. */
 const samples = new WeakMap<Brush, { doc: DocumentView; strokes: Map<string, PathNode> }>();
 
 function sampleOf(
@@ -83,7 +83,7 @@ function sampleOf(
   return { doc: known.doc, stroke };
 }
 
-/** A document that has nothing but the brush. */
+/** Returns a document that only contains a brush. */
 function previewDocument(brush: Brush): DocumentView {
   return {
     root: { id: 'root', type: 'root', children: [], brushes: [brush] } as unknown as DocumentView['root'],
@@ -96,7 +96,7 @@ function previewDocument(brush: Brush): DocumentView {
   };
 }
 
-/** How much smaller a stroke is shown that would fill more than this part of the height. */
+/** The maximum share of the height that a sample stroke fills. Thicker strokes are scaled down. */
 const FILLED = 0.7;
 
 function previewFitScale(brush: Brush, height: number): number {
@@ -107,7 +107,7 @@ function previewFitScale(brush: Brush, height: number): number {
 const MIDDLE = { random: 0.5, pressure: 0.5 };
 const MOST = { random: 1, pressure: 1, velocity: 1 };
 
-/** How thick a stroke of weight 1 is, in points. */
+/** Returns the thickness of a stroke with weight 1, in points. */
 function naturalHeight(brush: Brush): number {
   switch (brush.type) {
     case 'calligraphic':

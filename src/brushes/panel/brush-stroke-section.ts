@@ -14,7 +14,7 @@ import { widthProfilePicker } from './width-profile-picker';
 
 const PLAIN = '__none';
 
-/** The brush and the width profile of the selected strokes. */
+/** Builds the controls for the brush and width profile of the selected strokes. */
 export function brushStrokeSection(app: App): SectionContent {
   const choose = (id: string): void => {
     if (!app.editor) return;

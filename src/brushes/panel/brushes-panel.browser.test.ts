@@ -40,7 +40,7 @@ async function fromMenu(label: string): Promise<void> {
   await found.run!(app);
 }
 
-/** Types into a field of the dialog as a person does. */
+/** Simulates typing into a dialog field. */
 function enter(label: string, value: string): void {
   const field = topDialog()!.querySelector<HTMLInputElement>(`[aria-label="${label}"]`)!;
   field.value = value;

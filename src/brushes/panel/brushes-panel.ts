@@ -33,12 +33,12 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ brushesView: 'thumbnail', brushesHiddenTypes: [] });
 
-/** What the panel shows when it isn't a library. */
+/** The source that shows the document's brushes. */
 const DOCUMENT = 'document';
 
-/** The brushes of the document or of a library: a click has one draw the selected strokes. */
+/** Lists the brushes of the document or of a library. A click applies a brush to the selected strokes. */
 export class BrushesPanel extends Panel {
-  /** `DOCUMENT`, or the id of a library. */
+  /** `DOCUMENT` or the id of a library. */
   source = DOCUMENT;
   private selected: ReadonlySet<string> = new Set();
   private readonly list = new BrushList({
@@ -51,7 +51,7 @@ export class BrushesPanel extends Panel {
     onchange: () => this.showSource(this.sources.value),
   });
   private listed: readonly BrushLibrary[] | null = null;
-  /** Of the strokes in the pictures; looked up once for each theme, since that makes the page settle its styles. */
+  /** The stroke color of previews. Cached until the theme changes, since reading it forces a style update. */
   private color: string | null = null;
   private readonly status = buildElement('p.brushes-status', { role: 'status' });
   private readonly views = {
@@ -175,7 +175,7 @@ export class BrushesPanel extends Panel {
     ];
   }
 
-  /** Shows a library by its id; what isn't there any more gives way to the document's brushes. */
+  /** Shows a library, or the document's brushes if the library doesn't exist. */
   showSource(id: string): void {
     this.source = this.shownLibraries().some(library => library.id === id) ? id : DOCUMENT;
     this.selected = new Set();
@@ -203,7 +203,7 @@ export class BrushesPanel extends Panel {
     this.update();
   }
 
-  /** What is shown. */
+  /** Returns the displayed brushes. */
   private brushes(): readonly Brush[] {
     const { editor } = this;
     if (this.isDocument) return editor ? documentBrushes(editor.doc) : NO_DOCUMENT;
@@ -218,7 +218,7 @@ export class BrushesPanel extends Panel {
     return [...brushLibraries(), ...savedLibraries(this.app)];
   }
 
-  /** Offers the saved libraries of now. */
+  /** Updates the list of libraries. */
   private listSources(): void {
     const saved = savedLibraries(this.app);
     if (saved === this.listed) return;
@@ -250,7 +250,7 @@ export class BrushesPanel extends Panel {
     this.update();
   }
 
-  /** Draws the selected strokes with a brush, which is also that of new ones from now on. */
+  /** Applies a brush to the selected strokes and makes it the brush for new ones. */
   private choose(brush: Brush): void {
     const { app, editor } = this;
     if (!editor) return;
@@ -297,7 +297,7 @@ export class BrushesPanel extends Panel {
     this.select(unused);
   }
 
-  /** The dragged brush takes the place of the one that it is dropped on. */
+  /** Moves a dragged brush to the position of the one that it was dropped on. */
   private moveTo(id: string, target: string): void {
     const { doc } = this.editor!;
     moveBrush(

@@ -4,11 +4,11 @@ import { type WidthProfile, widthProfileMaxFactor } from '../../engines/brushes/
 import { writePathData } from '../../engines/svg/write-path-data';
 import { svgElement } from '../../shell/ui/svg-element';
 
-/** How thick a picture shows a stroke of full width, as a part of its height; thinner where it is wider elsewhere. */
+/** The stroke thickness in previews as a share of their height. Less for profiles that are wider than 1. */
 const THICKNESS = 0.62;
 const INSET = 3;
 
-/** A small picture of a stroke with a width profile; null is an even one. */
+/** Draws a preview of a width profile. Null stands for a uniform width. */
 export function profilePreview(profile: WidthProfile | null, { w = 96, h = 18 } = {}): SVGSVGElement {
   const subpaths = [{ anchors: lineAnchors(INSET, h / 2, w - INSET, h / 2), closed: false }];
   const [outline] = variableWidthOutline(subpaths, {
@@ -24,7 +24,7 @@ export function profilePreview(profile: WidthProfile | null, { w = 96, h = 18 } 
       viewBox: `0 0 ${w} ${h}`,
       width: w,
       height: h,
-      // Where there is little room it gets shorter, not thinner.
+      // In narrow places, the preview gets shorter but not thinner.
       preserveAspectRatio: 'none',
       'aria-hidden': 'true',
     },

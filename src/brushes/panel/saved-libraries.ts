@@ -8,7 +8,7 @@ import { userSourceId } from '../brush-library-menu';
 
 const read = new WeakMap<readonly UserLibrary[], readonly BrushLibrary[]>();
 
-/** The libraries that the user has saved; the same list as long as it holds the same. */
+/** Returns the user's brush libraries. The same list until they change. */
 export function savedLibraries({ prefs }: App): readonly BrushLibrary[] {
   const stored = prefs.get('userLibraries:brushes');
   let libraries = read.get(stored);

@@ -12,18 +12,18 @@ import { currentWidthProfile } from '../apply-width-profile';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The width profiles that the user has saved. */
+    /** The user's width profiles. */
     widthProfiles: readonly WidthProfilePreset[];
   }
 }
 declarePreferences({ widthProfiles: [] });
 
-/** The built-in profiles, followed by those that the user has saved. */
+/** Returns the built-in profiles, followed by the user's. */
 export function allWidthProfiles({ prefs }: App): readonly (WidthProfilePreset & { saved?: boolean })[] {
   return [...WIDTH_PROFILE_PRESETS, ...prefs.get('widthProfiles').map(each => ({ ...each, saved: true }))];
 }
 
-/** What a profile is called, and by which id it stands in the list; one that isn't there is a custom one. */
+/** Returns the id and name of a profile. Profiles that aren't in the list are "Custom". */
 export function nameWidthProfile(
   app: App,
   profile: WidthProfile | Mixed | null | undefined,
@@ -33,7 +33,7 @@ export function nameWidthProfile(
   return known ?? { id: 'custom', name: 'Custom' };
 }
 
-/** Asks under which name to keep the profile of the selected strokes. Answers whether it was saved. */
+/** Saves the width profile of the selected strokes under a name. Returns whether it was saved. */
 export async function addToProfilesFlow(app: App): Promise<boolean> {
   const points = currentWidthProfile(app.editor);
   if (!points || points === MIXED) {

@@ -12,7 +12,7 @@ import './width-profile-picker.css';
 
 const STEPS = { ArrowUp: -1, ArrowDown: 1 };
 
-/** Shows the width profile of the selected strokes, and offers others and the same one turned. */
+/** Builds the control for the width profile of the selected strokes, with buttons to flip it. */
 export function widthProfilePicker(app: App): { el: HTMLElement; refresh(): void } {
   const open: HTMLButtonElement = buildElement('button.profile-picker', {
     type: 'button',
@@ -44,13 +44,13 @@ export function widthProfilePicker(app: App): { el: HTMLElement; refresh(): void
   return { el: buildElement('div.profile-row', open, flipAlong, flipAcross), refresh };
 }
 
-/** The picker as a row of the Stroke panel. */
+/** Builds the width profile row of the Stroke panel. */
 export function widthProfileSection(app: App): { el: HTMLElement; refresh(): void } {
   const { el, refresh } = widthProfilePicker(app);
   return { el: propertyRow('Profile', el), refresh };
 }
 
-/** Lists all profiles below the button; the one that was focused last can be deleted when it is the user's own. */
+/** Opens the list of profiles. The user's own profiles can be deleted there. */
 function openProfileList(app: App, button: HTMLButtonElement): void {
   const { editor, prefs } = app;
   if (!editor) return;

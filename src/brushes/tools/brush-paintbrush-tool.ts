@@ -22,14 +22,14 @@ import { redrawnPath, spliceAnchors, splicedStroke } from './redraw-stretch';
 import { StrokeUnderWay } from './stroke-under-way';
 
 interface PaintbrushOptions {
-  /** 0 follows the hand, 100 draws the smoothest line. */
+  /** The smoothing from 0 (exact) to 100 (smoothest). */
   fidelity: number;
-  /** New strokes get the current fill. */
+  /** Whether new strokes are filled. */
   fill: boolean;
   keepSelected: boolean;
-  /** What is drawn along a selected path changes it. */
+  /** Whether drawing along a selected path redraws it. */
   editSelected: boolean;
-  /** How near to a selected path that has to begin, in screen pixels. */
+  /** The maximum distance from a selected path for redrawing it, in screen pixels. */
   within: number;
 }
 
@@ -50,12 +50,11 @@ const DEFAULTS: Readonly<PaintbrushOptions> = {
 
 type PaintedStyle = Partial<StyleFields> & { brush?: BrushRef; brushPressure?: StrokeSamples };
 
-/** Paints strokes with the current brush, as hard and as fast as they are drawn, and redraws parts of selected paths. */
+/** Paints strokes with the current brush, pen pressure and speed. Can also redraw parts of selected paths. */
 export class BrushPaintbrushTool extends PaintbrushTool {
   private byPen = false;
-  /** What paints the stroke that is under way. */
   private brush: Brush | null = null;
-  /** What that leaves to chance. */
+  /** The random seed of the current stroke. */
   private seed = 0;
   private underWay = new StrokeUnderWay();
 
@@ -82,7 +81,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     const { currentId } = brushState(this.app);
     const current = doc && findBrush(doc, currentId);
     const own = doc ? documentBrushes(doc) : [];
-    // One from a library may have been chosen in another document.
+    // The current brush may belong to a library and not be in this document.
     const brushes = current && !own.includes(current) ? [...own, current] : own;
     return {
       fields: [
@@ -125,7 +124,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     if (__action) await this.openOptions();
   }
 
-  /** Artwork that follows a line has nothing to follow then. */
+  /** Art and pattern brushes need a path, so a click paints nothing. */
   protected override tap(...at: Parameters<PaintbrushTool['tap']>): boolean {
     const type = this.brush?.type;
     if (type === 'art' || type === 'pattern' || !super.tap(...at)) return false;
@@ -133,7 +132,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     return true;
   }
 
-  /** Bristles leave nothing on shorter lines than they are thick. */
+  /** Bristle brushes paint nothing on paths shorter than their size. */
   protected override dotLength(editor: Editor): number {
     const { brush } = this;
     return brush?.type === 'bristle' ? brush.size * (editor.style.strokeWidth || 1) : super.dotLength(editor);
@@ -181,12 +180,12 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     };
   }
 
-  /** The document lists what it was painted with, wherever that was chosen. */
+  /** Adds the current brush to the document when it has painted something. */
   private keepBrush(): void {
     if (this.doc && this.brush) addToDocument(this.doc, this.brush);
   }
 
-  /** As the brush paints it. Bristles take too long for that. */
+  /** Draws the current stroke with its brush. Bristle brushes are too slow for that. */
   protected override drawLine(...line: Parameters<PaintbrushTool['drawLine']>): void {
     const { editor, points, brush } = this;
     if (!editor || !points || !brush || brush.type === 'bristle') {
@@ -198,7 +197,10 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     this.underWay.paint(line[0], editor, points, strokeOf, width);
   }
 
-  /** As wide as a pen or bristles will paint; where artwork follows the line, that is thin until it has come. */
+  /**
+   * Returns the approximate width of the stroke while it is drawn. Thin for art brushes until their artwork
+   * is ready.
+   */
   protected override shownWidth(editor: Editor, sample: PointerSample): number {
     const { brush } = this;
     const input = { random: 0.5, pressure: this.byPen ? sample.pressure : 0.5 };
@@ -213,7 +215,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     Object.assign(this, this.ownOptions());
   }
 
-  /** What every tool that draws by hand can be set to. */
+  /** Returns the options shared by all freehand tools. */
   private ownOptions(): Pick<PaintbrushOptions, 'fidelity' | 'keepSelected'> {
     const { fidelity, keepSelected } = this.options;
     return { fidelity, keepSelected };

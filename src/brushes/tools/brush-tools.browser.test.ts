@@ -57,7 +57,7 @@ describe('the Width tool', () => {
       [150, 100],
     ]);
     expect(widths()![1][0]).toBe(0.25);
-    // By finger, points are taken that weren't shown before.
+    // With touch input, width points can be dragged without being shown first.
     hand.app.setTool('selection');
     hand.app.setTool('width');
     hand.drag(
@@ -124,7 +124,7 @@ describe('the Width tool', () => {
     hand.doubleClick([200, 100]);
     await pressInDialog('Cancel');
     await vi.waitFor(() => expect(topDialog()).toBeFalsy());
-    // The key is left to Clear, which knows whether a layer was picked since.
+    // The tool ignores the key, and the Clear command handles it.
     expect(hand.key('Delete')).toBe(false);
     void hand.app.commands.run('edit.clear');
     expect(hand.steps().at(-1)).toBe('Delete Width Point');

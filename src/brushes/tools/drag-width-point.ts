@@ -17,20 +17,22 @@ import {
 /** In screen pixels. */
 const DRAG_THRESHOLD = 2;
 
-/** A width point that the pointer has taken hold of. */
+/** A width point that is being dragged. */
 export interface GrabbedPoint {
   part: WidthPart;
-  /** The whole profile at the press, from which everything is told. */
+  /** The profile at the start of the drag. */
   points: readonly WidthPoint[];
   index: number;
-  /** The point is a copy, which goes with the pointer at once. */
+  /** Whether the drag moves a copy of the point. */
   copies: boolean;
   from: ToolEvent;
-  /** Is told which points are the dragged ones now, and how wide they are; without a text the drag is over. */
+  /**
+   * Called with the indexes of the dragged points and a status text. Without a status, the drag has ended.
+   */
   follow(selected: readonly number[], status?: string): void;
 }
 
-/** Slides a point along the stroke by its centre, or makes the stroke as wide as the pointer is away from it. */
+/** Drags a width point: its center moves along the stroke, its sides change the width. */
 export function dragWidthPoint(editor: Editor, tx: Transaction, grabbed: GrabbedPoint): Gesture {
   const { part, points, index, copies, from, follow } = grabbed;
   const { doc } = editor;
@@ -47,7 +49,7 @@ export function dragWidthPoint(editor: Editor, tx: Transaction, grabbed: Grabbed
     move(event) {
       if (!dragged && !copies && !isDragged(editor, from, event, DRAG_THRESHOLD)) return;
       const point = part.kind === 'center' ? slide(grabbed, line, event) : widen(grabbed, line, event);
-      // An end that is pulled inwards leaves a point behind, so that the indexes change.
+      // Dragging an end point inward leaves a copy at the end, which changes the indexes.
       const stored = storeWidths(doc, id, withPoint(points, index, point, line.spine.closed));
       dragged = [stored.findIndex(each => isSame(each, point))].filter(found => found >= 0);
       const [left, right, total] = [point.l, point.r, point.l + point.r].map(width =>
@@ -67,13 +69,16 @@ export function dragWidthPoint(editor: Editor, tx: Transaction, grabbed: Grabbed
   };
 }
 
-/** The point at the place nearest to the pointer, between its neighbours. */
+/** Returns the point moved to the position closest to the pointer, but not beyond its neighbors. */
 function slide({ points, index }: GrabbedPoint, line: WidthLine, event: ToolEvent): WidthPoint {
   const [least, most] = [points[index - 1]?.t ?? 0, points[index + 1]?.t ?? 1];
   return { ...points[index], t: Math.min(most, Math.max(least, nearestPlace(line, event))) };
 }
 
-/** The point with one side at the pointer. The other side changes by as much, unless Alt is held. */
+/**
+ * Returns the point with one side at the pointer. The other side changes by the same amount unless Alt is
+ * held.
+ */
 function widen({ part, points, index }: GrabbedPoint, line: WidthLine, event: ToolEvent): WidthPoint {
   const point = points[index];
   const offset = offsetFrom(line, point.t, event);

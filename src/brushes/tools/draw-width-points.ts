@@ -18,12 +18,12 @@ const WHITE = '#ffffff';
 
 export interface ShownPoints {
   selected: ReadonlySet<number>;
-  /** What the pointer is over on this node. */
+  /** The part of this node under the pointer. */
   hovered: WidthPart | null;
   dragging: boolean;
 }
 
-/** Draws the line that a stroke follows, the points of its profile, and the one that a press would add. */
+/** Draws the path of a stroke, its width points, and the point that a click would add. */
 export function drawWidthPoints(
   context: CanvasRenderingContext2D,
   editor: Editor,

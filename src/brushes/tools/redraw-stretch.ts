@@ -12,7 +12,7 @@ import { joinedStroke } from '../joined-stroke';
 
 type PlaceOnPath = NonNullable<ReturnType<typeof nearestOnSubpath>>;
 
-/** Where a drawn line leaves a path, and where it comes back to it if it does. */
+/** The positions at which a drawn line leaves a path and returns to it. `to` is null if it doesn't return. */
 export interface Redrawing {
   path: PathNode;
   from: PlaceOnPath;
@@ -20,10 +20,12 @@ export interface Redrawing {
 }
 
 /**
- * The selected open path that a line corrects, or null. Such a line begins on the path, `reach` at most away from it, and
- * goes its way: back to it, or beside it for a while. The second stroke of a letter leaves its stem across or backwards.
- * Short lines have to be as much nearer, or small writing would be lost. What begins at one of the path's ends, or never
- * quite comes to it, is the next stroke of a hatching.
+ * Returns the selected open path that a drawn line is meant to correct, or null. The line must start on the
+ * path, at most `reach` away, and either return to it or follow it for a while. Short lines must start closer
+ * to it.
+ *
+ * All other lines are new paths: those that leave the path at an angle, such as the second stroke of a
+ * letter, that start at one of its ends, or that never quite touch it, as in hatching.
  */
 export function redrawnPath(editor: Editor, points: readonly Point[], reach: number): Redrawing | null {
   const [first, last] = [points[0], points[points.length - 1]];
@@ -43,12 +45,12 @@ export function redrawnPath(editor: Editor, points: readonly Point[], reach: num
   return null;
 }
 
-/** Whether a line begins at one of a path's ends: it then leads the path on, or lies beside it. */
+/** Whether a line starts at one of a path's ends. Such a line continues the path or runs next to it. */
 function isAtEnd({ anchors }: PathNode, { x, y }: Point, reach: number): boolean {
   return [anchors[0], anchors[anchors.length - 1]].some(end => Math.hypot(end.x - x, end.y - y) <= reach);
 }
 
-/** Whether a line comes as near to a path as `reach`, be it between two of its points. */
+/** Whether a line gets as close to a path as `reach`, including between its points. */
 function meets({ anchors }: PathNode, points: readonly Point[], reach: number): boolean {
   const line = drawnLine(points);
   for (let s = 0; s < line.length + reach; s += reach) {
@@ -58,7 +60,7 @@ function meets({ anchors }: PathNode, points: readonly Point[], reach: number): 
   return false;
 }
 
-/** Whether a line leaves a path, and comes back to it, in the direction of the stretch between. */
+/** Whether a line leaves a path and returns to it in the path's direction. */
 function comesBack({ anchors }: PathNode, points: readonly Point[]): boolean {
   const path = arcLengthSampler(anchors, false);
   const [from, to] = [points[0], points[points.length - 1]].map(({ x, y }) => path.nearest(x, y).s);
@@ -70,10 +72,10 @@ function comesBack({ anchors }: PathNode, points: readonly Point[]): boolean {
   );
 }
 
-/** The part of a line that shows in which direction it begins or ends. */
+/** The share of a line that determines its direction at the start and end. */
 const ENDING = 0.1;
 
-/** Whether a line runs on beside a path for a stretch, without leaping to where the path comes by again. */
+/** Whether a line follows a path for a while without jumping to another part of it. */
 function followsPath(
   { anchors }: PathNode,
   points: readonly Point[],
@@ -93,14 +95,14 @@ function followsPath(
   return false;
 }
 
-/** A path in three pieces: what stays before and after a new line, which begins and ends on the path. */
+/** A path that was split to insert a new line. */
 interface Splice {
   before: Anchor[];
   drawn: Anchor[];
   after: Anchor[];
-  /** What the line takes the place of. */
+  /** The replaced part of the path. */
   replaced: Anchor[];
-  /** The line was drawn against the direction of the path. */
+  /** Whether the line was drawn against the direction of the path. */
   backwards: boolean;
 }
 
@@ -124,8 +126,8 @@ function splice({ path: { anchors }, from, to }: Redrawing, line: readonly Ancho
 }
 
 /**
- * The anchors of a path with a new line in place of what lies between its two contacts, or between the first one and
- * the path's end. The line begins and ends on the path.
+ * Returns the anchors of a path with a new line in place of the part between its two contacts, or between the
+ * first contact and the end of the path. The line must start and end on the path.
  */
 export function spliceAnchors(redrawing: Redrawing, line: readonly Anchor[]): Anchor[] {
   const { before, drawn, after } = splice(redrawing, line);
@@ -137,8 +139,8 @@ export function spliceAnchors(redrawing: Redrawing, line: readonly Anchor[]): An
 }
 
 /**
- * Pressure, speed and widths of a path with a new line in it: what stays keeps its own, and the line has those that were
- * measured of it, else those of the stretch whose place it takes.
+ * Returns the pressure, speed and widths of a path with a new line in it. The line has its own measured
+ * values, or else those of the replaced part.
  */
 export function splicedStroke(
   redrawing: Redrawing,
@@ -162,7 +164,9 @@ export function splicedStroke(
   );
 }
 
-/** The anchors with one at a place, and which that is. Places count from anchor to anchor. */
+/**
+ * Inserts an anchor at a position and returns its index. Whole numbers are the positions of existing anchors.
+ */
 function splitAt(anchors: Anchor[], place: number): { anchors: Anchor[]; index: number } {
   const nearest = Math.round(place);
   if (Math.abs(place - nearest) < 1e-6) return { anchors, index: nearest };

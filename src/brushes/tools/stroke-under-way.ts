@@ -3,21 +3,20 @@ import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
 
-/** How much longer than it took to draw the stroke it is left as it is, so that the hand never waits for it. */
+/**
+ * The pause between two previews as a multiple of the time that the last one took. Keeps drawing responsive.
+ */
 const REST = 4;
-/** A frame can spare so many milliseconds each time. */
+/** Previews faster than this need no pause, in milliseconds. */
 const SPARE = 4;
 
-/**
- * A stroke that its brush paints while it is still being drawn. What was drawn since the last picture of it is a line
- * of the given width.
- */
+/** Previews a brush stroke while it is being drawn. The part drawn since the last preview is a plain line. */
 export class StrokeUnderWay {
   private node: PathNode | null = null;
   private count = 0;
   private next = 0;
 
-  /** Paints into a context in document units. `strokeOf` answers the path that the points would become. */
+  /** Draws the preview in document coordinates. `strokeOf` returns the path for the current points. */
   paint(
     context: CanvasRenderingContext2D,
     { doc, view }: Editor,

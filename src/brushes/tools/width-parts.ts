@@ -8,7 +8,9 @@ import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { isUniformProfile, normalizeWidthProfile } from '../../engines/brushes/width-profile';
 import { hasEditableWidths, placeOnStroke, pointPlaces, type WidthSide, widthLines } from './width-strokes';
 
-/** What the Width tool can take hold of: a point of the profile, one of its sides, or the stroke between them. */
+/**
+ * A part of a stroke that the Width tool can drag: a width point, one of its sides, or the stroke in between.
+ */
 export type WidthPart = { node: PathNode | CompoundNode; line: number } & (
   | { kind: 'side'; index: number; side: WidthSide }
   | { kind: 'center'; index: number }
@@ -20,7 +22,7 @@ const HANDLE_REACH = 6;
 const OBJECT_REACH = 3;
 const STROKE_MARGIN = 4;
 
-/** What lies under the pointer. Points are shown, and found, on the nodes with the given ids. */
+/** Returns the part under the pointer. Width points are visible, and can be hit, on the nodes in `shown`. */
 export function widthPartAt(editor: Editor, event: ToolEvent, shown: Iterable<string>): WidthPart | null {
   const { doc } = editor;
   for (const id of shown) {
@@ -33,7 +35,7 @@ export function widthPartAt(editor: Editor, event: ToolEvent, shown: Iterable<st
     filter: each => hasEditableWidths(each) && editor.inIsolation(each.id),
   });
   if (!hasEditableWidths(node)) return null;
-  // A finger hasn't hovered over it before.
+  // With touch input, there is no hover that would have shown the points before.
   const held = pointPartAt(editor, event, node);
   if (held) return held;
   const place = placeOnStroke(doc, node, event, reach(STROKE_MARGIN));
@@ -43,7 +45,10 @@ export function widthPartAt(editor: Editor, event: ToolEvent, shown: Iterable<st
   return { kind: 'stroke', node, line: place.line, t: endNear(place.t, near) };
 }
 
-/** A place, or the end beside it: a profile always has points there, even where they aren't shown. */
+/**
+ * Returns the position, or the nearby end of the path. Profiles always have points at both ends, even if they
+ * aren't shown.
+ */
 function endNear(t: number, near: number): number {
   if (t <= near) return 0;
   return t >= 1 - near ? 1 : t;

@@ -12,18 +12,18 @@ interface EditedPoint {
   node: PathNode | CompoundNode;
   points: readonly WidthPoint[];
   index: number;
-  /** The point isn't in the document yet. */
+  /** Whether the point isn't in the document yet. */
   inserted: boolean;
-  /** The outline that it was pressed on. */
+  /** The index of the outline that was clicked. */
   line: number;
 }
 
 interface WidthAnswer extends Pick<WidthPoint, 'l' | 'r'> {
-  /** Whether the neighbours follow. */
+  /** Whether neighboring points are adjusted, too. */
   adjoining: boolean;
 }
 
-/** Asks for the exact widths of a point, which the artwork shows at once. Answers null on Cancel. */
+/** Asks for the exact widths of a point, with a preview. Returns null if the user cancels. */
 export async function widthPointDialog(
   app: App,
   { doc }: Editor,
@@ -99,7 +99,7 @@ export async function widthPointDialog(
   }
 }
 
-/** The points with those beside one changed by half as much, in proportion, as that one is about to. */
+/** Returns the points with the neighbors of one changed by half of its relative change. */
 function withNeighbours(
   points: readonly WidthPoint[],
   index: number,

@@ -16,15 +16,15 @@ import { strokeSubpathsOf } from '../brush-artwork';
 
 export type WidthSide = 'l' | 'r';
 
-/** One outline of a path, ready for being followed. */
+/** An outline of a path, prepared for measuring. */
 export interface WidthLine {
   spine: Spine;
   sampler: SpineSampler;
-  /** How far the stroke reaches to either side where its profile says 1, in points. */
+  /** The distance from the path to the edge of the stroke for a width factor of 1, in points. */
   half: number;
 }
 
-/** Where a width point lies on an outline, with the places on both edges of the stroke that are dragged. */
+/** The position of a width point and of its handles on both edges of the stroke. */
 export interface WidthPointPlaces extends Record<WidthSide, Point> {
   center: Point;
 }
@@ -35,7 +35,7 @@ export function hasEditableWidths(node: Node | null | undefined): node is PathNo
 
 const known = new WeakMap<Node, { state: unknown; lines: WidthLine[] }>();
 
-/** The outlines that a node's stroke follows; each has all of the width profile. */
+/** Returns the outlines that a node's stroke follows. Each has the complete width profile. */
 export function widthLines(doc: Document, node: Node): readonly WidthLine[] {
   const state = pathEffectState();
   let found = known.get(node);
@@ -51,17 +51,17 @@ export function widthLines(doc: Document, node: Node): readonly WidthLine[] {
   return found.lines;
 }
 
-/** Gives a stroke other widths, inside a transaction. Answers the points as they are kept. */
+/** Changes the width profile of a stroke and returns the stored points. Must run inside a transaction. */
 export function storeWidths(doc: Document, id: string, points: WidthProfile): WidthPoint[] {
   const node = doc.get(id)!;
   const changed = doc.update(id, { widthProfile: storedProfile(points) });
-  // Its outlines are the same, and needn't be measured again with every move of the pointer.
+  // The outlines are unchanged and needn't be measured again during a drag.
   const lines = known.get(node);
   if (changed && lines) known.set(changed, lines);
   return normalizeWidthProfile(changed?.widthProfile);
 }
 
-/** The points with another one at an index. Where a closed path ends as wide as it begins, it goes on to do so. */
+/** Replaces a width point. If a closed path starts and ends with the same width, both ends are changed. */
 export function withPoint(
   points: readonly WidthPoint[],
   index: number,
@@ -84,18 +84,21 @@ export function pointPlaces({ sampler, half }: WidthLine, { t, l, r }: WidthPoin
   return { center: { x, y }, l: beside(l * half), r: beside(-r * half) };
 }
 
-/** How far a point lies to the left of an outline at a place from 0 to 1; to the right it is negative. */
+/**
+ * Returns the distance of a point from an outline, measured at the position `t`. Positive to the left,
+ * negative to the right.
+ */
 export function offsetFrom({ sampler }: WidthLine, t: number, { x, y }: Point): number {
   const at = sampler.at(t * sampler.length);
   return (x - at.x) * at.ty - (y - at.y) * at.tx;
 }
 
-/** The place from 0 to 1 on an outline that is nearest to a point. */
+/** Returns the position on an outline closest to a point, from 0 to 1. */
 export function nearestPlace({ spine }: WidthLine, { x, y }: Point): number {
   return (nearestOnSpine(spine, x, y)?.s ?? 0) / spine.length;
 }
 
-/** Where a point lies on a node's stroke; null beside it. `margin` counts as the stroke. */
+/** Returns the position of a point on a node's stroke, or null if it is more than `margin` away from it. */
 export function placeOnStroke(
   doc: Document,
   node: Node,

@@ -15,15 +15,15 @@ import { hasEditableWidths, storeWidths } from './width-strokes';
 import './width-tool.css';
 
 const CURSOR = 'var(--cursor-width, crosshair)';
-/** The points of one node's profile, by their indexes. */
+/** Selected width points of a node, by index. */
 interface SelectedPoints {
   id: string;
   indexes: ReadonlySet<number>;
 }
 
-/** Changes the width of strokes where they are pulled. */
+/** Changes the width of strokes by dragging. */
 export class WidthTool extends GestureTool {
-  /** The node whose points are shown because the pointer is over it. */
+  /** The node under the pointer, whose width points are shown. */
   private target: string | null = null;
   private selected: SelectedPoints | null = null;
   private hovered: WidthPart | null = null;
@@ -100,13 +100,13 @@ export class WidthTool extends GestureTool {
     }
   }
 
-  /** Whether Delete means points of a profile. */
+  /** Whether the Delete key applies to width points. */
   hasSelectedPoints(): boolean {
     const { doc, selected } = this;
     return !!selected?.indexes.size && !isUniformProfile(doc?.get(selected.id)?.widthProfile);
   }
 
-  /** Answers whether there were any. */
+  /** Deletes the selected width points. Returns false if there are none. */
   deleteSelected(): boolean {
     const { doc, selected } = this;
     if (!doc || !selected || !this.hasSelectedPoints()) return false;
@@ -123,14 +123,14 @@ export class WidthTool extends GestureTool {
     this.selected = chosen.size ? { id, indexes: chosen } : null;
   }
 
-  /** Finds what is under the pointer, whose node is then shown with its points. */
+  /** Updates the part under the pointer and shows the width points of its node. */
   private point(editor: Editor, event: ToolEvent): WidthPart | null {
     this.hovered = widthPartAt(editor, event, this.shown());
     this.target = this.hovered?.node.id ?? null;
     return this.hovered;
   }
 
-  /** The nodes whose points are shown. */
+  /** Returns the nodes whose width points are shown. */
   private shown(): Set<string> {
     return new Set([this.selected?.id, this.target].flatMap(id => id ?? []));
   }
@@ -146,7 +146,7 @@ export class WidthTool extends GestureTool {
       inserted: part.kind === 'stroke',
       line: part.line,
     });
-    // After Cancel an earlier point is still there, and Delete means that.
+    // After canceling, an existing point stays selected. A new one no longer exists.
     const isGone = answer === 'delete' || (!answer && part.kind === 'stroke');
     if (isGone) this.selected = null;
     this.overlay();
@@ -155,7 +155,10 @@ export class WidthTool extends GestureTool {
 
 const NONE: ReadonlySet<number> = new Set();
 
-/** The points of a profile, with a new one where the stroke was taken between them; and which one is meant. */
+/**
+ * Returns the width points, with a new one if the stroke was clicked between them, and the index of the
+ * clicked point.
+ */
 function pointsWith(part: WidthPart): { points: WidthPoint[]; index: number } {
   const { widthProfile } = part.node;
   const points = normalizeWidthProfile(widthProfile);

@@ -12,11 +12,11 @@ interface Transforms {
   forPixels: PixelConverter;
 }
 
-/** Converts between screen and ink by the profiles of whatever document is active. */
+/** Converts between RGB and CMYK with the profiles of the active document. */
 export class ActiveConverter implements PixelConverter {
   private readonly app: App;
   private found: Transforms | null = null;
-  /** What they were found by. */
+  /** The profiles and settings that `found` was created for. */
   private state: readonly unknown[] = [];
 
   constructor(app: App) {
@@ -38,7 +38,7 @@ export class ActiveConverter implements PixelConverter {
 
   readonly isForPress = (): boolean => this.app.editor?.doc.root.colorMode === 'CMYK';
 
-  /** The same object until others than before are in force. */
+  /** Returns the same object until the profiles change. */
   readonly forPixels = (): PixelConverter => this.transforms.forPixels;
 
   readonly inkTable = async (): Promise<InkTable | null> => {
@@ -46,7 +46,7 @@ export class ActiveConverter implements PixelConverter {
     return table ? { points: table.n, data: table.data } : null;
   };
 
-  /** Finding them anew for each colour would take longer than converting it. */
+  /** Cached, since looking up the transforms takes longer than converting a color. */
   private get transforms(): Transforms {
     const { app } = this;
     const doc = app.editor?.doc;
@@ -61,7 +61,7 @@ export class ActiveConverter implements PixelConverter {
   }
 }
 
-/** Exactly, or quickly through the grids of the transforms. */
+/** Creates a converter that is either exact (`convert`) or uses lookup tables (`fast`). */
 function convert(
   transforms: Record<Direction, ColorTransform | null>,
   way: 'convert' | 'fast',

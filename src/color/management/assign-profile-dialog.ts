@@ -13,7 +13,10 @@ import { assignProfile } from './embedded-profiles';
 import { loadProfileFiles, profileSelect } from './profile-controls';
 import './color-dialogs.css';
 
-/** Says how the numbers of the active document's colours are meant, without changing them. False when cancelled. */
+/**
+ * Opens a dialog that assigns a profile to the active document without changing its color values. Returns
+ * false if the user cancels.
+ */
 export async function assignProfileDialog(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;

@@ -7,13 +7,13 @@ export interface PolicyQuestion<Choice extends string> {
   title: string;
   message: string;
   options: readonly (readonly [value: Choice, label: string])[];
-  /** The one that is chosen at first. */
+  /** The initially selected option. */
   value: Choice;
-  /** Offer to do nothing at all. */
+  /** Whether to show a Cancel button. */
   cancel?: boolean;
 }
 
-/** Asks what to do with colours that are meant in another profile; undefined when the user closes the dialog. */
+/** Asks how to handle colors with another profile. Returns undefined if the user closes the dialog. */
 export async function policyChoiceDialog<Choice extends string>(
   app: App,
   { title, message, options, value, cancel = false }: PolicyQuestion<Choice>,

@@ -20,7 +20,7 @@ export { documentCmykProfile } from './document-profiles';
 export { registerEmbeddedProfiles } from './embedded-profiles';
 export { askBeforePasting, checkOpenedProfile, colorProfileClipboardHook } from './profile-policies';
 
-/** Has the whole program convert colours by profiles, and brings those of the user. */
+/** Makes the whole program convert colors with profiles, and loads the user's profiles. */
 export function connectColorEngine(app: App): void {
   const { toCmyk, toRgb, gamut, forPixels, inkTable, isForPress } = new ActiveConverter(app);
   app.own(wrap(colorConverter, 'toCmyk', () => toCmyk));
@@ -30,7 +30,8 @@ export function connectColorEngine(app: App): void {
   app.own(wrap(colorConverter, 'isForPress', () => isForPress));
   app.own(wrap(colorConverter, 'inkTable', () => inkTable));
 
-  // Files wait for the engine: documents that are open by now are new, and have their grays as bare arithmetic shows them.
+  // Files wait for the engine, so documents that are already open are new. Their gray swatches were created
+  // without a profile.
   for (const { doc } of app.editors as Editor[])
     if (doc.root.colorMode === 'CMYK') doc.amend('root', { swatches: pressSwatches(doc.root.swatches) });
 
@@ -52,7 +53,7 @@ export function connectColorEngine(app: App): void {
     for (const { doc } of app.editors as Editor[]) registerEmbeddedProfiles(doc);
   };
   registerCarried();
-  // What the user throws away still belongs to the documents that carry it.
+  // Profiles deleted by the user are still needed by documents that embed them.
   app.own(
     profileEvents.on('change', id => {
       if (!profileById(id)) registerCarried();
@@ -64,7 +65,7 @@ export function connectColorEngine(app: App): void {
   app.on('user', () => void iccProfiles.load(true));
 }
 
-/** Several calls in a row count as one. */
+/** Combines calls within the same task into one. */
 function once(run: () => void): () => void {
   let isWaiting = false;
   return () => {

@@ -35,7 +35,7 @@ afterEach(() => {
 const ask = (settings: object) =>
   app.prefs.set('colorSettings', { ...DEFAULT_COLOR_SETTINGS, askOpen: true, askPaste: true, ...settings });
 
-/** An orange spot ink beside a blue of the process inks. */
+/** An orange spot ink next to a blue of process inks. */
 function artwork(root: Partial<RootRecord> = {}): Document {
   const paint = { type: 'solid', color: '#ff6600' } as const;
   const doc = drawing(
@@ -66,7 +66,7 @@ test('a proof shows what files print of soft black, and of light on black', asyn
   const editor = app.addDocument(doc);
   await vi.waitFor(() => expect(shown(editor)).toEqual(['153,153,153', '77,77,77']));
   await app.commands.run('view.proofColors');
-  // What the document's press makes of 40 % of black ink.
+  // 40% black ink on the document's press.
   await vi.waitFor(() => expect(colorAt(editor, 100, 200)).toBe('175,174,174'));
   const [light] = colorAt(editor, 300, 200).split(',').map(Number);
   expect(Math.abs(light - 77)).toBeLessThan(4);
@@ -100,7 +100,7 @@ test('plates are shown one by one, a proof is dull, and without them all is as b
   expect(shown(editor)[1]).not.toBe('255,255,255');
   await press('Show Warm plate', true);
   await vi.waitFor(() => expect(shown(editor).join(' ')).toMatch(/^255,\d+,0 255,255,255$/));
-  // The colour of many objects is being dragged.
+  // Simulates the preview of a color slider for many objects.
   editor.setRepaint({ ids: new Set(['spot']), change: () => ({ type: 'solid', color: '#0000ff' }) });
   await vi.waitFor(() => expect(shown(editor)[0]).toBe('255,255,255'));
   editor.setRepaint(null);
@@ -166,7 +166,7 @@ test('black ink shows on the black plate alone', async () => {
     return [c, m, y, k];
   };
   expect(read()).toEqual([0, 0, 0, 100]);
-  // Half of a converted colour is half of its inks, as on films, whatever the canvas mixes.
+  // Half of a converted color has half of its inks, regardless of how the canvas blends.
   doc.transact('Fill', () => doc.update('blue', { fill: { type: 'solid', color: '#2040ff' } }));
   const whole = read();
   doc.transact('Opacity', () => doc.update('blue', { opacity: 0.5 }));

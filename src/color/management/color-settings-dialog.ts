@@ -29,7 +29,7 @@ import { profileSelect } from './profile-controls';
 import { profileManagerDialog } from './profile-manager';
 import './color-dialogs.css';
 
-/** What is told about the control that the user is at. */
+/** Help texts for the focused control. */
 const COLOR_SETTINGS_HELP = {
   preset: 'A named combination of the settings below. Changing any setting makes it Custom.',
   rgb: 'The RGB profile documents without their own use: how their RGB numbers are interpreted.',
@@ -49,7 +49,10 @@ const COLOR_SETTINGS_HELP = {
 
 const STRIP_TEXT = 'Hues on screen (top) and as the CMYK working space prints them (bottom)';
 
-/** Edits what holds for all documents without profiles of their own. Answers the new settings, or null. */
+/**
+ * Edits the color settings for documents without their own profile. Returns the new settings, or null if the
+ * user cancels.
+ */
 export async function colorSettingsDialog(app: App): Promise<ColorSettings | null> {
   const form = new ColorSettingsForm(app);
   const off = [
@@ -164,7 +167,7 @@ class ColorSettingsForm {
   }
 
   private describeGray({ rgb, intent, bpc }: ColorSettings): string {
-    // What is chosen may be a profile that can't be converted to; another one must not speak for it.
+    // The selected profile may be missing. No other profile must be described in its place.
     const chosen = this.cmyk.el.selectedOptions[0]?.text === 'Missing profile' ? '' : this.cmyk.el.value;
     const options: { intent: RenderingIntent; bpc: boolean } = { intent, bpc };
     const transform = chosen && colorTransform(resolveProfileId(rgb, 'RGB'), chosen, options);

@@ -7,17 +7,17 @@ import { isProfileOfKind } from '../../engines/color/profiles/known-profiles';
 
 export type ProfilePolicy = 'off' | 'preserve' | 'convert' | 'preserveNumbers';
 
-/** What the whole program goes by where a document says nothing else about its colours. */
+/** Color settings for documents that don't define their own. */
 export interface ColorSettings {
-  /** Always found from the other values. */
+  /** Always derived from the other values. */
   preset: string;
-  /** Ids of profiles. */
+  /** Profile ids. */
   rgb: string;
   cmyk: string;
-  /** What becomes of documents and pasted artwork with another profile. */
+  /** How documents and pasted artwork with another profile are handled. */
   policyRgb: Exclude<ProfilePolicy, 'preserveNumbers'>;
   policyCmyk: ProfilePolicy;
-  /** Whether to ask first. */
+  /** Whether to ask before a policy is applied. */
   askOpen: boolean;
   askPaste: boolean;
   askMissing: boolean;
@@ -47,7 +47,7 @@ export const DEFAULT_COLOR_SETTINGS: Readonly<ColorSettings> = Object.freeze({
   bpc: true,
 });
 
-/** In the order of menus. */
+/** In menu order. */
 export const INTENT_LABELS: Readonly<Record<RenderingIntent, string>> = {
   perceptual: 'Perceptual',
   saturation: 'Saturation',
@@ -62,19 +62,19 @@ export const PROFILE_POLICIES: Readonly<Record<ProfilePolicy, string>> = {
   preserveNumbers: 'Preserve Numbers (Ignore Linked Profiles)',
 };
 
-/** In the order of menus. */
+/** In menu order. */
 export const RGB_POLICIES: readonly ColorSettings['policyRgb'][] = ['off', 'preserve', 'convert'];
 export const CMYK_POLICIES: readonly ProfilePolicy[] = ['off', 'preserveNumbers', 'preserve', 'convert'];
 
 export interface ColorSettingsPreset {
   label: string;
-  /** What differs from the defaults. */
+  /** The values that differ from the defaults. */
   values: Partial<ColorSettings>;
 }
 
 const ASK = { askOpen: true, askPaste: true, askMissing: true };
 
-/** In the order of menus. Whatever equals none of them is `custom`, "Custom". */
+/** In menu order. Settings that match no preset are `custom`. */
 export const COLOR_SETTINGS_PRESETS: Readonly<Record<string, ColorSettingsPreset>> = {
   general: { label: 'General Purpose (print and screen)', values: {} },
   prepress: {
@@ -94,19 +94,19 @@ export const COLOR_SETTINGS_PRESETS: Readonly<Record<string, ColorSettingsPreset
   },
 };
 
-/** All values of a preset, or null for none, as for `custom`. */
+/** Returns the complete settings of a preset, or null for `custom` and unknown ids. */
 export function colorSettingsForPreset(id: string): ColorSettings | null {
   if (!Object.hasOwn(COLOR_SETTINGS_PRESETS, id)) return null;
   return { ...DEFAULT_COLOR_SETTINGS, ...COLOR_SETTINGS_PRESETS[id].values, preset: id };
 }
 
-/** The preset that has these values, or `custom`. */
+/** Returns the id of the matching preset, or `custom`. */
 function matchColorSettingsPreset(settings: ColorSettings): string {
   const same = (id: string) => isEqual(colorSettingsForPreset(id), { ...settings, preset: id });
   return Object.keys(COLOR_SETTINGS_PRESETS).find(same) ?? 'custom';
 }
 
-/** Complete settings from whatever was stored or read from a file; what makes no sense there gets its default. */
+/** Completes and validates settings that were stored or read from a file. */
 export function normalizeColorSettings(input: unknown): ColorSettings {
   const given = { ...DEFAULT_COLOR_SETTINGS, ...withoutGaps(input) } as Record<keyof ColorSettings, unknown>;
   const choice = <K extends keyof ColorSettings>(key: K, choices: readonly unknown[]) =>
@@ -134,7 +134,7 @@ function withoutGaps(input: unknown): object {
   return Object.fromEntries(Object.entries(input).filter(([, value]) => value !== undefined));
 }
 
-/** The settings as they are now; keep no result, since they may change at any time. */
+/** Returns the current settings. Don't keep the result, since they can change at any time. */
 export function colorSettingsOf({ prefs }: { prefs: Preferences }): ColorSettings {
   return normalizeColorSettings(prefs.get('colorSettings'));
 }
@@ -148,7 +148,7 @@ export function writeColorSettings(settings: ColorSettings): Blob {
   return new Blob([JSON.stringify(file, null, 2)], { type: 'application/json' });
 }
 
-/** The settings in a file's text, or null for any other file. */
+/** Parses a settings file. Returns null for any other file. */
 export function readColorSettings(text: string): ColorSettings | null {
   try {
     const file = JSON.parse(text);

@@ -7,7 +7,7 @@ import { hexToRgb, rgbToHex } from '../../engines/paint/color';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { mapNodePaints } from '../plain-paints';
 
-/** The profiles that colours are meant in, by id. */
+/** Profile ids for RGB and CMYK colors. */
 export interface ColorProfiles {
   rgb?: string;
   cmyk?: string;
@@ -18,12 +18,12 @@ interface Color {
   cmyk?: Cmyk;
 }
 
-/** What changes in a colour, or null. */
+/** Returns the changed fields of a color, or null if nothing changes. */
 export type ConvertColor = (color: Color) => Partial<Color> | null;
 
 /**
- * Keeps the look of colours that move between profiles: ink values become others that look the same, and so do the
- * colours without any. Null when there is nothing to convert.
+ * Returns a function that converts colors between profiles and keeps their appearance. CMYK values are
+ * converted if there are any, or else the RGB color. Returns null if no conversion is needed.
  */
 export function profileConversion(
   from: ColorProfiles,
@@ -38,7 +38,7 @@ export function profileConversion(
   const rgb = between(colorTransform, from.rgb, to.rgb);
   const cmyk = between(pressConversion, from.cmyk, to.cmyk);
   if (!rgb && !cmyk) return null;
-  // Artwork has far more paints than colours.
+  // Artwork has many more paints than distinct colors.
   const known = new Map<string, Partial<Color> | null>();
   return ({ color, cmyk: ink }) => {
     const key = ink ? [ink.c, ink.m, ink.y, ink.k].join() : color;
@@ -65,7 +65,7 @@ function convertHex(hex: string, convert: (values: number[]) => number[]): strin
   return rgbToHex({ r: red, g: green, b: blue });
 }
 
-/** A paint with other colours. Freeform gradients and patterns keep theirs. */
+/** Converts the colors of a paint. Freeform gradients and patterns are unchanged. */
 export function convertPaint<P extends Paint | null>(paint: P, convert: ConvertColor): P {
   if (paint?.type === 'solid') {
     const patch = convert(paint);
@@ -79,12 +79,15 @@ export function convertPaint<P extends Paint | null>(paint: P, convert: ConvertC
   return stops.every((stop, i) => stop === paint.stops[i]) ? paint : { ...paint, stops };
 }
 
-/** What changes in a path, compound path or text, or null. */
+/** Returns the changed fields of a node, or null if nothing changes. */
 function convertNodeColors(node: Node, convert: ConvertColor): Partial<Node> | null {
   return mapNodePaints(node, paint => convertPaint(paint, convert));
 }
 
-/** Converts the paints and swatches of a document inside the open transaction; answers how many nodes changed. */
+/**
+ * Converts all paints and swatches of a document. Must run inside a transaction. Returns the number of
+ * changed nodes.
+ */
 export function convertDocumentColors(doc: Document, convert: ConvertColor): number {
   let count = 0;
   for (const node of [...doc.nodes.values()]) {
@@ -104,7 +107,7 @@ export function convertDocumentColors(doc: Document, convert: ConvertColor): num
   return count;
 }
 
-/** Copied artwork with other colours. */
+/** Converts the colors of copied artwork. */
 export function convertClipboardItems(items: readonly Subtree[], convert: ConvertColor): Subtree[] {
   return items.map(({ root, nodes }) => ({
     root,

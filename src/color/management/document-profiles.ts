@@ -15,23 +15,23 @@ import { colorSettingsOf } from './color-settings';
 
 declare module '../../core/document/node' {
   interface RootRecord {
-    /** The profile that the document's colours are meant in: an id, or `none` for no colour management. */
+    /** The id of the document's color profile, or `none` for no color management. */
     colorProfile?: string;
   }
 }
 
-/** What is asked of the application: only its settings. */
+/** The only part of the app that is needed here. */
 interface Host {
   prefs: Preferences;
 }
 
-/** Without a document the working spaces hold. */
+/** Without a document, the working spaces apply. */
 type Doc = Pick<DocumentView, 'root'> | null | undefined;
 
 /** Channels from 0 to 1. */
 type Rgb01 = ArrayLike<number>;
 
-/** The id that was chosen for RGB colours, whether or not that profile is there. */
+/** Returns the chosen RGB profile id, even if that profile is missing. */
 function documentRgbSetting(app: Host, doc: Doc): string {
   const own = doc?.root.colorProfile;
   if (own === 'none') return 'monitor';
@@ -48,14 +48,13 @@ export function documentCmykSetting(app: Host, doc: Doc): string {
     : colorSettingsOf(app).cmyk;
 }
 
-/** The id of the profile that a document's RGB colours are converted by. */
 export const documentRgbProfile = (app: Host, doc: Doc): string =>
   resolveProfileId(documentRgbSetting(app, doc), 'RGB');
 
 export const documentCmykProfile = (app: Host, doc: Doc): string =>
   resolveProfileId(documentCmykSetting(app, doc), 'CMYK');
 
-/** The intent and black point compensation of the settings, unless `extra` says otherwise. */
+/** Returns the rendering intent and black point compensation from the settings, overridden by `extra`. */
 export function transformOptions(app: Host, extra: TransformOptions = {}): TransformOptions {
   const { intent, bpc } = colorSettingsOf(app);
   return { intent, bpc, ...extra };
@@ -85,7 +84,7 @@ export function documentCmykToRgbTransform(
   );
 }
 
-/** The ink for a colour of a document. */
+/** Converts an RGB color to CMYK with the document's profiles. */
 export function documentRgbToCmyk(app: Host, doc: Doc, rgb: Rgb01, extra?: TransformOptions): Cmyk {
   const transform = documentRgbToCmykTransform(app, doc, extra);
   const inks = transform?.convert(rgb) ?? [0, 0, 0, 1 - Math.max(unit(rgb[0]), unit(rgb[1]), unit(rgb[2]))];
@@ -93,7 +92,7 @@ export function documentRgbToCmyk(app: Host, doc: Doc, rgb: Rgb01, extra?: Trans
   return { c, m, y, k };
 }
 
-/** The colour of ink in a document, in channels from 0 to 1. */
+/** Converts a CMYK color to RGB with the document's profiles. Channels are from 0 to 1. */
 export function documentCmykToRgb(
   app: Host,
   doc: Doc,
@@ -105,7 +104,7 @@ export function documentCmykToRgb(
   return transform?.convert(inks) ?? inks.slice(0, 3).map(ink => (1 - ink) * (1 - inks[3]));
 }
 
-/** The colour that a document's press gives instead, or null when the difference is below the tolerance in ΔE. */
+/** Returns the closest printable color, or null if the difference is within the tolerance (in ΔE). */
 export function gamutCorrection(app: Host, doc: Doc, rgb: Rgb01, tolerance = 4): number[] | null {
   const there = documentRgbToCmykTransform(app, doc);
   const back = documentCmykToRgbTransform(app, doc);
@@ -115,7 +114,7 @@ export function gamutCorrection(app: Host, doc: Doc, rgb: Rgb01, tolerance = 4):
   return deltaE76(xyzToLab(look(rgb)), xyzToLab(look(printed))) > tolerance ? printed : null;
 }
 
-/** What a document's colours look like on screen when a device shows or prints them. */
+/** Returns the conversion that simulates a document's colors on another device. */
 export function documentProofTransform(
   app: Host,
   doc: Doc,

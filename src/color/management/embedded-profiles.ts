@@ -3,7 +3,7 @@ import type { Document } from '../../core/document/document';
 import { profileById, registerProfile } from '../../engines/color/profiles/profile-registry';
 import { ICC_MIME } from './profile-store';
 
-/** Puts a loaded profile into a document, which then has it wherever it is opened. Answers false for built-in ones. */
+/** Embeds a loaded profile in a document. Returns false for built-in profiles. */
 export function embedProfile(doc: Document, id: string): boolean {
   const entry = profileById(id);
   const bytes = entry && entry.source !== 'builtin' && entry.bytes();
@@ -14,13 +14,13 @@ export function embedProfile(doc: Document, id: string): boolean {
   return true;
 }
 
-/** Changes what a document's colours are meant in, as one undo step; null means the working space. */
+/** Assigns a profile to a document as one undo step. Null stands for the working space. */
 export function assignProfile(doc: Document, id: string | null): void {
   if (id) embedProfile(doc, id);
   doc.transact('Assign Profile', () => doc.updateRoot({ colorProfile: id ?? undefined }));
 }
 
-/** Makes the profiles known that a document carries, and answers their ids. Damaged ones are passed over. */
+/** Registers the profiles embedded in a document and returns their ids. Invalid ones are skipped. */
 export function registerEmbeddedProfiles(doc: Document): string[] {
   const ids: string[] = [];
   for (const { mime, data, name } of doc.assets.values()) {
@@ -29,7 +29,7 @@ export function registerEmbeddedProfiles(doc: Document): string[] {
       const found = dataUrlToBytes(data);
       if (found) ids.push(registerProfile(found.bytes, { source: 'embedded', name: name || undefined }).id);
     } catch {
-      // The document then counts as one whose profile is missing.
+      // The profile is then reported as missing.
     }
   }
   return ids;

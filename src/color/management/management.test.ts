@@ -40,7 +40,7 @@ import {
 
 const identity = makeCurve({ kind: 'identity' });
 
-/** CMYK that can only be read: the lightness falls with the inks. */
+/** A CMYK profile without conversions to CMYK. Lightness decreases with the amount of ink. */
 function inputOnlyCmyk(name = 'Scanner'): Uint8Array<ArrayBuffer> {
   const data = Float32Array.from({ length: 48 }, (_, i) =>
     i % 3

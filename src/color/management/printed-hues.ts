@@ -4,8 +4,8 @@ import { isPrepared } from '../proof/prepared-transforms';
 import type { ColorSettings } from './color-settings';
 
 /**
- * Paints all hues as the screen shows them, and below them as the CMYK working space prints them. While the conversion is
- * in the making these are missing; `proofEvents` tell when it is ready.
+ * Draws a strip of all hues, with the printed colors of the CMYK working space below. These are missing until
+ * `proofEvents` reports that the conversion is ready.
  */
 export function drawPrintedHuesStrip(canvas: HTMLCanvasElement, settings: ColorSettings): void {
   const context = canvas.getContext('2d');
@@ -27,7 +27,7 @@ export function drawPrintedHuesStrip(canvas: HTMLCanvasElement, settings: ColorS
   context.putImageData(image, 0, 0);
 }
 
-/** The pure colour at a place round the circle, which is 6 long. */
+/** Returns the pure color at a position on the color wheel, from 0 to 6. */
 function hueAt(place: number): number[] {
   const sector = Math.floor(place);
   const f = place - sector;

@@ -24,11 +24,11 @@ export const PROFILE_SOURCE_LABELS: Readonly<Record<ProfileSource, string>> = {
 
 export interface ProfileSelect {
   el: HTMLSelectElement;
-  /** Takes the profiles that there are now, and chooses one; without an id the choice stays. */
+  /** Updates the list of profiles and selects one. Without an id, the selection is kept. */
   refill(selected?: string): void;
 }
 
-/** A menu of profiles; one that is chosen and not there is shown as missing. */
+/** Builds a profile menu. A selected profile that doesn't exist is shown as missing. */
 export function profileSelect(
   kind: ProfileKind | null,
   selected: string,
@@ -37,7 +37,7 @@ export function profileSelect(
     outputOnly = false,
     attrs = {},
   }: {
-    /** Choices before the profiles. */
+    /** Additional options above the profiles. */
     extra?: readonly (readonly [value: string, label: string])[];
     outputOnly?: boolean;
     attrs?: ElementAttributes;
@@ -61,7 +61,7 @@ export function profileSelect(
   return { el, refill };
 }
 
-/** Has the user choose profile files and keeps them. Answers those that could be used; the others are reported. */
+/** Lets the user choose profile files and stores them. Returns the valid ones and reports the others. */
 export async function loadProfileFiles(app: App): Promise<ProfileEntry[]> {
   const added: ProfileEntry[] = [];
   for (const file of await pickWithInput(`.icc,.icm,${ICC_MIME}`)) {
@@ -79,7 +79,7 @@ export async function loadProfileFiles(app: App): Promise<ProfileEntry[]> {
   return added;
 }
 
-/** Hands a profile to the user as a file; Lab has none. */
+/** Saves a profile as a file. Does nothing for Lab, which has no file. */
 export async function saveProfileFile(app: App, id: string): Promise<void> {
   const entry = profileById(id);
   const bytes = profileBytes(id);
@@ -92,7 +92,7 @@ export async function saveProfileFile(app: App, id: string): Promise<void> {
 
 export type ProfileInfoRow = [label: string, text: string];
 
-/** What there is to know about a profile; nothing for an unknown one. */
+/** Returns information about a profile, or an empty list for an unknown id. */
 export function profileInfoRows(id: string): ProfileInfoRow[] {
   const entry = profileById(id);
   if (!entry) return [];
@@ -100,7 +100,7 @@ export function profileInfoRows(id: string): ProfileInfoRow[] {
     ['Kind', entry.press ? `${entry.kind} (press model)` : entry.kind],
     ['Source', PROFILE_SOURCE_LABELS[entry.source]],
   ];
-  // Its tables would take long to make, and say less than this.
+  // Generating the profile of a press model is slow and adds no information.
   if (entry.press)
     return [...rows, ['Class', 'Output'], ['Conversion', 'Press model (ink, paper and dot gain)']];
   const profile = parsedProfile(entry);

@@ -33,7 +33,7 @@ const press = (label: string) =>
   [...topDialog()!.querySelectorAll('button')].find(each => each.textContent === label)!.click();
 const details = () => topDialog()!.querySelector('dl')!.textContent;
 
-/** Answers the next file dialog. */
+/** Makes the next file dialog return these files. */
 function choose(...files: File[]): void {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
     const transfer = new DataTransfer();

@@ -17,7 +17,7 @@ import {
 import '../../shell/panels/named-list-editor.css';
 import './profile-manager.css';
 
-/** Shows all profiles and lets the user load, keep, remove and save them. Everything takes effect at once. */
+/** Opens a dialog to load, remove and save profiles. All changes apply immediately. */
 export async function profileManagerDialog(app: App): Promise<void> {
   const manager = new ProfileManager(app);
   const off = profileEvents.on('change', () => manager.render());
@@ -81,7 +81,7 @@ class ProfileManager {
   }
 
   render(): void {
-    // The built-in Lab is no profile that anything is saved or printed with.
+    // The built-in Lab profile is only used for conversions.
     this.entries = listProfiles().filter(({ id }) => id !== 'lab');
     const hadFocus = this.list.contains(document.activeElement);
     const scroll = this.list.scrollTop;
@@ -159,7 +159,7 @@ class ProfileManager {
   }
 }
 
-/** Where the user's profiles lie, in words. */
+/** Describes where the user's profiles are stored. */
 function placeOf({ iccProfiles, cirrane }: App): string {
   switch (iccProfiles?.location) {
     case 'cloud':

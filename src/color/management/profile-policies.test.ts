@@ -42,13 +42,13 @@ const fill = (doc: Document, id: string) =>
   (doc.get(id) as PathNode).fill as { color: string; cmyk?: object };
 
 test.each([
-  // Another profile of the document's kind meets the policy.
+  // The policy applies to other profiles of the document's kind.
   ['RGB', 'p3', {}, 'keep', 'p3', undefined],
   ['RGB', 'p3', { policyRgb: 'off' }, 'discard', undefined, 'Discard Profile'],
   ['RGB', 'p3', { policyRgb: 'convert' }, 'convert', undefined, 'Convert to Working Space'],
   ['CMYK', 'coatedSheet', {}, 'discard', undefined, 'Discard Profile'],
   ['CMYK', 'coatedSheet', { policyCmyk: 'convert' }, 'convert', undefined, 'Convert to Working Space'],
-  // The working space, none, and those that can't be used stay as they are.
+  // The working space, no profile and unusable profiles are left unchanged.
   ['CMYK', 'coatedSheet', { cmyk: 'coatedSheet' }, undefined, 'coatedSheet', undefined],
   ['RGB', 'none', { policyRgb: 'off' }, undefined, 'none', undefined],
   ['RGB', 'icc:0123', {}, undefined, 'icc:0123', undefined],
@@ -112,7 +112,7 @@ test('spot inks stay inks in other documents, each with one plate', () => {
   const fresh = pasteInto([]);
   expect(fresh.items[0]).toEqual(fills[0]);
   expect(fresh.target.root.swatches[0]).toEqual(ink);
-  // The other one keeps its look under another profile, and follows its swatch as before.
+  // The other color keeps its look under another profile and stays linked to its swatch.
   const { color } = fresh.target.root.swatches[1].paint as { color: string };
   expect(color).not.toBe('#204080');
   expect(fresh.items[1]).toEqual({ type: 'solid', color, swatchId: 'shade' });

@@ -29,13 +29,13 @@ type Kind = 'RGB' | 'CMYK';
 
 const kindOf = (doc: Document): Kind => (doc.root.colorMode === 'CMYK' ? 'CMYK' : 'RGB');
 
-/** The working space for a kind of documents, and what happens to those with another. */
+/** Returns the working space for a color mode, and the policy for documents with another profile. */
 const workingSpace = (settings: ColorSettings, kind: Kind) =>
   kind === 'CMYK'
     ? { profile: settings.cmyk, policy: settings.policyCmyk }
     : { profile: settings.rgb, policy: settings.policyRgb };
 
-/** Whether a document names a profile of its kind that is there. */
+/** Whether a document has an available profile that matches its color mode. */
 function hasOwnProfile(doc: Document): boolean {
   const { colorProfile } = doc.root;
   return !!colorProfile && colorProfile !== 'none' && profileById(colorProfile)?.kind === kindOf(doc);
@@ -43,13 +43,13 @@ function hasOwnProfile(doc: Document): boolean {
 
 export type OpenedProfileChoice = 'leave' | 'assign' | 'keep' | 'convert' | 'discard';
 
-/** Does with an opened document's profile what the settings say, or the user when they say to ask. */
+/** Applies the profile policy to an opened document, or asks the user first if the settings say so. */
 export async function checkOpenedProfile(app: App, editor: Editor): Promise<OpenedProfileChoice | undefined> {
   const { doc } = editor;
   const settings = colorSettingsOf(app);
   const kind = kindOf(doc);
   const { profile: working, policy } = workingSpace(settings, kind);
-  // Right after the start the user's own profiles are still being read.
+  // The user's own profiles may still be loading after the start.
   if (!profileById(working)) await app.iccProfiles?.load();
   const { colorProfile } = doc.root;
   const name = editor.name ? `“${editor.name}”` : 'This document';
@@ -89,12 +89,12 @@ export async function checkOpenedProfile(app: App, editor: Editor): Promise<Open
   if (choice === 'convert') convertToWorkingSpace(app, doc);
   else if (choice === 'discard')
     doc.transact('Discard Profile', () => doc.updateRoot({ colorProfile: undefined }));
-  // Nobody has touched the document yet.
+  // The user hasn't changed the document yet, so it doesn't count as modified.
   if (wasSaved && !settings.askOpen) doc.markSaved();
   return choice;
 }
 
-/** Gives a document the working space of its kind; its colours look as before. */
+/** Converts a document to the working space and keeps the appearance of its colors. */
 function convertToWorkingSpace(app: App, doc: Document): void {
   const kind = kindOf(doc);
   const key = kind === 'CMYK' ? 'cmyk' : 'rgb';
@@ -110,7 +110,7 @@ function convertToWorkingSpace(app: App, doc: Document): void {
 
 type PasteChoice = 'convert' | 'numbers';
 
-/** What the user has answered for the paste that comes next. */
+/** The user's answer for the next paste. */
 let pending: PasteChoice | null = null;
 
 const profilesOf = (app: App, doc: Document) => ({
@@ -118,7 +118,7 @@ const profilesOf = (app: App, doc: Document) => ({
   cmyk: documentCmykProfile(app, doc),
 });
 
-/** Whether copied artwork comes from a document whose profile of this one's kind is another. */
+/** Whether copied artwork has another profile than the document, for the document's color mode. */
 function differs(app: App, doc: Document, copied: { rgb: string; cmyk: string } | undefined): boolean {
   const key = kindOf(doc) === 'CMYK' ? 'cmyk' : 'rgb';
   return !!copied && copied[key] !== profilesOf(app, doc)[key];
@@ -129,7 +129,7 @@ function usualChoice(app: App, doc: Document): PasteChoice {
   return policy === 'off' || policy === 'preserveNumbers' ? 'numbers' : 'convert';
 }
 
-/** Asks what becomes of the colours of copied artwork; undefined when the user doesn't want to paste it. */
+/** Asks how to handle the colors of copied artwork. Returns undefined if the user cancels pasting. */
 function pastePolicyDialog(
   app: App,
   doc: Document,
@@ -149,7 +149,7 @@ function pastePolicyDialog(
   });
 }
 
-/** To be awaited before the program's own copy is pasted; answers false when nothing shall be. */
+/** Must be awaited before pasting. Returns false if the user cancels. */
 export async function askBeforePasting(app: App): Promise<boolean> {
   pending = null;
   const doc = app.editor?.doc;
@@ -159,7 +159,7 @@ export async function askBeforePasting(app: App): Promise<boolean> {
   return !!pending;
 }
 
-/** Sends the profiles of artwork with it, and converts its colours where it is pasted. */
+/** Adds profiles to copied artwork and converts its colors when it is pasted. */
 export const colorProfileClipboardHook = (app: App): ClipboardHook => ({
   copy(doc, _, data) {
     data.colorProfiles = profilesOf(app, doc);
@@ -176,7 +176,7 @@ export const colorProfileClipboardHook = (app: App): ClipboardHook => ({
     return {
       ...data,
       items: convertClipboardItems(items, convert),
-      // A spot ink is the same ink in every document.
+      // Spot inks are the same in every document.
       swatches: swatches?.map(swatch =>
         swatch.spot ? swatch : { ...swatch, paint: convertPaint(swatch.paint, convert) },
       ),

@@ -10,7 +10,7 @@ import { hasOriginPrivateFS, makeOriginPrivateBackend } from '../../files/store/
 import { makeMemoryBackend, type StorageBackend } from '../../files/store/storage-backend';
 import type { App } from '../../shell/app/app';
 
-/** The MIME type of profiles, as files and inside documents. */
+/** The MIME type of profiles, for files and embedded assets. */
 export const ICC_MIME = 'application/vnd.iccprofile';
 
 declare module '../../shell/app/app' {
@@ -29,24 +29,23 @@ const MAKE_BACKEND: Record<ProfileLocation, (app: App) => StorageBackend> = {
 };
 
 /**
- * Keeps the files of the profiles that the user loads, so that the next run has them again. The rest of the program
- * finds them in the profile registry.
+ * Stores the profile files that the user loads, and registers them in the profile registry at the next start.
  */
 export class ProfileStore {
-  /** Whether the files of the place that is used now have been read. */
+  /** Whether the profiles of the current storage location have been read. */
   loaded = false;
   private readonly app: App;
   private readonly fixed?: StorageBackend;
   private loading: Promise<ProfileEntry[]> | null = null;
   private chosen: { key: ProfileLocation; backend: StorageBackend } | null = null;
 
-  /** `fixed` takes the place of wherever files would be kept. */
+  /** `fixed` replaces the default storage. */
   constructor(app: App, fixed?: StorageBackend) {
     this.app = app;
     this.fixed = fixed;
   }
 
-  /** Chosen anew each time, since signing in or out changes it. */
+  /** Determined on each access, since it changes when the user signs in or out. */
   get backend(): StorageBackend {
     if (this.fixed) return this.fixed;
     const { app } = this;
@@ -63,7 +62,9 @@ export class ProfileStore {
     return this.backend === this.fixed ? 'memory' : this.chosen!.key;
   }
 
-  /** The user's profiles, with those of the last run. Never fails: what can't be read is left out. */
+  /**
+   * Loads all stored profiles and returns the user's profiles. Never throws: unreadable files are skipped.
+   */
   load(force = false): Promise<ProfileEntry[]> {
     const { backend } = this;
     if (this.loading) return this.loading;
@@ -78,14 +79,16 @@ export class ProfileStore {
     return listProfiles().filter(({ source }) => source === 'user');
   }
 
-  /** Registers a profile and keeps its file. Fails with a sentence for what is no usable profile. */
+  /**
+   * Registers a profile and stores its file. Throws an error with a message for the user if it is invalid.
+   */
   async add(data: Uint8Array | ArrayBuffer | Blob): Promise<ProfileEntry> {
     const entry = registerProfile(data instanceof Blob ? await data.arrayBuffer() : data);
     await this.backend.writeBlob(fileNameOf(entry.id), new Blob([entry.bytes()!], { type: ICC_MIME }));
     return entry;
   }
 
-  /** Forgets one of the user's profiles and its file; answers false for any other. */
+  /** Removes one of the user's profiles and its file. Returns false for other profiles. */
   async remove(id: string): Promise<boolean> {
     if (!this.list().some(entry => entry.id === id)) return false;
     await this.backend.remove(fileNameOf(id));
@@ -100,10 +103,10 @@ export class ProfileStore {
         const file = await backend.readBlob(name);
         if (file) registerProfile(await file.arrayBuffer());
       } catch {
-        // Somebody put another file there, or it can't be reached now.
+        // The file isn't a profile or can't be read.
       }
     }
-    // Who signed in meanwhile has other files.
+    // The storage location changes if the user signs in while files are loading.
     if (this.backend !== backend) return this.readAll(this.backend);
     this.loaded = true;
     profileEvents.emit('loaded');

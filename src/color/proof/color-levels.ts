@@ -4,19 +4,19 @@ import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import type { Press } from '../../engines/color/icc/press';
 import type { SampleLut } from './separations-cpu';
 
-/** Of each channel; the eye sees no difference to more. */
+/** Levels per channel. More make no visible difference. */
 const LEVELS = 64;
-/** Colours between two looks at the clock. */
+/** Colors that are converted between two checks of the time. */
 const PIECE = 1000;
 
 interface Levels {
   sampling: ClutSampling;
   sample: SampleLut;
-  /** What plates for the screen are made with. */
+  /** Creates plates for the screen. */
   press: Press;
 }
 
-/** What conversions answer for every colour that is looked up where there is no graphics card. */
+/** Caches the converted colors of each transform, for the rendering without a GPU. */
 const made = new WeakMap<ColorTransform, Levels>();
 
 function levelsOf(transform: ColorTransform): Levels {
@@ -45,19 +45,22 @@ function levelsOf(transform: ColorTransform): Levels {
   return levels;
 }
 
-/** Converts all levels in slices, so that not even the first frame has to wait for them. */
+/** Converts all levels in time slices, so that no frame is delayed. */
 export async function prepareLevels(transform: ColorTransform): Promise<void> {
   const { sampling } = levelsOf(transform);
   const pause = timeSlices();
   for (; !sampling.isDone; await pause()) sampling.fill(PIECE);
 }
 
-/** Answers the colours of a conversion level by level. The same function each time, since results are kept by it. */
+/**
+ * Returns a function that looks up converted colors. Always the same function for a transform, since caches
+ * are keyed by it.
+ */
 export function sampleLevels(transform: ColorTransform): SampleLut {
   const { sampling, sample } = levelsOf(transform);
   sampling.fill();
   return sample;
 }
 
-/** A press by the same levels, quick enough for photos that are shown plate by plate. */
+/** Returns a press that uses the same lookup table. Fast enough for showing photos plate by plate. */
 export const pressForScreen = (transform: ColorTransform): Press => levelsOf(transform).press;

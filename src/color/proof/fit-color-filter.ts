@@ -1,23 +1,22 @@
 import { unit } from '../../engines/color/icc/color-math';
 import type { Matrix3 } from '../../engines/color/icc/matrix3';
 
-/** Colours through a matrix and an offset, and then each channel through its own table. */
+/** A color filter that applies a matrix and an offset, followed by a lookup table for each channel. */
 export interface ColorFilter {
   matrix: Matrix3;
   offset: readonly number[];
   tables: readonly (readonly number[])[];
 }
 
-/** Points of each channel that a conversion is asked at. */
+/** Sample points per channel. */
 const POINTS = 7;
 const KNOTS = 33;
-/** Colours that a conversion moves further than this count less and less: most artwork keeps to those it can give. */
+/** Colors that are changed by more than this have less weight, since most artwork stays within the gamut. */
 const NEAR = 0.1;
 
 /**
- * Finds a filter that comes close to a conversion: grays exactly, since the eye sees a cast in them sooner than any
- * other difference. Browsers can show such a filter on a whole canvas by themselves, where there is no graphics card to
- * look each pixel up.
+ * Finds a filter that approximates a color conversion. Grays are exact, since color casts are most visible
+ * there. Without a GPU, browsers can apply such a filter to a whole canvas.
  */
 export function fitColorFilter(convert: (rgb: number[]) => ArrayLike<number>): ColorFilter {
   const grays = sampleCurve(value => value, KNOTS).map(gray => convert([gray, gray, gray]));
@@ -42,7 +41,7 @@ function sampleColors(convert: (rgb: number[]) => ArrayLike<number>): Sample[] {
   );
 }
 
-/** The row of the matrix that comes closest to a channel in front of its table. Its sum is 1, so that grays stay. */
+/** Fits a row of the matrix to the input of a channel's table. Its sum is 1, so that grays are unchanged. */
 function fitRow(samples: readonly Sample[], channel: number, table: readonly number[]): number[] {
   const sums = [
     [0, 0],
@@ -64,7 +63,7 @@ function fitRow(samples: readonly Sample[], channel: number, table: readonly num
   return [red, green, 1 - red - green];
 }
 
-/** Where a rising table reaches a value, 0 to 1. */
+/** Returns the position from 0 to 1 at which an ascending table reaches a value. */
 function positionIn(table: readonly number[], value: number): number {
   const last = table.length - 1;
   const above = table.findIndex(entry => entry >= value);
@@ -74,7 +73,7 @@ function positionIn(table: readonly number[], value: number): number {
   return (above - 1 + (step > 0 ? (value - table[above - 1]) / step : 1)) / last;
 }
 
-/** Solves as many equations as there are unknowns. One that says nothing doesn't stop the others. */
+/** Solves a system of linear equations. Skips equations without information. */
 function solveLinearSystem(matrix: readonly (readonly number[])[], values: readonly number[]): number[] {
   const rows = matrix.map((row, i) => [...row, values[i]]);
   const size = rows.length;
@@ -93,7 +92,7 @@ function solveLinearSystem(matrix: readonly (readonly number[])[], values: reado
   return rows.map((row, i) => row[size] / (row[i] || 1e-12));
 }
 
-/** A function at evenly spaced places from 0 to 1. */
+/** Samples a function at evenly spaced positions from 0 to 1. */
 export function sampleCurve(curve: (value: number) => number, n = 33): number[] {
   return Array.from({ length: n }, (_, i) => curve(i / (n - 1)));
 }

@@ -1,20 +1,25 @@
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { type Overprints, overprintsOf } from '../../engines/color/icc/overprints';
 
-/** What process inks look like by a profile: exact where `overprints` only come close. */
+/** The exact appearance of process inks according to a profile. `overprints` only approximates it. */
 export interface InkColors {
   transform: ColorTransform;
-  /** The same as a texture: for each amount of black a block of cyan, magenta and yellow, one behind the other. */
+  /**
+   * A 3D texture of the inks: a block of cyan, magenta and yellow for each level of black, stacked in depth.
+   */
   readonly data: Uint8Array<ArrayBuffer>;
 }
 
-/** Points of cyan, magenta and yellow, and amounts of black: together as deep as every graphics card's textures reach. */
+/**
+ * The sample points of cyan, magenta and yellow, and the levels of black. Their product must not exceed the
+ * texture depth that all GPUs support.
+ */
 export const INK_POINTS = 17;
 export const BLACK_LEVELS = 15;
 
 const known = new WeakMap<ColorTransform, { profile: InkColors; overprints: Overprints; gain: number }>();
 
-/** How a look says that inks are to be shown by a conversion from ink to the screen. */
+/** Returns the fields of a proof look that show inks with a conversion from CMYK to RGB. */
 export function looksByProfile(transform: ColorTransform) {
   let look = known.get(transform);
   if (!look) {

@@ -2,11 +2,11 @@ import { keepLatest } from '../../base/keep-latest';
 import { unit } from '../../engines/color/icc/color-math';
 
 /**
- * Colours at regular points of red, green and blue, red varying fastest: four bytes each, as a texture holds them. A
- * function of three outputs leaves the fourth at 255.
+ * A color lookup table with regular sample points, in which red varies fastest. Has four bytes per color,
+ * like a texture. For conversions with three outputs, the fourth byte is 255.
  */
 export interface LutTexture {
-  /** Points of each channel. */
+  /** Sample points per channel. */
   n: number;
   readonly data: Uint8Array<ArrayBuffer>;
 }
@@ -14,11 +14,14 @@ export interface LutTexture {
 const MOST = 16;
 const kept = new Map<string, LutTexture>();
 
-/** Asks a function at all points when they are first read; what was made under the same key is answered again. */
+/**
+ * Creates a lookup table, or returns the cached one for the same key. The conversion is sampled when the data
+ * is first read.
+ */
 export function lutTexture3d(key: string | null, n: number, convert: Convert): LutTexture {
   const known = key === null ? undefined : kept.get(key);
   if (known) return known;
-  // Only graphics cards ever read them.
+  // Created on demand, since only the GPU reads it.
   let data: LutTexture['data'] | undefined;
   const texture: LutTexture = {
     n,

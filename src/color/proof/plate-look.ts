@@ -4,37 +4,37 @@ import type { LutTexture } from './lut-texture';
 
 type Three = readonly [number, number, number];
 
-/** A picture of what a spot ink's plate prints: the darker, the more ink. */
+/** A spot plate: the darker the pixel, the more ink. */
 export interface SpotLayer<Coverage> {
-  /** How much of each channel the solid ink takes away. */
+  /** The share of each RGB channel that the solid ink absorbs. */
   absorb: Three;
   show: boolean;
   coverage: Coverage;
 }
 
-/** How a picture is shown as it would be printed. */
+/** Describes how an image is proofed. */
 export interface ProofLook<Coverage = never> {
-  /** Colours looked up as they are, or ink looked up and printed. */
+  /** `proof` looks up colors directly. `separations` looks up inks and simulates their print. */
   mode: 'proof' | 'separations';
   lut: LutTexture;
-  /** The process plates that are printed, in the order of `PROCESS_INKS`; absent means all. */
+  /** The visible process plates, in the order of `PROCESS_INKS`. Defaults to all. */
   show?: readonly boolean[];
-  /** What the solid inks look like over each other; ideal ones by default. */
+  /** The colors of overlapping solid inks. Defaults to ideal inks. */
   overprints?: Overprints;
-  /** By how much a dot of 50 % grows. */
+  /** The dot gain at 50%. */
   gain?: number;
-  /** What the four inks look like by a profile, in place of `overprints`, `gain` and `blackRel`. */
+  /** The appearance of the four inks according to a profile. Replaces `overprints`, `gain` and `blackRel`. */
   profile?: InkColors | null;
-  /** The press's darkest black, which shows as black. */
+  /** The darkest black of the press, which is shown as pure black. */
   blackRel?: Three;
-  /** The one plate that is shown in gray, the spot plates counted from 4 on; -1 for a print. */
+  /** The index of a single plate to show in gray, or -1 to show all together. Spot plates start at 4. */
   single?: number;
   /**
-   * What each process ink prints, in the order of `PROCESS_INKS`, as gray pictures that are the darker the more ink; null for
-   * one that isn't shown. Absent means that the colours of the picture are looked up.
+   * Grayscale images of the process plates in the order of `PROCESS_INKS`: the darker, the more ink. Null for
+   * hidden plates. If absent, the colors of the image are converted.
    */
   plates?: ProcessPlates<Coverage> | null;
-  /** Those beyond the eighth take no part. */
+  /** Only the first eight are used. */
   spots?: readonly SpotLayer<Coverage>[];
 }
 
@@ -42,7 +42,7 @@ export type ProcessPlates<Coverage> = readonly (Coverage | null)[];
 
 export const MOST_SPOTS = 8;
 
-/** The look with nothing left open. */
+/** Returns the look with all defaults filled in. */
 export function completeLook<Coverage>(look: ProofLook<Coverage>): Required<ProofLook<Coverage>> {
   return {
     mode: look.mode,

@@ -3,15 +3,15 @@ import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { prepareLevels } from './color-levels';
 import { separationsGlAvailable } from './proof-gpu';
 
-/** Tells that a conversion can be used which somebody had asked for too early. */
+/** Emits `ready` when a conversion requested through `isPrepared` can be used. */
 export const proofEvents = new Emitter<{ ready: undefined }>();
 
 const ready = new WeakSet<ColorTransform>();
 const coming = new WeakSet<ColorTransform>();
 
 /**
- * Whether a conversion can be asked for many colours at once. Its table takes some tenths of a second: it is made beside
- * the work of the user, and `ready` follows.
+ * Whether a conversion is ready for many colors. If not, starts to build its lookup table, which takes some
+ * tenths of a second, and emits `ready` afterwards.
  */
 export function isPrepared(transform: ColorTransform): boolean {
   if (ready.has(transform)) return true;
@@ -27,6 +27,6 @@ export function isPrepared(transform: ColorTransform): boolean {
 
 async function prepare(transform: ColorTransform): Promise<void> {
   await transform.prepare();
-  // Inks are looked up between the points.
+  // Conversions from CMYK are interpolated and need no levels.
   if (!separationsGlAvailable() && transform.nIn === 3) await prepareLevels(transform);
 }

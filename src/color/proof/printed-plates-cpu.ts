@@ -6,8 +6,8 @@ import { completeLook, type ProofLook, type SpotLayer } from './plate-look';
 type Plate = Uint8ClampedArray;
 
 /**
- * Fills pixels with what the plates of a look print together. Written out, since each pixel passes here; looks of inks are
- * remembered, as most pixels have those of others.
+ * Fills `pixels` with the combined print of all plates. Runs for every pixel, so loops are inlined and ink
+ * combinations cached.
  */
 export function printPlates(pixels: Plate, look: ProofLook<Plate>): Plate {
   const { plates, spots } = completeLook(look);
@@ -16,7 +16,7 @@ export function printPlates(pixels: Plate, look: ProofLook<Plate>): Plate {
   const [c, m, y, k] = plates!.map(plate => plate && wordsOf(plate));
   const { light, bytes, bytesOf, placeOf } = inkLooks(look);
   const left = [0, 0, 0];
-  /** The last pixel, and its place among the looks. */
+  /** The last combination of inks and its index in the cache. */
   let [before, place] = [-1, 0];
   for (let i = 0; i < words.length; i++) {
     const black = k ? k[i] & 255 : 255;
@@ -34,7 +34,7 @@ export function printPlates(pixels: Plate, look: ProofLook<Plate>): Plate {
   return pixels;
 }
 
-/** Takes away of some light what spot inks absorb at a pixel. Answers whether there is any. */
+/** Subtracts the light that spot inks absorb at a pixel. Returns whether there is any ink. */
 export function overSpots(light: number[], spots: readonly SpotLayer<Plate>[], pixel: number): boolean {
   let isInked = false;
   for (const { coverage, absorb } of spots) {
@@ -46,7 +46,7 @@ export function overSpots(light: number[], spots: readonly SpotLayer<Plate>[], p
   return isInked;
 }
 
-/** What areas of the four inks leave of the light. */
+/** Returns a function that computes the light reflected by given amounts of the four inks. */
 export function lightOfInks({
   profile,
   overprints,
@@ -57,7 +57,9 @@ export function lightOfInks({
 
 const LIGHTS = 1024;
 
-/** Tells the pixel that shows an amount of light in each channel: the press's darkest black shows as black. */
+/**
+ * Returns a function that converts light to a pixel value. The darkest black of the press becomes pure black.
+ */
 export function bytesOfLight(black: readonly number[]): (r: number, g: number, b: number) => number {
   const bytes = Uint8Array.from(
     { length: 3 * LIGHTS },
@@ -72,27 +74,30 @@ export const wordsOf = ({ buffer, byteOffset, length }: Plate): Uint32Array =>
   new Uint32Array(buffer, byteOffset, length >> 2);
 
 /**
- * Of cyan, magenta and yellow 64 amounts are told apart, to which the eye sees no difference: in photos and gradients,
- * where next to no two pixels are alike, most then have looks that are known.
+ * Cyan, magenta and yellow are rounded to 64 levels. The difference is invisible, and most pixels of photos
+ * and gradients then hit the cache.
  */
 const NEAREST = Uint8Array.from({ length: 256 }, (_, byte) =>
   Math.round((Math.round((byte * 63) / 255) * 255) / 63),
 );
 
-/** So many looks are remembered. */
+/** The maximum number of cached ink combinations. */
 const PLACES = 1 << 18;
 
-/** What inks look like together, found when they first occur. */
+/** Caches the appearance of ink combinations. */
 interface InkLooks {
   key: string;
   light: Float32Array;
   bytes: Uint32Array;
   bytesOf: ReturnType<typeof bytesOfLight>;
-  /** The place of what these amounts leave, given as bytes of paper: cyan, magenta and yellow in one number, and black. */
+  /**
+   * Returns the cache index of an ink combination. Amounts are given as bytes of paper white: `others` packs
+   * cyan, magenta and yellow.
+   */
   placeOf(others: number, black: number): number;
 }
 
-/** The same look is asked for in frame after frame. */
+/** Consecutive frames usually have the same look. */
 let last: InkLooks | null = null;
 
 function inkLooks(look: ProofLook<Plate>): InkLooks {

@@ -13,7 +13,7 @@ import '../management/color-dialogs.css';
 
 const OWN_PRESS = 'cmyk:document';
 
-/** Defines what the custom proof setup simulates; null when cancelled. */
+/** Opens the dialog for the custom proof setup. Returns null if the user cancels. */
 export async function customizeProofDialog(app: App): Promise<ProofCondition | null> {
   const condition = customProofSettings(app);
   const device = buildElement('select.select');
@@ -33,7 +33,7 @@ export async function customizeProofDialog(app: App): Promise<ProofCondition | n
     preserve.input.disabled = !isRgb;
     intent.disabled = isRgb && preserve.input.checked;
     paper.input.disabled = isRgb;
-    // Paper can only be shown with ink as it is.
+    // Paper color can only be simulated together with black ink.
     if (paper.input.checked) black.input.checked = true;
     black.input.disabled = isRgb || paper.input.checked;
     for (const { el, input } of [preserve, paper, black]) el.classList.toggle('disabled', input.disabled);
@@ -75,7 +75,7 @@ export async function customizeProofDialog(app: App): Promise<ProofCondition | n
   return result ?? null;
 }
 
-/** All presses that can be converted to, and all screens. */
+/** Returns all available output and screen profiles. */
 function deviceOptions(app: App): SelectOption[] {
   const own = profileDisplayName(documentCmykProfile(app, app.editor?.doc));
   const options = (kind: 'CMYK' | 'RGB') =>

@@ -2,14 +2,14 @@ import { declarePreferences, type Preferences } from '../../core/document/prefer
 import type { RenderingIntent } from '../../engines/color/icc/profile-model';
 import { colorSettingsOf } from '../management/color-settings';
 
-/** What the custom proof setup simulates. */
+/** The device that the custom proof setup simulates. */
 export interface ProofCondition {
-  /** `cmyk:` or `rgb:` and the id of a profile, or `cmyk:document` for whatever the document is printed with. */
+  /** `cmyk:` or `rgb:` followed by a profile id, or `cmyk:document` for the document's own profile. */
   device: string;
-  /** Show the document's numbers as those of an RGB device. */
+  /** Whether color values are passed to an RGB device without conversion. */
   preserve: boolean;
   intent: RenderingIntent;
-  /** Simulate the colour of the paper, and how dark the press's black is. */
+  /** Whether to simulate the color of the paper and the darkness of black ink. */
   paper: boolean;
   black: boolean;
 }

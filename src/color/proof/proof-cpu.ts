@@ -3,16 +3,13 @@ import { sampleLevels } from './color-levels';
 import type { ProofLook } from './plate-look';
 import { separationsCpu } from './separations-cpu';
 
-/** So many pixels are worked on; the result is scaled up. */
+/** The maximum number of pixels to process. Larger images are scaled down first. */
 const MOST_PIXELS = 1_500_000;
 
-/** The bitmaps that are worked on, by what they hold. */
+/** Reused bitmaps by purpose. */
 const readable = new Map<string, CanvasRenderingContext2D>();
 
-/**
- * Shows a picture as it would be printed, where there is no graphics card for it. The canvas that is answered is the same
- * each time.
- */
+/** Renders a proof without a GPU. Returns the same canvas each time. */
 export function renderOnCpu(
   source: HTMLCanvasElement,
   look: ProofLook<HTMLCanvasElement>,

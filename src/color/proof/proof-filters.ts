@@ -12,12 +12,11 @@ import { type ColorFilter, fitColorFilter, sampleCurve } from './fit-color-filte
 import { isPrepared } from './prepared-transforms';
 import { proofSetupTransform } from './proof-setups';
 
-/** The primitives of an SVG filter. */
+/** Markup of SVG filter primitives. */
 export type FilterBody = string;
 
 /**
- * The filter that shows a proof setup for the active document. Null for setups without a conversion, and for as long as
- * the conversion is in the making.
+ * Returns the filter for a proof setup. Returns null if the setup has no conversion or it isn't ready yet.
  */
 export function proofFilterBody(app: App, setup: string): FilterBody | null {
   const proof = proofSetupTransform(app, app.editor?.doc ?? null, setup);
@@ -30,16 +29,16 @@ export function proofFilterBody(app: App, setup: string): FilterBody | null {
 const MOST_FITTED = 25;
 const fitted = new Map<string, ColorFilter>();
 
-/** The filter that comes closest to a conversion, fitted once for each key. */
+/** Returns the filter that approximates a conversion. Cached by key. */
 export function proofFilterFromTransform(key: string, transform: ColorTransform | null): FilterBody {
   if (!transform) return IDENTITY;
   const filter = fitted.get(key) ?? keepLatest(fitted, key, fitColorFilter(transform.convert), MOST_FITTED);
   return svgColorMatrix(filter.matrix, filter.offset) + svgComponentTransfer(filter.tables);
 }
 
-/** Shows the numbers of artwork as if they were those of an RGB profile. */
+/** Returns a filter that interprets color values in another RGB profile. */
 export function monitorProfileFilter(profile: string): FilterBody {
-  // The monitor is the screen that shows it all.
+  // The monitor shows these values unchanged.
   if (profile === 'srgb' || profile === 'monitor') return IDENTITY;
   if (Object.hasOwn(RGB_SPACES, profile)) {
     const { decode } = RGB_SPACES[profile];
@@ -73,7 +72,7 @@ function throughLight(
 
 const text = (values: readonly number[]): string => values.map(value => roundTo(value, 5)).join(' ');
 
-/** Three tables, for red, green and blue. */
+/** Expects one table each for red, green and blue. */
 function svgComponentTransfer(tables: readonly (readonly number[])[]): FilterBody {
   const functions = tables.map(
     (table, i) => `<feFunc${'RGB'[i]} type="table" tableValues="${text(table.map(unit))}"/>`,

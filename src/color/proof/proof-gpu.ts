@@ -4,21 +4,21 @@ import { BLACK_LEVELS, INK_POINTS, type InkColors } from './ink-colors';
 import type { LutTexture } from './lut-texture';
 import { completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
 
-/** Draws proofs and separations on the graphics card. */
+/** WebGL state for drawing proofs and separations. */
 interface ProofGpu {
   canvas: HTMLCanvasElement;
   gl: WebGL2RenderingContext;
   uniform(name: string): WebGLUniformLocation | null;
-  /** What the texture of the table holds. */
+  /** The lookup table that is currently uploaded. */
   lut: LutTexture | null;
-  /** What that of the inks holds. */
+  /** The ink colors that are currently uploaded. */
   profile: InkColors | null;
 }
 
-/** Null where there is none; undefined before anybody has asked, or after the browser took it away. */
+/** Null without a GPU. Undefined before the first use and after the context was lost. */
 let state: ProofGpu | null | undefined;
 
-/** For tests and measurements: browsers without a graphics card imitate one, which takes longer than all other ways. */
+/** Allows software rendering of WebGL for tests and benchmarks. It is slower than the CPU code. */
 export function acceptImitatedGpu(accept: boolean): void {
   if (accept !== acceptsImitated) state = undefined;
   acceptsImitated = accept;
@@ -32,7 +32,7 @@ function isImitated(gl: WebGL2RenderingContext): boolean {
   return /swiftshader|llvmpipe|softpipe|software|basic render/i.test(String(name));
 }
 
-/** Whether proofs can be drawn on the graphics card. */
+/** Whether a GPU is available for proofs. */
 export function separationsGlAvailable(): boolean {
   return !!proofGpu();
 }
@@ -51,8 +51,8 @@ function proofGpu(): ProofGpu | null {
 }
 
 /**
- * Shows a picture as it would be printed. The canvas that is answered is the same each time: it has to be drawn before
- * the next call. Null without a graphics card.
+ * Renders a proof on the GPU. Returns the same canvas each time, so it must be drawn before the next call.
+ * Returns null without a GPU.
  */
 export function renderProofOrSeparations(
   source: HTMLCanvasElement,
@@ -112,7 +112,10 @@ export function renderProofOrSeparations(
   return canvas;
 }
 
-/** The units of textures: the picture, the table, the plates of spot inks and of process inks, the look of inks. */
+/**
+ * Texture units: 0 is the image and 1 the lookup table, followed by spot plates, process plates and ink
+ * colors.
+ */
 const FIRST_SPOT = 2;
 const FIRST_PLATE = FIRST_SPOT + MOST_SPOTS;
 const INK_COLORS = FIRST_PLATE + PROCESS_INKS.length;
@@ -178,7 +181,7 @@ function prepareTexture(gl: WebGL2RenderingContext, unit: number, target: number
     gl.texParameteri(target, axis, gl.CLAMP_TO_EDGE);
 }
 
-/** Pictures come with their first row first, while the card draws from below. */
+/** Flips the image, since WebGL draws from bottom to top. */
 const VERTEX = `#version 300 es
 out vec2 at;
 void main() {
@@ -190,7 +193,7 @@ void main() {
 const eachSpot = (line: (i: number) => string) =>
   Array.from({ length: MOST_SPOTS }, (_, i) => line(i)).join('\n');
 
-/** The same arithmetic as in \`separations-cpu.ts\`. */
+/** Must do the same calculations as `separations-cpu.ts`. */
 const FRAGMENT = `#version 300 es
 precision highp float;
 precision highp sampler3D;

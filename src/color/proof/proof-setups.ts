@@ -14,19 +14,19 @@ import { customProofSettings } from './proof-condition';
 type Host = Pick<App, 'prefs'>;
 type Doc = Pick<DocumentView, 'root'> | null;
 
-/** How a proof setup shows a document. */
+/** The conversion of a proof setup. */
 export interface SetupTransform {
-  /** Says all that the conversion depends on. */
+  /** Identifies the conversion and everything it depends on. */
   key: string;
-  /** Null when it can't be built. */
+  /** Null if the conversion can't be created. */
   transform: ColorTransform | null;
-  /** The RGB profile whose numbers the document's are taken for. */
+  /** The RGB profile in which color values are interpreted. */
   rgb?: string;
-  /** From ink to the screen, where the document's own press is proofed. */
+  /** The conversion from CMYK to the screen, if the document's own press is proofed. */
   inks?: ColorTransform | null;
 }
 
-/** Null for the setups that need no profiles, such as grayscale. */
+/** Returns null for setups without profiles, such as grayscale. */
 export function proofSetupTransform(app: Host, doc: Doc, setup: string): SetupTransform | null {
   const { intent, bpc } = transformOptions(app);
   const source = documentRgbProfile(app, doc);
@@ -67,7 +67,7 @@ export function proofSetupTransform(app: Host, doc: Doc, setup: string): SetupTr
   }
 }
 
-/** The device that a text names by its kind, a colon and the id of a profile, or `document`. */
+/** Parses a device such as `cmyk:document` or `rgb:` followed by a profile id. */
 function proofDevice(app: Host, doc: Doc, device = 'cmyk:document'): { kind: 'rgb' | 'cmyk'; id: string } {
   const colon = device.indexOf(':');
   const id = colon < 0 ? '' : device.slice(colon + 1);

@@ -18,7 +18,7 @@ const sample = (r: number, g: number, b: number, out: number[]) =>
   });
 const lut = lutTexture3d(null, 2, rgb => rgb);
 
-/** What separations make of one pixel. */
+/** Returns a pixel as separations show it. */
 function shown(look: Partial<ProofLook<Uint8ClampedArray>>, ...rgb: number[]): number[] {
   const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
   const pixels = new Uint8ClampedArray([...rgb, 255]);

@@ -3,13 +3,13 @@ import { dotArea } from '../../engines/color/icc/press-models';
 import { completeLook, type ProofLook, type SpotLayer } from './plate-look';
 import { bytesOfLight, lightOfInks, overSpots, printPlates, wordsOf } from './printed-plates-cpu';
 
-/** Fills `out` with what the table has for a colour of bytes, 0 to 1. */
+/** Looks up a color given in bytes, and writes the result to `out` in values from 0 to 1. */
 export type SampleLut = (r: number, g: number, b: number, out: number[]) => void;
 
 /**
- * Shows pixels as they would be printed, in place. Does what the graphics card does elsewhere (`proof-gpu.ts`), and
- * quickly enough for a million and a half of them in a frame or two: 64 levels of each channel choose what was worked
- * out before, to which the eye sees no difference.
+ * Converts pixels in place to their printed appearance. Must match the GPU code in `proof-gpu.ts`. Rounds to
+ * 64 levels per channel and caches results, which is invisible and allows 1.5 million pixels in one or two
+ * frames.
  */
 export function separationsCpu(
   pixels: Uint8ClampedArray,
@@ -28,24 +28,27 @@ export function separationsCpu(
 const ENTRIES = 1 << 18;
 
 /**
- * What the process inks make of each colour, found when it first occurs. Colours are numbered in that order: those of a
- * picture then lie close together, and little memory has to be fetched for the first frame.
+ * Caches the printed appearance of colors. Colors are numbered in order of first use, which keeps those of an
+ * image close together in memory.
  */
 interface PrintedColors {
   key: string;
   sample: SampleLut;
-  /** The number of each colour, from 1 on; 0 where it hasn't occurred. */
+  /** The number of each color, starting at 1. 0 if it isn't cached yet. */
   numbers: Uint32Array;
-  /** Red, green and blue of the light that is left. */
+  /** The reflected light as RGB values. */
   light: Float32Array;
-  /** The bytes that show it. */
+  /** The final pixel values. */
   shown: Uint32Array;
   bytesOf(r: number, g: number, b: number): number;
-  /** Finds a colour that hasn't occurred before, and answers its number. */
+  /** Adds a color to the cache and returns its number. */
   find(entry: number): number;
 }
 
-/** The same look is asked for in frame after frame, some by a proof and then by the plates over it. */
+/**
+ * Consecutive frames usually have the same look. Kept by mode, since a frame can draw a proof and then plates
+ * over it.
+ */
 const last = new Map<ProofLook['mode'], PrintedColors>();
 
 function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): PrintedColors {
@@ -83,7 +86,7 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
   return colors;
 }
 
-/** The nearest of the 64 levels for each byte, and back. */
+/** Rounds a byte to one of 64 levels. `widened` is the inverse. */
 const LEVEL_OF = Uint8Array.from({ length: 256 }, (_, byte) => Math.round((byte * 63) / 255));
 const widened = (level: number): number => ((level & 63) * 255) / 63;
 
@@ -102,11 +105,11 @@ function lookUp(
   return pixels;
 }
 
-/** Where the colour of a pixel stands, red being its lowest byte. */
+/** Returns the index of a pixel's color. Red is the lowest byte. */
 const entryOf = (word: number): number =>
   (LEVEL_OF[word & 255] << 12) | (LEVEL_OF[(word >> 8) & 255] << 6) | LEVEL_OF[(word >> 16) & 255];
 
-/** The same with spot inks over the converted colours. */
+/** Like `lookUp`, with spot inks on top of the converted colors. */
 function printSpots(
   pixels: Uint8ClampedArray,
   { numbers, light, bytesOf, find }: PrintedColors,
@@ -124,7 +127,7 @@ function printSpots(
   return pixels;
 }
 
-/** Shows in gray what one ink prints; nothing for a plate that isn't there. */
+/** Shows a single plate in gray. Shows blank paper if the plate doesn't exist. */
 function showPlate(
   pixels: Uint8ClampedArray,
   plate: Uint8ClampedArray | null | undefined,

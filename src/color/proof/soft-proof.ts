@@ -8,7 +8,7 @@ import { renderOnCpu } from './proof-cpu';
 import { renderProofOrSeparations, separationsGlAvailable } from './proof-gpu';
 import { proofSetupTransform, type SetupTransform } from './proof-setups';
 
-/** What an editor's canvas is proofed by; null for setups without a conversion, and while that is in the making. */
+/** Returns the proof conversion of an editor. Returns null if the setup has none or it isn't ready yet. */
 function proofLutFunction(
   app: App,
   { doc, viewOptions }: Editor,
@@ -20,27 +20,27 @@ function proofLutFunction(
   return isScreen || isPrepared(transform) ? { ...proof, transform, isScreen } : null;
 }
 
-/** Without a graphics card, larger canvases are left to the browser's filters, which only come close to the colours. */
+/** Without a GPU, larger canvases use approximate CSS filters instead. */
 const MOST_PIXELS = 2_000_000;
 
 function canLookUp({ view: { width, height, dpr } }: Editor): boolean {
   return separationsGlAvailable() || width * height * dpr ** 2 <= MOST_PIXELS;
 }
 
-/** Whether an editor's canvas shows its proof by itself, so that the browser needs no filter for it. */
+/** Whether the canvas draws its own proof, so that no CSS filter is needed. */
 export function softProofActive(app: App, editor: Editor): boolean {
   return editor.viewOptions.proofColors && canLookUp(editor) && !!proofLutFunction(app, editor);
 }
 
-/** Points of each channel that a proof is looked up in. */
+/** Sample points per channel of the lookup table. */
 const POINTS = 33;
 
-/** Shows what the canvas holds as the editor's proof setup says. Answers whether it did. */
+/** Draws the soft proof over the canvas. Returns whether the canvas now shows it. */
 export function drawSoftProof(app: App, context: CanvasRenderingContext2D, editor: Editor): boolean {
   const proof = editor.viewOptions.proofColors && canLookUp(editor) ? proofLutFunction(app, editor) : null;
   if (!proof) return false;
   const { key, transform, isScreen, inks } = proof;
-  // It shows the artwork already, and exactly.
+  // The canvas already shows the exact colors.
   if (isScreen) return true;
   const { canvas } = context;
   const look = { mode: 'proof', lut: lutTexture3d(key, POINTS, transform.fast) } as const;

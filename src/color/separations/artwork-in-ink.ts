@@ -9,48 +9,48 @@ import { drawNode } from '../../core/render/draw-node';
 import { newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
 import { type Press, papersUnder } from '../../engines/color/icc/press';
 
-/** Some artwork of a document as the canvas shows it. */
+/** Artwork to convert to inks, as the canvas shows it. */
 export interface Artwork {
-  /** Tells it from others of the same document. */
+  /** Identifies the artwork within its document. */
   key: string;
   doc: DocumentView;
   nodes: readonly (Node | undefined)[];
-  /** Decides which leaves of these nodes are drawn. */
+  /** Decides which leaf nodes are drawn. */
   leafFilter?(id: string): boolean;
-  /** Is drawn above them, with all that it holds. */
+  /** A node that is drawn on top with all its contents. */
   top?: Node | null;
-  /** False for what a group holds, which is put together before it comes onto the page. */
+  /** False for the contents of a group that is composited separately. */
   isOnPaper: boolean;
 }
 
-/** Pixels of artwork as a press prints them. */
+/** Pixels converted to process inks. */
 export interface InkedPixels {
-  /** How light the paper stays beneath each of the four inks, as the bytes of a word. */
+  /** The paper white left by each of the four inks, one byte per ink. */
   papers: Uint32Array;
   /** What it covers. */
   alpha: Uint8ClampedArray;
 }
 
-/** How drawing comes from a document to pixels. */
+/** The mapping from document coordinates to pixels. */
 interface Place {
   transform: Readonly<Matrix>;
   scale: number;
 }
 
-/** All plates ask for the same pixels; more than these are made again. */
+/** The maximum number of cached pixels. All plates of a document request the same ones. */
 const MOST_PIXELS = 2 ** 24;
 
-/** Converts artwork once for all plates of a press. */
+/** Converts artwork to inks once for all plates of a press. */
 export class ArtworkInInk {
   private readonly kept = new Map<string, InkedPixels>();
   private press: Press | null = null;
   private pixels = 0;
 
-  /** `rect` is in pixels, whole ones. Without a press only what the artwork covers is told. */
+  /** `rect` must have whole pixels. Without a press, only the alpha channel is valid. */
   get(artwork: Artwork, rect: Rect, place: Place, press: Press | null): InkedPixels {
     if (press !== this.press) this.forget();
     this.press = press;
-    // Fonts that arrive late change artwork whose document stays the same.
+    // Fonts that load late change artwork without changing the document.
     const key = [boundsVersion(), artwork.key, rect.x, rect.y, rect.w, rect.h, ...place.transform].join();
     const known = this.kept.get(key);
     if (known) return known;
@@ -104,10 +104,10 @@ function convert(
 
 let board: OffscreenLayer | null = null;
 
-/** An empty bitmap of this size. Most are as large as the one before. */
+/** Returns an empty bitmap of the given size. Reuses the last one if it has the same size. */
 function boardFor(width: number, height: number): OffscreenLayer {
   const { canvas, context } = board ?? {};
-  // While artwork is drawn there, nothing else is converted.
+  // Safe to share, since conversions never overlap.
   if (canvas?.width !== width || canvas.height !== height)
     board = newLayer(width, height, { willReadFrequently: true });
   else context!.reset();

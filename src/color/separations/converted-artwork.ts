@@ -7,28 +7,28 @@ import { layOver, type RasterEffectContext, registerRasterEffect } from '../../c
 import type { Press } from '../../engines/color/icc/press';
 import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 
-/** The press and the ink of a plate, by its place among the process inks. */
+/** A press and the index of one of its process inks. */
 export interface ProcessPlate {
   press: Press;
   ink: number;
 }
 
-/** What a plate shows within the shape of something that is mixed as light. */
+/** Describes how a plate shows artwork that blends in RGB. */
 export interface Light {
-  /** Whether even its faintest parts count. */
+  /** Whether even nearly transparent parts are replaced completely. */
   isFaint: boolean;
-  /** Null for a spot ink, which has none there. */
+  /** Null for spot plates, on which such artwork leaves no ink. */
   plate: ProcessPlate | null;
   inInk: ArtworkInInk;
   artworkFor(drawn: RasterEffectContext['drawn']): Artwork;
 }
 
-/** An effect that fills all that can be seen of a layer with converted artwork. */
+/** Returns an effect that fills the visible part of a layer with converted artwork. */
 export const convertedArtwork = (light: Light): Effect => ({ type: CONVERTED, light });
 
 const CONVERTED = 'convertedArtwork';
 
-/** How much the parts of an object count that are so opaque: the faintest do, and yet they fade in. */
+/** Coverage by alpha. Even faint parts are covered almost completely, with a smooth transition to none. */
 const COVERS = Uint8Array.from({ length: 256 }, (_, alpha) =>
   Math.round(255 * (1 - (1 - alpha / 255) ** 16)),
 );
@@ -53,7 +53,7 @@ registerRasterEffect(
         const paper = plate ? (papers[i] >>> (8 * plate.ink)) & 255 : 255;
         pixels[i] = (((coverOf(i) * alpha[i]) / 255) << 24) | (paper * 0x010101);
       }
-      // What a group holds may be transparent: it takes the place of what was drawn of it so far.
+      // The contents of a group can be transparent, so earlier drawing is erased first.
       if (covers) {
         const rest = new ImageData(seen.w, seen.h);
         for (let i = 0; i < pixels.length; i++) {
@@ -69,7 +69,7 @@ registerRasterEffect(
   },
 );
 
-/** The pixels of a layer on which a node may be seen. */
+/** Returns the pixels of a layer in which a node can be visible. */
 export function pixelsOnLayer(
   { width, height }: HTMLCanvasElement,
   doc: DocumentView,

@@ -11,7 +11,7 @@ import type { Press } from '../../engines/color/icc/press';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { inkDocument, spotDocument } from './plate-document';
 
-/** Its inks are what a colour takes away of the light, without any black. */
+/** Uses the complement of each color as inks, without black. */
 const PRESS: Press = { convert: rgb => [...Array.from(rgb, light => 1 - light), 0] };
 const INK: Swatch = {
   ...{ id: 'ink', name: 'Orange', spot: true, global: true },
@@ -23,7 +23,7 @@ const FADING: Paint = {
   stops: [0, 1].map(offset => ({ offset, color: '#000000' })),
 };
 
-/** How much of cyan, magenta, yellow, black and orange is in the middle of the page, in percent. */
+/** Returns the amount of cyan, magenta, yellow, black and orange in the middle of the page, in percent. */
 const inksOf = (...nodes: (Node | NestedNodes)[]): number[] => inksFor(PRESS, ...nodes);
 
 function inksFor(press: Press, ...nodes: (Node | NestedNodes)[]): number[] {
@@ -37,7 +37,7 @@ function inksFor(press: Press, ...nodes: (Node | NestedNodes)[]): number[] {
 }
 
 test('light within an object gives it the colour on paper that the canvas shows, whatever it is painted with', () => {
-  /** In the middle nothing but light is left. */
+  /** Covers the middle completely with light. */
   const glow = { type: 'innerGlow', color: '#ffff00', mode: 'screen', blur: 2, opacity: 1, source: 'center' };
   const effects = [glow];
   const yellow = [0, 0, 100, 0, 0];
@@ -47,11 +47,11 @@ test('light within an object gives it the colour on paper that the canvas shows,
   expect(inksOf(box(20, 20, 60, 60, { fill: ORANGE, effects }))).toEqual(yellow);
   const ground = box(0, 0, 100, 100, { fill: ORANGE });
   expect(inksOf(ground, box(20, 20, 60, 60, { fill: BLACK, overprintFill: true, effects }))).toEqual(yellow);
-  // Half transparent white is less so where it is lit.
+  // A glow makes translucent white more opaque.
   const veil: Paint = { type: 'solid', color: '#ffffff', opacity: 0.5 };
   const white = [{ ...glow, color: '#ffffff' }];
   expect(inksOf(ground, box(20, 20, 60, 60, { fill: veil, effects: white }))).toEqual([0, 0, 0, 0, 37]);
-  // What it leaves as it is keeps its inks.
+  // A glow without any effect on the color keeps the inks.
   const dark = [{ ...glow, color: '#000000' }];
   expect(inksOf(box(20, 20, 60, 60, { fill: BLACK, effects: dark }))).toEqual([0, 0, 0, 100, 0]);
   expect(inksOf(box(20, 20, 60, 60, { fill: ORANGE, effects: dark }))).toEqual([0, 0, 0, 0, 100]);
@@ -63,9 +63,9 @@ test('through the soft edge of what is blurred and overprints, its shadow is see
   const [, , , black, orange] = inksOf(box(50, 0, 120, 120, soft));
   expect(orange).toBeGreaterThan(30);
   expect(black).toBeGreaterThan(15);
-  // Where nothing of it is seen through, nothing is mixed with the ink.
+  // An invisible shadow doesn't mix with the ink.
   expect(inksOf(box(0, 0, 120, 120, { ...soft, effects: [shadow] }))).toEqual([0, 0, 0, 0, 100]);
-  // What fades and is half transparent has a shadow of half the strength, half of which it covers.
+  // A feathered, half-transparent object has a shadow of half the strength, and covers half of it.
   const veil = { ...soft, fill: { ...ORANGE, opacity: 0.5 } as Paint };
   const fading = { ...veil, effects: [{ type: 'feather', radius: 4 }, shadow] };
   expect(inksOf(box(0, 0, 120, 120, fading))).toEqual([0, 0, 0, 25, 50]);

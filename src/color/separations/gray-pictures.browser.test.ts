@@ -21,7 +21,7 @@ test('gray pictures are printed on the plate of black alone, other ones in the i
     doc.assets.set(id, { data: plainPicture(color) });
   const press = { convert: (rgb: ArrayLike<number>) => [...Array.from(rgb, light => 1 - light), 0] };
   const cyan = inkDocument(doc, 'c', press);
-  // As long as a picture isn't there, nothing is decided about it.
+  // Requests all nodes before the images are decoded. The result must not be cached.
   for (const { id } of doc.nodes.values()) cyan.get(id);
   await expect.poll(() => decodedImage(doc, 'gray') && decodedImage(doc, 'blue')).toBeTruthy();
   const seen = (ink: ProcessInk) => {

@@ -7,8 +7,8 @@ import { colorConverter } from '../../engines/paint/color';
 const known = new WeakMap<Asset, boolean>();
 
 /**
- * Whether a node is a placed picture without any color, which is printed in black ink alone. Null while nobody can tell,
- * since the picture is still being decoded.
+ * Whether a node is a grayscale image, which is printed with black ink only. Returns null while the image is
+ * still being decoded.
  */
 export function isGrayPicture(doc: DocumentView, node: Node): boolean | null {
   return node.type === 'image' ? isGrayAsset(doc, (node as ImageNode).asset) : false;
@@ -26,7 +26,10 @@ function isGrayAsset(doc: DocumentView, id: string): boolean | null {
   return isGray;
 }
 
-/** The pictures of a document as the plate of black shows them: gray ones with as much ink as looks like their shades. */
+/**
+ * The images of a document on the black plate. Grayscale images are converted to the amount of ink that
+ * matches their shades.
+ */
 export class PicturesInBlack extends Map<string, Asset> {
   private readonly doc: DocumentView;
 
@@ -69,7 +72,7 @@ function withLevels(image: DecodedImage, levels: Uint8Array): ImageBitmap {
   return canvas.transferToImageBitmap();
 }
 
-/** Looked at in strips, since most pictures show their colors in the first one. */
+/** The height of the strips that are checked. Most images show their colors in the first one. */
 const STRIP = 256;
 
 function hasColor(image: HTMLImageElement | ImageBitmap): boolean {

@@ -10,27 +10,27 @@ import {
 } from '../../engines/color/profiles/profile-registry';
 import { colorTransform } from '../../engines/color/profiles/profile-transforms';
 
-/** What printed process inks look like; colours are red, green and blue from 0 to 1. */
+/** The appearance of printed process inks. Colors are RGB values from 0 to 1. */
 export interface InkModel {
-  /** The profile that it describes. */
+  /** The id of the profile. */
   id: string;
   label: string;
   paper: Three;
-  /** Each solid ink, in the order of `PROCESS_INKS`. */
+  /** The colors of solid inks, in the order of `PROCESS_INKS`. */
   inks: readonly Three[];
-  /** What solid inks look like over each other. */
+  /** The colors of overlapping solid inks. */
   overprints: Overprints;
-  /** By how much a dot of 50 % grows. */
+  /** The dot gain at 50%. */
   gain: number;
-  /** The press's darkest black. */
+  /** The darkest black of the press. */
   blackRel: Three;
-  /** Total ink limit in percent. */
+  /** The total ink limit in percent. */
   til: number;
 }
 
 const models = new Map<string, InkModel>();
 
-/** The inks of a CMYK profile, described once. */
+/** Returns the inks of a CMYK profile. Cached by profile. */
 export function inkModelOf(profile: string): InkModel {
   const id = resolveProfileId(profile, 'CMYK');
   let model = models.get(id);
@@ -51,7 +51,7 @@ function pressInkModel(press: string): Described {
 
 const MOST_GAIN = 0.4;
 
-/** What the conversions of a profile tell about its inks. */
+/** Derives the appearance of inks from the conversions of a profile. */
 function measuredInks(id: string): Described {
   const look = colorTransform(id, 'srgb', { intent: 'relative' });
   const rgbOf = (cmyk: readonly number[]) => (look?.convert(cmyk) ?? [0, 0, 0]) as Three;

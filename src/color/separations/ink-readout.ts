@@ -9,12 +9,12 @@ import { documentRgbToCmyk, documentRgbToCmykTransform } from '../management/doc
 import { inkDocument, shownOnScreen, spotDocument } from './plate-document';
 import { spotInks } from './spot-inks';
 
-/** The ink at one place, in percent. */
+/** The amount of each ink at a point, in percent. */
 export interface InkReadout extends Cmyk {
   spots: { id: string; name: string; value: number }[];
 }
 
-/** Tells how much of each ink is printed at a point of the document. */
+/** Returns the amount of each ink at a point of the document. */
 export function inkReadout(app: App, editor: Editor, x: number, y: number): InkReadout {
   const { doc } = editor;
   const spots = spotInks(doc);
@@ -35,7 +35,7 @@ export function inkReadout(app: App, editor: Editor, x: number, y: number): InkR
 
 let pixel: CanvasRenderingContext2D | null = null;
 
-/** The colour of one pixel of the canvas, 0 to 1; white where it can't be read. */
+/** Returns the color of a pixel on the canvas, from 0 to 1. Returns white if it can't be read. */
 function sample({ view, viewOptions }: Editor, doc: DocumentView, x: number, y: number): number[] {
   pixel ??= Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d', {
     willReadFrequently: true,

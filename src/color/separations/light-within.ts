@@ -6,19 +6,19 @@ import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 import { type ProcessPlate, pixelsOnLayer } from './converted-artwork';
 import { asShape } from './mixed-light';
 
-/** Where the light of an object is found, and what it is converted with. */
+/** What is needed to convert the inner glow of an object to inks. */
 export interface Lighting {
-  /** The document in which the object has its own colours, and a name for it. */
+  /** The document that contains the object in its original colors, and its cache key. */
   home: DocumentView;
   key: string;
-  /** Null for a spot ink: light has none. */
+  /** Null for spot plates, on which light leaves no ink. */
   plate: ProcessPlate | null;
   inInk: ArtworkInInk;
 }
 
 /**
- * An object on a plate with the light within it. No ink can be lit by itself, since black has no yellow that would be left:
- * what the light and all colours of the object make together is converted, and covers it.
+ * Converts the inner glows of an object for a plate. Glows can't be applied to single inks, since they work
+ * on the combined color. So the object is rendered in color with its glow, converted, and drawn on top.
  */
 export function withLightWithin(source: Node, printed: Node, { home, key, plate, inInk }: Lighting): Node {
   const own = source.effects ?? [];
@@ -36,7 +36,7 @@ export function withLightWithin(source: Node, printed: Node, { home, key, plate,
   return { ...printed, effects: printed.effects!.map(cover) } as Node;
 }
 
-/** An effect that lays converted artwork over an object. */
+/** An effect that draws converted artwork over an object. */
 const LIGHT = 'lightWithin';
 
 registerRasterEffect(LIGHT, ({ canvas, context }, effect, scale, pool, { transform, x, y }) => {

@@ -14,13 +14,14 @@ import type { Artwork, ArtworkInInk } from './artwork-in-ink';
 import { convertedArtwork, type ProcessPlate } from './converted-artwork';
 
 /**
- * Finds what is mixed as light, such as a glow, which no single ink can be: there each plate shows what all artwork up to
- * that object is converted to, and goes on from there. So what lies above keeps its inks, as in files for presses.
+ * Finds artwork that blends in RGB, such as glows, which can't be applied to single inks. There, each plate
+ * shows the converted result of all artwork up to that object. Artwork above it keeps its own inks, as in
+ * print files.
  */
 export class MixedLight {
   private readonly doc: DocumentView;
   private readonly inInk: ArtworkInInk;
-  /** The place of each node in the paint order. */
+  /** The position of each node in the paint order. */
   private readonly order = new Map<string, number>();
   private readonly found = new Map<string, LightSource>();
 
@@ -30,26 +31,30 @@ export class MixedLight {
     for (const id of doc.root.children) this.look(id, null);
   }
 
-  /** Whether an object is mixed as light with all that it holds. */
+  /** Whether an object with all its contents blends in RGB. */
   isWhole({ id }: Node): boolean {
     return !!this.found.get(id)?.isWhole;
   }
 
-  /** The effect by which such an object shows all artwork up to there; spot inks leave room for that. */
+  /**
+   * Returns the effect that replaces an object with all artwork up to it, converted to ink. On spot plates,
+   * it leaves no ink.
+   */
   shown(node: Node, plate: ProcessPlate | null): Effect {
-    // Even the faintest part of an object counts; but at sharp edges, others would be converted along with it.
+    // Translucent objects are replaced even where they are faint. At sharp edges, that would also convert
+    // neighboring pixels.
     const isFaint = letsThrough({ doc: this.doc, options: {} }, asShape(node));
     return this.converted(node, isFaint, plate);
   }
 
-  /** The light that an object casts on what lies beneath it, as shadows that show the same. */
+  /** Returns an object's outer glows as shadows that show converted artwork. */
   castBy(node: Node, plate: ProcessPlate | null): Effect[] {
     if (!this.found.has(node.id)) return [];
     const filters = [this.converted(node, true, plate)];
     const cast = activeRasterEffects(node)?.filter(effect => liesBeneath(effect) && isLight(effect)) ?? [];
     return cast.map(effect => ({
       ...{ ...effect, type: 'dropShadow', mode: 'normal', shadowFrom: undefined, color: '#000000' },
-      // The wider one of a glow's two shadows covers the other.
+      // An outer glow has two shadows. The wider one covers the other.
       ...(effect.type === 'outerGlow' && { x: 0, y: 0, blur: 2 * Number(effect.blur ?? 5) }),
       filters,
     }));
@@ -60,7 +65,10 @@ export class MixedLight {
     return convertedArtwork({ isFaint, plate, inInk: this.inInk, artworkFor });
   }
 
-  /** What lies beneath light, and the light itself. Its object isn't part of it: plates show that above. */
+  /**
+   * Returns the artwork below a glow, including the glow itself. The object is left out, since plates draw it
+   * on top.
+   */
   private artworkFor(node: Node, drawn: RasterEffectContext['drawn'] = {}): Artwork {
     const { doc, order } = this;
     const { place, last, within, isWhole } = this.found.get(node.id)!;
@@ -78,7 +86,7 @@ export class MixedLight {
     };
   }
 
-  /** Looks at a node and all in it. `within` is composited by itself. */
+  /** Registers a node and its contents. `within` is the enclosing group that is composited separately. */
   private look(id: string, within: Node | null): void {
     const node = read(this.doc, id);
     const place = this.order.size;
@@ -88,7 +96,7 @@ export class MixedLight {
     const clipping = clippingPathId(node);
     for (const child of (node.type !== 'compound' && node.children) || []) {
       if (child !== clipping) this.look(child, isApart ? node : within);
-      // Of what clips a group only the line is seen, which lies over it as it is.
+      // Only the stroke of a clipping path is visible, and it is drawn on top unchanged.
       else this.order.set(child, this.order.size);
     }
     if (needsPaper(node))
@@ -97,16 +105,16 @@ export class MixedLight {
 }
 
 interface LightSource {
-  /** Whether it isn't only cast by the object. */
+  /** Whether the object itself blends in RGB, and not only its glow. */
   isWhole: boolean;
-  /** Its place in the paint order, and that of the last node in it. */
+  /** The position of the object in the paint order, and that of its last descendant. */
   place: number;
   last: number;
-  /** The group of which alone something is mixed with it, since that is composited by itself. */
+  /** The enclosing group that is composited separately. The object only blends with its contents. */
   within: Node | null;
 }
 
-/** An object by itself, however it is laid over others. */
+/** Returns a node without the settings for blending with the artwork below. */
 export const asShape = (node: Node): Node =>
   ({
     ...node,
@@ -116,7 +124,7 @@ export const asShape = (node: Node): Node =>
     overprintStroke: undefined,
   }) as Node;
 
-/** Artwork that can't be generated is left to whoever draws it. */
+/** Returns undefined for artwork that can't be generated. Drawing it reports the error. */
 function read(doc: DocumentView, id: string): Node | undefined {
   try {
     return doc.get(id);

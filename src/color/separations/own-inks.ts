@@ -17,8 +17,8 @@ import { isSpotIn, overprints } from './plate-paints';
 import { spotCmykDefinitions } from './spot-inks';
 
 /**
- * Finds the process inks that a colour names itself, or that stand in for its spot ink: 0 to 1 in the order of
- * `PROCESS_INKS`, and null for a colour that has to be converted.
+ * Returns the process inks that a color defines itself or that replace its spot ink, from 0 to 1 in the order
+ * of `PROCESS_INKS`. Returns null for colors that must be converted.
  */
 export type OwnInksOf = (color: ColorFields) => readonly number[] | null;
 
@@ -35,7 +35,7 @@ export function ownInksIn(doc: DocumentView): OwnInksOf {
   };
 }
 
-/** Whether a node is painted with nothing but colours that pass a test, all of which overprint. */
+/** Whether a node has only overprinting paints whose colors pass a test. */
 export function overprintsIn(node: Node, test: (color: ColorFields) => boolean): boolean {
   let isPainted = false;
   let isOver = true;
@@ -49,12 +49,12 @@ export function overprintsIn(node: Node, test: (color: ColorFields) => boolean):
   return isPainted && isOver;
 }
 
-/** Whether the colours of a node and all in it are mixed to a picture first, which then is converted to ink. */
+/** Whether a node and its contents are combined in color first and then converted to inks. */
 export const becomesPicture = (node: Node): boolean => isRepainted(node) || invertsInks(node);
 
 /**
- * Tells the shadows and glows that are black ink alone where plain black is: a press mixes them with what lies beneath as
- * it does with black artwork.
+ * Returns a test for black shadows and glows that print with black ink only. Like plain black artwork, they
+ * are blended on the black plate.
  */
 export function blackShadowsIn(doc: DocumentView): (effect: Effect) => boolean {
   if (!printsPlainBlack(doc)) return () => false;
@@ -66,20 +66,21 @@ export function blackShadowsIn(doc: DocumentView): (effect: Effect) => boolean {
   };
 }
 
-/** These blend modes take white, which is no ink, for the opposite of what lies beneath. */
+/** These blend modes invert the colors below white, but white has no ink. */
 function invertsInks({ blendMode }: Node): boolean {
   return blendMode === 'difference' || blendMode === 'exclusion';
 }
 
-/** The artwork of a pattern's tile without anything generated; patterns in it stay paints. */
+/** Returns the artwork of a pattern tile with live objects expanded. Patterns within it stay paints. */
 export function plainTile(host: DocumentView, pattern: PatternSwatch): DocumentView {
   return bakeDocument(patternArtDocument(host, pattern), { drawn: true, native: ['pattern'] });
 }
 
 /**
- * Visits all nodes that are shown, in the tiles of patterns, too, and tells of each whether it becomes a picture, whether it
- * lies in a tile, where ids mean something else, and whether it is only a part of a picture. Members of a compound path have
- * paints of their own, which nobody sees.
+ * Visits all visible nodes, including those in pattern tiles, but not the members of compound paths.
+ *
+ * The callback learns whether a node is rasterized before conversion (`inPicture`), whether it is in a tile,
+ * where ids have another meaning (`inTile`), and whether it is only a part of a rasterized object (`isPart`).
  */
 export function walkPrinted(
   doc: DocumentView,
@@ -112,7 +113,7 @@ export function walkPrinted(
   enter(doc, doc.root, false);
 }
 
-/** Of what clips a group, only the line is painted, and that only of paths. */
+/** Only the stroke of a clipping path is painted. Other clipping objects paint nothing. */
 function asClipping(node: Node): Node {
   const isPath = node.type === 'path' || node.type === 'compound';
   return {
@@ -122,19 +123,22 @@ function asClipping(node: Node): Node {
   } as Node;
 }
 
-/** Where a document has ink values of its own. */
+/** How a document uses its own ink values. */
 export interface OwnInkUse {
-  /** Whether anything is printed with some. */
+  /** Whether any artwork defines its inks. */
   namesInks: boolean;
-  /** Ids of the nodes whose colours are converted all the same, each with whether it is only a part of what is. */
+  /**
+   * Ids of nodes whose colors are converted anyway. The value tells whether a node is only a part of a
+   * converted object.
+   */
   inPictures: ReadonlyMap<string, boolean>;
-  /** Whether anything is mixed as light, which no single ink can be. */
+  /** Whether any artwork blends in RGB, which can't be done with single inks. */
   hasLight: boolean;
-  /** Whether anything is mixed with these inks, which gives other colours in ink than on the canvas. */
+  /** Whether such inks are blended, which looks different from blending colors on the canvas. */
   mixes: boolean;
 }
 
-/** Whether a node lets others through, runs from one colour to another, or is a picture, which may be gray. */
+/** Whether a node is translucent, has a gradient or is an image, which may be grayscale. */
 function mixesColors(node: Node): boolean {
   return (
     (node.opacity ?? 1) < 1 ||
@@ -145,7 +149,7 @@ function mixesColors(node: Node): boolean {
   );
 }
 
-/** Looks at all that is shown. Artwork that can't be generated is left to whoever draws it. */
+/** Analyzes all visible artwork. Artwork that can't be generated is skipped. */
 export function findOwnInks(doc: DocumentView): OwnInkUse {
   const inksOf = ownInksIn(doc);
   const isSpot = isSpotIn(doc);
@@ -170,7 +174,7 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
       if (!inTile) inPictures.set(node.id, isPart);
       return;
     }
-    // Gray pictures are printed in black; which these are may only be known later.
+    // Grayscale images use black ink only. Until they are decoded, all images count as such.
     namesInks ||= node.type === 'image' || !!node.effects?.some(isBlackShadow);
     namesInks ||= paintsOf(node).flatMap(colorsOf).some(isNamed);
   };

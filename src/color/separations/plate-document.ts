@@ -27,9 +27,8 @@ import { hasInk, inSpotInk, onSpotPlate } from './spot-plate';
 import { asPartOf, goesByShape } from './whole-shape';
 
 /**
- * A document as a press prints one of the process inks: each colour by how much of the ink it has, the darker the more.
- * What blends and overprints does so on each plate by itself, as in the devices that read files. Kept until the document
- * changes.
+ * Returns a document as one process plate prints it: the more ink, the darker. Blending and overprinting
+ * happen on each plate separately, as in print devices. Cached until the document changes.
  */
 export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): DocumentView {
   return platesOf(doc).view(press, ink, baked => {
@@ -42,7 +41,7 @@ export function inkDocument(doc: DocumentView, ink: ProcessInk, press: Press): D
   });
 }
 
-/** The same for a spot ink, by the id of its swatch. */
+/** Like `inkDocument`, for a spot ink. `id` is that of its swatch. */
 export function spotDocument(doc: DocumentView, id: string): DocumentView {
   return platesOf(doc).view(SPOTS, id, baked => {
     const pictured = onSpotPlate(baked, id, true);
@@ -56,7 +55,9 @@ export function spotDocument(doc: DocumentView, id: string): DocumentView {
   });
 }
 
-/** What is mixed as colours, by its `picture`, and then converted by an effect; its shadows are printed as those of others. */
+/**
+ * Returns a node that is rendered in color and then converted by an effect. Its shadows are printed normally.
+ */
 function convertedBy(picture: Node, plain: Node, toInk: Effect): Node {
   const [filters, shadows] = [
     picture.effects?.filter(effect => !liesBeneath(effect)),
@@ -65,16 +66,16 @@ function convertedBy(picture: Node, plain: Node, toInk: Effect): Node {
   return { ...picture, effects: [...(filters ?? []), toInk, ...(shadows ?? [])] } as Node;
 }
 
-/** Whether some artwork names its inks, which a conversion of what the canvas shows doesn't know. */
+/** Whether any artwork defines its own inks. A conversion of the canvas colors would ignore them. */
 export const namesInks = (doc: DocumentView): boolean => platesOf(doc).own.namesInks;
 
-/** Whether the inks of a document give other colours than its canvas shows. */
+/** Whether blending inks gives other colors than the canvas shows. */
 export function mixesInks(doc: DocumentView): boolean {
   const { own } = platesOf(doc);
   return own.mixes && own.namesInks;
 }
 
-/** A view in which artwork that can't be generated is left out instead of failing. */
+/** Returns a view that skips artwork that can't be generated instead of throwing. */
 export function shownOnScreen(view: DocumentView): DocumentView {
   let shown = onScreen.get(view);
   if (!shown) {
@@ -92,7 +93,10 @@ export function shownOnScreen(view: DocumentView): DocumentView {
 
 const onScreen = new WeakMap<DocumentView, DocumentView>();
 
-/** How a plate shows the nodes of a document: most by themselves, and others as parts of a picture, or as one. */
+/**
+ * Converts nodes for a plate, depending on whether they are printed separately (`plain`), are part of a
+ * converted image (`pictured`) or are converted as a whole (`converted`).
+ */
 interface PlateLook {
   plain: NodeOnPlate;
   pictured: NodeOnPlate;
@@ -102,10 +106,10 @@ interface PlateLook {
   assets?: ReadonlyMap<string, Asset>;
 }
 
-/** Owns the plates that no press decides about. */
+/** The cache key for plates that don't depend on a press. */
 const SPOTS = {};
 
-/** The plates of one state of a document. */
+/** The plates of one version of a document. */
 class Plates {
   readonly version: number | undefined;
   readonly root: RootRecord;
@@ -137,7 +141,7 @@ class Plates {
 }
 
 let known = new WeakMap<DocumentView, Plates>();
-// What came late, such as an answer of the geometry engine, changes artwork whose records stay.
+// Late results, for example of the geometry engine, change artwork without changing its nodes.
 onPathEffectCachesCleared(() => {
   known = new WeakMap();
 });
@@ -152,7 +156,7 @@ function platesOf(doc: DocumentView): Plates {
 const NO_SWATCHES = {};
 const mappedNodes = new WeakMap<object, WeakMap<object, Map<string, WeakMap<Node, Node>>>>();
 
-/** The same look, with nodes that stay the same for as long as they and the inks of their document do. */
+/** Caches converted nodes as long as the node and the document's inks are unchanged. */
 function remembered(doc: DocumentView, owner: object, plate: string, look: PlateLook): PlateLook {
   const { swatches = NO_SWATCHES, spotColors, colorMode } = doc.root;
   const bySwatches = mappedNodes.get(owner) ?? new WeakMap<object, Map<string, WeakMap<Node, Node>>>();
@@ -167,7 +171,7 @@ function remembered(doc: DocumentView, owner: object, plate: string, look: Plate
       let node = nodes.get(source);
       if (node) return node;
       node = map(source);
-      // Which inks a picture takes is only known once it can be drawn.
+      // Grayscale images can't be recognized before they are decoded.
       if (isGrayPicture(doc, source) !== null) nodes.set(source, node);
       return node;
     };
@@ -191,7 +195,7 @@ class PlateDocument extends DerivedDocument {
   private readonly whole = new WeakMap<Node, Node>();
   private readonly lit = new WeakMap<Node, Node>();
   private readonly frames = new WeakMap<Node, Node>();
-  /** Where frames find their story, as they show it: by itself, or in the colours of a picture. */
+  /** The documents in which threaded text frames find their story, for both ways of printing them. */
   private readonly stories: Readonly<Record<'plain' | 'pictured', DocumentView>>;
   private readonly bare = new WeakMap<Node, Node>();
   private readonly isolated = new WeakMap<Node, boolean>();
@@ -208,14 +212,14 @@ class PlateDocument extends DerivedDocument {
     this.look = look;
     this.light = light;
     this.inInk = inInk;
-    // A frame with several fills and strokes has become a group of texts.
+    // Baking turns frames with several fills or strokes into groups of texts.
     this.stories = {
       plain: new MappedDocument(baked, frame => look.plain(unbaked(frame))),
       pictured: new MappedDocument(baked, frame => look.pictured(unbaked(frame))),
     };
     const { root } = baked;
     const { patterns = [] } = root;
-    // What only gives its shape is painted with the patterns as they are.
+    // The original patterns are kept for nodes that only provide a shape.
     const tiles = patterns.flatMap(pattern => [pattern, ...this.tilesOf(pattern)]);
     this.ownRoot = tiles.length ? { ...root, patterns: tiles } : root;
   }
@@ -233,18 +237,18 @@ class PlateDocument extends DerivedDocument {
   }
 
   get(id: string): Node | undefined {
-    // Views of a plate look here for its patterns.
+    // Views of the plate get their patterns from the root.
     if (id === 'root') return this.ownRoot;
     if (id.endsWith(SHAPE)) return this.shapeOf(id.slice(0, -SHAPE.length));
     const source = this.base.get(id);
     if (!source) return undefined;
-    // Parts of a picture are mixed as colours anyway.
+    // Parts of a converted image are blended in color anyway.
     const light = this.inPictures.get(source.id) ? null : this.light;
     const printed = light ? this.withLight(source, light) : this.printed(source);
     return printed.effects?.some(goesByShape) ? this.byItsWhole(source, printed) : printed;
   }
 
-  /** What is mixed as light, or casts it, shows there all artwork up to it. */
+  /** Returns an object with its RGB blending or outer glow converted to ink. */
   private withLight(source: Node, light: MixedLight): Node {
     let node = this.lit.get(source);
     if (node) return node;
@@ -265,7 +269,7 @@ class PlateDocument extends DerivedDocument {
     let printed: Node;
     if (isPart === undefined) printed = this.plain(source, this.base);
     else printed = isPart ? pictured(source) : converted(source);
-    // A shadow without the ink is only seen where it covers others before all of them come onto the page.
+    // Shadows without this ink only matter within isolated groups, where they cover other artwork.
     const isBare = printed.effects?.some(leavesInk) && !this.isWithinIsolated(source);
     const story = this.stories[isPart === undefined ? 'plain' : 'pictured'];
     return this.threaded(isBare ? this.withoutShadows(printed) : printed, story);
@@ -291,7 +295,7 @@ class PlateDocument extends DerivedDocument {
     return node;
   }
 
-  /** The story of a frame stands in the first one of its thread, which may have other effects. */
+  /** The story is stored in the first frame of a thread, which can have other effects. */
   private threaded(printed: Node, threadIn: DocumentView): Node {
     if (!isThreaded(printed)) return printed;
     let node = this.frames.get(printed);
@@ -299,7 +303,7 @@ class PlateDocument extends DerivedDocument {
     return node;
   }
 
-  /** A node by itself, as the plate shows it. `key` names its home where that isn't the document. */
+  /** Converts a node that is printed separately. `key` identifies `home` if it isn't the document. */
   private plain(source: Node, home: DocumentView, key = ''): Node {
     const printed = this.look.plain(source);
     if (!printed.effects?.some(isLight)) return printed;
@@ -312,7 +316,10 @@ class PlateDocument extends DerivedDocument {
     return node;
   }
 
-  /** What overprints leaves nothing on other plates. Yet an object casts its shadow, and fades, as a whole on each. */
+  /**
+   * Overprinting paints are missing on other plates, but shadows and feathers must follow the shape of the
+   * whole object.
+   */
   private byItsWhole(source: Node, printed: Node): Node {
     let node = this.whole.get(printed);
     if (!node) {
@@ -322,7 +329,7 @@ class PlateDocument extends DerivedDocument {
     return node;
   }
 
-  /** Whether the plate shows less of a node than there is. */
+  /** Whether the plate shows only some paints of a node. */
   private isPartOf(source: Node, printed: Node): boolean {
     if (source.type !== 'group' && source.type !== 'layer')
       return paintsOf(printed).length < paintsOf(source).length;
@@ -333,7 +340,7 @@ class PlateDocument extends DerivedDocument {
     });
   }
 
-  /** A node as it is without any plate, for its shape. */
+  /** Returns the unconverted node, which is only used for its shape. */
   private shapeOf(id: string): Node | undefined {
     const source = this.base.get(id);
     let shape = source && this.shapes.get(source);
@@ -341,7 +348,7 @@ class PlateDocument extends DerivedDocument {
     return shape;
   }
 
-  /** A pattern as the plate shows it in each use, made when something is first painted with it. */
+  /** Returns the versions of a pattern for each use. Their artwork is created on demand. */
   private tilesOf(pattern: PatternSwatch): PatternSwatch[] {
     return TILE_USES.map(use => {
       let art: PatternSwatch['art'] | undefined;
@@ -356,7 +363,9 @@ class PlateDocument extends DerivedDocument {
     });
   }
 
-  /** Where its object overprints, all in the tile does, and what has none of the plate's ink covers nothing. */
+  /**
+   * If the painted object overprints, so does the whole tile. Artwork without this ink then covers nothing.
+   */
   private tileArt(pattern: PatternSwatch, use: TileUse): PatternSwatch['art'] {
     const { pictured, converted } = this.look;
     const plain = (node: Node) => this.plain(node, art, pattern.id);
@@ -378,10 +387,12 @@ class PlateDocument extends DerivedDocument {
   }
 }
 
-/** The ids of nodes that only lend their shape end so, by which a drag knows them as copies. */
+/**
+ * The id suffix of nodes that only provide a shape. Starts with `~`, so that drags recognize them as copies.
+ */
 const SHAPE = '~shape';
 
-/** An object in its own colours, with an effect of a plate on all that it shows. */
+/** Returns an object in its original colors, with a plate effect applied to all of it. */
 function asPicture(source: Node, effect: Effect): Node {
   const own = source.effects ?? [];
   if (!own.some(liesBeneath)) return { ...asShape(withShapes(source)), effects: [...own, effect] } as Node;

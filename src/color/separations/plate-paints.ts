@@ -12,19 +12,19 @@ import {
 import { rgbToHex } from '../../engines/paint/color';
 import { spotInks, spotSwatches } from './spot-inks';
 
-/** How a plate shows a node. */
+/** Converts a node for a plate. */
 export type NodeOnPlate = (node: Node) => Node;
 
-/** Paper, and so the colour of what has none of a plate's ink. */
+/** The color of paper and of artwork without ink. */
 export const WHITE = '#ffffff';
 
-/** The gray that shows how much of the paper an ink leaves, 0 to 1. */
+/** Returns the gray for a given share of visible paper, from 0 to 1. */
 export function grayOf(light: number): string {
   const value = light * 255;
   return rgbToHex({ r: value, g: value, b: value });
 }
 
-/** A colour that no swatch and no ink values speak for any more. */
+/** Returns a color without its swatch and ink values. */
 export function plain<C extends ColorFields>(
   { swatchId: _, tint: __, cmyk: ___, mode: ____, ...rest }: C,
   color: string,
@@ -32,38 +32,38 @@ export function plain<C extends ColorFields>(
   return { ...rest, color } as unknown as C;
 }
 
-/** Whether the ink of a node's paint leaves others on their plates. */
+/** Whether a paint of a node overprints. */
 export const overprints = (node: Node, which: 'fill' | 'stroke'): boolean =>
   !!(which === 'fill' ? node.overprintFill : node.overprintStroke);
 
-/** More or less of an ink takes the place of the same ink beneath; only the plates of others are left as they are. */
+/**
+ * Returns a node without overprinting. Overprinting only protects other plates: on its own plate, ink always
+ * replaces the ink below.
+ */
 export function replacing(node: Node): Node {
   if (!node.overprintFill && !node.overprintStroke) return node;
   return { ...node, overprintFill: undefined, overprintStroke: undefined } as Node;
 }
 
-/**
- * An object with those of its effects that a plate shows. Also without any, what a group holds isn't mixed with what lies
- * beneath the group.
- */
+/** Replaces the effects of a node. Groups stay isolated from the artwork below even if no effect is left. */
 export function withEffects(node: Node, effects: Effect[]): Node {
   const isGroup = node.type === 'group' || node.type === 'layer';
   return { ...node, effects, ...(isGroup && activeRasterEffects(node) && { isolate: true }) } as Node;
 }
 
-/** Tells whether a colour is printed with a spot ink's own plate. */
+/** Returns a test for colors that print on their own spot plate. */
 export function isSpotIn(doc: DocumentView): (color: ColorFields) => boolean {
   const spots = new Set(spotInks(doc).map(({ id }) => id));
   return ({ swatchId }) => !!swatchId && spots.has(swatchId);
 }
 
-/** Tells whether a colour is that of a spot ink for which process inks are printed. */
+/** Returns a test for spot colors that are printed with process inks. */
 export function isStandInIn(doc: DocumentView): (color: ColorFields) => boolean {
   const ids = new Set(spotSwatches(doc).flatMap(({ id, printAsProcess }) => (printAsProcess ? id : [])));
   return ({ swatchId }) => !!swatchId && ids.has(swatchId);
 }
 
-/** What decides about the inks of a pattern beside its tile: the object that is painted with it. */
+/** Properties of a painted object that affect its pattern's plates. */
 export interface TileUse {
   inPicture: boolean;
   isOver: boolean;
@@ -73,15 +73,15 @@ export const TILE_USES: readonly TileUse[] = [false, true].flatMap(inPicture =>
   [false, true].map(isOver => ({ inPicture, isOver })),
 );
 
-/** The pattern as a plate shows it in such a use. */
+/** Returns the id of a pattern for a specific use. */
 export const tileId = (id: string, { inPicture, isOver }: TileUse): string =>
   [id, inPicture, isOver].join('|');
 
-/** Whether a shadow or glow changes nothing of the ink on a plate that lies there already. */
+/** Whether a shadow or glow leaves existing ink unchanged. */
 export const leavesInk = ({ mode, color, shadowFrom }: Effect): boolean =>
   mode === 'multiply' && color === WHITE && shadowFrom !== 'darkness';
 
-/** A node that prints none of a plate's inks, and leaves no room for them where it isn't transparent. */
+/** Returns a node that prints none of a plate's ink and removes the ink below where it is opaque. */
 export const knockout = (node: Node): Node =>
   ({ ...node, effects: [{ type: KNOCKOUT }, ...(node.effects ?? [])] }) as Node;
 
@@ -96,7 +96,7 @@ registerRasterEffect(KNOCKOUT, ({ canvas, context }) => {
   return null;
 });
 
-/** A node by itself on a new layer, where that of an effect stands. */
+/** Draws a node on a new layer at the same position as an effect's layer. */
 export function drawnLike(
   { canvas }: OffscreenLayer,
   node: Node,

@@ -22,34 +22,37 @@ import { deviceMatrix } from '../../core/render/screen/scene';
 import { namesInks, shownOnScreen } from './plate-document';
 import { printSpotsAsProcess, spotInks } from './spot-inks';
 
-/** A bitmap as large as the canvas. */
+/** A bitmap with the size of the canvas. */
 export type Picture = HTMLCanvasElement;
 
 interface DrawnPlate {
   context: CanvasRenderingContext2D;
-  /** Tells all that decides what it shows, beside the document. */
+  /** Identifies the view and print settings. */
   look: string;
-  /** The state of the document that it shows. */
+  /** The document version that is shown. */
   version: number;
 }
 
-/** What each plate prints of the part in sight, drawn only when that has changed, and only there. */
+/** Draws the visible part of each plate, and redraws only what has changed. */
 export class PlatesInSight {
-  /** How many were drawn so far. */
+  /** The number of plates drawn so far. */
   drawings = 0;
   areSlow = false;
-  /** Whether spot inks are printed with the process inks. */
+  /** Whether spot inks are printed with process inks. */
   asProcess = false;
-  /** Names the conversion to inks. */
+  /** Identifies the conversion to inks. */
   press = '';
   private readonly editor: Editor;
   private readonly drawn = new Map<string, DrawnPlate>();
-  /** Watches where the document changes from one frame to the next. */
+  /** Tracks which parts of the canvas change between frames. */
   private patched: PatchedScene | null = null;
-  /** The state of the last frame, and the parts of the canvas that look different since; null where all may. */
+  /**
+   * The version of the last frame, and the parts of the canvas that have changed since. Null if everything
+   * may have changed.
+   */
   private changed: { since: number; parts: Rect[] } | null = null;
   private version = -1;
-  /** The colours that are being chosen, and the document in them. */
+  /** The current color preview, and the document with these colors. */
   private repaint: Repaint | null = null;
   private repainted: DocumentView | null = null;
   private inProcess: MappedDocument | null = null;
@@ -64,7 +67,7 @@ export class PlatesInSight {
     for (const plate of this.drawn.values()) plate.look = '';
   };
 
-  /** To be called before the plates of a frame are asked for. */
+  /** Must be called before the plates of a frame are requested. */
   begin(canvas: CanvasRenderingContext2D): void {
     const { editor, patched } = this;
     const scene = { editor, skip: null };
@@ -78,7 +81,7 @@ export class PlatesInSight {
     }
   }
 
-  /** `viewOf` tells how the plate shows a document. */
+  /** `viewOf` returns the document as the plate prints it. */
   get(plate: string, { width, height }: Picture, viewOf: (doc: DocumentView) => DocumentView): Picture {
     const { view, viewOptions, dragPreview } = this.editor;
     const { changed, version } = this;
@@ -103,7 +106,7 @@ export class PlatesInSight {
     return namesInks(this.shownDocument());
   }
 
-  /** The document gets new colours of many objects only when the user has chosen them. */
+  /** Returns the document with previewed colors, which are only written when the user confirms them. */
   private shownDocument(): DocumentView {
     const { doc, repaint } = this.editor;
     if (repaint !== this.repaint) {
@@ -131,14 +134,14 @@ function forgetPlates(): void {
 imageLoadHook.on('ready', forgetPlates);
 onPathEffectCachesCleared(forgetPlates);
 
-/** Those of an editor's canvas. */
+/** Returns the plates of an editor's canvas. */
 export function platesInSight(editor: Editor): PlatesInSight {
   let plates = byEditor.get(editor);
   if (!plates) byEditor.set(editor, (plates = new PlatesInSight(editor)));
   return plates;
 }
 
-/** Draws a plate of what is in sight, or of a part of the canvas. */
+/** Draws a plate of the visible artwork, or only a part of the canvas. */
 function drawPlateArt(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -164,7 +167,7 @@ function drawPlateArt(
       drawLayers(context, plate, options);
       return;
     }
-    // The document doesn't know yet where the dragged artwork has come to.
+    // During a drag, the document still has the old positions.
     const { ids, matrix } = dragPreview;
     const isMoving = (id: string): boolean => {
       const [source] = id.split('~', 1);

@@ -15,19 +15,22 @@ import { isGrayPicture } from './gray-pictures';
 import { blackShadowsIn, ownInksIn, walkPrinted } from './own-inks';
 import { spotInks } from './spot-inks';
 
-/** The plates that something in a document is printed with. */
+/** The plates that a document uses. */
 export interface PlateUsage {
   process: Set<ProcessInk>;
-  /** Ids of swatches. */
+  /** Swatch ids. */
   spots: Set<string>;
 }
 
-/** Less ink than that prints nothing. */
+/** Smaller amounts of ink are invisible. */
 const LEAST = 0.005;
 
 const known = new WeakMap<DocumentView, { key: string; usage: PlateUsage }>();
 
-/** Looks at all visible artwork, once for each state of a document. Fails where artwork can't be generated. */
+/**
+ * Returns the plates used by visible artwork. Cached by document version. Throws if artwork can't be
+ * generated.
+ */
 export function platesUsed(doc: DocumentView, cmykProfile: string, rgbProfile = 'srgb'): PlateUsage {
   const key = `${doc.nodesVersion}|${cmykProfile}|${rgbProfile}`;
   const before = known.get(doc);
@@ -73,22 +76,22 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
     }
   });
   const converted = usesAll ? ALL_INKS : inksOf(colors, cmykProfile, rgbProfile);
-  // What lets others through is mixed as light and then converted, which may take any ink.
+  // Translucent artwork is blended in RGB and then converted, so it can need any ink.
   const inks = own | (mixes && converted ? ALL_INKS : converted);
   return { process: new Set(PROCESS_INKS.filter((_, i) => inks & (1 << i))), spots };
 }
 
-/** The inks of which there is enough to be seen. */
+/** Returns a bit for each visible ink. */
 const bitsOf = (values: ArrayLike<number>): number =>
   PROCESS_INKS.reduce((bits, _, i) => bits | (values[i] > LEAST ? 1 << i : 0), 0);
 
 const hasPoints = (node: Node): boolean => Array.isArray((node as { points?: unknown }).points);
 
-/** The process inks of each colour as bits, since each colour is converted only once. */
+/** Caches the process inks of each color as bits. */
 const inksOfColors = new WeakMap<ColorTransform, Map<string, number>>();
 const ALL_INKS = 15;
 const BLACK = 1 << PROCESS_INKS.indexOf('k');
-/** From so many new colours on, the transform's grid is worth making. */
+/** With this many new colors, building the lookup table of the transform pays off. */
 const MANY = 200;
 
 function inksOf(colors: ReadonlySet<string>, cmykProfile: string, rgbProfile: string): number {

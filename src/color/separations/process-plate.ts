@@ -31,12 +31,17 @@ import {
   withEffects,
 } from './plate-paints';
 
-/** Less of an ink prints nothing, and would take the place of all that lies beneath what overprints. */
+/**
+ * Smaller amounts count as no ink. Otherwise, such traces would remove the ink below overprinting artwork.
+ */
 export const TRACE = 0.005;
 const NO_INK: readonly number[] = [0, 0, 0, 0];
 const convertedBy = new WeakMap<Press, Map<string, ArrayLike<number>>>();
 
-/** Tells the process inks of a colour, 0 to 1: those that it names, or what it is converted to; spot inks have none. */
+/**
+ * Returns a function that finds the process inks of a color, from 0 to 1. Uses the color's own inks or
+ * converts it. Spot colors have none.
+ */
 export function processInksIn(doc: DocumentView, press: Press): (color: ColorFields) => ArrayLike<number> {
   const isSpot = isSpotIn(doc);
   const inksOf = ownInksIn(doc);
@@ -55,10 +60,10 @@ export function processInksIn(doc: DocumentView, press: Press): (color: ColorFie
   };
 }
 
-/** So many steps follow the way between two colours that are converted. */
+/** The number of steps that approximate the transition between two converted colors. */
 const STEPS = 16;
 
-/** Shows each colour by how much of a process ink it has, the darker the more. Pictures are converted as they are drawn. */
+/** Converts nodes for a process plate: the more ink, the darker. Images are converted when they are drawn. */
 export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk): NodeOnPlate {
   const channel = PROCESS_INKS.indexOf(ink);
   const toInk = inInk(press, ink);
@@ -71,7 +76,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
     return amount < TRACE ? 0 : amount;
   };
   const inGray = <C extends ColorFields>(color: C): C => plain(color, grayOf(1 - amountOf(color)));
-  // What is converted is mixed before, as everywhere.
+  // Colors are interpolated before they are converted.
   const stopsOf = (stops: readonly GradientStop[]): GradientStop[] => {
     const isConverted = (stop: GradientStop) => !isNamed(stop);
     return sortStops(stops).flatMap((stop, i, sorted): GradientStop[] => {
@@ -88,7 +93,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
     if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture: false, isOver }) };
     const colors = colorsOf(paint);
     const isMixed = !colors.some(isSpot);
-    // Its colours are mixed before they are converted; beside it, other paints keep their inks.
+    // Freeform gradients are interpolated before conversion. Other paints of the object keep their inks.
     if (paint.type === 'freeform' && isMixed)
       return { ...paint, onPlate: pixels => showInk(pixels, press, channel) };
     if (isOver && colors.every(color => !amountOf(color))) return null;
@@ -96,7 +101,7 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
     return withColors(paint, inGray);
   };
   const cast = (effect: Effect): Effect | [] => {
-    // What lies beneath, or its object, tells what light makes of that.
+    // Glows are applied to the artwork below or to the object itself, and converted there.
     if (isLight(effect)) return liesBeneath(effect) ? [] : effect;
     if (effect.shadowFrom === 'darkness')
       return { ...effect, black: grayOf(1 - amountOf({ color: '#000000' })) };
@@ -110,14 +115,14 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
     const effects = node.effects?.flatMap(cast);
     const shaded = replacing(effects ? withEffects(node, effects) : node);
     if (node.type === 'layer' || node.type === 'group') return shaded;
-    // Without any colour it is printed in black alone.
+    // Grayscale images print with black ink only.
     if (isGrayPicture(doc, node)) return ink === 'k' ? shaded : knockout(shaded);
     if (isPicture(node)) return { ...shaded, effects: [toInk, ...(effects ?? [])] } as Node;
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    // The inks that stand in for a varnish come on top of those beneath, as it does.
+    // Process inks that replace a varnish are added to the inks below, like the varnish.
     const isOnTop = (node.blendMode ?? 'normal') === 'normal' && overprintsIn(node, isStandIn);
     const printed = { ...shaded, ...patch, ...(isOnTop && { blendMode: 'multiply' }) } as Node;
-    // A shade or glow within what overprints and has none of the ink darkens what lies beneath.
+    // An inner shadow also darkens the artwork below if the object overprints and has none of this ink.
     const isShade = !paintsOf(printed).length && effects?.some(isShadeWithin);
     return isShade ? shadeOf(shaded) : printed;
   };
@@ -125,20 +130,22 @@ export function onProcessPlate(doc: DocumentView, press: Press, ink: ProcessInk)
 
 const PAINTED = new Set<string>(['path', 'compound', 'text']);
 
-/** Whether nobody can name the colours of a node one by one. */
+/** Whether a node has no paints that could be converted separately. */
 const isPicture = (node: Node): boolean => !PAINTED.has(node.type);
 
-/** Whether an effect within an object prints some of an ink. */
+/** Whether an inner effect prints this ink. */
 const isShadeWithin = (effect: Effect): boolean =>
   actOf(effect) === 'lights' && !isLight(effect) && (effect.mode === 'multiply' || effect.color !== WHITE);
 
-/** The node in white that takes nothing away, on which only the shade within it shows. */
+/** Returns a transparent version of a node that shows only its inner shadows. */
 function shadeOf(node: Node): Node {
   const white = mapNodePaints(node, () => ({ type: 'solid', color: WHITE }));
   return { ...node, ...white, blendMode: 'multiply' } as Node;
 }
 
-/** Shows a node within a picture, whose colours are mixed before they are converted. Spot inks make room there. */
+/**
+ * Converts nodes within an image that is blended in color before conversion. Spot inks become white there.
+ */
 export function inPicture(doc: DocumentView): NodeOnPlate {
   const isSpot = isSpotIn(doc);
   const map = (paint: Paint, isOver: boolean): Paint | null => {
@@ -151,7 +158,7 @@ export function inPicture(doc: DocumentView): NodeOnPlate {
   return node => {
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     if (!patch) return node;
-    // As light, a glow within an object wouldn't show on that paper.
+    // A glow with an RGB blend mode would be invisible on white.
     const effects = node.effects?.map(each =>
       isLight(each) && !liesBeneath(each) ? { ...each, mode: 'normal' } : each,
     );
@@ -159,7 +166,7 @@ export function inPicture(doc: DocumentView): NodeOnPlate {
   };
 }
 
-/** An effect that shows how much of one ink the pixels of an object have. */
+/** An effect that converts the pixels of an object to the amount of one ink. */
 const IN_INK = 'inInk';
 
 export const inInk = (press: Press, ink: ProcessInk): Effect => ({

@@ -16,9 +16,9 @@ import { platesUsed } from './plates-used';
 import { separationsOptions } from './separations-options';
 import { type SpotInk, spotInks } from './spot-inks';
 
-/** A plate of a press. */
+/** A printing plate. */
 export interface Plate {
-  /** `c`, `m`, `y`, `k`, or the id of a spot ink's swatch. */
+  /** `c`, `m`, `y`, `k`, or the swatch id of a spot ink. */
   id: string;
   name: string;
   /** `#rrggbb` */
@@ -26,7 +26,10 @@ export interface Plate {
   spot: boolean;
 }
 
-/** The plates of a document: the four process inks, and the spot inks, all or those that the artwork uses. */
+/**
+ * Returns the process plates and the spot plates of a document. Unused spot inks are left out if the options
+ * say so.
+ */
 export function separationPlates(app: App, editor: Editor): Plate[] {
   const { inks } = inkModelOf(documentCmykProfile(app, editor.doc));
   const process = PROCESS_INKS.map((id, i): Plate => {
@@ -37,7 +40,7 @@ export function separationPlates(app: App, editor: Editor): Plate[] {
   return [...process, ...spots.map(({ id, name, color }) => ({ id, name, color, spot: true }))];
 }
 
-/** The spot inks that something visible is printed with; all where that can't be found out. */
+/** Returns the spot inks used by visible artwork, or all if some artwork can't be generated. */
 export function usedSpotInks(app: App, { doc }: Pick<Editor, 'doc'>): SpotInk[] {
   const inks = spotInks(doc);
   if (!inks.length) return inks;
@@ -49,19 +52,19 @@ export function usedSpotInks(app: App, { doc }: Pick<Editor, 'doc'>): SpotInk[] 
   }
 }
 
-/** How the chosen plates are shown. */
+/** Describes how the selected plates are shown. */
 export interface SeparationsLook extends ProofLook {
   profileId: string;
   show: readonly boolean[];
   transform: ColorTransform;
-  /** The spot inks that have to be drawn, as many as can be shown at once. */
+  /** The spot inks to draw, up to the maximum that can be shown at once. */
   inks: readonly { id: string; absorb: Three }[];
 }
 
-/** The grid of colours that separations are looked up in. */
+/** Sample points per channel of the lookup table. */
 const POINTS = 17;
 
-/** Null when the document's profiles can't be converted between. */
+/** Returns null if no conversion between the document's profiles exists. */
 export function separationsParams(app: App, editor: Editor): SeparationsLook | null {
   const transform = documentRgbToCmykTransform(app, editor.doc);
   if (!transform) return null;

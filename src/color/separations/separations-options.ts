@@ -1,13 +1,13 @@
 import type { Editor } from '../../core/editor/editor';
 
-/** What one window shows of the plates. */
+/** The separations settings of a window. */
 export interface SeparationsOptions {
   on: boolean;
-  /** Ids of plates. */
+  /** Plate ids. */
   hidden: readonly string[];
-  /** List only the spot inks that the artwork uses. */
+  /** Whether only used spot inks are listed. */
   usedOnly: boolean;
-  /** Show a plate in gray when no other is shown. */
+  /** Whether a single visible plate is shown in gray. */
   single: boolean;
 }
 

@@ -15,7 +15,7 @@ import { type Plate, separationPlates } from './separation-plates';
 import { type SeparationsOptions, separationsOptions, setSeparationsOptions } from './separations-options';
 import './separations-panel.css';
 
-/** Stands for the four process plates together. */
+/** The id of the row for all four process plates. */
 const COMPOSITE = 'cmyk';
 
 interface PlateRow {
@@ -24,7 +24,7 @@ interface PlateRow {
   value: HTMLElement;
 }
 
-/** Shows the plates of the active document, and how much ink is printed under the pointer. */
+/** Lists the plates of the active document and shows the amount of ink at the pointer. */
 export class SeparationsPanel extends Panel {
   private readonly note = emptyNote('Open a document to preview its separations.');
   private readonly content = buildElement('div.separations');
@@ -41,11 +41,11 @@ export class SeparationsPanel extends Panel {
     single: this.check('Show single plates in black', single => this.set({ single })),
   };
   private rows = new Map<string, PlateRow>();
-  /** The plates that the rows were made for. */
+  /** The plates that the rows were created for. */
   private listed = '';
   private pointer: Point | null = null;
   private readout: InkReadout | null = null;
-  /** The state of the document that it tells of. */
+  /** The document version of the readout. */
   private readVersion: number | undefined;
   private readonly scheduleReadout = oncePerFrame(() => {
     const { app, editor, pointer } = this;
@@ -82,7 +82,7 @@ export class SeparationsPanel extends Panel {
     if (!editor) return;
     const options = separationsOptions(editor);
     const { doc } = editor;
-    // The artwork may change under a pointer that rests.
+    // The artwork under the pointer can change even if the pointer doesn't move.
     if (options.on && this.pointer && !doc.tx && doc.nodesVersion !== this.readVersion)
       this.scheduleReadout();
     checks.on.input.checked = options.on;
@@ -123,7 +123,7 @@ export class SeparationsPanel extends Panel {
     this.update();
   }
 
-  /** Shows or hides a plate; `only` shows no other, or all again when there was no other. */
+  /** Toggles a plate. With `only`, hides all others, or shows them all if they were already hidden. */
   private togglePlate(id: string, only = false): void {
     const { app, editor } = this;
     if (!editor) return;
@@ -144,7 +144,7 @@ export class SeparationsPanel extends Panel {
   }
 
   private showPlates(plates: readonly Plate[], { on, hidden }: SeparationsOptions): void {
-    // Rows that stay keep the keyboard where it is.
+    // Rows are only rebuilt if the plates change, which keeps the keyboard focus.
     const listed = JSON.stringify(plates);
     if (listed !== this.listed) {
       this.listed = listed;

@@ -16,8 +16,8 @@ import { type SeparationsLook, separationsParams, usedSpotInks } from './separat
 import { separationsOptions } from './separations-options';
 
 /**
- * Shows the artwork on the canvas as it would print with the chosen plates. Answers whether it did: the conversion may
- * still be in the making, after which the canvas is drawn again.
+ * Draws the selected plates over the canvas. Returns false if the conversion isn't ready yet. The canvas is
+ * redrawn when it is.
  */
 export function drawSeparationsPreview(app: App, context: CanvasRenderingContext2D, editor: Editor): boolean {
   if (!separationsOptions(editor).on || !documentRgbToCmykTransform(app, editor.doc)) return false;
@@ -25,9 +25,8 @@ export function drawSeparationsPreview(app: App, context: CanvasRenderingContext
 }
 
 /**
- * Draws over a proof of the canvas what the inks of files look like on `screen`, where something is mixed with them:
- * black ink of 40 % is lighter than what lets 60 % of the paper through. Spot inks are shown as the others stand in for
- * them.
+ * Corrects a soft proof where inks are blended, since 40% black ink looks lighter than a color that lets 60%
+ * of the light through. Spot inks are shown with their process equivalents.
  */
 export function drawMixedInks(
   app: App,
@@ -35,7 +34,7 @@ export function drawMixedInks(
   editor: Editor,
   screen: ColorTransform,
 ): boolean {
-  // Single plates are drawn over the proof.
+  // The separations preview replaces the proof.
   if (separationsOptions(editor).on || isHurried(editor) || !mixesInks(editor.doc)) return false;
   const look = separationsParams(app, editor);
   if (!look || !isPrepared(screen)) return false;
@@ -43,7 +42,7 @@ export function drawMixedInks(
   return drawPlates(context, editor, { ...look, ...all, ...looksByProfile(screen) }, false);
 }
 
-/** Draws what the plates of a look print within the artboards. */
+/** Draws the printed result of the visible plates within the artboards. */
 function drawPlates(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -60,7 +59,7 @@ function drawPlates(
   const drawnBefore = plates.drawings;
   const isHasty = !hasSpots && isHurried(editor);
   if (!isHasty) plates.begin(context);
-  // Where nothing names its inks, these are what the colours of the canvas are converted to.
+  // If no artwork defines its own inks, the canvas colors can be converted directly.
   const isConverted = isHasty || !(editor.viewOptions.transparencyGrid || hasSpots || plates.nameInks());
   const process = () => {
     const press = pressForScreen(look.transform);
@@ -83,18 +82,18 @@ function drawPlates(
 }
 
 /**
- * Whether plates of much artwork would hold up every step of a drag. Until it ends, all colours are converted, which a
- * proof shows already: it doesn't even ask then which inks there are.
+ * Whether drawing plates would slow down a running drag. Until the drag ends, the canvas colors are converted
+ * instead.
  */
 function isHurried(editor: Editor): boolean {
   const { doc, dragPreview, viewOptions } = editor;
   return !viewOptions.transparencyGrid && platesInSight(editor).areSlow && !!(doc.tx || dragPreview);
 }
 
-/** Plates that take longer are slow. */
+/** The duration in milliseconds above which plates count as slow. */
 const SLOW_MS = 60;
 
-/** Draws a picture of the whole canvas over what is printed of it. */
+/** Draws an image of the whole canvas, clipped to the artboards and their bleed. */
 function drawOnPages(context: CanvasRenderingContext2D, editor: Editor, picture: Picture): void {
   const { artboards, root } = editor.doc;
   const { canvas } = context;

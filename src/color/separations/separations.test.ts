@@ -30,10 +30,10 @@ function printed(swatch: Swatch, ...nodes: Node[]): Document {
   return doc;
 }
 
-/** Its inks are what a colour takes away of the light, without any black. */
+/** Uses the complement of each color as inks, without black. */
 const PRESS: Press = { convert: rgb => [...Array.from(rgb, light => 1 - light), 0] };
 
-/** What a process ink or a spot ink prints. */
+/** Returns the plate of a process ink or spot ink. */
 const plateOf = (doc: Document, plate: string) =>
   PROCESS_INKS.includes(plate as ProcessInk)
     ? inkDocument(doc, plate as ProcessInk, PRESS)
@@ -64,7 +64,7 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
   );
   expect(['a', 'b', 'c'].map(id => fillOn(doc, 'ink', id))).toEqual(['#b3b3b3', '#ffffff', '#000000']);
   expect(['a', 'b', 'c'].map(id => fillOn(doc, 'c', id))).toEqual(['#ffffff', '#000000', null]);
-  // A tint over the same ink replaces it.
+  // A tint replaces the same ink below.
   expect(plateOf(doc, 'ink').get('c')!.overprintFill).toBeUndefined();
   const stops = (plate: string) =>
     (fillOn(doc, plate, 'd') as { stops: { color: string }[] }).stops.map(({ color }) => color);
@@ -109,7 +109,7 @@ test.each(['plain', 'a', 'b', 'stack'])('linked frames are printed with the inks
     const node = frame.type === 'group' ? view.get(frame.children[0])! : frame;
     return (TextEngineHooks.story!(node as TextNode)![0].fill as SolidPaint).color;
   };
-  // What a filter repaints is shown in the colour of the ink until then.
+  // Recolored artwork is shown in the color of the ink until it is converted.
   expect(['ink', 'm'].map(shown)).toEqual([id === 'b' ? '#ff6600' : '#000000', '#ffffff']);
   for (const end of ended) end();
 });
@@ -189,7 +189,7 @@ test('beside a freeform gradient, a fill keeps its inks', () => {
     fill: { color: '#ffffff' },
     stroke: { type: 'freeform' },
   });
-  // One in a spot ink is printed with that, point by point, and leaves others where it overprints.
+  // A spot-colored gradient is converted point by point and keeps other inks below if it overprints.
   const inked = points.map(point => ({ ...point, color: '#ff6600', ...ofInk }));
   const own: Paint = { type: 'freeform', mode: 'points', points: inked };
   const spot = printed(ORANGE, rectPath('a', 0, 0, 10, 10, { fill: own, overprintFill: true }));
@@ -214,7 +214,7 @@ test('patterns on lines leave each ink of their tiles on its own plate', () => {
   };
   doc.transact('Pattern', () => putPattern(doc, { id: 'p', art }));
   const tileOn = (plate: string, id: string) => {
-    // Files change some objects of a plate.
+    // Exports use a view of the plate with changed objects.
     const view = new MappedDocument(plateOf(doc, plate), node => node);
     const tile = patternOfPaint(view, view.get(id)!.stroke as Paint)!;
     return tile.art.nodes.map(({ fill }) => fill && (fill as SolidPaint).color);
@@ -260,7 +260,7 @@ test('ink values that artwork names itself are printed instead of a conversion',
   expect(fills('c')).toEqual(['#ffffff', '#000000', null, '#000000']);
   expect(fills('y')).toEqual(['#ffffff', '#808080', null, '#ffffff']);
   expect(fills('k')).toEqual(['#000000', '#cccccc', '#000000', '#ffffff']);
-  // What a filter changes is a picture: its colours are converted.
+  // Filtered artwork is rasterized, so its colors are converted.
   expect(fillOn(doc, 'k', 'e')).toBe('#231f20');
   const { effects } = plateOf(doc, 'k').get('e')!;
   expect(effects!.map(({ type }) => type)).toEqual(['filter', 'inInk', 'dropShadow']);

@@ -24,11 +24,11 @@ import { type SpotSwatch, spotSwatches } from './spot-inks';
 import './spot-colors-dialog.css';
 
 export interface SpotInkSettings {
-  /** That of the swatch. */
+  /** The id of the ink's swatch. */
   id: string;
   name: string;
   printAsProcess: boolean;
-  /** In percent; absent where the press decides. */
+  /** In percent. Absent if the ink is converted by the press profile. */
   cmyk?: Partial<Cmyk>;
 }
 
@@ -49,7 +49,7 @@ const DEFINITIONS = [
 const NO_INKS =
   'This document has no spot colors. Set a swatch’s Color Type to Spot Color in Swatch Options to add one.';
 
-/** Says how a document's spot inks are printed. Answers whether anything was applied. */
+/** Opens the Spot Colors dialog. Returns whether any changes were applied. */
 export async function openSpotColorsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
@@ -74,7 +74,7 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
   const error = buildElement('p.form-error', { role: 'alert' });
   const validate = (): boolean => {
     const names = rows.map(row => row.read().name);
-    // Inks of opened files may differ by the case of their names alone.
+    // Opened files can contain inks whose names differ only in case.
     const isTyped = (i: number) => names[i] !== swatches[i].name;
     const wrong = names.findIndex(
       (name, i) =>
@@ -127,7 +127,7 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
   return true;
 }
 
-/** Writes what was changed in the dialog, inside the open transaction. */
+/** Applies the changes made in the dialog. Must run inside a transaction. */
 export function applySpotColorSettings(
   doc: Document,
   { definition, inks = [] }: Partial<SpotColorSettings>,
@@ -161,7 +161,7 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
   const title = buildElement('input', {
     ...{ type: 'text', value: name, 'aria-label': 'Ink name', spellcheck: 'false', autocomplete: 'off' },
     onkeydown: event => {
-      // Enter and Escape are the dialog's.
+      // Enter and Escape are handled by the dialog.
       if (event.key !== 'Enter' && event.key !== 'Escape') event.stopPropagation();
     },
   });
@@ -210,7 +210,7 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
     fields.every(({ ink, input }) => (input.valueAsNumber || 0) === roundTo(build[ink] ?? 0, 1));
   const values = (): Partial<Cmyk> | undefined => {
     if (entered() === shown) return spotCmyk;
-    // What the press makes of the colour changes with it, and so isn't kept.
+    // Default values aren't stored, since they depend on the color and the press.
     if (isBuild()) return undefined;
     return Object.fromEntries(fields.map(({ ink, input }) => [ink, input.valueAsNumber || 0]));
   };

@@ -4,31 +4,31 @@ import type { Node, Swatch } from '../../core/document/node';
 import type { Cmyk, SolidPaint } from '../../core/document/paint-types';
 import { swatchesOf } from '../../engines/paint/swatches';
 
-/** An ink that is printed with a plate of its own. */
+/** An ink with its own plate. */
 export interface SpotInk {
-  /** That of its swatch. */
+  /** The id of the ink's swatch. */
   id: string;
   name: string;
   /** `#rrggbb` */
   color: string;
-  /** What stands in for it in process inks, where the document or the ink itself says so. */
+  /** The process equivalent, if the document or the swatch defines one. */
   cmyk?: Cmyk;
 }
 
 export type SpotSwatch = Swatch & { paint: SolidPaint };
 
-/** The swatches that are spot inks, those that are printed with the process inks included. */
+/** Returns all spot swatches, including those printed with process inks. */
 export function spotSwatches(doc: DocumentView): SpotSwatch[] {
   return swatchesOf(doc).filter(({ spot, paint }) => spot && paint?.type === 'solid') as SpotSwatch[];
 }
 
-/** The inks with plates of their own, in the order of the swatches. */
+/** Returns the inks with their own plates, in swatch order. */
 export function spotInks(doc: DocumentView): SpotInk[] {
   const definitions = spotCmykDefinitions(doc);
   return spotSwatches(doc)
     .filter(({ printAsProcess }) => !printAsProcess)
     .map(({ id, name, paint }) => {
-      // One that was mixed of process inks is converted to just these, so they stand in for its plate, too.
+      // A color mixed from process inks keeps exactly these as its equivalent.
       const defined = definitions.get(id) ?? paint.cmyk;
       const ink: SpotInk = { id, name: name || 'Spot', color: paint.color };
       if (defined) ink.cmyk = { c: defined.c, m: defined.m, y: defined.y, k: defined.k };
@@ -36,7 +36,7 @@ export function spotInks(doc: DocumentView): SpotInk[] {
     });
 }
 
-/** The process inks that stand in for each spot ink; none where the press decides. */
+/** Returns the defined process equivalents of spot inks. Empty if the press profile determines them. */
 export function spotCmykDefinitions(doc: DocumentView): Map<string, Cmyk & { color: string }> {
   const definitions = new Map<string, Cmyk & { color: string }>();
   if (doc.root.spotColors?.definition !== 'cmyk') return definitions;
@@ -48,7 +48,7 @@ export function spotCmykDefinitions(doc: DocumentView): Map<string, Cmyk & { col
   return definitions;
 }
 
-/** A root whose spot inks are printed with the process inks; other nodes stay as they are. */
+/** Returns a root whose spot inks print with process inks. Other nodes are unchanged. */
 export function printSpotsAsProcess(node: Node): Node {
   if (node.type !== 'root' || !node.swatches?.some(({ spot }) => spot)) return node;
   return { ...node, swatches: node.swatches.map(swatch => ({ ...swatch, printAsProcess: true })) };

@@ -25,8 +25,8 @@ import { spotInks } from './spot-inks';
 const BLACK = '#000000';
 
 /**
- * Shows each colour by how much of a spot ink it has, the darker the more; all else makes room for it. Within a picture, it is
- * shown in the colour of the ink until that is converted.
+ * Converts nodes for a spot plate: the more ink, the darker, and white for all other colors. Within an image
+ * (`inPicture`), the ink keeps its color until the image is converted.
  */
 export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): NodeOnPlate {
   const ink = spotInks(doc).find(each => each.id === id);
@@ -38,7 +38,7 @@ export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): 
       color,
       isOwn(color) ? mixColors(WHITE, full, spotCoverage(color.color, ink!.color, color.tint)) : WHITE,
     );
-  // What is mixed of process inks covers all others.
+  // Within images, process colors cover everything below.
   const leaves = (color: ColorFields) => !isOwn(color) && (!inPicture || isSpot(color));
   const map = (paint: Paint, isOver: boolean): Paint | null => {
     if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture, isOver }) };
@@ -55,45 +55,47 @@ export function onSpotPlate(doc: DocumentView, id: string, inPicture: boolean): 
   };
 }
 
-/** That of the ink. White could not be told from paper. */
+/** Returns the ink's color, or black for white inks, which would be indistinguishable from paper. */
 function colorInPictures(doc: DocumentView, id: string): string {
   const color = spotInks(doc).find(each => each.id === id)?.color;
   return !color || color === WHITE ? BLACK : color;
 }
 
 /**
- * A node with those of its effects that count for an ink which none of them has: shadows and glows are printed with the
- * process inks, and take away of this one where they cover it. What else becomes of an object is so on every plate.
+ * Adjusts the effects of a node for a spot plate. Shadows and glows print with process inks, so here they
+ * only remove ink where they cover it. Other effects apply to every plate.
  */
 function withoutInk(node: Node, inPicture: boolean): Node {
   const { effects } = node;
   if (!effects?.length) return node;
   const inWhite = (effect: Effect): Effect | [] => {
     const act = actOf(effect);
-    // What lies beneath, or its object, tells what light takes away.
+    // Glows are applied to the artwork below or to the object itself.
     if (act === 'casts' && isLight(effect)) return [];
     if (act === 'lights' && isLight(effect) && !inPicture) return effect;
     if (act === 'lights')
       return effect.mode === 'multiply' ? [] : { ...effect, color: WHITE, mode: 'normal' };
-    // A shadow in the colours of its object keeps the spot inks.
+    // A shadow in the object's own colors keeps its spot inks.
     const key = effect.shadowFrom === 'darkness' ? 'black' : 'color';
     return act === 'casts' ? { ...effect, [key]: WHITE } : effect;
   };
   return withEffects(node, effects.flatMap(inWhite));
 }
 
-/** Whether a node, or anything in it, may be painted with a spot ink. Patterns have paints of their own. */
+/**
+ * Whether a node or its contents may use a spot ink. Always true for patterns, whose paints aren't checked.
+ */
 export const hasInk = (doc: DocumentView, node: Node, id: string): boolean =>
   paintsOf(node).some(
     paint => paint.type === 'pattern' || colorsOf(paint).some(({ swatchId }) => swatchId === id),
   ) || childRecords(doc, node).some(child => hasInk(doc, child, id));
 
-/** An effect that shows how much of a spot ink the pixels of an object have. */
+/** An effect that converts the pixels of an object to the amount of a spot ink. */
 const IN_SPOT_INK = 'inSpotInk';
 
 /**
- * The effect for an object in a picture. Filters bring dark of their own, such as shadows, which is printed with the process
- * inks: what they make of the same object without any ink doesn't count.
+ * Returns the effect that extracts a spot ink from a rendered object. Filters can add darkness, such as
+ * shadows, which prints with process inks. It is measured on a copy of the object without ink and subtracted.
  */
 export function inSpotInk(doc: DocumentView, id: string, object: Node): Effect {
   const filters = object.effects?.filter(effect => !liesBeneath(effect)) ?? [];

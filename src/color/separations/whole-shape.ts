@@ -11,11 +11,11 @@ import {
 import { mixColors } from '../../engines/paint/color';
 import { drawnLike, WHITE } from './plate-paints';
 
-/** Whether an effect depends on the outline of all that its object is painted with. */
+/** Whether an effect depends on the outline of the whole object. */
 export const goesByShape = (effect: Effect): boolean =>
   !effect.hidden && (liesBeneath(effect) || actOf(effect) === 'fades');
 
-/** What is printed of an object, with the shadows and the soft edges of the whole. */
+/** Returns the printed part of an object with the shadows and feathered edges of the whole object. */
 export function asPartOf(whole: Node, printed: Node): Node {
   const byShape = printed.effects!.filter(goesByShape);
   const others = printed.effects!.filter(each => !goesByShape(each));
@@ -30,22 +30,25 @@ export function asPartOf(whole: Node, printed: Node): Node {
     pool.release(shape);
     return layer;
   };
-  // What multiplies shows its own shadow through, whether it overprints or not.
+  // With other blend modes, an object's own shadow is visible through it.
   const around = (printed.blendMode ?? 'normal') === 'normal';
-  // What is blurred casts a shadow as it looks, and lets that be seen through its edges.
+  // Blurred objects cast blurred shadows, which are visible through their edges.
   const soft = others.filter(effect => actOf(effect) === 'blurs');
   const effects = [...soft, ...byShape.map(asColor), { type: ONLY_BENEATH, around, drawRest }];
   return { ...whole, opacity: printed.opacity, blendMode: printed.blendMode, effects } as Node;
 }
 
-/** A shadow in the colours of its object, of which a plate shows none here: it has only what darkens it. */
+/**
+ * Converts a shadow in the object's own colors. This plate has none of these colors, so only the darkening
+ * remains.
+ */
 function asColor(effect: Effect): Effect {
   if (effect.shadowFrom !== 'darkness') return effect;
   const color = mixColors(WHITE, effect.black as string, numberOf(effect, 'darkness', 1));
   return { ...effect, shadowFrom: undefined, color };
 }
 
-/** An effect that makes an object opaque wherever anything of it is seen. */
+/** An effect that makes all visible parts of an object opaque. */
 const SOLID = 'solidShape';
 
 registerRasterEffect(SOLID, ({ canvas }) => {

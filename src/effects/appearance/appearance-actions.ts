@@ -18,15 +18,15 @@ import {
 import { effectsAt, effectsPatch, effectTargets } from './effect-places';
 
 /*
- * What the lines and buttons of the Appearance panel do: to the selected objects, or without a selection to the style of
- * new artwork. They answer the line that is selected afterwards.
+ * The actions of the Appearance panel. They apply to the selected objects, or to the style of new artwork if
+ * nothing is selected. Each returns the id of the row to select afterwards.
  */
 
 const TITLES = { fill: 'Fill', stroke: 'Stroke' } as const;
 
 const rowOfItem = (item: number | null): string | null => (item === null ? null : `item:${item}`);
 
-/** Adds a fill or stroke above an item, or on top. New artwork has one of each. */
+/** Adds a fill or stroke above an item, or on top. New artwork can only have one of each. */
 export function addPaint(editor: Editor, type: 'fill' | 'stroke', above: number | null): string | null {
   editor.focusPaint = type;
   if (appearanceOwners(editor).length) return rowOfItem(addAppearanceItem(editor, type, above));
@@ -53,7 +53,7 @@ export function clearAppearance(editor: Editor): void {
   else editor.setStyle({ ...plain, fill: null, stroke: null, appearance: undefined } as Partial<StyleFields>);
 }
 
-/** Leaves one fill and one stroke, without effects. */
+/** Reduces the appearance to one fill and one stroke without effects. */
 export function reduceToBasic(editor: Editor): void {
   if (appearanceOwners(editor).length) reduceToBasicAppearance(editor);
   else changeEffects(editor, null, 'Reduce to Basic Appearance', () => []);
@@ -78,7 +78,7 @@ export function duplicateRow(editor: Editor, { item, effect }: AppearanceRow): s
   return rowOfEffect(item, effect + 1);
 }
 
-/** Hides what the line stands for, or shows it again. */
+/** Toggles the visibility of an item or effect. */
 export function toggleRow(editor: Editor, { item, effect, hidden }: AppearanceRow): void {
   if (effect === null) {
     toggleAppearanceItem(editor, item!);
@@ -90,7 +90,7 @@ export function toggleRow(editor: Editor, { item, effect, hidden }: AppearanceRo
   });
 }
 
-/** Moves an item within its stack, or an effect within its list, to another place. */
+/** Moves an item within its stack or an effect within its list. */
 export function moveRow(editor: Editor, { item, effect }: AppearanceRow, to: number): string | null {
   if (effect === null) return moveAppearanceItem(editor, item!, to) ? rowOfItem(to) : null;
   let moved = false;
@@ -105,7 +105,7 @@ function rowOfEffect(item: number | null, effect: number): string {
   return item === null ? `effect:${effect}` : `item:${item}:effect:${effect}`;
 }
 
-/** Changes something about one effect, where an object has that very effect at its place. */
+/** Changes a single effect in all objects that have it at the same position. */
 function changeEffect(
   editor: Editor,
   item: number | null,
@@ -120,7 +120,7 @@ function changeEffect(
   );
 }
 
-/** Changes the effects of an item of the selected objects, or of the objects as a whole. */
+/** Changes the effects of an item of the selected objects, or of the whole objects. */
 function changeEffects(
   editor: Editor,
   item: number | null,

@@ -76,7 +76,7 @@ it('sends colours and new effects to the stroke that was added', async () => {
   await app.commands.run('effect.cropMarks');
   expect(node().appearance![2].effects).toMatchObject([{ type: 'cropMarks' }]);
   expect(node().effects).toHaveLength(1);
-  // What the line of the whole object tells is the object's.
+  // Effects are added to the whole object if its row is selected.
   lines().at(-1)!.click();
   await app.commands.run('effect.cropMarks');
   expect([node().effects.length, node().appearance![2].effects!.length]).toEqual([2, 1]);

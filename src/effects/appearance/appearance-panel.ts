@@ -38,7 +38,7 @@ import './appearance-panel.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Shows a picture of the selected object in the Appearance panel. */
+    /** Whether the Appearance panel shows a thumbnail of the selected object. */
     appearanceThumb: boolean;
   }
 }
@@ -47,11 +47,11 @@ declarePreferences({ appearanceThumb: true });
 const THUMBNAIL_SIZE = 32;
 const STEPS = { ArrowUp: -1, ArrowDown: 1 };
 
-/** The fills, strokes and effects of the selected objects, from top to bottom, or those of new artwork. */
+/** Lists the fills, strokes and effects of the selected objects or of new artwork, from top to bottom. */
 export class AppearancePanel extends Panel {
   private rows: readonly AppearanceRow[] = [];
   private selectedRow: string | null = null;
-  /** Items whose effects are listed. */
+  /** Indexes of the items whose effects are listed. */
   private readonly expanded = new Set<number>();
   private owners: readonly string[] = [];
   private readonly views = new Map<string, AppearanceRowView>();
@@ -63,7 +63,8 @@ export class AppearancePanel extends Panel {
   private readonly list = buildElement('div.ap-list', {
     role: 'list',
     'aria-label': 'Appearance attributes',
-    // Whoever has clicked a line goes on with it: Delete must not take the whole object away.
+    // After a click on a row, keyboard input stays in the list, so that Delete doesn't delete the whole
+    // object.
     'data-keeps-keys': '',
     onclick: event => this.onClick(event),
     onkeydown: event => this.onKeyDown(event),
@@ -164,7 +165,6 @@ export class AppearancePanel extends Panel {
     return this.selectedRow === null ? undefined : this.rowOf(this.selectedRow);
   }
 
-  /** Whether the line, or the item that it belongs to, can be copied. */
   private get canDuplicate(): boolean {
     const row = this.selected;
     return this.canRemove && !!row && (row.effect !== null || row.hidden !== null);
@@ -201,7 +201,7 @@ export class AppearancePanel extends Panel {
       el.remove();
       this.views.delete(key);
     }
-    // What stays in its place keeps the focus.
+    // Rows that keep their position also keep the focus.
     shown.forEach((el, i) => {
       const there = this.list.children[i] ?? null;
       if (there !== el) this.list.insertBefore(el, there);
@@ -256,7 +256,7 @@ export class AppearancePanel extends Panel {
     }
   }
 
-  /** Keys of a line that has the focus itself. */
+  /** Handles keys if a row itself has the focus. */
   private onKeyDown(event: KeyboardEvent): void {
     const { editor } = this;
     const focused = event.target as HTMLElement;
@@ -279,7 +279,7 @@ export class AppearancePanel extends Panel {
     event.stopPropagation();
   }
 
-  /** Selects a line; new effects and the paint controls then work on its fill or stroke. */
+  /** Selects a row. New effects and the paint controls then apply to its fill or stroke. */
   private pick(row: AppearanceRow): void {
     const { activeElement } = document;
     const isTyping = this.list.contains(activeElement) && isEditable(activeElement as HTMLElement);
@@ -287,7 +287,7 @@ export class AppearancePanel extends Panel {
     if (!isTyping) this.focusRow(row.id);
   }
 
-  /** Does what a line is for; from its button, also what the button names. */
+  /** Performs the default action of a row. */
   private open(row: AppearanceRow, anchor: HTMLElement): void {
     const { app } = this;
     const editor = this.editor!;
@@ -300,7 +300,10 @@ export class AppearancePanel extends Panel {
     else if (anchor.dataset.act) app.openPanel(row.kind === 'fill' ? 'color' : 'stroke');
   }
 
-  /** Changes the effect of a single object; several get another one with the same values. */
+  /**
+   * Edits the effect of a single object. For several objects, adds a new effect that starts with the same
+   * values.
+   */
   private editEffect({ item }: AppearanceRow, index: number): Promise<boolean> {
     const editor = this.editor!;
     const nodes = item === null ? effectTargets(editor) : appearanceOwners(editor);
@@ -316,7 +319,7 @@ export class AppearancePanel extends Panel {
     this.update();
   }
 
-  /** Changes one stroke of the stack as if it were chosen, by the ways that actions write down. */
+  /** Changes a stroke of the stack as if it were selected, so that recorded actions include it. */
   private weigh(item: number, change: (editor: Editor) => void): void {
     const editor = this.editor!;
     const chosen = editor.appearanceTarget;
@@ -348,7 +351,7 @@ export class AppearancePanel extends Panel {
     if (this.canRemove) this.change(() => removeRow(this.editor!, this.selected!));
   }
 
-  /** Does something that may add or remove an item; those above it stay open at their new places. */
+  /** Runs an edit that can add or remove an item, and keeps the items above it expanded. */
   private change(edit: () => string | null): void {
     const count = () => stackInfo(this.editor!)?.items.length ?? 0;
     const [before, at] = [count(), this.selected?.item ?? Number.POSITIVE_INFINITY];
@@ -360,9 +363,8 @@ export class AppearancePanel extends Panel {
     this.select(selected);
   }
 
-  /** Moves an item or an effect by one line. */
   private moveBy(row: AppearanceRow, lines: number): void {
-    // The topmost item comes first, while effects are listed in the order in which they are applied.
+    // Items are listed from top to bottom, effects in the order they are applied.
     if (row.effect !== null) this.move(row, row.effect + lines);
     else if (row.kind !== 'opacity' && row.item !== null) this.move(row, row.item - lines);
   }
@@ -389,7 +391,7 @@ export class AppearancePanel extends Panel {
     this.list.querySelector<HTMLElement>(`[data-id="${id}"]`)?.focus();
   }
 
-  /** What is highlighted is also what colours and new effects go to. */
+  /** Colors and new effects apply to the highlighted row. */
   private select(id: string | null): void {
     this.selectedRow = id;
     this.update();
@@ -405,7 +407,6 @@ export class AppearancePanel extends Panel {
   }
 }
 
-/** The graphic style that all selected objects follow. */
 function linkedStyleOf(editor: Editor): GraphicStyle | null {
   const link = linkOfSelection(editor);
   return link && link !== MIXED ? (link as GraphicStyle) : null;
@@ -416,14 +417,14 @@ function styleToRedefine(editor: Editor): GraphicStyle | null {
   return linkedStyleOf(editor) ?? (picked.length === 1 ? picked[0] : null);
 }
 
-/** Whether two lines stand for things that can change places. */
+/** Whether two rows can be reordered relative to each other. */
 function isSameList(a: AppearanceRow, b: AppearanceRow): boolean {
   if (a.effect !== null || b.effect !== null)
     return a.effect !== null && b.effect !== null && a.item === b.item;
   return a.kind !== 'opacity' && b.kind !== 'opacity' && a.item !== null && b.item !== null;
 }
 
-/** Goes into a single group or layer. */
+/** Selects the contents of a single group or layer. */
 function selectContents(editor: Editor): void {
   const [owner, other] = appearanceOwners(editor);
   if (other || (owner?.type !== 'group' && owner?.type !== 'layer')) return;

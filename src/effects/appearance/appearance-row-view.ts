@@ -7,10 +7,12 @@ import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { iconButton } from '../../shell/ui/small-controls';
 import type { AppearanceRow } from './appearance-rows';
 
-/** What the buttons of a line do, as their `data-act` says it. */
+/** The actions of a row's buttons, as in their `data-act` attribute. */
 export type AppearanceAct = 'hide' | 'fold' | 'paint' | 'open' | 'remove';
 
-/** The element of one line. It stays while its values change, so that a press or a number being typed outlives that. */
+/**
+ * The element of a row. It is reused when values change, so that clicks and text input aren't interrupted.
+ */
 export class AppearanceRowView {
   readonly el: HTMLElement;
   row: AppearanceRow;
@@ -51,7 +53,10 @@ export class AppearanceRowView {
     );
   }
 
-  /** The panel asks with every change of the document; only what says something else costs the browser work. */
+  /**
+   * Updates the row. Skips DOM changes if nothing differs, since the panel calls this after every document
+   * change.
+   */
   show(row: AppearanceRow, selected: boolean, unit: string): void {
     const state = { row, selected, unit };
     this.weight.set(row.weight);
@@ -69,7 +74,7 @@ export class AppearanceRowView {
     if (selected) el.setAttribute('aria-current', 'true');
     else el.removeAttribute('aria-current');
 
-    // Where there is nothing to list its room stays empty.
+    // Hidden but not removed, to keep the rows aligned.
     fold.style.visibility = row.open === null ? 'hidden' : '';
     fold.ariaExpanded = String(!!row.open);
     setLabel(fold, `${row.open ? 'Collapse' : 'Expand'} ${text}`);
@@ -88,7 +93,7 @@ export class AppearanceRowView {
   }
 }
 
-/** The line itself has keys for what these buttons do. */
+/** Not focusable, since the row itself has keyboard shortcuts for these actions. */
 function actButton(act: AppearanceAct, iconName: string): HTMLButtonElement {
   const button = iconButton(iconName, '', null, { size: 14 });
   button.dataset.act = act;

@@ -15,27 +15,27 @@ import {
 } from './appearance-target';
 import { commonLook } from './common-look';
 
-/** One line of the Appearance panel. */
+/** A row of the Appearance panel. */
 export interface AppearanceRow {
-  /** The same for what stands at the same place. */
+  /** Stable for the same position in the list. */
   readonly id: string;
   readonly kind: 'fill' | 'stroke' | 'contents' | 'effect' | 'opacity' | 'note';
-  /** The item of the stack that the line tells of; null for the objects as a whole. */
+  /** The index of the item in the stack, or null for the whole objects. */
   readonly item: number | null;
-  /** What that item paints. */
+  /** The type of paint of that item. */
   readonly paints: 'fill' | 'stroke' | null;
-  /** Its place among the effects of the item or of the objects. */
+  /** The index in the list of effects. */
   readonly effect: number | null;
   readonly text: string;
-  /** Null where nothing can be hidden. */
+  /** Null if the row can't be hidden. */
   readonly hidden: boolean | null;
-  /** Whether the effects of an item are listed below it; null where nothing can be listed. */
+  /** Whether the effects of an item are listed below it, or null if there is nothing to list. */
   readonly open: boolean | null;
-  /** The item has effects or transparency that aren't listed. */
+  /** Whether the item has effects or transparency that aren't listed. */
   readonly holdsMore: boolean;
   readonly removable: boolean;
   readonly paint: Paint | Mixed | null;
-  /** Of a stroke that has a paint. */
+  /** The weight of a visible stroke. */
   readonly weight: number | Mixed | null;
 }
 
@@ -52,8 +52,9 @@ const PLAIN = {
 };
 
 /**
- * What the selected objects are painted with, from the top of the stack down, then what applies to the objects as a
- * whole. Without a selection it is the style of new artwork. `isOpen` tells of which items the effects are listed.
+ * Returns the rows for the selected objects: the stack from top to bottom, followed by effects and opacity of
+ * the whole objects. Without a selection, returns those of new artwork. `isOpen` tells which items list their
+ * effects.
  */
 export function appearanceRows(editor: Editor, isOpen: (item: number) => boolean): AppearanceRow[] {
   return [...stackRows(editor, isOpen), ...objectEffectRows(editor), objectOpacityRow(editor)];
@@ -100,7 +101,7 @@ function itemRow(item: AppearanceItem, index: number, read: (key: string) => unk
   return { ...row, paints: type, text: type === 'fill' ? 'Fill' : 'Stroke', paint, weight };
 }
 
-/** The effects of an item and its transparency. */
+/** Returns the rows for an item's effects and transparency. */
 function itemDetails(item: AppearanceItem, index: number, paints: 'fill' | 'stroke'): AppearanceRow[] {
   const text = opacityText(item.opacity ?? 1, item.blendMode ?? 'normal');
   return [

@@ -13,20 +13,23 @@ import { commonAnswer, commonLook } from './common-look';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** The item of the appearance stack that is edited, for as long as the same objects are selected. */
+    /** The appearance item being edited. Only valid while the same objects are selected. */
     appearanceTarget?: { index: number; ids: readonly string[] } | null;
   }
 }
 
 /** The appearance stack of the selected objects. */
 export interface StackInfo {
-  /** The items of the lowest object, bottom to top. */
+  /** The items of the bottommost object, from bottom to top. */
   items: readonly AppearanceItem[];
-  /** Whether all of them have items of the same types in the same order. */
+  /** Whether all objects have items of the same types in the same order. */
   same: boolean;
 }
 
-/** The objects whose appearance is edited: a layer picked for that, else what is selected. */
+/**
+ * Returns the objects whose appearance is edited: the layer targeted in the Layers panel, or else the
+ * selection.
+ */
 export function appearanceSelection(editor: Editor): readonly string[] {
   const { doc, layerTarget } = editor;
   const isLayer =
@@ -34,7 +37,10 @@ export function appearanceSelection(editor: Editor): readonly string[] {
   return isLayer ? [layerTarget.id] : selectedObjects(editor);
 }
 
-/** What is selected without layers; a path inside a compound path stands for all of it, with which it is painted. */
+/**
+ * Returns the selected objects without layers. For paths in compound paths, returns the compound path, since
+ * they are painted together.
+ */
 export function selectedObjects(editor: Editor): readonly string[] {
   const top = editor.topSelection();
   const { isPart = false } = commonLook(editor, top);
@@ -49,14 +55,14 @@ function wholeObjects(doc: Document, ids: readonly string[]): readonly string[] 
   return [...new Set(wholes)].filter(id => doc.get(id)?.type !== 'layer');
 }
 
-/** Those of them that can have several fills and strokes. */
+/** Returns the selected objects that can have several fills and strokes. */
 export function appearanceOwners(editor: Editor): Node[] {
   return appearanceSelection(editor)
     .flatMap(id => editor.doc.get(id) ?? [])
     .filter(canCarryAppearance);
 }
 
-/** The stack of the selected objects, or null when none of them can have one. */
+/** Returns the stack of the selected objects, or null if none can have one. */
 export function stackInfo(editor: Editor): StackInfo | null {
   const { layout } = commonLook(editor, appearanceSelection(editor));
   if (layout === undefined) return null;
@@ -64,7 +70,7 @@ export function stackInfo(editor: Editor): StackInfo | null {
   return { items: effectiveAppearance(editor.doc.get(lowest!)), same: layout !== MIXED };
 }
 
-/** What the items at one place of all owners' stacks have in common: a paint, a stroke attribute or null. */
+/** Returns the common value of an item in all selected objects: a paint, a stroke attribute or null. */
 export function commonItemValue(editor: Editor, index: number, key: string): unknown {
   const owners = appearanceSelection(editor);
   const isOwn = stackInfo(editor)?.items[index].base;
@@ -75,20 +81,23 @@ export function commonItemValue(editor: Editor, index: number, key: string): unk
   );
 }
 
-/** A paint or a stroke attribute of an item, also where it is stored on the node. */
+/** Returns a paint or stroke attribute of an item, including those stored in the node. */
 export function itemValue(node: Node, index: number, key: string): unknown {
   const item = effectiveAppearance(node)[index];
   if (key === item.type) return appearanceItemPaint(node, item);
   return appearanceStrokeProp(node, item, key as 'strokeWidth') ?? null;
 }
 
-/** Chooses the item that the paint controls and new effects go to; null chooses the objects themselves. */
+/** Selects the item that paint controls and new effects apply to. Null selects the whole objects. */
 export function setAppearanceTarget(editor: Editor, index: number | null): void {
   editor.appearanceTarget = index === null ? null : { index, ids: appearanceSelection(editor) };
   editor.emit('style');
 }
 
-/** The index of the chosen item, or null. The choice ends when other objects are selected. */
+/**
+ * Returns the index of the selected item, or null. The selection of an item ends when other objects are
+ * selected.
+ */
 export function targetIndex(editor: Editor): number | null {
   const target = editor.appearanceTarget;
   if (!target) return null;
@@ -107,7 +116,7 @@ export interface TargetedItem {
   item: AppearanceItem;
 }
 
-/** The chosen item when it has a paint of its own, to which the paint controls then go. */
+/** Returns the selected item if it has its own paint. The paint controls then apply to it. */
 export function targetedAppearanceItem(editor: Editor): TargetedItem | null {
   const index = targetedPaintItemIndex(editor);
   if (index === null) return null;
@@ -115,7 +124,7 @@ export function targetedAppearanceItem(editor: Editor): TargetedItem | null {
   return item.base ? null : { index, item };
 }
 
-/** The index of the chosen item when it is a fill or a stroke, to which new effects then go. */
+/** Returns the index of the selected item if it is a fill or stroke. New effects then apply to it. */
 export function targetedPaintItemIndex(editor: Editor): number | null {
   const index = targetIndex(editor);
   return index === null || stackInfo(editor)!.items[index].type === 'contents' ? null : index;

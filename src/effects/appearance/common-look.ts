@@ -6,28 +6,32 @@ import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../engines/paint/paint';
 
-/** What objects have in common: `MIXED` where they differ, absent where none of them says anything. */
+/**
+ * The common appearance of several objects. `MIXED` for different values, and undefined if no object has one.
+ */
 export interface CommonLook {
-  /** Whether something else is meant than the node itself: a path in a compound path is painted with all of that. */
+  /** Whether a node is part of a compound path, which is painted as a whole. */
   isPart?: boolean | Mixed;
   effects?: readonly Effect[] | Mixed;
   opacity?: number | Mixed;
   blendMode?: BlendMode | Mixed;
-  /** The id of the graphic style that they were given. */
+  /** The id of the assigned graphic style. */
   graphicStyle?: string | Mixed | null;
-  /** The types of the items in their stacks, from bottom to top; those of their own fill and stroke with a star. */
+  /**
+   * The types of the stack's items from bottom to top. The node's own fill and stroke are marked with a star.
+   */
   layout?: string | Mixed;
   fill?: Paint | Mixed | null;
   stroke?: Paint | Mixed | null;
   strokeWidth?: number | Mixed | null;
 }
 
-/** Of the selected objects, which `ids` names. */
+/** Returns the common appearance of the selected objects, whose ids must be passed. */
 export function commonLook(editor: Editor, ids: readonly string[]): CommonLook {
   return summarize(editor, 'look', ids, nodes => lookOf(editor.doc, nodes), joinLooks);
 }
 
-/** What a question about single objects answers for all of them; undefined is no answer. */
+/** Returns the common result of a function for all objects. Objects with the result undefined are ignored. */
 export function commonAnswer(
   editor: Editor,
   key: string,
@@ -40,13 +44,13 @@ export function commonAnswer(
 
 const NO_EFFECTS: readonly Effect[] = [];
 
-/** There may be tens of thousands of objects: they are gone through once for all that a panel shows of them. */
+/** Collects all values in one pass, since tens of thousands of objects can be selected. */
 function lookOf(doc: Document, nodes: readonly Node[]): CommonLook {
   const look: CommonLook = {};
   let container: Node | undefined;
   for (const node of nodes) {
     const { parent, effects, opacity = 1, blendMode = 'normal', graphicStyle = null } = node;
-    // Most stand in the same container as the one before.
+    // Most objects have the same parent as the previous one.
     if (parent !== container?.id) container = doc.get(parent ?? '');
     look.isPart = common(look.isPart, node.type === 'layer' || container?.type === 'compound');
     look.effects = common(look.effects, effects?.length ? effects : NO_EFFECTS);
@@ -70,7 +74,7 @@ function joinLooks(looks: readonly CommonLook[]): CommonLook {
   return joined;
 }
 
-/** What the values so far and a further one have in common. */
+/** Combines two values into a common one. */
 function common<T>(before: T | Mixed | undefined, value: T | Mixed | undefined): T | Mixed | undefined {
   if (value === before || value === undefined || before === MIXED) return before;
   return before === undefined || (value !== MIXED && isEqual(value, before)) ? value : MIXED;
@@ -83,7 +87,7 @@ function stackLayout(node: Node): string {
     .join();
 }
 
-/** After an edit only the part of a large selection that it touched is gone through again. */
+/** Caches results. After an edit, only the affected part of a large selection is measured again. */
 function summarize<T>(
   editor: Editor,
   key: string,
@@ -92,7 +96,7 @@ function summarize<T>(
   join: (parts: readonly T[]) => T,
 ): T {
   if (ids === editor.topSelection()) return editor.summarize(`appearance:${key}`, 'top', measure, join);
-  // A single layer may be meant without being selected.
+  // A layer can be targeted without being selected.
   return editor.memo(`appearance:${key}:${ids.length === 1 ? ids[0] : 'all'}`, () =>
     measure(ids.flatMap(each => editor.doc.get(each) ?? [])),
   );

@@ -15,16 +15,16 @@ import { changeInStep } from '../../editing/operations/held-step';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import { appearanceOwners, setAppearanceTarget, targetIndex } from './appearance-target';
 
-/** New items for a node's stack, and what changes on the node itself; null leaves the node as it is. */
+/** Returns the new items of a stack, optionally with changes to the node. Null leaves the node unchanged. */
 type StackEdit = (
   items: readonly AppearanceItem[],
   node: Node,
 ) => AppearanceItem[] | { items: AppearanceItem[]; patch: NodePatch } | null;
 
 interface EditOptions {
-  /** Steps with one key soon after each other merge. */
+  /** Edits with the same key in quick succession form one undo step. */
   coalesce?: string | null;
-  /** Other objects than the selected ones. */
+  /** The nodes to change, instead of the selected ones. */
   owners?: readonly Node[];
 }
 
@@ -46,7 +46,7 @@ function editAppearance(
   });
 }
 
-/** Adds a fill or a stroke above an item, or on top, and chooses it. Answers its index. */
+/** Adds a fill or stroke above an item, or on top, and selects it. Returns its index. */
 export function addAppearanceItem(
   editor: Editor,
   type: PaintType,
@@ -70,7 +70,7 @@ export function addAppearanceItem(
   return added;
 }
 
-/** Puts a copy above a fill or a stroke and chooses it. */
+/** Duplicates a fill or stroke and selects the copy. */
 export function duplicateAppearanceItem(editor: Editor, index: number): boolean {
   let copied = false;
   editAppearance(editor, 'Duplicate Item', (items, node) => {
@@ -85,8 +85,8 @@ export function duplicateAppearanceItem(editor: Editor, index: number): boolean 
 }
 
 /**
- * Takes a fill or a stroke away. When that is the node's own paint, the nearest other one of its type takes its place;
- * without another, the node is left without such a paint.
+ * Removes a fill or stroke. If it is the node's own paint, the closest other item of the same type takes its
+ * place.
  */
 export function removeAppearanceItem(editor: Editor, index: number): boolean {
   let removed = false;
@@ -111,14 +111,14 @@ export function removeAppearanceItem(editor: Editor, index: number): boolean {
 
 type ItemFields = Omit<AppearanceItem, 'type' | 'base'>;
 
-/** New values for an item; a function makes the new value from the old one. */
+/** New values for an item. Functions get the current value. */
 export type ItemPatch = {
   [K in keyof ItemFields]?:
     | ItemFields[K]
     | ((value: ItemFields[K], item: AppearanceItem, node: Node) => ItemFields[K]);
 };
 
-/** Changes an item. The paint and stroke of an item that stands for the node's own are changed on the node. */
+/** Changes an item. Values of the node's own fill and stroke are changed in the node. */
 export function changeAppearanceItem(
   editor: Editor,
   index: number,
@@ -144,7 +144,7 @@ export function changeAppearanceItem(
   editAppearance(editor, label, change, { coalesce });
 }
 
-/** Moves an item to another place in the stack; a choice of it goes along. */
+/** Moves an item within the stack. It stays selected. */
 export function moveAppearanceItem(editor: Editor, from: number, to: number): boolean {
   const chosen = targetIndex(editor);
   let moved = false;
@@ -163,7 +163,7 @@ export function toggleAppearanceItem(editor: Editor, index: number): void {
   changeAppearanceItem(editor, index, { hidden: !hidden }, label);
 }
 
-/** Leaves the selected objects without any paint, effect or transparency. */
+/** Removes all paints, effects and transparency from the selected objects. */
 export function clearObjectAppearance(editor: Editor): void {
   changeOwners(editor, 'Clear Appearance', appearanceOwners(editor), null, node => {
     const { doc } = editor;
@@ -179,7 +179,7 @@ export function clearObjectAppearance(editor: Editor): void {
   setAppearanceTarget(editor, null);
 }
 
-/** Leaves the selected objects with one fill and one stroke. */
+/** Reduces the selected objects to one fill and one stroke. */
 export function reduceToBasicAppearance(editor: Editor): void {
   changeOwners(editor, 'Reduce to Basic Appearance', appearanceOwners(editor), null, node => {
     editor.doc.update(node.id, { appearance: undefined, effects: modeEffects(node) });
@@ -187,7 +187,7 @@ export function reduceToBasicAppearance(editor: Editor): void {
   setAppearanceTarget(editor, null);
 }
 
-/** Whether an item of a node's stack, or an effect of the node or of an item, is switched off. */
+/** Whether a node has any hidden items or effects. */
 export function hasHiddenAttributes(node: Node): boolean {
   const isHidden = ({ hidden }: { hidden?: boolean }) => !!hidden;
   const items = effectiveAppearance(node);
@@ -205,7 +205,7 @@ export function showAllHiddenAttributes(editor: Editor): void {
   editAppearance(editor, 'Show All Hidden Attributes', change, { owners });
 }
 
-/** The fields that a fill or a stroke has for itself. */
+/** Returns the fields that a fill or stroke item stores itself. */
 export function appearanceItemKeys(type: PaintType): readonly string[] {
   return type === 'fill' ? ['fill'] : ['stroke', ...APPEARANCE_STROKE_KEYS];
 }
@@ -214,7 +214,7 @@ const PAINT_KEYS = new Set(['fill', ...appearanceItemKeys('stroke')]);
 const WHITE: Paint = { type: 'solid', color: '#ffffff' };
 const BLACK: Paint = { type: 'solid', color: '#000000' };
 
-/** Takes away what a stroke may have beyond the attributes of every stroke. */
+/** Resets the optional attributes of a stroke. */
 const PLAIN_STROKE = Object.fromEntries(
   APPEARANCE_STROKE_KEYS.map(key => [key, STROKE_ITEM_DEFAULTS[key]]),
 ) as NodePatch;
@@ -235,13 +235,13 @@ function changeOwners(
   });
 }
 
-/** The paint that a node without one gets first. */
+/** Returns the default paint for a node without one. */
 function firstPaint(node: Node, type: PaintType): NodePatch {
   if (type === 'fill') return { fill: WHITE };
   return { stroke: BLACK, strokeWidth: Number(node.strokeWidth) > 0 ? node.strokeWidth : 1 };
 }
 
-/** Another fill or stroke that looks like the topmost one. */
+/** Creates an item that looks like the topmost one of its type. */
 function newItem(items: readonly AppearanceItem[], node: Node, type: PaintType): AppearanceItem {
   const model = items.findLast(item => item.type === type && appearanceItemPaint(node, item));
   if (model) return { type, ...paintOfItem(node, model) };
@@ -249,7 +249,7 @@ function newItem(items: readonly AppearanceItem[], node: Node, type: PaintType):
   return { type, ...(STROKE_ITEM_DEFAULTS as Partial<StyleFields>), stroke: BLACK };
 }
 
-/** The paint of an item and how it is stroked, also where that is stored on the node. */
+/** Returns the paint and stroke attributes of an item, including those stored in the node. */
 function paintOfItem(node: Node, item: AppearanceItem): Partial<StyleFields> {
   const stroke = item.type === 'stroke' ? appearanceStrokeProps(node, item) : {};
   return { ...stroke, [item.type]: appearanceItemPaint(node, item) } as Partial<StyleFields>;

@@ -3,23 +3,21 @@ import type { Effect, Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { appearanceOwners, selectedObjects, targetedPaintItemIndex } from './appearance-target';
 
-/** The selected objects that effects are applied to. */
 export function effectTargets(editor: Editor): Node[] {
   return selectedObjects(editor).flatMap(id => editor.doc.get(id) ?? []);
 }
 
-/** Where new effects go: to the fill or stroke that was chosen of the selected objects, else to the objects. */
+/** Returns where new effects are added: to the selected fill or stroke, or else to the whole objects. */
 export function newEffectPlaces(editor: Editor): { targets: Node[]; item: number | null } {
   const item = targetedPaintItemIndex(editor);
   return { item, targets: item === null ? effectTargets(editor) : appearanceOwners(editor) };
 }
 
-/** The effects of a node, or of one item of its appearance stack. */
 export function effectsAt(node: Node, item?: number | null): readonly Effect[] {
   return (item == null ? node.effects : effectiveAppearance(node)[item]?.effects) ?? [];
 }
 
-/** The patch that gives a node, or one item of its stack, other effects. */
+/** Returns the patch that changes the effects of a node or of one of its appearance items. */
 export function effectsPatch(node: Node, item: number | null | undefined, effects: Effect[]): NodePatch {
   if (item == null) return { effects };
   const items = effectiveAppearance(node);

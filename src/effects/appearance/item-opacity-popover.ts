@@ -11,7 +11,7 @@ import { changeAppearanceItem } from './edit-appearance';
 
 let opened = 0;
 
-/** Changes how one fill or stroke of the selected objects is mixed with what lies beneath it. */
+/** Opens a popover for the opacity and blend mode of a fill or stroke. */
 export function openItemOpacity(
   editor: Editor,
   index: number,

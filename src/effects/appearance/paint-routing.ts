@@ -21,7 +21,7 @@ import {
 } from './appearance-target';
 import { appearanceItemKeys, changeAppearanceItem, type ItemPatch } from './edit-appearance';
 
-/** While a further fill or stroke of the selected objects is chosen, the paint controls show and change that one. */
+/** Redirects the paint controls to the fill or stroke selected in the Appearance panel. */
 export function installAppearanceStyleRouting(app: App): void {
   const applyStyle = wrap(paintStyleHooks, 'applyStyle', earlier => (editor, patch, label, coalesce) => {
     if (earlier?.(editor, patch, label, coalesce)) return true;
@@ -65,7 +65,7 @@ export function installAppearanceStyleRouting(app: App): void {
   );
 }
 
-/** The paints of the chosen item, when it is a fill or a stroke as the focused paint is. */
+/** Returns the paints of the selected item if its type matches the focused paint. */
 function chosenPaints(editor: Editor): EditedPaints | null {
   const target = targetedAppearanceItem(editor);
   const { focusPaint } = editor;
@@ -85,7 +85,7 @@ function itemKeys({ item }: TargetedItem): readonly string[] {
   return item.type === 'contents' ? [] : appearanceItemKeys(item.type);
 }
 
-/** Splits a patch between the item and the objects. */
+/** Applies a style patch partly to the item and partly to the whole objects. */
 function applyToItem(
   editor: Editor,
   target: TargetedItem,

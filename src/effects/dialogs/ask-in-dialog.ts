@@ -4,22 +4,22 @@ import { showDialog } from '../../shell/ui/dialogs';
 import { fieldsLike, type NumberBounds } from '../../shell/ui/recorded-answer';
 import './effect-dialogs.css';
 
-/** Controls that together say a `V`. */
+/** A group of controls that together return values of type `V`. */
 export interface DialogForm<V> {
   elements: readonly HTMLElement[];
   read(): V;
   focus(): HTMLElement;
-  /** Of the numbers in what it reads. */
+  /** The limits of the numbers that it returns. */
   bounds?: NumberBounds;
 }
 
 interface AskingOptions<V> extends Pick<DialogOptions, 'describes'> {
   note?: string;
-  /** Keeps for the next time what a person has entered. */
+  /** Stores the entered values for the next time. */
   remember?(values: V): void;
 }
 
-/** Asks for values with controls that the caller made; answers nothing when the person cancels. */
+/** Opens a dialog with custom controls. Returns undefined if the user cancels. */
 export async function askInDialog<V extends object>(
   title: string,
   { elements, read, focus, bounds }: DialogForm<V>,

@@ -19,48 +19,45 @@ import './effect-dialogs.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Whether dialogs show on the artwork what they do. */
+    /** Whether dialogs preview their changes on the artwork. */
     effectPreview: boolean;
   }
 }
 declarePreferences({ effectPreview: true });
 
-/** What the body of an effect dialog is built with; `P` are the effect's parameters. */
+/** The context for building an effect dialog. `P` are the parameters of the effect. */
 export interface EffectDialogContext<P> {
-  /** The values to start from. */
+  /** The initial values. */
   start: Readonly<P>;
   app: App;
   doc: Document;
-  /** The objects that get the effect. */
+  /** The objects that the effect applies to. */
   targets: readonly Node[];
-  /** Of lengths, as the document shows them. */
+  /** The displayed unit for lengths. */
   unit: string;
-  /** Of all targets together, without their strokes. */
+  /** The common bounds of all targets without their strokes. */
   bounds: Rect;
-  /** To be called after every change. */
+  /** Must be called after every change. */
   changed(): void;
 }
 
 export interface EffectDialogBody<P> {
   body: ElementChild;
-  /** The parameters as they are now. */
+  /** Returns the current parameters. */
   read(): Partial<P>;
-  /** False keeps the values from being used. */
+  /** Returns false if the values are invalid and can't be applied. */
   validate?(): boolean;
   focus?(): HTMLElement | null;
 }
 
 export interface CustomEffectDialogOptions<P> extends EffectDialogOptions {
-  /** Where it isn't the effect's label. */
+  /** Defaults to the label of the effect. */
   title?: string;
   className?: string;
   build(context: EffectDialogContext<P>): EffectDialogBody<P>;
 }
 
-/**
- * Asks for the parameters of an effect in a dialog whose controls the caller makes. Answers whether the effect was
- * applied or changed.
- */
+/** Opens an effect dialog with custom controls. Returns whether the effect was applied or changed. */
 export function openCustomEffectDialog<P extends object>(
   app: App,
   type: string,
@@ -106,7 +103,10 @@ export function openCustomEffectDialog<P extends object>(
   });
 }
 
-/** What the dialog was closed with last time, or the effect to be changed; a new random one gets numbers of its own. */
+/**
+ * Returns the initial values: those of the edited effect, or else the last ones used. New effects get a new
+ * random seed.
+ */
 function startingEffect(
   app: App,
   type: string,
@@ -118,7 +118,7 @@ function startingEffect(
   return isNew ? makeEffect(type, { ...values, seed: 0 })! : normalizeEffect({ ...values, type })!;
 }
 
-/** The box that says whether dialogs show on the artwork what they do; they all share it. */
+/** Builds the Preview checkbox. Its state is shared by all effect dialogs. */
 export function previewToggle({ prefs }: App, changed: () => void, label = 'Preview') {
   const input = buildElement('input', {
     type: 'checkbox',

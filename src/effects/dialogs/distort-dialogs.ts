@@ -7,7 +7,7 @@ import { fxCheckbox, fxChecks, fxGroup, fxRadioGroup, fxSlider } from './fx-cont
 import { fxSeedButton } from './seed-button';
 import { fxSizeField, RelativeSlider, relativeChoice } from './size-field';
 
-/** The dialogs of the effects that bend outlines or move their anchors. */
+/** Dialogs of effects that bend outlines or move anchors. */
 
 export function openPuckerBloatDialog(app: App, options: EffectDialogOptions = {}): Promise<boolean> {
   return openCustomEffectDialog<{ amount: number }>(app, 'puckerBloat', {

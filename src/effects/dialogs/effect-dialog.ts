@@ -4,7 +4,7 @@ import type { FormValues } from '../../shell/ui/dialog-types';
 import { applyEffect, chooseEffect } from '../apply-effect';
 import { effectDialogFields, effectParameters } from './effect-fields';
 
-/** Asks for the parameters of an effect with a plain form; the artwork shows them at once. */
+/** Opens a standard form for the parameters of an effect, with a preview. */
 export async function openFormOfEffect(
   app: App,
   type: string,

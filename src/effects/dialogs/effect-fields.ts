@@ -12,7 +12,7 @@ const COLOR: FormField = { key: 'color', label: 'Color', type: 'color' };
 const OPACITY = percent('opacity', 'Opacity');
 const BLUR = length('blur', 'Blur', { min: 0 });
 
-/** What the effects that the core draws by itself ask for, in order. */
+/** The form fields of the effects built into the core, in display order. */
 const FIELDS: Readonly<Record<string, readonly FormField[]>> = {
   dropShadow: [
     MODE,
@@ -31,7 +31,7 @@ const FIELDS: Readonly<Record<string, readonly FormField[]>> = {
   roundCorners: [length('radius', 'Radius', { min: 0 })],
 };
 
-/** The form fields of a type of effect, filled with the values of one. */
+/** Returns the form fields for an effect, filled with its values. */
 export function effectDialogFields({
   type,
   ...values
@@ -45,7 +45,7 @@ export function effectDialogFields({
   });
 }
 
-/** What a form of these fields answers, as the parameters of the effect. */
+/** Converts the values of such a form to effect parameters. */
 export function effectParameters(
   type: string,
   answer: Readonly<Record<string, unknown>>,

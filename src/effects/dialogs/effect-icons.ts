@@ -15,7 +15,7 @@ const LINKS: IconDrawing = [
 
 let registered = false;
 
-/** Adds the drawings of warps and of what effect dialogs have for buttons, once. */
+/** Registers the icons of warp styles and dialog buttons. Only runs once. */
 export function registerEffectIcons(): void {
   if (registered) return;
   registered = true;
@@ -33,7 +33,7 @@ export function registerEffectIcons(): void {
     addIcons({ [`warp-${id}`]: [['path', { d: warpIconPathData(id), 'stroke-width': '1.5' }]] });
 }
 
-/** A box with its middle line, bent in a style and fitted into the grid of an icon. */
+/** Returns a warped box with its center line as an icon path. */
 function warpIconPathData(style: WarpStyle): string {
   const box = { anchors: roundedRectAnchors(BOX.x, BOX.y, BOX.w, BOX.h), closed: true };
   const middle = { anchors: lineAnchors(4, 12, 20, 12), closed: false };

@@ -19,7 +19,7 @@ interface FreeDistort {
 const VIEW = { w: 320, h: 220 };
 const CORNERS = ['Top left corner', 'Top right corner', 'Bottom right corner', 'Bottom left corner'];
 const HANDLE = 12;
-/** How far a corner can be pulled away, in sizes of the box. */
+/** How far corners can be dragged, as a multiple of the box size. */
 const [LEAST, MOST] = [-1, 2];
 const UNIT_SQUARE: Rect = { x: 0, y: 0, w: 1, h: 1 };
 
@@ -50,7 +50,7 @@ export function openFreeDistortDialog(app: App, options: EffectDialogOptions = {
   });
 }
 
-/** The outlines of the objects as polygons, or their box when they have none. */
+/** Returns the outlines of the objects as polygons, or their bounding box if they have none. */
 function freeDistortPreviewOutlines({
   doc,
   targets,
@@ -67,7 +67,7 @@ function freeDistortPreviewOutlines({
   return [{ points, closed: true }];
 }
 
-/** Shows the objects in a box whose corners can be pulled. */
+/** Shows the objects in a box with draggable corners. */
 class CornerEditor {
   corners: readonly Readonly<Point>[];
   readonly el: SVGSVGElement;
@@ -75,7 +75,7 @@ class CornerEditor {
   private readonly artwork = svgElement('path', { class: 'fx-distort-artwork' });
   private readonly frame = svgElement('path', { class: 'fx-distort-frame' });
   private readonly outlines: { points: Point[]; closed: boolean }[];
-  /** Units of the view for the width and the height of the box. */
+  /** The width and height of the box in view units. */
   private readonly size: { w: number; h: number };
   private readonly changed: () => void;
 
@@ -146,7 +146,7 @@ class CornerEditor {
     return handle;
   }
 
-  /** Where the pointer is, in shares of the box. */
+  /** Returns the pointer position relative to the box, where 1 is its full size. */
   private pointAt({ clientX, clientY }: PointerEvent): Point {
     const { left, top, width, height } = this.el.getBoundingClientRect();
     const scale = Math.min(width / VIEW.w, height / VIEW.h);

@@ -6,13 +6,13 @@ import { headedGroup } from '../../shell/ui/form-dialog';
 import { fieldControl } from '../../shell/ui/form-fields';
 import { refPointField } from '../../shell/ui/reference-point';
 
-/** A labelled control of an effect dialog. */
+/** A control of an effect dialog with its label. */
 export interface FxControl<T> {
   readonly el: HTMLElement;
-  /** The element that takes the focus. */
+  /** The focusable element. */
   readonly field: HTMLElement;
   get(): T;
-  /** Shows another value; nobody is told. */
+  /** Sets the value without calling `onInput`. */
   set(value: T): void;
 }
 
@@ -20,13 +20,13 @@ export interface FxNumberOptions {
   label: string;
   value: number;
   kind?: 'number' | 'percent' | 'length' | 'angle';
-  /** In which lengths are shown; the values are points. */
+  /** The displayed unit of lengths. Values are in points. */
   unit?: string;
   min?: number;
   max?: number;
-  /** What the arrow keys add, in points for lengths; absent means one of the unit that is shown. */
+  /** The step of the arrow keys, in points for lengths. Defaults to one displayed unit. */
   step?: number;
-  /** Decimals shown; absent means as many as elsewhere. */
+  /** The number of decimals. Defaults to the usual one for this kind of value. */
   digits?: number;
   integer?: boolean;
   onInput?(value: number): void;
@@ -35,14 +35,14 @@ export interface FxNumberOptions {
 export interface FxSliderOptions extends FxNumberOptions {
   min: number;
   max: number;
-  /** Bounds of what can be typed, where they are further than those of the slider. */
+  /** Limits of the text field, if they differ from those of the slider. */
   fieldMin?: number;
   fieldMax?: number;
-  /** What the ends of the slider stand for. */
+  /** Captions for both ends of the slider. */
   ends?: readonly [string, string];
 }
 
-/** A slider beside a text field that may reach further. */
+/** Builds a slider with a text field, which can have wider limits. */
 export function fxSlider(options: FxSliderOptions): FxControl<number> {
   const { min, max, step = 1, fieldMin = min, fieldMax = max, ends } = options;
   const factor = unitFactor(options);
@@ -63,12 +63,12 @@ export function fxNumberField(options: FxNumberOptions): FxControl<number> {
 
 const DIGITS: Partial<Record<NonNullable<FxNumberOptions['kind']>, number>> = { percent: 1, angle: 2 };
 
-/** Points in the unit that a control shows. */
+/** Returns the size of the displayed unit in points. */
 function unitFactor({ kind, unit = 'pt' }: FxNumberOptions): number {
   return kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1;
 }
 
-/** Text that says no number changes nothing; the field shows the last value again when it is left. */
+/** Ignores invalid text. The field shows the last valid value again when it loses the focus. */
 function numberControl(options: FxNumberOptions, slider: Partial<FormField> = {}): FxControl<number> {
   const { label, kind = 'number', unit = 'pt', min = -Infinity, max = Infinity, step, integer } = options;
   const { digits = DIGITS[kind] } = options;
@@ -138,14 +138,14 @@ function choice<T>(
   return { el: control.el, field: control.input, get, set: control.set };
 }
 
-/** Controls under a heading of their own. */
+/** Builds a group of controls with a heading. */
 export function fxGroup(legend: string, ...controls: readonly { el: HTMLElement }[]): { el: HTMLElement } {
   const el = headedGroup(legend);
   el.append(...controls.map(control => control.el));
   return { el };
 }
 
-/** Checkboxes side by side, as many as there is room for. */
+/** Builds a row of checkboxes that wraps if necessary. */
 export function fxChecks(...checks: readonly { el: HTMLElement }[]): { el: HTMLElement } {
   return {
     el: buildElement(
@@ -155,7 +155,7 @@ export function fxChecks(...checks: readonly { el: HTMLElement }[]): { el: HTMLE
   };
 }
 
-/** One of nine points of a box, in shares of its size. */
+/** Builds a selector for one of nine reference points. Values are relative to the box size. */
 export function fxReferencePoint({
   label = 'Reference point',
   value = [0.5, 0.5],

@@ -5,7 +5,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { fxCheckbox, fxNumberField, fxSlider } from './fx-controls';
 
-/** The dialogs of the effects that colour or trap where the objects of a group meet. */
+/** Dialogs of effects that color or trap the overlaps of objects in a group. */
 
 export function openSoftMixDialog(app: App, options: EffectDialogOptions = {}): Promise<boolean> {
   return openCustomEffectDialog<{ rate: number }>(app, 'softMix', {

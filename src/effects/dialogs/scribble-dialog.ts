@@ -6,7 +6,7 @@ import { openCustomEffectDialog } from './custom-effect-dialog';
 import { type FxControl, type FxSliderOptions, fxGroup, fxSelect, fxSlider } from './fx-controls';
 import { fxSeedButton } from './seed-button';
 
-/** The choice for values that are those of no preset. */
+/** The option for values that match no preset. */
 const CUSTOM = 'custom';
 
 type Key = keyof ScribbleValues;
@@ -86,7 +86,7 @@ export function openScribbleDialog(app: App, options: EffectDialogOptions = {}):
   });
 }
 
-/** Curviness is a share that is shown in percent. */
+/** Curviness is stored as a fraction and shown in percent. */
 function factorOf(key: Key): number {
   return key.startsWith('curviness') ? 100 : 1;
 }

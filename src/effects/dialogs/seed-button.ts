@@ -2,7 +2,7 @@ import { randomSeed } from '../../engines/distortion/noise';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 
-/** Draws other random numbers for an effect that works with some. */
+/** Builds a button that draws a new random seed for an effect. */
 export function fxSeedButton(seed: number, changed: () => void): { el: HTMLElement; get(): number } {
   let current = seed;
   const draw = (): void => {

@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { fxGroup, fxNumberField, fxRadioGroup, fxSelect } from './fx-controls';
 
-/** The dialogs of the effects that move outlines apart or put a plain shape in their place. */
+/** Dialogs of effects that offset outlines or replace them with simple shapes. */
 
 const JOINS = [
   { value: 'miter', label: 'Miter' },

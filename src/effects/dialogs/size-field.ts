@@ -6,18 +6,18 @@ const FARTHEST = 100_000;
 
 export interface RelativeSliderOptions {
   label: string;
-  /** Points, or when `relative` a share of `reference`. */
+  /** In points, or as a share of `reference` if `relative` is set. */
   value: number;
   relative: boolean;
-  /** Points that 100 % stand for. */
+  /** The length that corresponds to 100%, in points. */
   reference: number;
-  /** Where the slider ends when it shows points. */
+  /** The maximum of the slider for absolute values. */
   most: number;
   unit: string;
   changed(): void;
 }
 
-/** A slider for a length that is given in points or as a share of another length. */
+/** A slider for a length, either in points or relative to another length. */
 export class RelativeSlider {
   private readonly options: RelativeSliderOptions;
   private relative: boolean;
@@ -37,7 +37,7 @@ export class RelativeSlider {
     return this.relative ? this.slider.get() / 100 : this.slider.get();
   }
 
-  /** Says the same length the other way. */
+  /** Switches between relative and absolute values without changing the length. */
   setRelative(relative: boolean): void {
     if (relative === this.relative) return;
     const { reference } = this.options;
@@ -57,7 +57,7 @@ export class RelativeSlider {
   }
 }
 
-/** Asks whether sizes are shares of the object or lengths. */
+/** Builds the choice between relative and absolute sizes. */
 export function relativeChoice(
   label: string,
   relative: boolean,
@@ -74,7 +74,7 @@ export function relativeChoice(
   });
 }
 
-/** How far an effect reaches, in points or in comparison with the object. */
+/** Builds the controls for the size of an effect, absolute or relative to the object. */
 export function fxSizeField(
   { bounds, unit, changed }: EffectDialogContext<unknown>,
   { size, relative }: { size: number; relative: boolean },

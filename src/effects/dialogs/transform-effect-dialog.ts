@@ -80,7 +80,7 @@ export function openTransformEffectDialog(app: App, options: EffectDialogOptions
   });
 }
 
-/** Two sliders that move together as long as they are linked. */
+/** Builds two sliders that can be linked. */
 function scaleSliders(start: Pick<TransformEffectOptions, 'scaleH' | 'scaleV'>, changed: () => void) {
   let linked = Math.abs(start.scaleH - start.scaleV) < 1e-9;
   const slider = (label: string, value: number, other: () => typeof horizontal) =>

@@ -18,7 +18,7 @@ import { openWarpDialog } from './warp-dialog';
 
 registerEffectIcons();
 
-/** The dialogs of the effects that have options of their own, by type. */
+/** The effects with custom dialogs, by type. */
 export const VECTOR_EFFECT_DIALOGS = {
   freeDistort: openFreeDistortDialog,
   puckerBloat: openPuckerBloatDialog,

@@ -14,7 +14,7 @@ const STEPS: Readonly<Record<string, number>> = {
   ArrowDown: COLUMNS,
 };
 
-/** Everything that a warp can be told, for all dialogs that bend artwork; `compact` where it is one part of several. */
+/** Builds the controls for all warp options. `compact` uses a list instead of icons for the styles. */
 export function warpControls(start: Readonly<WarpOptions>, changed: () => void, { compact = false } = {}) {
   const style = compact ? styleList(start.style, changed) : stylePicker(start.style, changed);
   const direction = fxRadioGroup({
@@ -51,7 +51,7 @@ function styleList(start: WarpStyle, changed: () => void) {
   return { el, get, chosen: () => field };
 }
 
-/** A picture of every style; the arrow keys go from one to the next. */
+/** Builds a radio group with an icon for each style. */
 function stylePicker(start: WarpStyle, changed: () => void) {
   registerEffectIcons();
   let current = WARP_STYLES.findIndex(({ id }) => id === start);

@@ -6,7 +6,7 @@ import { isMasked, maskArtOf } from '../../core/live/mask-art';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import type { DrawOptions } from '../../core/render/draw-options';
 
-/** Rises when artwork may look different though no record has changed. */
+/** Incremented when artwork can look different although no record has changed. */
 let epoch = 0;
 onPathEffectCachesCleared(() => epoch++);
 
@@ -19,8 +19,8 @@ interface Known {
 const identities = new WeakMap<Node, Known>();
 
 /**
- * All that decides how a node looks, beside its own record: two lists with the same values stand for the same artwork.
- * While the document is unchanged the answer is the same list.
+ * Returns everything that affects the look of a node apart from its own record. Equal lists mean identical
+ * artwork. Returns the same list as long as the document is unchanged.
  */
 export function artworkIdentity(
   doc: DocumentView,
@@ -33,7 +33,7 @@ export function artworkIdentity(
     known = { doc, version, values: whatShows(doc, node) };
     identities.set(node, known);
   }
-  // What one view doesn't say, another one says is off.
+  // Missing options count as turned off.
   const look = [dimImages || 0, !!overprint, repaint ?? null];
   return [doc.root, epoch, liveGeneratorsVersion(), ...look, ...known.values];
 }

@@ -2,7 +2,10 @@ import type { Node } from '../../core/document/node';
 import { effectsAroundArtwork } from '../../core/live/expand-live';
 import { liesBeneath } from '../../core/render/effect-table';
 
-/** An object as its effect at an index finds it: in the shape that all effects give it, with the earlier ones on pixels. */
+/**
+ * Returns an object as the input of one of its effects, with path effects and all earlier pixel effects
+ * applied.
+ */
 export function beforeEffect(node: Node, at: number): Node {
   const around = new Set(effectsAroundArtwork(node));
   const effects = node.effects?.filter(

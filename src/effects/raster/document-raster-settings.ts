@@ -12,12 +12,12 @@ import type { GraphicStyleFields } from '../styles/graphic-styles';
 
 declare module '../../core/document/node' {
   interface RootRecord {
-    /** How raster effects and new pictures of artwork look, beside `rasterResolution`. */
+    /** The settings for raster effects and rasterized artwork, apart from `rasterResolution`. */
     rasterOptions?: Omit<RasterOptions, 'resolution'>;
   }
 }
 
-/** How the document wants artwork to be made pixels; anything unsound that is stored counts as the standard. */
+/** Returns the raster settings of a document. Invalid values are replaced with the defaults. */
 export function documentRasterSettings({ root }: DocumentView): RasterOptions {
   const { rasterResolution: resolution, rasterOptions } = root;
   const { colorModel, background, antialias, padding }: Partial<RasterOptions> = rasterOptions ?? {};
@@ -32,7 +32,7 @@ export function documentRasterSettings({ root }: DocumentView): RasterOptions {
   };
 }
 
-/** Changes the settings, and with them every effect that follows the document, inside a transaction. */
+/** Changes the raster settings and updates all effects that use them. Must run inside a transaction. */
 export function applyDocumentRasterSettings(doc: Document, changes: Partial<RasterOptions>): void {
   const settings = { ...documentRasterSettings(doc), ...changes };
   const { resolution, ...rasterOptions } = settings;
@@ -53,7 +53,7 @@ export function applyDocumentRasterSettings(doc: Document, changes: Partial<Rast
 
 type Look = Pick<GraphicStyleFields, 'effects' | 'appearance' | 'groupAppearance'>;
 
-/** What changes of an object or a style with the settings; null when nothing follows them. */
+/** Returns the changes to an object or style that uses the document's settings, or null if it doesn't. */
 function followingLook(look: Look, settings: RasterOptions): Look | null {
   const changed: Look = {};
   if (look.effects?.some(followsDocument)) changed.effects = followingEffects(look.effects, settings);

@@ -13,7 +13,7 @@ import { documentRasterSettings } from './document-raster-settings';
 import type { RasterizeEffect } from './rasterize-effect';
 import { documentToLayer, drawOnGrid, shownRect, workArea } from './work-area';
 
-/** Draws an object's layer as a picture of the effect's resolution, whose pixels show where the view has more. */
+/** Renders the layer of an object at the resolution of the effect, so that its pixels become visible. */
 export function drawRasterizeEffect(
   source: OffscreenLayer,
   effect: RasterizeEffect,
@@ -62,7 +62,7 @@ interface Measured {
 
 const measured = new WeakMap<Node, Measured>();
 
-/** The part of the document that an object colours, also where its layer holds only what is in view. */
+/** Returns the painted area of an object, even if the layer only contains the visible part. */
 function inkOnLayer(source: OffscreenLayer, scale: number, context: RasterEffectContext): Rect | null {
   const { doc, node, transform } = context;
   const painted = sharedBounds(doc, node, 'painted');
@@ -71,7 +71,7 @@ function inkOnLayer(source: OffscreenLayer, scale: number, context: RasterEffect
     const ink = inkOf(source);
     return ink && transformRectBounds(ink, invertMatrix(documentToLayer(context)));
   }
-  // The record of an object without others below it says all.
+  // The record of an object without children describes it completely.
   const version = node.children ? doc.nodesVersion : 0;
   let known = measured.get(node);
   if (known?.version !== version || known?.scale !== scale) {

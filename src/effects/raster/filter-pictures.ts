@@ -28,44 +28,47 @@ import {
   sizeToShow,
 } from './kept-pictures';
 
-/** What a filter is to do to an object. */
+/** A filter to apply to an object. */
 export interface FilterTask {
   type: keyof PixelProcesses;
-  /** All that the function behind the filter has to know. */
+  /** The input of the filter function. */
   settings: object;
-  /** The object without strokes and effects, along the axes of the filter. */
+  /** The bounds of the object without strokes and effects, along the filter's axes. */
   bounds: Rect;
-  /** Where these lead on the page; null for upright ones. */
+  /** The direction of the axes, or null if they aren't rotated. */
   axes: Matrix | null;
-  /** How far the result reaches beyond the object, in points. */
+  /** How far the result extends beyond the object, in points. */
   outset: number;
   seed: number;
   cost?: FilterCost;
 }
 
 export interface FilterCost {
-  /** The milliseconds that a pixel probably takes. */
+  /** The estimated time per pixel, in milliseconds. */
   perPixel: number;
-  /** The largest picture that the filter can be let loose on. */
+  /** The maximum image size for this filter, in pixels. */
   mostPixels: number;
 }
 
-/** The largest picture that a filter works on; for larger objects the resolution drops. */
+/** The maximum size of filtered images. Larger objects get a lower resolution. */
 const MOST_PIXELS = 4_000_000;
 const MOST_SIDE = 4096;
-/** Where the new pictures of a view take more milliseconds than this together, it first gets some with fewer pixels. */
+/** If new images take longer than this in one view, some are first rendered as drafts. In milliseconds. */
 const QUICK = 45;
-/** A draft of what takes less than this would save nothing. */
+/** Below this time, a draft isn't worthwhile. In milliseconds. */
 const NOTHING = 2;
-/** How long a pixel takes until that is known, in milliseconds. */
+/** The assumed time per pixel until it has been measured, in milliseconds. */
 const USUAL_COST = 4e-4;
-/** So many pixels show how long each of them takes. */
+/** The minimum number of pixels for a reliable measurement. */
 const ENOUGH = 100_000;
-/** The fewest pixels of a draft, as a share of each side, unless even that would take longer than the milliseconds below. */
+/** The minimum scale of drafts, unless they would still take longer than `LONGEST_DRAFT` milliseconds. */
 const ROUGHEST = 0.25;
 const LONGEST_DRAFT = 250;
 
-/** The pixels of an object: a grid that starts at its upper left corner, so that it looks the same wherever it lies. */
+/**
+ * The pixel grid of an object. It starts at the object's top left corner, so that the result doesn't depend
+ * on its position.
+ */
 interface Area {
   k: number;
   ox: number;
@@ -74,40 +77,40 @@ interface Area {
   h: number;
 }
 
-/** A picture with the artwork that it was made of. */
+/** A filtered image and the artwork that it was made from. */
 interface Made {
   effect: Effect;
   identity: readonly unknown[];
-  /** Null while a worker makes the first one. */
+  /** Null while a worker creates the first image. */
   picture: KeptPicture | null;
   area: Area;
   isDraft: boolean;
-  /** How to make a first draft beside the page, where what is shown is older. */
+  /** Creates the first draft in a worker while an older image is shown. */
   begin?: Finish;
-  /** How to finish a draft, also for a picture that it is part of. */
+  /** Replaces a draft with the final image. Also used for images that contain this one. */
   finish?: Finish;
 }
 
 const made = new WeakMap<Node, Made[]>();
-/** What the canvas showed last of an effect, by the id of its object: that stays until there is something newer. */
+/** The last image shown for each effect, by object id. It stays visible until a newer one is ready. */
 const latest = new Map<string, Pick<Made, 'picture' | 'area'>>();
 const MOST_LATEST = 500;
-/** Says that what is drawn becomes part of another object's picture, which may have filters of its own. */
+/** The result becomes part of another object's image, which can have its own filters. */
 const PART = 'part';
-/** Says that nothing is to be drawn: it is only to be found out what would take long. */
+/** Nothing is drawn. Only finds the filters that would take long. */
 const AHEAD = 'ahead';
-/** The same as `PART` for a picture that a file needs: what takes long is left out until it is finished. */
+/** Like `PART`, for exported files: slow filters are skipped until they are finished. */
 const PART_AHEAD = 'part ahead';
-/** How to finish the drafts in what is being drawn in one of these ways. */
+/** The unfinished drafts of the current drawing. */
 let roughParts: Finish[] = [];
 const costs = new Map<string, number>();
 
-/** The milliseconds that new pictures have taken since the view began to be drawn. */
+/** The time spent on new images in the current frame, in milliseconds. */
 let spent = 0;
 
 /**
- * The picture of a node with an effect of its list, made of the node itself and not of what the view shows of it. It is
- * kept as long as the artwork is the same.
+ * Returns the image of a node after one of its effects. It is rendered from the node itself, not from the
+ * visible part, and cached as long as the artwork is unchanged.
  */
 export function filteredPicture(
   doc: DocumentView,
@@ -131,7 +134,7 @@ export function filteredPicture(
   if (known && !known.picture && isOnCanvas) return null;
   const earlier = latest.get(title);
   const stays = earlier && placed({ ...earlier, effect, identity, isDraft: true }, task, scale, options);
-  // The view is drawn again when the photo has come.
+  // The view is redrawn when the photo has loaded.
   if (isOnCanvas && awaitsPhoto(doc, node)) return stays ?? null;
   const source = beforeEffect(node, node.effects!.indexOf(effect));
   const area = areaOf(doc, source, task);
@@ -144,7 +147,7 @@ export function filteredPicture(
       whole = jobFor(doc, source, task, area, area.k, { ...options, drafts: PART });
     }
     const { job, name, isComplete, parts } = whole;
-    // Somebody may have gone on drawing since the picture was asked for.
+    // The artwork may have changed since the image was requested.
     const drawn = isComplete ? artworkIdentity(doc, node, options) : [{}];
     const picture = await pictureBeside(job, name, run);
     if (options.strict) holdPicture(picture);
@@ -157,8 +160,8 @@ export function filteredPicture(
   }
   if (isAhead) return null;
   const roughest = Math.min(ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
-  // Many objects that come into sight at once, or a filter that runs for the first time, would hold up the frame: they
-  // are shown without it until a worker has made drafts.
+  // If many objects become visible at once, or a filter runs for the first time, objects are shown without it
+  // until a worker has created drafts. Otherwise the frame would be delayed.
   if (isOnCanvas && (spent > QUICK || (cost > NOTHING && !costs.has(costName(task))))) {
     const roughArea = areaOf(doc, source, task, area.k * (cost > QUICK ? roughest : 1))!;
     const begin: Finish = async run => {
@@ -178,7 +181,7 @@ export function filteredPicture(
     return stays ?? null;
   }
   const left = options.drafts ? Math.max(NOTHING, QUICK - spent) : QUICK;
-  // Who asks but once, such as a list of layers, gets as many pixels as it shows.
+  // Callers that draw only once, such as thumbnails, get at least the displayed resolution.
   const least = Math.max(roughest, Math.sqrt(left / cost), options.drafts ? 0 : scale / area.k);
   const isSmaller = !options.strict && cost > left && least < 1;
   const shownArea = isSmaller ? areaOf(doc, source, task, area.k * least)! : area;
@@ -196,7 +199,7 @@ export function filteredPicture(
   return placed(result, task, scale, options);
 }
 
-/** Whether a picture in a node is still being decoded. */
+/** Whether a photo within a node is still being decoded. */
 function awaitsPhoto(doc: DocumentView, node: Node): boolean {
   const { loading } = imagesMissedBy(() => {
     for (const record of [node, ...recordsBelow(doc, node)])
@@ -205,16 +208,16 @@ function awaitsPhoto(doc: DocumentView, node: Node): boolean {
   return loading.length > 0;
 }
 
-/** The pictures that workers are making, by their names. */
+/** Images being created by workers, by name. */
 const inWork = new Map<string, Promise<KeptPicture>>();
 
-/** Has a picture made beside the page, once for all who ask for it meanwhile. */
+/** Creates an image in a worker. Concurrent requests for the same image share one job. */
 async function pictureBeside(
   job: FilterJob,
   name: string,
   run: (job: FilterJob) => Promise<FilterJob['bytes']>,
 ): Promise<KeptPicture> {
-  // Whoever began it may have given it up.
+  // The running job may have been canceled, in which case it starts again.
   while (inWork.has(name)) await inWork.get(name)!.catch(() => {});
   const kept = keptPicture(name);
   if (kept) return kept;
@@ -227,14 +230,14 @@ async function pictureBeside(
   }
 }
 
-/** Finds out how to work out beside the page what of a node's picture takes long. The node isn't drawn for it. */
+/** Returns the slow filters of a node as jobs for workers. Doesn't draw the node. */
 export function slowPictures(doc: DocumentView, node: Node, options: DrawOptions): readonly Finish[] {
   const effects = activeRasterEffects(node);
   if (!effects?.some(picturesNode)) return [];
   return collectParts(() => pictureWithEffects(doc, node, effects, { ...options, drafts: AHEAD })).parts;
 }
 
-/** Answers how to finish what is only drawn roughly meanwhile. */
+/** Runs a drawing function and returns the unfinished drafts along with its result. */
 function collectParts<T>(draw: () => T): { result: T; parts: readonly Finish[] } {
   const around = roughParts;
   const parts: Finish[] = [];
@@ -246,7 +249,7 @@ function collectParts<T>(draw: () => T): { result: T; parts: readonly Finish[] }
   }
 }
 
-/** A view is drawn in one go, after which the count starts anew. */
+/** A view is drawn synchronously, so the count is reset in the next microtask. */
 function spend(time: number): void {
   if (!spent) queueMicrotask(() => void (spent = 0));
   spent += time;
@@ -260,7 +263,7 @@ function remember(node: Node, result: Made): void {
   keepLatest(latest, title, { picture: result.picture, area: result.area }, MOST_LATEST);
 }
 
-/** Where a picture goes; null when it isn't good enough for what is drawn. */
+/** Returns the image with its position, or null if its quality is too low for the current drawing. */
 function placed(
   { picture, area: { k, ox, oy }, isDraft }: Made,
   { bounds, axes }: FilterTask,
@@ -275,7 +278,7 @@ function placed(
   return { image: picture.sizes[size]!, matrix: axes ? multiplyMatrix(axes, matrix) : matrix };
 }
 
-/** All that an object paints, with room for what the filter adds. */
+/** Returns the pixel grid for everything that an object paints, including the margin of the filter. */
 function areaOf(
   doc: DocumentView,
   source: Node,
@@ -285,7 +288,7 @@ function areaOf(
   const painted = inkedBounds(doc, source);
   if (!painted) return null;
   const most = documentRasterSettings(doc).resolution / 72;
-  // Two pixels around it, so that every filter finds an edge.
+  // Adds two pixels, so that every filter finds an edge.
   const along = axes ? transformRectBounds(painted, invertMatrix(axes)) : painted;
   const rect = inflateRect(along, outset + 2 / most);
   const pixels = Math.min(MOST_PIXELS, cost?.mostPixels ?? Infinity);
@@ -319,13 +322,13 @@ function learnCost(task: FilterTask, { w, h }: Area, time: number): void {
   const name = costName(task);
   const usual = costs.get(name);
   const cost = time / (w * h);
-  // The first run is slow, since nothing of the filter has been compiled yet.
+  // The first run is slower, since the code isn't compiled yet.
   if (usual === undefined) costs.set(name, Math.min(cost, 2 * usualCost(task)));
-  // A small picture says little of large ones, unless it was quick.
+  // Small images are unreliable for measurements, unless they were faster than expected.
   else if (w * h > ENOUGH || cost < usual) costs.set(name, (usual + cost) / 2);
 }
 
-/** Draws the object and describes what is to be done to its pixels. */
+/** Draws the object and creates the job for its filter. */
 function jobFor(
   doc: DocumentView,
   source: Node,
@@ -360,7 +363,7 @@ function pictureOf({ w, h }: FilterJob, bytes: FilterJob['bytes']): HTMLCanvasEl
   return canvas;
 }
 
-/** What takes about as long for each pixel, whatever its values are. */
+/** Returns a key for filters with a similar time per pixel, regardless of their settings. */
 function costName({ type, settings }: FilterTask): string {
   const { stack, filter } = settings as { stack?: { filter: string }[]; filter?: { steps: FilterStep[] } };
   const steps = filter?.steps.map(step => step.type) ?? [];
@@ -371,7 +374,7 @@ function usualCost({ cost }: FilterTask): number {
   return cost?.perPixel ?? USUAL_COST;
 }
 
-/** Two hashes over the pixels: one alone would now and then show an object as another. */
+/** Two hashes are combined, since collisions would show the wrong image. */
 function hashPixels({ buffer }: Uint8ClampedArray): string {
   let first = 2166136261;
   let second = 2654435769;

@@ -7,7 +7,7 @@ import { takeAnswer } from '../../engines/filters/handed-bytes';
 
 type Bytes = FilterJob['bytes'];
 
-/** Pictures don't need each other; more workers than these would hold too much memory. */
+/** The number of workers is limited by memory. Images are independent of each other. */
 const workers = Array.from(
   { length: Math.max(1, Math.min(3, Math.floor((globalThis.navigator?.hardwareConcurrency ?? 2) / 2))) },
   () => ({
@@ -20,8 +20,8 @@ const workers = Array.from(
 );
 
 /**
- * Works on a picture beside the page, in the worker that has the least to do. Large pictures all go to the first one, which
- * has every core work on them. What the picture becomes stands in the job's own bytes.
+ * Filters an image in the least busy worker, in place. Large images always go to the first worker, which
+ * distributes them to all cores.
  */
 export async function filterInWorker(job: FilterJob, controls?: WorkControls): Promise<Bytes> {
   const worker =
@@ -37,36 +37,36 @@ export async function filterInWorker(job: FilterJob, controls?: WorkControls): P
   }
 }
 
-/** After this time without a new draft, a slider counts as released. */
+/** The time without new drafts after which a slider counts as released, in milliseconds. */
 const PAUSE = 120;
 
 export type Finish = (run: (job: FilterJob) => Promise<Bytes>) => Promise<void>;
 
-/** Work by what it makes a picture of: of several only the newest counts. */
+/** Jobs by image. A newer job replaces an older one for the same image. */
 type Queue = Map<string, Finish>;
-/** Pictures of which nothing is shown yet, and those of which there are drafts. */
+/** Jobs for images that aren't shown yet, and for those shown as drafts. */
 const missing: Queue = new Map();
 const drafts: Queue = new Map();
 const busy = new Set<Queue>();
-/** Work that was never begun, since something newer took its place. */
+/** Jobs that were replaced before they started. */
 const givenUp = new WeakSet<Finish>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Has the first draft of a picture made beside the page. */
+/** Creates the first draft of an image in a worker. */
 export function beginSoon(name: string, begin: Finish): void {
   enqueue(missing, name, begin);
-  // The frame that asks for it comes first.
+  // Starts after the current frame.
   setTimeout(() => workOn(missing));
 }
 
-/** Has a picture finished beside the page, of which the screen shows a draft. */
+/** Creates the final version of an image in a worker while a draft is shown. */
 export function finishLater(name: string, finish: Finish): void {
   enqueue(drafts, name, finish);
   clearTimeout(timer);
   timer = setTimeout(() => workOn(drafts), PAUSE);
 }
 
-/** Whether work has to be asked for again, because its picture is shown once more: Undo brings back earlier ones. */
+/** Whether a job must be requested again because its image is shown once more, for example after Undo. */
 export function wasGivenUp(work: Finish | undefined): work is Finish {
   return !!work && givenUp.has(work);
 }
@@ -85,7 +85,7 @@ async function workOn(queue: Queue): Promise<void> {
   busy.delete(queue);
 }
 
-/** Does one piece of work after the other until there are none. */
+/** Runs all jobs of a queue one after the other. */
 async function takeFrom(queue: Queue): Promise<void> {
   for (const [name, work] of queue) {
     queue.delete(name);
@@ -93,7 +93,7 @@ async function takeFrom(queue: Queue): Promise<void> {
       await work(filterInWorker);
       pictureHook.emit('done');
     } catch (error) {
-      // What is shown stays, which is more than nothing.
+      // The current draft stays visible.
       console.warn(error);
     }
   }

@@ -8,14 +8,14 @@ import { imagesMissedBy } from '../../core/render/decoded-images';
 import { inkBounds } from '../../core/render/ink-bounds';
 import { beforeEffect } from './before-effect';
 
-/** Where the bounds of all that may be painted are this many times as large as the object, they are worth measuring. */
+/** Bounds are measured if they are this many times larger than the object. */
 const ROOMY = 1.5;
-/** So many pixels tell well enough where the ink of an object ends. */
+/** The image size for measuring bounds, in pixels. */
 const MEASURED_SIDE = 500;
 
 /**
- * The box around all that an object paints. Bounds leave room for any letter around a text, more than an em on each
- * side, of which a filter would make most of its pixels: there it is measured what is really inked.
+ * Returns the bounds of everything that an object paints. Estimated bounds of text include a margin of more
+ * than an em, which would waste most of a filter's pixels, so large margins are measured.
  */
 export function inkedBounds(doc: DocumentView, node: Node): Rect | null {
   const painted = sharedBounds(doc, node, 'painted');

@@ -1,29 +1,32 @@
 import { newLayer } from '../../core/render/offscreen-layers';
 
-/** A picture that a filter has made, with smaller copies for views that are further away. */
+/** A filtered image with smaller copies for lower zoom levels. */
 export interface KeptPicture {
-  /** Each half as large as the one before. The first ones are null when there was no memory for them. */
+  /** Each copy has half the size of the previous one. Null for copies that were dropped to save memory. */
   sizes: (HTMLCanvasElement | null)[];
-  /** Names all that the picture was made of; empty when it was given up. */
+  /** Identifies the input of the image. Empty if the image was dropped. */
   name: string;
-  /** When it was last shown, and at which of its sizes. */
+  /** The time when it was last shown, and the size that was needed. */
   shown: number;
   needed: number;
 }
 
-/** For pictures that nobody looks at; those in sight are kept as large as the screen needs them. */
+/** The memory limit for images that aren't visible. Visible ones are kept at the required size. */
 const MOST_PIXELS = 40_000_000;
-/** What was shown in these milliseconds is still in sight. */
+/** Images shown within this time count as visible, in milliseconds. */
 const IN_SIGHT = 3000;
 
-/** So long a picture is kept that was made for a file which is still to be drawn, and so many pixels of them. */
+/**
+ * How long images are kept for a file that is yet to be drawn, in milliseconds, and the maximum number of
+ * their pixels.
+ */
 const WAITING = 120_000;
 const MOST_WAITING = 100_000_000;
 
-/** The one that was used last stands at the end. */
+/** Ordered by last use, most recent last. */
 const pictures = new Map<string, KeptPicture>();
 
-/** A picture that was made of the same before, for another object or place. */
+/** Returns an existing image with the same input, which can belong to another object. */
 export function keptPicture(name: string): KeptPicture | undefined {
   const picture = pictures.get(name);
   return picture?.sizes[0] ? picture : undefined;
@@ -36,7 +39,7 @@ export function keepPicture(name: string, image: HTMLCanvasElement): KeptPicture
   return picture;
 }
 
-/** Whether another picture can be kept beside all others: until it is shown, if `isWaiting`, else while nobody looks at it. */
+/** Whether there is room for another image. `isWaiting` is for images that are kept until they are shown. */
 export function hasRoomFor(pixels: number, isWaiting: boolean): boolean {
   let sum = pixels;
   const now = performance.now();
@@ -44,14 +47,14 @@ export function hasRoomFor(pixels: number, isWaiting: boolean): boolean {
   return sum <= (isWaiting ? MOST_WAITING : MOST_PIXELS);
 }
 
-/** Keeps a picture until it is shown, or a while at least. */
+/** Keeps an image until it is shown, or for a limited time. */
 export function holdPicture(picture: KeptPicture): void {
   picture.shown = performance.now() + WAITING;
 }
 
 /**
- * The smallest copy that still has `share` of the resolution, as an index of `sizes`. Undefined when it is gone and the
- * picture has to be made again.
+ * Returns the index of the smallest copy with at least `share` of the resolution. Returns undefined if it was
+ * dropped and the image must be created again.
  */
 export function sizeToShow(picture: KeptPicture, share: number): number | undefined {
   const { sizes, name } = picture;
@@ -99,7 +102,7 @@ function pixelsOf(image: HTMLCanvasElement | null): number {
 
 function giveUp({ sizes }: KeptPicture, size: number): void {
   const image = sizes[size];
-  // Without a size the bitmap's memory is free at once.
+  // Frees the bitmap's memory immediately.
   if (image) image.width = image.height = 0;
   sizes[size] = null;
 }

@@ -7,21 +7,21 @@ import type { DrawOptions } from '../../core/render/draw-options';
 import { slowPictures } from './filter-pictures';
 import { filterInWorker } from './finish-pictures';
 
-/** What of a node's filters takes too long to be worked out while a file is drawn. */
+/** Returns the slow filters of a node as jobs that run before a file is drawn. */
 export function filtersAhead(doc: DocumentView, node: Node): readonly DrawingAhead[] {
   return slowPictures(doc, node, { strict: true }).map(
     finish => controls => finish(job => filterInWorker(job, controls)),
   );
 }
 
-/** For so many milliseconds a view has to rest. */
+/** The time a view must be unchanged before filters around it are prepared, in milliseconds. */
 const REST = 400;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** Rises with every frame, which ends what was begun for an earlier one. */
+/** Incremented with every frame to cancel earlier preparations. */
 let frame = 0;
 
-/** Has the filters around a view worked out while it rests, so that no frame waits for them when they come into sight. */
+/** Prepares the filters around a view while it is idle, so that scrolling isn't delayed. */
 export function lookAround(doc: DocumentView, view: DrawOptions): void {
   frame++;
   clearTimeout(timer);
@@ -51,6 +51,6 @@ async function finishAround(
         await finish(filterInWorker);
       }
   };
-  // A drawing that fails says so once it is in sight.
+  // Errors are reported when the object becomes visible.
   await Promise.allSettled([finishOnes(), finishOnes()]);
 }

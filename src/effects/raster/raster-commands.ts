@@ -4,7 +4,7 @@ import { hasEditor, hasSelectedObjects } from '../../shell/commands/conditions';
 
 const dialogs = loadOnce(() => import('./raster-dialogs'));
 
-/** The commands that make pixels of artwork, and the settings for all that do. */
+/** The commands for rasterizing and for the document's raster settings. */
 export const RASTER_COMMANDS: readonly Command[] = [
   {
     id: 'effect.rasterSettings',

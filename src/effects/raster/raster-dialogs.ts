@@ -11,13 +11,12 @@ import { rasterizeNodes } from './rasterize-nodes';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What Rasterize was last used with; null before the first time. */
+    /** The last settings of Rasterize, or null before the first use. */
     rasterizeObject: RasterFormValues | null;
   }
 }
 declarePreferences({ rasterizeObject: null });
 
-/** Asks how the Rasterize effect draws, and adds or changes it. */
 export function openRasterizeEffectDialog(app: App, options: EffectDialogOptions = {}): Promise<boolean> {
   return openCustomEffectDialog<RasterizeEffect>(app, 'rasterize', {
     ...options,
@@ -33,7 +32,7 @@ export function openRasterizeEffectDialog(app: App, options: EffectDialogOptions
   });
 }
 
-/** Asks for the settings that raster effects share. Answers whether they were confirmed. */
+/** Opens the document's raster settings. Returns whether the user confirmed. */
 export async function openDocumentRasterSettings(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
@@ -47,7 +46,7 @@ export async function openDocumentRasterSettings(app: App): Promise<boolean> {
   return true;
 }
 
-/** Asks how, and replaces the selected objects by a picture of them. */
+/** Opens the Rasterize dialog and replaces the selected objects with an image. */
 export async function rasterizeObjectCommand(app: App): Promise<boolean> {
   const { editor } = app;
   const ids = editor?.topSelection().filter(id => editor.doc.get(id)?.type !== 'layer');

@@ -9,17 +9,16 @@ import { setDisabled } from '../../shell/ui/form-fields';
 import type { DialogForm } from '../dialogs/ask-in-dialog';
 import { fxCheckbox, fxChecks, fxGroup, fxNumberField, fxRadioGroup, fxSelect } from '../dialogs/fx-controls';
 
-/** What a form holds; not every one has all of it. */
+/** The values of the form. Some are only available in certain dialogs. */
 export interface RasterFormValues extends RasterOptions {
-  /** Whether the settings are those of the document. */
+  /** Whether the document's settings are used. */
   useDocument?: boolean;
-  /** Whether the picture is clipped to the outline of the artwork. */
+  /** Whether the image is clipped to the outline of the artwork. */
   clip?: boolean;
 }
 
 /**
- * The controls for making artwork pixels. The document's settings can be chosen where `start` says whether they are,
- * and a clipping mask likewise.
+ * Builds the controls for rasterizing. `useDocument` and `clip` are only offered if `start` contains them.
  */
 export function rasterOptionsForm(
   start: RasterFormValues,

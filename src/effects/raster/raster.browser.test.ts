@@ -29,7 +29,7 @@ beforeEach(async () => {
 
 const red = { type: 'solid', color: '#ff0000' } as const;
 
-/** What the canvas shows of the corner of a document, on nothing. */
+/** Draws the corner of a document on a transparent background. */
 function picture(doc: Document, scale: number, size = 60): (x: number, y: number) => number[] {
   const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size });
   const context = canvas.getContext('2d')!;
@@ -44,7 +44,7 @@ describe('the Rasterize effect', () => {
 
   it('shows the pixels of its resolution, which belong to the document', () => {
     const seen = picture(rasterized({}), 4, 90);
-    // Half a pixel is covered at each side.
+    // Half a pixel is covered on each side.
     for (const x of [40, 41, 43, 80, 83]) expect(seen(x, 60)[3]).toBeCloseTo(128, -1);
     expect([seen(39, 60)[3], seen(44, 60)[3], seen(84, 60)[3]]).toEqual([0, 255, 0]);
     const hard = picture(rasterized({ useDocument: false, colorModel: 'bitmap' }, 10.4), 4, 90);

@@ -8,10 +8,12 @@ import {
 } from '../../engines/filters/raster-options';
 import { registerPixelEffect } from '../pixel-effect';
 
-/** Shows an object as a picture of some resolution would show it. Importing this module registers it. */
+/**
+ * Renders an object at a given resolution without changing it. Importing this module registers the effect.
+ */
 
 export interface RasterizeEffect extends RasterOptions {
-  /** The settings are those of the document, which go with it. */
+  /** Whether the effect uses the document's settings and follows their changes. */
   useDocument: boolean;
 }
 
@@ -32,6 +34,6 @@ registerPixelEffect<RasterizeEffect>('rasterize', {
     return `Rasterize (${model ? `${model.label.split(' ')[0]}, ` : ''}${resolution} ppi)`;
   },
   draw: (...layer) => now(drawing)?.drawRasterizeEffect(...layer),
-  // The pixels at the edges are whole ones.
+  // Edge pixels are complete, so they can extend beyond the object.
   outset: ({ background, padding, resolution }) => 72 / resolution + (background === 'white' ? padding : 0),
 });

@@ -23,8 +23,8 @@ import { artworkComplete, createPicture, renderArtwork, replaceArtwork, shownBou
 import { inWholePixels } from './whole-pixels';
 
 /**
- * Replaces nodes by one picture of them, selects it unless something else was selected meanwhile, and answers its id. Answers null, and changes nothing, when somebody
- * edits them while the picture is made.
+ * Replaces nodes with a single image and returns its id. Selects it unless the selection has changed
+ * meanwhile. Returns null without any changes if the nodes were edited while the image was created.
  */
 export async function rasterizeNodes(
   editor: Pick<Editor, 'doc' | 'select' | 'selectionChanges'>,
@@ -51,7 +51,7 @@ export async function rasterizeNodes(
     const made = outline
       ? groupItems([{ node: image, descendants: [] }, outline], { ...look, clip: true })
       : { node: { ...image, ...look }, descendants: [] };
-    // Text would else be hidden beneath the picture.
+    // Without the text wrap, text would be hidden beneath the image.
     const textWrap = wrappedNodes(doc, sorted).at(-1)?.textWrap;
     const id = replaceArtwork(doc, nodes, made);
     if (textWrap) doc.update(id, { textWrap });
@@ -60,14 +60,17 @@ export async function rasterizeNodes(
   });
 }
 
-/** What a picture doesn't hold: the name, and how the artwork blends with what lies beneath it. */
+/** Returns the attributes that aren't part of the image: the name and the blend mode. */
 function keptLook([first, ...others]: readonly Node[], { background }: RasterFormValues) {
   const { name, blendMode } = first;
   const isShared = background === 'transparent' && others.every(other => other.blendMode === blendMode);
   return { name: others.length ? '' : name, ...(isShared && blendMode && { blendMode }) };
 }
 
-/** The outline of all that nodes show, as a path without paint; null where no part of it is closed. */
+/**
+ * Returns the outline of everything that nodes show, as an invisible path. Returns null if it has no closed
+ * part.
+ */
 async function rasterizeClipPath(doc: DocumentView, ids: readonly string[]): Promise<BuiltItem | null> {
   const shapes: GeomShape[] = collectStyledSubpaths(doc, createGroup([...ids])).map(entry => ({
     subpaths: entry.subpaths.filter(({ closed }) => closed),

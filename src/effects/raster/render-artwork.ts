@@ -17,7 +17,7 @@ import { preloadImages } from '../../raster/preload-images';
 import { encodeCanvas } from '../../raster/raster-export';
 import { renderRegion } from '../../raster/render-region';
 
-/** How a picture of artwork is made that is to stand in its place. */
+/** Options for images that replace artwork. */
 export interface ArtworkPictureOptions {
   ppi: number;
   background: 'transparent' | 'white';
@@ -32,14 +32,14 @@ export interface ArtworkPicture {
   height: number;
 }
 
-/** Resolves when all pictures, fonts and generated artwork of nodes are there: only then they can be measured for good. */
+/** Waits for all images, fonts and generated artwork of nodes. Their bounds are only final afterwards. */
 export async function artworkComplete(doc: DocumentView, ids: readonly string[]): Promise<void> {
   const bounds = idsBounds(doc, ids, true);
   await preloadImages(doc, bounds ? { areas: [bounds] } : {});
   await artworkSettled(doc, ids);
 }
 
-/** Draws nodes within a rectangle as files show them. Fails when any part of them can't be drawn. */
+/** Renders nodes within a rectangle as exported. Throws if any part can't be drawn. */
 export async function renderArtwork(
   doc: DocumentView,
   ids: readonly string[],
@@ -47,7 +47,8 @@ export async function renderArtwork(
   { ppi, background, antialias, colorModel }: ArtworkPictureOptions,
 ): Promise<ArtworkPicture> {
   const isWhite = background === 'white';
-  // On a background edges are always smooth: where they must not be, it is laid beneath afterwards.
+  // Without antialiasing, the background is added afterwards, since edges drawn on a background are always
+  // smooth.
   const paintedFirst = isWhite && antialias;
   const canvas = await renderRegion(doc, rect, {
     ...{ ids, antialias, colorModel, complete: true },
@@ -62,20 +63,26 @@ export async function renderArtwork(
     context.fillRect(0, 0, width, height);
   }
   const file = await encodeCanvas(canvas, 'image/png');
-  // The memory of a large picture is free at once.
+  // Frees the bitmap's memory immediately.
   canvas.width = canvas.height = 0;
   return { data: await blobToDataUrl(file), width, height };
 }
 
-/** The box around all that nodes show; null for nothing. Only after `artworkComplete` it is final. */
+/**
+ * Returns the bounds of everything that nodes show, or null if they show nothing. Only final after
+ * `artworkComplete`.
+ */
 export function shownBounds(doc: DocumentView, ids: readonly string[], ppi = 72): Rect | null {
   const nodes = ids.flatMap(id => doc.get(id) ?? []);
-  // Long corners, letters and the like may reach beyond the bounds.
+  // Miter joins and letters can extend beyond the estimated bounds.
   const shown = unionRect(idsBounds(doc, ids, true), inkBounds(doc, nodes, ppi / 72));
   return shown?.w && shown.h ? shown : null;
 }
 
-/** Puts a picture into the document, inside a transaction, and answers the image that shows it where it was taken. */
+/**
+ * Stores an image in the document and returns a node that shows it at its original position. Must run inside
+ * a transaction.
+ */
 export function createPicture(
   doc: Document,
   { data, width, height }: ArtworkPicture,
@@ -87,14 +94,14 @@ export function createPicture(
   return createImage(asset, width, height, [rect.w / width, 0, 0, rect.h / height, rect.x, rect.y]);
 }
 
-/** Puts what was made of nodes in their place, inside a transaction, and answers its id. */
+/** Replaces nodes with new artwork and returns its id. Must run inside a transaction. */
 export function replaceArtwork(doc: Document, nodes: readonly Node[], item: BuiltItem): string {
   const parting = partingLayers(
     doc,
     nodes.map(node => node.id),
   );
   const [id] = replaceNodes(doc, nodes, [item]);
-  // Where a clipping path was, there is none any more: only paths can clip.
+  // If a clipping path was replaced, its group no longer clips, since only paths can clip.
   if (clipsItsGroup(doc, id)) doc.update(doc.parentOf(id)!.id, { clip: false });
   const layer = doc.ancestors(id).findLast(above => parting.includes(above.id));
   if (layer) moveAboveLayer(doc, id, layer);

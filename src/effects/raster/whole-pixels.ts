@@ -1,8 +1,8 @@
 import type { Rect } from '../../core/geometry/types';
 
 /**
- * The rectangle with whole pixels of the document's grid around it: a picture that lies between them would be blurred by
- * every export.
+ * Expands a rectangle to whole pixels of the document's grid. Images between pixels would be blurred by every
+ * export.
  */
 export function inWholePixels({ x, y, w, h }: Rect, ppi: number): Rect {
   const pixel = 72 / ppi;
@@ -11,5 +11,5 @@ export function inWholePixels({ x, y, w, h }: Rect, ppi: number): Rect {
   return { x: left * pixel, y: top * pixel, w: (right - left) * pixel, h: (bottom - top) * pixel };
 }
 
-/** What reaches into a pixel by less than this doesn't need it. */
+/** Tolerance for rounding errors. */
 const ROUNDING = 1e-6;

@@ -11,31 +11,31 @@ import { type OffscreenLayer, offscreenLayerPool } from '../../core/render/offsc
 import type { RasterEffectContext } from '../../core/render/raster-effects';
 
 /**
- * The pixels that an effect works on. They belong to a grid that starts at the document's origin, so that an effect looks
- * the same however the view is moved, zoomed or turned, and in every piece of a picture.
+ * The pixels that an effect works on. They belong to a grid that starts at the document's origin, so that the
+ * result doesn't depend on the view or on tiles.
  */
 export interface WorkArea {
-  /** Pixels of a point. */
+  /** Pixels per point. */
   k: number;
-  /** The first column and row, counted from the document's origin. */
+  /** The first column and row, relative to the document's origin. */
   gx0: number;
   gy0: number;
   w: number;
   h: number;
-  /** From the pixels of the layer that an object was drawn on, and back to them. */
+  /** Map the pixels of the object's layer to this area, and back. */
   toWork: Matrix;
   toLayer: Matrix;
 }
 
 export type LayerPlace = Pick<RasterEffectContext, 'transform' | 'x' | 'y'>;
 
-/** The part of the document that a layer shows. */
+/** Returns the part of the document that a layer shows. */
 export function shownRect({ canvas }: OffscreenLayer, place: LayerPlace): Rect {
   const whole = { x: 0, y: 0, w: canvas.width, h: canvas.height };
   return transformRectBounds(whole, invertMatrix(documentToLayer(place)));
 }
 
-/** All pixels that a rectangle of the document touches; null for none. */
+/** Returns all pixels that intersect a rectangle, or null if there are none. */
 export function workArea({ x, y, w, h }: Rect, k: number, place: LayerPlace): WorkArea | null {
   const gx0 = Math.floor(x * k);
   const gy0 = Math.floor(y * k);
@@ -46,9 +46,10 @@ export function workArea({ x, y, w, h }: Rect, k: number, place: LayerPlace): Wo
   return { k, gx0, gy0, ...size, toWork: invertMatrix(toLayer), toLayer };
 }
 
-/** Draws a layer as the pixels of an area. */
+/** Draws a layer into the pixel grid of an area. */
 export function drawOnGrid(target: CanvasRenderingContext2D, layer: OffscreenLayer, area: WorkArea): void {
-  // In one go the browser would pass over pixels. From the last size that is a power of two as large, each half is exact.
+  // Browsers skip pixels when they scale down in one step. So the layer is first scaled to a power of two
+  // times the final size, which is then halved exactly.
   let factor = 2 ** Math.max(0, Math.floor(Math.log2(1 / matrixScaleFactor(area.toWork))));
   let image = layer;
   let matrix = multiplyMatrix(scaleMatrix(factor), area.toWork);
@@ -71,7 +72,7 @@ function drawThrough(target: CanvasRenderingContext2D, { canvas }: OffscreenLaye
   target.resetTransform();
 }
 
-/** From document points to the pixels of a layer. */
+/** Maps document coordinates to the pixels of a layer. */
 export function documentToLayer({ transform, x, y }: LayerPlace): Matrix {
   return multiplyMatrix(translateMatrix(-x, -y), transform);
 }

@@ -15,12 +15,12 @@ import { inWholePixels } from './whole-pixels';
 
 const MOST_SIDE = 4096;
 
-/** Writes a node whose effects no SVG element can express as a picture at the resolution of raster effects. */
+/** Writes a node as an image at the document's raster resolution, for effects that SVG can't express. */
 export function writeEffectPicture(node: Node, writer: SvgWriter, depth: number): Markup | null {
   try {
     return effectPicture(node, writer, depth);
   } catch (error) {
-    // The rest of the file is worth having, with the object as it is without them.
+    // Exports the object without its effects instead of failing.
     console.warn(error);
     writer.warn('Some effects could not be drawn and are missing in the file.');
     return null;
@@ -29,14 +29,14 @@ export function writeEffectPicture(node: Node, writer: SvgWriter, depth: number)
 
 function effectPicture(node: Node, writer: SvgWriter, depth: number): Markup {
   const { doc } = writer;
-  // Shadows and glows blend with what is beneath the object, so they are written as for any other.
+  // Shadows and glows blend with the artwork below, so they are written like those of other objects.
   const beneath = node.effects!.filter(liesBeneath);
   const object = { ...node, effects: node.effects!.filter(effect => !liesBeneath(effect)) } as Node;
   const effects = activeRasterEffects(object) ?? [];
   const { picture, rest } = pictureWithEffects(doc, node, effects, { strict: true });
   const write = (image: HTMLCanvasElement, matrix: Matrix, more?: Markup) =>
     imageElement(writer, { ...node, effects: beneath } as Node, depth, image, matrix, more);
-  // The very pixels that the canvas shows.
+  // Uses exactly the image shown on the canvas.
   if (picture && !rest.length && !picture.matrix[1] && !picture.matrix[2])
     return write(picture.image, picture.matrix);
   const painted = sharedBounds(doc, object, 'painted');
@@ -50,11 +50,11 @@ function effectPicture(node: Node, writer: SvgWriter, depth: number): Markup {
   const plain = { ...object, opacity: 1, blendMode: 'normal' } as Node;
   drawNode(context, doc, plain, { viewRect: rect, scale, strict: true });
   const place: Matrix = [rect.w / canvas.width, 0, 0, rect.h / canvas.height, rect.x, rect.y];
-  // Pixels that are meant to be seen stay as sharp as they are.
+  // Intentionally visible pixels must not be smoothed.
   return write(canvas, place, last?.type === 'rasterize' ? ' image-rendering="pixelated"' : '');
 }
 
-/** A picture in the place of a node, with its opacity, blending and effects. */
+/** Writes an image in place of a node, with the node's opacity, blend mode and effects. */
 function imageElement(
   writer: SvgWriter,
   node: Node,
@@ -67,7 +67,7 @@ function imageElement(
   const { x, y } = writer.map(left, top);
   const [px, py, w, h] = [x, y, canvas.width * stepX, canvas.height * stepY].map(value => writer.n(value));
   const data = canvas.toDataURL();
-  // What browsers answer for a picture that they have no memory for.
+  // If there isn't enough memory, browsers return an empty data URL.
   if (!data.startsWith('data:image/png')) throw new Error('The picture of an object could not be stored.');
   const { opacity, blendMode, effects, name, id } = node;
   const own = { opacity, blendMode, effects, name, id, opacityMask: undefined };

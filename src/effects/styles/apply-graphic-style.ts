@@ -25,13 +25,13 @@ import { graphicStyleOf, mergeGraphicStyles } from './read-graphic-style';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Graphic styles recolour the characters of texts, too. */
+    /** Whether graphic styles replace the colors of individual characters. */
     graphicStylesOverrideCharColor: boolean;
   }
 }
 declarePreferences({ graphicStylesOverrideCharColor: true });
 
-/** What a style takes away from an object unless it says otherwise. */
+/** The stroke attributes that a style resets unless it defines them. */
 const BLANK_STYLE_STROKE_FIELDS: StylePatch = {
   strokeCap: 'butt',
   strokeJoin: 'miter',
@@ -49,15 +49,15 @@ const BLANK_STYLE_STROKE_FIELDS: StylePatch = {
 };
 
 export interface ApplyStyleOptions {
-  /** The style that the objects are linked to. */
+  /** The id of the style that the objects are linked to. */
   styleId?: string;
-  /** Texts keep the colours of their characters, and get the style's paints beneath them. */
+  /** Whether texts keep the colors of their characters. The paints of the style are then placed beneath. */
   keepCharColor?: boolean;
-  /** Gradients and patterns stay where they lie on each object. */
+  /** Whether gradients and patterns keep their position on each object. */
   keepPlaces?: boolean;
 }
 
-/** Gives objects the look of a style, inside a transaction. */
+/** Applies the appearance of a style to objects. Must run inside a transaction. */
 function applyGraphicStyleFields(
   doc: Document,
   nodes: readonly Node[],
@@ -81,10 +81,10 @@ function applyGraphicStyleFields(
   }
 }
 
-/** Gives the selected objects, and new artwork, the look of a style. */
+/** Applies a style to the selected objects and to new artwork. */
 export function applyGraphicStyle(editor: Editor, style: GraphicStyleFields, styleId?: string): void {
   const label = 'Apply Graphic Style';
-  // A style that the document lists says by itself how it looks.
+  // For styles of the document, recorded actions only need the id.
   panelEdits.made?.(editor, 'graphicStyle', styleId ? { graphicStyle: styleId } : style, label);
   const { doc, prefs } = editor;
   const targets = effectTargets(editor);
@@ -99,7 +99,7 @@ export function applyGraphicStyle(editor: Editor, style: GraphicStyleFields, sty
   });
 }
 
-/** Does again what a recorder was told: applies one of the document's styles, or a look without a name. */
+/** Repeats a recorded step: applies a style of the document or an unnamed appearance. */
 export function reapplyGraphicStyle(editor: Editor, { graphicStyle, ...look }: NodePatch): void {
   if (!graphicStyle) {
     applyGraphicStyle(editor, look as GraphicStyleFields);
@@ -110,7 +110,9 @@ export function reapplyGraphicStyle(editor: Editor, { graphicStyle, ...look }: N
   applyGraphicStyle(editor, own.style, own.id);
 }
 
-/** Adds a style to the look that the selected objects have, or new artwork without a selection. */
+/**
+ * Adds a style to the existing appearance of the selected objects, or of new artwork if nothing is selected.
+ */
 export function addGraphicStyle(editor: Editor, style: GraphicStyleFields): void {
   const { doc, prefs } = editor;
   const targets = effectTargets(editor);
@@ -127,7 +129,7 @@ export function addGraphicStyle(editor: Editor, style: GraphicStyleFields): void
   });
 }
 
-/** Gives a style the look of the first selected object, and with it all that follows the style. */
+/** Redefines a style from the first selected object and updates all linked objects. */
 export function redefineGraphicStyle(app: App, styleId: string): void {
   const { editor } = app;
   const source = editor && effectTargets(editor)[0];
@@ -139,7 +141,7 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
   const style = graphicStyleOf(doc, source);
   let count = 0;
   doc.transact('Redefine Graphic Style', () => {
-    // What follows the style is known by its old look.
+    // Linked objects are identified by their old appearance, so they must be updated before the style.
     changeEverywhere(doc, piece => {
       const followers = linkedObjectsOf(piece, styleId).filter(({ id }) => id !== source.id);
       applyGraphicStyleFields(piece, followers, style, { styleId, keepPlaces: true });
@@ -172,7 +174,7 @@ function takeAsCurrentStyle(editor: Editor, { groupAppearance: _, ...style }: Gr
   editor.setStyle({ ...BLANK_STYLE_STROKE_FIELDS, ...style } as Partial<StyleFields>);
 }
 
-/** The paints of a style as items below what a text says. */
+/** Converts the paints of a style to items beneath the characters of a text. */
 function beneathCharacters(text: Node, style: GraphicStyleFields): NodePatch {
   const path = { ...style, type: 'path' } as unknown as Node;
   const items = effectiveAppearance(path).flatMap((item): AppearanceItem | [] => {

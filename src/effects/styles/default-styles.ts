@@ -3,7 +3,7 @@ import type { GradientStop, Paint } from '../../core/document/paint-types';
 import { makeEffect } from '../../core/live/effect-types';
 import type { GraphicStyle, GraphicStyleFields } from './graphic-styles';
 
-/** Where every style begins that is described below. */
+/** The base of all styles below. */
 const BLANK: GraphicStyleFields = Object.freeze({
   fill: null,
   stroke: null,
@@ -13,7 +13,7 @@ const BLANK: GraphicStyleFields = Object.freeze({
   effects: [],
 });
 
-/** Several effects by their types; those that no feature knows are left out. */
+/** Creates a list of effects. Unknown types are skipped. */
 export function effectList(...described: [type: string, params?: Record<string, unknown>][]): Effect[] {
   return described.flatMap(([type, params]) => makeEffect(type, params) ?? []);
 }
@@ -26,7 +26,7 @@ export function solid(color: string): Paint {
   return { type: 'solid', color };
 }
 
-/** Stops follow each other evenly unless they say where they stand. */
+/** Creates a gradient. Stops without an offset are spaced evenly. */
 export function gradient(
   type: 'linear' | 'radial',
   angle: number,
@@ -39,7 +39,7 @@ export function gradient(
   return { type, angle, stops: placed };
 }
 
-/** A line in one colour; more than its width can be said of it. */
+/** Creates the fields of a solid stroke, with optional further fields. */
 export function line(color: string, strokeWidth: number, more: GraphicStyleFields = {}): GraphicStyleFields {
   return { stroke: solid(color), strokeWidth, ...more };
 }
@@ -51,7 +51,7 @@ export const ROUND: Pick<StyleFields, 'strokeCap' | 'strokeJoin'> = Object.freez
 
 let styles: readonly GraphicStyle[] | null = null;
 
-/** The graphic styles of a new document, made once all effects are known. */
+/** Returns the graphic styles of new documents. Created on first use, when all effects are registered. */
 export function defaultGraphicStyles(): readonly GraphicStyle[] {
   styles ??= [
     graphicStyleEntry('gs-default', 'Default Graphic Style', {

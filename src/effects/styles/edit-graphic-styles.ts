@@ -9,18 +9,18 @@ import { graphicStyleOf, mergeGraphicStyles } from './read-graphic-style';
 
 declare module '../../core/editor/editor' {
   interface EditorExtras {
-    /** The ids of the graphic styles that are selected in their panel. */
+    /** The ids of the styles selected in the panel. */
     pickedGraphicStyles?: ReadonlySet<string>;
   }
 }
 
-/** The styles that are selected in the panel, in its order. */
+/** Returns the styles selected in the panel, in panel order. */
 export function pickedGraphicStyles(editor: Editor): GraphicStyle[] {
   const picked = editor.pickedGraphicStyles;
   return picked?.size ? graphicStylesOf(editor.doc).filter(({ id }) => picked.has(id)) : [];
 }
 
-/** What the selected objects are linked to: one style, several or `MIXED`, or nothing. */
+/** Returns the graphic style that the selected objects are linked to, `MIXED` for several, or null. */
 export function linkOfSelection(editor: Editor): unknown {
   const ids = selectedObjects(editor);
   if (!commonLook(editor, ids).graphicStyle) return null;
@@ -28,7 +28,7 @@ export function linkOfSelection(editor: Editor): unknown {
   return commonAnswer(editor, `style:${numberOf(styles)}`, ids, node => linkedGraphicStyle(editor.doc, node));
 }
 
-/** Lists get a number each, for keys of what depends on them. */
+/** Numbers lists, for use in cache keys. */
 const numbers = new WeakMap<object, number>();
 let listCount = 0;
 function numberOf(list: object): number {
@@ -37,8 +37,8 @@ function numberOf(list: object): number {
 }
 
 /**
- * Adds a look under a name: that of the first selected object, which is linked to it, or of new artwork. Answers the style's
- * id.
+ * Creates a style from the first selected object and links the object to it, or from new artwork if nothing
+ * is selected. Returns the style's id.
  */
 export function createGraphicStyle(editor: Editor, name: string): string {
   const { doc } = editor;
@@ -52,7 +52,7 @@ export function createGraphicStyle(editor: Editor, name: string): string {
   return style.id;
 }
 
-/** Puts a copy after each style. Answers the ids of the copies. */
+/** Inserts a copy after each style and returns the ids of the copies. */
 export function duplicateGraphicStyles(editor: Editor, ids: ReadonlySet<string>): string[] {
   const copies: string[] = [];
   changeStyles(editor, 'Duplicate Graphic Style', styles =>
@@ -66,7 +66,7 @@ export function duplicateGraphicStyles(editor: Editor, ids: ReadonlySet<string>)
   return copies;
 }
 
-/** Adds all looks on top of each other as a new style. */
+/** Merges several styles into a new one. */
 export function mergeIntoGraphicStyle(editor: Editor, merged: readonly GraphicStyle[], name: string): string {
   const style = mergeGraphicStyles(merged.map(each => each.style));
   const id = newGraphicStyleId();
@@ -84,7 +84,7 @@ export function renameGraphicStyle(editor: Editor, renamed: string, name: string
   );
 }
 
-/** Has the selected objects keep their look when their style changes. */
+/** Unlinks the selected objects from their styles, so that they no longer follow changes. */
 export function breakStyleLinks(editor: Editor): void {
   const { doc } = editor;
   const linked = effectTargets(editor).filter(node => linkedGraphicStyle(doc, node));
@@ -93,7 +93,7 @@ export function breakStyleLinks(editor: Editor): void {
   });
 }
 
-/** Takes over the styles that the document doesn't have yet. Answers those of the document, one for each given one. */
+/** Adds the styles that the document doesn't have yet. Returns the document's version of each given style. */
 export function takeOverStyles(
   { doc }: Editor,
   styles: readonly GraphicStyle[],

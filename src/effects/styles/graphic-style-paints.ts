@@ -3,14 +3,17 @@ import type { KeptPaints, PaintChange } from '../../engines/paint/node-paints';
 import { linkedSwatchIds } from '../../engines/paint/swatch-uses';
 import type { GraphicStyle } from './graphic-styles';
 
-/** Graphic styles follow global swatches as the objects do that have them, which would else no longer match them. */
+/**
+ * Updates the colors of graphic styles together with global swatches. Otherwise, linked objects would no
+ * longer match their style.
+ */
 export const GRAPHIC_STYLE_PAINTS: KeptPaints = {
   paints(node) {
     if (node.type !== 'root') return [];
     const linked: Paint[] = [];
     for (const style of node.graphicStyles ?? [])
       repainted(style, paint => {
-        // A style's own colours are in the document only where an object has them.
+        // Colors of a style only count as used if an object has them.
         if (linkedSwatchIds(paint).length) linked.push(paint);
         return paint;
       });
@@ -33,7 +36,7 @@ function repainted(entry: GraphicStyle, change: PaintChange): GraphicStyle {
   return style === entry.style ? entry : { ...entry, style };
 }
 
-/** The same record when neither paint changes. */
+/** Returns the same record if no paint changes. */
 function withPaints<T extends { fill?: Paint | null; stroke?: Paint | null }>(
   record: T,
   change: PaintChange,
@@ -47,7 +50,7 @@ function withPaints<T extends { fill?: Paint | null; stroke?: Paint | null }>(
   return changed;
 }
 
-/** The same list when no member changes. */
+/** Returns the same list if no member changes. */
 function changedList<T>(list: T[], change: (member: T) => T): T[] {
   const changed = list.map(change);
   return changed.some((member, i) => member !== list[i]) ? changed : list;

@@ -36,7 +36,7 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ graphicStylesView: 'thumbnail' });
 
-/** The document's graphic styles: a click gives one to the selected objects. */
+/** Lists the document's graphic styles. A click applies one to the selected objects. */
 export class GraphicStylesPanel extends Panel {
   private readonly list = new StyleList({
     press: (style, event) => this.press(style, event),
@@ -126,7 +126,7 @@ export class GraphicStylesPanel extends Panel {
     ];
   }
 
-  /** Shows the styles of a library beside the panel, to take some over. */
+  /** Opens a library next to the panel. */
   openLibrary(library: GraphicStyleLibrary): void {
     if (this.editor) openStyleLibrary(this.app, this.editor, library, this.libraries);
   }
@@ -144,7 +144,7 @@ export class GraphicStylesPanel extends Panel {
     return graphicStyleLibraryMenu(this.app, library => this.openLibrary(library));
   }
 
-  /** Draws the pictures again that were drawn without something that hadn't come yet. */
+  /** Redraws previews that were drawn before all modules had loaded. */
   private async finishPreviews(editor: Editor): Promise<void> {
     const drawn = pathEffectState();
     await artworkSettled(editor.doc, []);
@@ -179,7 +179,7 @@ export class GraphicStylesPanel extends Panel {
     this.pick([style.id], style.id);
   }
 
-  /** Makes some styles the selected ones. */
+  /** Selects styles in the list. */
   private pick(ids: Iterable<string>, anchor: string | null = null): void {
     const editor = this.editor!;
     editor.pickedGraphicStyles = new Set(ids);
@@ -231,7 +231,7 @@ export class GraphicStylesPanel extends Panel {
     if (name && editor && editor === this.editor) renameGraphicStyle(editor, style.id, name);
   }
 
-  /** The name that was given, `instead` for an empty one, or null when nothing is wanted. */
+  /** Asks for a name. Returns `instead` for an empty one, or null if the user cancels. */
   private async askName(value: string, instead = value): Promise<string | null> {
     const answer = await this.app.dialogs.form<{ name: string }>({
       title: 'Graphic Style Options',
@@ -254,7 +254,7 @@ export class GraphicStylesPanel extends Panel {
     );
   }
 
-  /** What a library is made of: the selected styles, or all. */
+  /** Returns the contents of a new library: the selected styles, or all of them. */
   private libraryItems(): Omit<GraphicStyle, 'id'>[] {
     const styles = this.picked.length ? this.picked : graphicStylesOf(this.editor!.doc);
     return packItems(

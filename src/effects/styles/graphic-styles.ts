@@ -5,18 +5,18 @@ import { newId } from '../../core/document/ids';
 import type { AppearanceItem, StyleFields } from '../../core/document/node';
 import { defaultGraphicStyles } from './default-styles';
 
-/** What a style says of an object; what it leaves out is as on a plain object. */
+/** The fields of a style. Missing ones have their default values. */
 export interface GraphicStyleFields
   extends Partial<StyleFields>,
     Pick<AppearanceItem, 'brush' | 'widthProfile'> {
   dashAlign?: 'corners';
-  /** The stack of single objects. */
+  /** The appearance stack of single objects. */
   appearance?: AppearanceItem[];
-  /** That of a group as a whole. */
+  /** The appearance stack of a group as a whole. */
   groupAppearance?: AppearanceItem[];
 }
 
-/** A look with a name, which objects can be linked to. */
+/** A named appearance that objects can be linked to. */
 export interface GraphicStyle {
   id: string;
   name: string;
@@ -25,7 +25,7 @@ export interface GraphicStyle {
 
 declare module '../../core/document/node' {
   interface RootRecord {
-    /** In the order of the panel; absent until the standard ones are changed. */
+    /** In panel order. Absent until the default styles are changed. */
     graphicStyles?: GraphicStyle[];
   }
 }
@@ -36,17 +36,16 @@ declare module '../../core/document/definitions' {
   }
 }
 
-/** The document's graphic styles. */
 export function graphicStylesOf({ root }: DocumentView): readonly GraphicStyle[] {
   return root.graphicStyles ?? defaultGraphicStyles();
 }
 
-/** Changes them, inside a transaction. */
+/** Replaces the styles of a document. Must run inside a transaction. */
 export function setGraphicStyles(doc: Document, styles: readonly GraphicStyle[]): void {
   doc.updateRoot({ graphicStyles: [...styles] });
 }
 
-/** Styles go along with the objects that follow them. */
+/** Copies styles together with the objects linked to them. */
 export const GRAPHIC_STYLE_KIND = defineKind<GraphicStyle>({
   key: 'graphicStyles',
   list: graphicStylesOf,

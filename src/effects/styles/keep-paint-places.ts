@@ -4,7 +4,7 @@ import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 import { dropGradientVector } from '../../engines/paint/gradient-edits';
 
-/** A new look for a node whose gradients and patterns stay where they lie on it. */
+/** Returns a new appearance in which gradients and patterns keep their position on the node. */
 export function keepPaintPlaces(look: StylePatch, node: Node): StylePatch {
   const { appearance } = look;
   return {

@@ -4,14 +4,14 @@ import type { Paint } from '../../core/document/paint-types';
 import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 
 /**
- * A colour counts by what it looks like, not by the swatch that it follows; gradients and patterns wherever they have
- * gone with their objects.
+ * Ignored when paints are compared: colors are compared by appearance and not by swatch, and gradients and
+ * patterns regardless of their position.
  */
 const NOT_SEEN_OF_PAINTS: ReadonlySet<string> = new Set([
   ...['swatchId', 'cmyk', 'mode'],
   ...['transform', 'frame', 'x1', 'y1', 'x2', 'y2'],
 ]);
-/** The direction of one that has turned with its object. */
+/** Also ignores the angle, for paints that were rotated with their object. */
 const NOT_SEEN_OF_PLACED: ReadonlySet<string> = new Set([...NOT_SEEN_OF_PAINTS, 'angle']);
 const NOT_SEEN_OF_EFFECTS: ReadonlySet<string> = new Set(['id']);
 
@@ -48,7 +48,7 @@ function isSameItem(a: AppearanceItem, b: AppearanceItem): boolean {
   return isEqualBut(a, b, LOOK_FIELDS) && LOOKS.every(key => looksSame(key, a[key], b[key]));
 }
 
-/** Whether two records say the same, some of their fields aside; one without a value counts as absent. */
+/** Compares two records except for some fields. Undefined values count as missing. */
 function isEqualBut(a: object, b: object, fields: ReadonlySet<string>): boolean {
   const [left, right] = [a, b] as Record<string, unknown>[] as [
     Record<string, unknown>,

@@ -5,7 +5,7 @@ import { type GraphicStyle, type GraphicStyleFields, graphicStylesOf } from './g
 import { isSameAppearance, looksSame } from './looks-same';
 import { graphicStyleOf } from './read-graphic-style';
 
-/** What objects look like that say nothing else. */
+/** The default appearance of objects. */
 const STYLE_MATCH_DEFAULTS: GraphicStyleFields = {
   fill: null,
   stroke: null,
@@ -21,9 +21,9 @@ const STYLE_MATCH_DEFAULTS: GraphicStyleFields = {
   effects: [],
 };
 
-/** Whether an object looks as the style says. */
+/** Whether an object looks exactly like a style. */
 export function matchesGraphicStyle(doc: DocumentView, node: Node, style: GraphicStyleFields): boolean {
-  // Single objects have the fields of a style themselves, and there may be thousands of them.
+  // Most objects have the same fields as a style, so no copy is needed. There can be thousands of them.
   const look: GraphicStyleFields = node.type === 'group' ? graphicStyleOf(doc, node) : node;
   const hasStroke = !!look.stroke || !!style.stroke;
   return (
@@ -40,14 +40,16 @@ export function matchesGraphicStyle(doc: DocumentView, node: Node, style: Graphi
   );
 }
 
-/** The style that an object is linked to; whoever changes its look ends the link. */
+/**
+ * Returns the style that an object is linked to. Returns null if its appearance was changed, which ends the
+ * link.
+ */
 export function linkedGraphicStyle(doc: DocumentView, node: Node): GraphicStyle | null {
   if (!node.graphicStyle) return null;
   const style = graphicStylesOf(doc).find(({ id }) => id === node.graphicStyle);
   return style && matchesGraphicStyle(doc, node, style.style) ? style : null;
 }
 
-/** The objects that follow a style. */
 export function linkedObjectsOf(doc: DocumentView, styleId: string): Node[] {
   const linked: Node[] = [];
   walkArtwork(doc, node => {
@@ -56,7 +58,7 @@ export function linkedObjectsOf(doc: DocumentView, styleId: string): Node[] {
   return linked;
 }
 
-/** The ids of the styles that no object has or looks like, not even in a pattern. */
+/** Returns the ids of the styles that no object uses or looks like, including objects in patterns. */
 export function unusedGraphicStyles(doc: DocumentView): string[] {
   const unused = new Map(graphicStylesOf(doc).map(({ id, style }) => [id, style]));
   const strikeUsed = (view: DocumentView) => (node: Node) => {

@@ -17,7 +17,10 @@ export async function openGraphicStyleLibraryFile(app: App): Promise<GraphicStyl
   return library;
 }
 
-/** The styles of a library file, whose format earlier versions didn't name; null when there are none. */
+/**
+ * Parses a library file, including files of earlier versions without a format name. Returns null if it
+ * contains no styles.
+ */
 export function readStyleLibrary(text: string, fileName: string): GraphicStyleLibrary | null {
   let content: unknown;
   try {
@@ -32,7 +35,9 @@ export function readStyleLibrary(text: string, fileName: string): GraphicStyleLi
   return { id: `file-${name ?? fileName}`, name: name ?? fileName.replace(/\.[^.]*$/, ''), ...read };
 }
 
-/** What comes from outside may say how objects look and what they are painted with, and nothing else. */
+/**
+ * Validates styles from outside the document. Only their appearance and the definitions they need are kept.
+ */
 export function readStyles(
   entries: readonly unknown[],
 ): Required<Pick<GraphicStyleLibrary, 'styles' | 'needs'>> {

@@ -7,7 +7,10 @@ import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { GraphicStyleFields } from './graphic-styles';
 
-/** The look of an object as a style. For a group that is the look of its first object, and what the group has itself. */
+/**
+ * Returns the appearance of an object as a style. For a group, combines that of its first object with its
+ * own.
+ */
 export function graphicStyleOf(doc: DocumentView, node: Node): GraphicStyleFields {
   if (node.type !== 'group') return styleOfLeaf(node);
   const leaf = firstLeaf(doc, node);
@@ -21,7 +24,7 @@ export function graphicStyleOf(doc: DocumentView, node: Node): GraphicStyleField
   return style;
 }
 
-/** One look on top of others: later paints win, effects add up, and so does transparency. */
+/** Merges several styles. Later paints replace earlier ones, while effects and transparency are combined. */
 export function mergeGraphicStyles([
   first = {},
   ...others

@@ -4,10 +4,9 @@ import { effectList, graphicStyleEntry as entry, gradient, line, ROUND, solid } 
 import type { GraphicStyle } from './graphic-styles';
 import type { BuiltInLibrary } from './style-library-menu';
 
-/** What works with random numbers draws the same ones in every document, so that a style is taken over only once. */
+/** A fixed seed for random effects, so that a style is identical in all documents and only added once. */
 const SEED = 20;
 
-/** The styles of the libraries that come with the program. */
 export const LIBRARY_STYLES: Readonly<Record<BuiltInLibrary, readonly GraphicStyle[]>> = {
   'shadows-glows': [
     entry('sg-lift', 'Lifted Card', {

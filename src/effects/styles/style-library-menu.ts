@@ -8,12 +8,12 @@ import type { GraphicStyle } from './graphic-styles';
 const builtIn = loadOnce(() => import('./style-libraries'));
 const opening = loadOnce(() => import('./open-style-library'));
 
-/** Graphic styles to choose from that aren't in the document yet. */
+/** A collection of graphic styles outside of the document. */
 export interface GraphicStyleLibrary {
   id: string;
   name: string;
   styles: readonly GraphicStyle[];
-  /** The inks, patterns and brushes that they are painted with. */
+  /** The swatches, patterns and brushes used by the styles. */
   needs?: Needs;
 }
 
@@ -26,7 +26,7 @@ const BUILT_IN_LIBRARIES = [
 
 export type BuiltInLibrary = (typeof BUILT_IN_LIBRARIES)[number]['id'];
 
-/** All libraries of graphic styles: those of the program, those that the user has saved, and any file. */
+/** Returns the menu of style libraries: built-in ones, those saved by the user, and files. */
 export function graphicStyleLibraryMenu(
   app: App,
   open: (library: GraphicStyleLibrary) => unknown,

@@ -14,7 +14,9 @@ import { graphicStylePreview } from './style-preview';
 const COLUMNS = 5;
 const STEPS = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -COLUMNS, ArrowDown: COLUMNS };
 
-/** Shows a library beside its button. What is clicked goes into the document and onto the selected objects. */
+/**
+ * Shows a library in a popover. A click adds a style to the document and applies it to the selected objects.
+ */
 export function openStyleLibrary(
   app: App,
   editor: Editor,
@@ -31,7 +33,8 @@ export function openStyleLibrary(
     editor.pickedGraphicStyles = new Set([style.id]);
     app.dock.update();
   };
-  // The document may have other patterns and inks under the same names.
+  // Previews use a separate document, since patterns and swatches can have the same names as others in the
+  // current one.
   const shelf = Document.create();
   if (needs) shelf.transact('', () => takeOver(shelf, needs, styles));
   const items = styles.map(style =>

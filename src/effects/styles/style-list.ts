@@ -23,7 +23,7 @@ export interface StyleListActions {
   remove(): void;
 }
 
-/** The graphic styles of a document as pictures, or with their names below each other. */
+/** Lists the graphic styles of a document, as previews or with names. */
 export class StyleList {
   readonly el = buildElement('div.style-list', {
     role: 'listbox',
@@ -31,7 +31,7 @@ export class StyleList {
     'aria-multiselectable': 'true',
     onkeydown: event => this.onKeyDown(event),
   });
-  /** The style that was pressed last, from which the keyboard and Shift go on. */
+  /** The last clicked style, which keyboard navigation and Shift-clicks start from. */
   anchor: string | null = null;
   private readonly actions: StyleListActions;
   private styles: readonly GraphicStyle[] | null = null;
@@ -42,7 +42,9 @@ export class StyleList {
     this.actions = actions;
   }
 
-  /** Shows styles; those that were shown before keep their elements unless `anew`. Answers whether any was drawn. */
+  /**
+   * Shows styles. Existing elements are reused unless `anew` is set. Returns whether any preview was drawn.
+   */
   show(doc: DocumentView, styles: readonly GraphicStyle[], view: GraphicStyleView, anew = false): boolean {
     if (styles === this.styles && view === this.view && !anew) return false;
     if (view !== this.view || anew) this.items.clear();
@@ -59,13 +61,13 @@ export class StyleList {
     return true;
   }
 
-  /** Marks the selected ones. */
+  /** Marks the selected styles. */
   mark(picked: ReadonlySet<string>): void {
     for (const [{ id }, item] of this.items) item.ariaSelected = String(picked.has(id));
     this.showStop();
   }
 
-  /** The styles from the last pressed one up to another. */
+  /** Returns the styles between the last clicked one and another. */
   range(to: GraphicStyle): GraphicStyle[] {
     const [from, end] = [this.listed.findIndex(({ id }) => id === this.anchor), this.listed.indexOf(to)];
     return from < 0 ? [to] : this.listed.slice(Math.min(from, end), Math.max(from, end) + 1);

@@ -7,7 +7,7 @@ import type { GraphicStyleFields } from './graphic-styles';
 
 const SAMPLE = createPath(roundedRectAnchors(4, 4, 40, 40), true, {}, { id: 'gs-preview' });
 
-/** A square that looks as the style says; the document has the patterns and pictures that it may be painted with. */
+/** Draws a square with the appearance of a style. The document provides patterns and images. */
 export function graphicStylePreview(
   doc: DocumentView,
   { groupAppearance: _, ...style }: GraphicStyleFields,

@@ -1,7 +1,7 @@
 import type { DeinterlaceOptions } from '../../engines/filters/video-filters';
 import { registerFilterEffect } from '../pixel-effect';
 
-/* The effects that prepare pictures for video. Importing this module registers them. */
+/* Effects that prepare images for video. Importing this module registers them. */
 
 registerFilterEffect('ntscColors', {
   label: 'NTSC Colors',
@@ -17,6 +17,6 @@ registerFilterEffect<DeinterlaceOptions>('deinterlace', {
   defaults: { eliminate: 'odd', create: 'interpolation' },
   enums: { eliminate: ['odd', 'even'], create: ['duplication', 'interpolation'] },
   describe: ({ eliminate }) => `De-Interlace (${eliminate} lines)`,
-  // A line beside the object may get a part of it. At the lowest resolution lines are two points high.
+  // Interpolation can paint a neighboring line. At the lowest resolution, lines are two points high.
   outset: () => 2,
 });

@@ -11,7 +11,7 @@ import { strokeSpines, strokeWeight } from './stroke-attributes';
 import { profileStops } from './variable-width';
 import { widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
-/** One piece of artwork bent along the whole of each outline. */
+/** Bends a single piece of artwork along the whole length of each outline. */
 export const artBrushStroke: GenerateStroke<ArtBrush> = (subpaths, attributes, brush, options) => {
   const given = asBrushArt(brush.art);
   if (!given) return [];
@@ -60,12 +60,12 @@ export const artBrushStroke: GenerateStroke<ArtBrush> = (subpaths, attributes, b
   });
 };
 
-/** How artwork is spread over the length of a path. */
+/** The distribution of artwork along a path. */
 interface ArtSpread {
-  /** Where along the path the artwork at x lies, and the other way round. */
+  /** Maps an x position in the artwork to a distance along the path. `inverse` is the opposite. */
   place(x: number): number;
   inverse(s: number): number;
-  /** Where the artwork starts to be stretched otherwise. */
+  /** Positions where the stretching of the artwork changes. */
   breaks: readonly number[];
 }
 

@@ -2,22 +2,22 @@ import { slopeAt, valueAt } from '../../core/geometry/cubic';
 import { makeAnchor, segmentAt, segmentCount, splitCubic } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
-/** How artwork is bent: a place for every point of it. */
+/** Defines how artwork is bent: maps each of its points to a new one. */
 export interface Bend {
   place(x: number, y: number): Point;
-  /** By how many radians what it is bent along turns up to artwork at `x`. */
+  /** Returns by how many radians the path has turned up to the artwork at `x`. */
   turned(x: number): number;
-  /** Where along x the bent artwork may have corners. */
+  /** Positions along x where the bent artwork can have corners. */
   breaks: readonly number[];
-  /** How far the result may lie beside the exact one. */
+  /** The maximum deviation from the exact result. */
   tolerance: number;
 }
 
-/** No more than 2 to this power pieces are made of one segment between two breaks. */
+/** A segment between two breaks is split into at most 2 to this power pieces. */
 const MOST_HALVINGS = 8;
 const MOST_TURN = Math.PI / 3;
 
-/** The anchors of an outline after every point of it was moved: as few as it takes to follow the bend closely. */
+/** Returns the bent anchors of an outline, with as few anchors as the tolerance allows. */
 export function mapAnchorsThrough(anchors: readonly Anchor[], closed: boolean, bend: Bend): Anchor[] {
   if (!anchors.length) return [];
   const count = segmentCount(anchors, closed);
@@ -32,7 +32,7 @@ export function mapAnchorsThrough(anchors: readonly Anchor[], closed: boolean, b
   return joined(curves, closed);
 }
 
-/** A straight segment without handles as one that runs at an even pace, so that it can be bent. */
+/** Spaces the handles of a straight segment evenly, so that it can be bent. */
 function evenly(segment: Segment): Segment {
   const [x0, y0, c1x, c1y, c2x, c2y, x1, y1] = segment;
   const [dx, dy] = [(x1 - x0) / 3, (y1 - y0) / 3];
@@ -66,7 +66,7 @@ function bendPiece(piece: Segment, bend: Bend, halvings: number, curves: Segment
     return;
   }
   if (bent && isLast) {
-    // The artwork is torn in here, where its direction says nothing.
+    // The artwork is torn apart here, so its direction is meaningless.
     const [x0, y0, , , , , x1, y1] = bent;
     curves.push([x0, y0, x0, y0, x1, y1, x1, y1]);
     return;
@@ -74,14 +74,17 @@ function bendPiece(piece: Segment, bend: Bend, halvings: number, curves: Segment
   for (const half of splitCubic(piece, 0.5)) bendPiece(half, bend, halvings + 1, curves);
 }
 
-/** The cubic with the ends of the bent piece, and its directions there. */
+/** Returns a cubic curve with the end points and end directions of the bent piece. */
 function bentCubic([x0, y0, c1x, c1y, c2x, c2y, x1, y1]: Segment, bend: Bend): Segment {
   const [start, out] = bentEnd(x0, y0, c1x, c1y, c2x, c2y, bend);
   const [end, into] = bentEnd(x1, y1, c2x, c2y, c1x, c1y, bend);
   return [start.x, start.y, out.x, out.y, into.x, into.y, end.x, end.y];
 }
 
-/** A bent end point with its handle. Both are measured a little inside the piece, since the artwork may break at its end. */
+/**
+ * Returns a bent end point with its handle. The direction is measured slightly inside the piece, since the
+ * artwork can break at its end.
+ */
 function bentEnd(
   x: number,
   y: number,
@@ -102,7 +105,7 @@ function bentEnd(
   return [end, { x: end.x + (ahead.x - end.x) * scale, y: end.y + (ahead.y - end.y) * scale }];
 }
 
-/** Whether a cubic runs where the bent piece should. */
+/** Whether a cubic curve is close enough to the exactly bent piece. */
 function isClose(bent: Segment, piece: Segment, { place, tolerance }: Bend): boolean {
   for (const t of [0.25, 0.5, 0.75]) {
     const wanted = place(
@@ -111,7 +114,7 @@ function isClose(bent: Segment, piece: Segment, { place, tolerance }: Bend): boo
     );
     const dx = valueAt(bent[0], bent[2], bent[4], bent[6], t) - wanted.x;
     const dy = valueAt(bent[1], bent[3], bent[5], bent[7], t) - wanted.y;
-    // It may be early or late there, but not beside the way.
+    // Deviations along the curve matter less than those across it.
     const vx = slopeAt(bent[0], bent[2], bent[4], bent[6], t);
     const vy = slopeAt(bent[1], bent[3], bent[5], bent[7], t);
     const speed = Math.sqrt(vx * vx + vy * vy) || 1;
@@ -121,7 +124,7 @@ function isClose(bent: Segment, piece: Segment, { place, tolerance }: Bend): boo
   return true;
 }
 
-/** One outline of curves, with a straight line wherever the next doesn't begin at the end of the last. */
+/** Joins curves to one outline. Gaps are closed with straight lines. */
 function joined(curves: readonly Segment[], closed: boolean): Anchor[] {
   const anchors: Anchor[] = [];
   const add = (x: number, y: number) => {
@@ -152,7 +155,7 @@ function joined(curves: readonly Segment[], closed: boolean): Anchor[] {
   return anchors;
 }
 
-/** Whether a control point lies on the way from one end to the other. */
+/** Whether a control point lies on the straight line between two end points. */
 function isFlat(x0: number, y0: number, x: number, y: number, x1: number, y1: number): boolean {
   const [dx, dy] = [x1 - x0, y1 - y0];
   const length = Math.sqrt(dx * dx + dy * dy);

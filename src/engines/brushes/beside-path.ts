@@ -2,32 +2,36 @@ import { countUpTo } from '../../base/numbers';
 import type { Point } from '../../core/geometry/types';
 import { arcLengthSpine, type Spine, type SpineCorner, type SpinePoint, type SpineSampler } from './spine';
 
-/** A path with all that lies beside it, so that artwork can be bent along it. */
+/** A path along which artwork can be bent. */
 export interface BesidePath {
   length: number;
   /**
-   * The place beside `s` at a distance from the path, positive to its left. At a corner, lines at one distance run round
-   * it on the outer side and meet in a corner of their own on the inner side: nothing is torn or folded.
+   * Returns the point at a distance from the path, positive to its left. Near corners, parallel lines are
+   * rounded on the outer side and meet in a corner on the inner side, so that artwork is neither torn nor
+   * folded.
    */
   place(s: number, distance: number): Point;
-  /** Whether lines beside the path give way to a corner there; elsewhere they just run along. */
+  /** Whether parallel lines deviate from the path here because of a corner. */
   isNearCorner(s: number): boolean;
-  /** By how many radians the path has turned until `s`, whichever way. */
+  /** Returns the total turn of the path up to `s` in radians, regardless of its direction. */
   turned(s: number): number;
-  /** The distance, or less of it where lines beside the path would run back round the centre of a tight bend. */
+  /** Limits a distance to the center of a tight bend, beyond which parallel lines would run backward. */
   withoutFold(s: number, distance: number): number;
-  /** Where lines beside the path may have corners or change their pace. */
+  /** Positions where parallel lines can have corners or change their speed. */
   breaks: readonly number[];
 }
 
-/** A corner with the parts of the path before and after it along which artwork gives way to it. */
+/** A corner and the lengths before and after it in which artwork is adjusted. */
 interface WideCorner {
   corner: SpineCorner;
   before: number;
   after: number;
 }
 
-/** Prepares a path for artwork that reaches so far from it. `corners` are those that the artwork runs round. */
+/**
+ * Prepares a path for artwork that extends up to `reach` from it. `corners` are those that the artwork
+ * follows.
+ */
 export function besidePath(
   spine: Spine,
   reach: number,
@@ -39,7 +43,7 @@ export function besidePath(
   const places = corners.map(({ s }) => s);
   const onRound = (s: number) => (closed ? ((s % length) + length) % length : s);
 
-  /** The corner that a place gives way to, and how far it has come from where that begins. */
+  /** Returns the corner that affects a position, and the distance from the start of its influence. */
   const approach = (s: number): Approach | null => {
     const next = countUpTo(places, s);
     const ahead = wide[next] ?? (closed ? wide[0] : undefined);
@@ -67,7 +71,7 @@ export function besidePath(
   };
 }
 
-/** How sharply the smooth stretch bends that a place lies on, positive to the right. */
+/** Returns the curvature of a smooth part at a position. Positive to the right. */
 function curvatureAt({ at, length }: SpineSampler, corners: readonly number[], s: number): number {
   const next = countUpTo(corners, s);
   const [least, most] = [(corners[next - 1] ?? 0) + 1e-6, (corners[next] ?? length) - 1e-6];
@@ -77,7 +81,7 @@ function curvatureAt({ at, length }: SpineSampler, corners: readonly number[], s
   return (a.tx * b.ty - a.ty * b.tx) / (to - from);
 }
 
-/** A distance that stays on this side of the centre of a bend, whose curvature is positive to the right. */
+/** Limits a distance to the center of a bend. The curvature is positive to the right. */
 function withinBend(curvature: number, distance: number): number {
   if (Math.abs(curvature) < 1e-6 || distance * curvature >= 0) return distance;
   return Math.sign(distance) * Math.min(Math.abs(distance), 0.95 / Math.abs(curvature));
@@ -107,15 +111,15 @@ function widen(
 
 interface Approach {
   to: WideCorner;
-  /** How far it has come from where the path begins to give way. */
+  /** The distance from the start of the corner's influence. */
   along: number;
   /** -1 before the corner, 1 after it. */
   way: 1 | -1;
 }
 
 /**
- * The place beside a path near one of its corners. A line on the outer side is longer than the path, one on the inner
- * side shorter; both change their pace little by little, so that nothing shows where they begin to give way.
+ * Returns a point beside a path near a corner. Lines on the outer side are longer than the path and those on
+ * the inner side shorter. Their speed changes gradually to hide the transition.
  */
 function besideCorner(path: SpineSampler, { to, along, way }: Approach, distance: number): Point {
   const { corner } = to;
@@ -125,7 +129,7 @@ function besideCorner(path: SpineSampler, { to, along, way }: Approach, distance
   const away = Math.abs(distance);
   const followed = along + ((away * turn) / 2) * (along / room) ** 2;
   if (followed <= room) return besideLeg(path, corner.s, way * (room - followed), distance);
-  // Round the corner: from the direction of this leg towards that of the other one.
+  // Rotates around the corner, from the direction of this side toward that of the other.
   const { x: tx, y: ty } = way < 0 ? corner.tin : corner.tout;
   const angle = (-way * Math.sign(corner.turn) * (followed - room)) / away;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
@@ -136,8 +140,8 @@ function besideCorner(path: SpineSampler, { to, along, way }: Approach, distance
 }
 
 /**
- * The same on the inner side, where the lines of both legs meet half-way between these. What is too far from the path for
- * that comes nearer to it.
+ * Like `besideCorner`, for the inner side, where the lines of both sides meet in the middle. Points too far
+ * from the path for that are moved closer.
  */
 function insideCorner(
   path: SpineSampler,
@@ -152,19 +156,22 @@ function insideCorner(
   const meeting = Math.min(wanted, before, after);
   const nearest = meeting < wanted ? (Math.sign(distance) * meeting) / slope : distance;
   const [own, other] = [way, -way].map(leg => besideLeg(path, corner.s, leg * meeting, nearest));
-  // The pace may slow down to nothing, but never turn back.
+  // The speed can drop to zero, but never become negative.
   const late = progress ** Math.min(2, Math.max(1, room / meeting));
   const rest = room * (1 - progress) + meeting * late;
   const place = besideLeg(path, corner.s, way * rest, distance + (nearest - distance) * late);
   return { x: place.x + ((other.x - own.x) / 2) * late, y: place.y + ((other.y - own.y) / 2) * late };
 }
 
-/** The place beside a leg of a corner, never on the corner itself, where the direction is that of the other leg. */
+/**
+ * Returns a point beside one side of a corner. Avoids the corner itself, whose direction is that of the other
+ * side.
+ */
 function besideLeg(path: SpineSampler, corner: number, along: number, distance: number): Point {
   return beside(path.at(corner + Math.sign(along || 1) * Math.max(Math.abs(along), 1e-9)), distance);
 }
 
-/** Adds up how much a path turns. */
+/** Returns a function that sums up how much a path turns. */
 function turnMeter({ segs, length, closed }: Spine): (s: number) => number {
   const places: number[] = [];
   const turns: number[] = [];

@@ -14,7 +14,10 @@ import { widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
 interface ShapeParams {
   flat: boolean;
-  /** How much later a bristle sets in, by its place across the brush from -1 to 1, as a share of the taper's length. */
+  /**
+   * Returns the delay of a bristle's start as a share of the taper length, by its position across the brush
+   * from -1 to 1.
+   */
   taper(place: number): number;
   fan: number;
 }
@@ -36,13 +39,13 @@ export const BRISTLE_SHAPE_PARAMS: Readonly<Record<BristleShape, ShapeParams>> =
   fan: shapeOf(true, place => 0.4 * (1 - Math.abs(place)), 1.7),
 });
 
-/** What all bristles of a stroke have in common. */
+/** The common properties of all bristles in a stroke. */
 interface BrushHead extends ShapeParams {
   count: number;
-  /** Half of the brush's width, and how wide a bristle is. */
+  /** Half the width of the brush, and the width of a bristle. */
   half: number;
   width: number;
-  /** How much the bristles stray, from 0 to 1. */
+  /** How much the bristles deviate, from 0 to 1. */
   looseness: number;
   opacity: number;
   taperLength: number;
@@ -64,7 +67,7 @@ function headOf(brush: BristleBrush, weight: number): BrushHead {
   };
 }
 
-/** A bundle of thin translucent strokes beside each other. */
+/** Paints a bundle of thin translucent strokes. */
 export const bristleBrushStroke: GenerateStroke<BristleBrush> = (subpaths, attributes, brush, options) => {
   const { stroke, widthProfile } = attributes;
   if (!stroke) return [];
@@ -88,24 +91,24 @@ export const bristleBrushStroke: GenerateStroke<BristleBrush> = (subpaths, attri
   });
 };
 
-/** A place of the path with half of what the brush covers there. */
+/** A point of the path with half the width of the brush there. */
 interface BrushPlace extends SpinePoint {
   spread: number;
-  /** Whether bristles just run along the path there. */
+  /** Whether bristles simply run parallel to the path here. */
   free: boolean;
 }
 
-/** The path with all that its many bristles share. */
+/** A path with the data shared by all bristles. */
 interface BristlePath {
   length: number;
   closed: boolean;
   beside: BesidePath;
   at(s: number): BrushPlace;
-  /** Even places from the start to the end. */
+  /** Evenly spaced points from start to end. */
   places: readonly BrushPlace[];
-  /** Where a curve along the path has anchors, and so most bristles beside it. */
+  /** Positions of the anchors of a curve along the path. Most bristles use the same ones. */
   anchorsAt: readonly number[];
-  /** Where bristles are cut, so that paint builds up on paint. */
+  /** Positions where bristles are split, so that overlapping paint becomes darker. */
   cuts: readonly number[];
 }
 
@@ -128,7 +131,7 @@ function bristlePath(
   return { length, closed, beside, at, places, anchorsAt: anchorsAlong(places), cuts };
 }
 
-/** How far a bristle may stray from its points, squared. */
+/** The maximum squared deviation of a bristle from its points. */
 const TOLERANCE = 0.05;
 
 function anchorsAlong(places: readonly BrushPlace[]): number[] {
@@ -139,7 +142,6 @@ function anchorsAlong(places: readonly BrushPlace[]): number[] {
   });
 }
 
-/** The curve along some points of a bristle. */
 function fitBristle(points: readonly BristlePoint[], { anchorsAt }: BristlePath): Anchor[] {
   const indices: number[] = [];
   let i = 0;
@@ -150,7 +152,9 @@ function fitBristle(points: readonly BristlePoint[], { anchorsAt }: BristlePath)
   return fitCurves(points, TOLERANCE, {}, indices);
 }
 
-/** The edge of a flat brush rises to the right; across it, the brush is less than a third as thick. */
+/**
+ * Flat brushes have a fixed angle, with the edge rising to the right. `THICKNESS` is relative to the width.
+ */
 const EDGE = { x: Math.SQRT1_2, y: -Math.SQRT1_2 };
 const THICKNESS = 0.3;
 
@@ -200,7 +204,7 @@ function bristle(
 
 type BristlePoint = Pick<SpinePoint, 'x' | 'y' | 's'>;
 
-/** The hand holds a flat brush at one angle: each bristle moves as the whole brush does. */
+/** A flat brush is held at a constant angle, so all bristles move in parallel. */
 function flatBristle(
   followed: readonly BrushPlace[],
   along: number,
@@ -215,7 +219,7 @@ function flatBristle(
   }));
 }
 
-/** A round brush has no angle: its bristles keep their distance from the path. */
+/** A round brush has no angle, so its bristles keep their distance from the path. */
 function roundBristle(
   followed: readonly BrushPlace[],
   { beside }: BristlePath,
@@ -228,11 +232,11 @@ function roundBristle(
     const { x, y } = free ? { x: at.x + ty * distance, y: at.y - tx * distance } : beside.place(s, distance);
     return { x, y, s, px: at.x, py: at.y, tx, ty, reach: Math.abs(distance), corner: false };
   });
-  // In tight bends, bristles on the inner side would run back for a while.
+  // Removes loops in tight bends, where bristles on the inner side would run backward.
   return removeOffsetLoops(edge, 8 * half).edge;
 }
 
-/** Where a bristle touches the paper and where it leaves it. */
+/** Returns the positions at which a bristle starts and stops painting. */
 function bristleEnds(
   place: number,
   { taper, taperLength }: BrushHead,
@@ -245,7 +249,7 @@ function bristleEnds(
   return [start, end];
 }
 
-/** Three waves of different lengths, together from -1 to 1. They are as long as the brush is thick, and scale with it. */
+/** Returns the sum of three waves, from -1 to 1. Their length scales with the size of the brush. */
 function bristleWobble(random: () => number, half: number): ValueAt {
   const waves = [1, 2, 3].map(k => ({
     frequency: ((0.1 + random() * 0.25) * k) / half,
@@ -265,8 +269,8 @@ function translucent(stroke: Paint, opacity: number): Pick<StyledItem, 'stroke' 
 }
 
 /**
- * Where bristles are cut because the path comes back near itself: no part between two cuts does, so that paint lies on
- * paint. What lies less than `gap` behind on the path doesn't count.
+ * Returns the positions at which bristles are split because the path returns close to itself. No part between
+ * two splits overlaps itself, so that paint builds up. Ignores points less than `gap` apart along the path.
  */
 function overlapCuts({ at, length }: SpineSampler, radius: number, gap: number): number[] {
   const cuts: number[] = [];
@@ -291,5 +295,5 @@ function overlapCuts({ at, length }: SpineSampler, radius: number, gap: number):
   return cuts;
 }
 
-/** A number for each cell of a grid with two million rows on both sides of the origin. */
+/** Returns a unique number for each grid cell, for up to two million rows on both sides of the origin. */
 const cellKey = (column: number, row: number) => column * 2 ** 22 + row;

@@ -7,7 +7,7 @@ import { transformPaint } from '../paint/transform-paint';
 import type { ArtBrush, BrushArt, Colorize, StyledItem } from './brush';
 import { colorizePaint } from './colorize';
 
-/** The box of all items with their strokes. */
+/** Returns the bounds of all items including their strokes. */
 export function brushArtBounds(items: readonly StyledItem[]): Rect {
   let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { subpaths, stroke, strokeWidth = 0 } of items) {
@@ -24,14 +24,14 @@ export function brushArtBounds(items: readonly StyledItem[]): Rect {
   return x0 <= x1 ? { x: x0, y: y0, w: x1 - x0, h: y1 - y0 } : { x: 0, y: 0, w: 1, h: 1 };
 }
 
-/** How many anchors one copy of the artwork has. */
+/** Returns the number of anchors in the artwork. */
 export function anchorCount({ items }: BrushArt): number {
   let count = 0;
   for (const { subpaths } of items) for (const { anchors } of subpaths) count += anchors.length;
   return count;
 }
 
-/** Turns artwork whose length runs another way so that it runs to the right. */
+/** Rotations that make the artwork's direction point to the right. */
 const TURNS: { readonly [D in ArtBrush['direction']]?: Matrix } = {
   left: [-1, 0, 0, -1, 0, 0],
   down: [0, -1, 1, 0, 0, 0],
@@ -40,7 +40,7 @@ const TURNS: { readonly [D in ArtBrush['direction']]?: Matrix } = {
 
 const turned = new WeakMap<BrushArt, Map<Matrix, BrushArt>>();
 
-/** The artwork turned so that what runs along a path runs to the right. */
+/** Returns the artwork rotated so that its direction along the path points to the right. Cached. */
 export function orientedBrushArt(art: BrushArt, direction: ArtBrush['direction'] = 'right'): BrushArt {
   const turn = TURNS[direction];
   if (!turn) return art;
@@ -56,14 +56,14 @@ export function orientedBrushArt(art: BrushArt, direction: ArtBrush['direction']
 
 export interface ArtColors {
   colorize?: Colorize;
-  /** The colour that the artwork takes on; null leaves it as it is. */
+  /** The color for colorization, or null to keep the original colors. */
   strokeColor: ColorFields | null;
 }
 
-/** Puts an outline in its place; answers nothing for one that is left out. */
+/** Transforms an outline. Returns an empty list to leave it out. */
 type MapAnchors = (anchors: Anchor[], closed: boolean) => Anchor[];
 
-/** The artwork of a brush with each outline put in its place, and its gradients with it. */
+/** Transforms all outlines and gradients of brush artwork. */
 export function mapBrushArt(
   art: BrushArt,
   map: MapAnchors,
@@ -76,7 +76,7 @@ export function mapBrushArt(
       return mapped.length ? { anchors: mapped, closed } : [];
     });
     if (!subpaths.length) return [];
-    // The fill of a straight line is seen as soon as the line is bent.
+    // The fill of a straight line is invisible, but would appear when the line is bent.
     const fill = item.subpaths.every(isStraightLine) ? null : item.fill;
     const mapped: StyledItem = {
       ...item,
@@ -89,7 +89,7 @@ export function mapBrushArt(
   });
 }
 
-/** Whether all of a path lies on one straight line, so that it has no room inside. */
+/** Whether all points of a path lie on a straight line, so that it has no area. */
 function isStraightLine({ anchors }: Subpath): boolean {
   const [{ x, y }] = anchors;
   const reach = (each: Anchor) => Math.hypot(each.x - x, each.y - y);
@@ -102,8 +102,8 @@ function isStraightLine({ anchors }: Subpath): boolean {
 }
 
 /**
- * A gradient as it lies on artwork in its new place: turned and stretched as the middle of the artwork is. On artwork
- * that was bent nearly into a ring it just fits the piece.
+ * Transforms a gradient like the center of its artwork. If the artwork is bent almost into a ring, the
+ * gradient is fitted to the result.
  */
 function placedPaint(
   paint: Paint | null,
@@ -136,8 +136,8 @@ function placedPaint(
 }
 
 /**
- * All copies of artwork as one piece for each of its items: it is drawn much faster, and shows no seams between copies
- * that touch. For copies that may as well be painted item by item.
+ * Joins all copies of artwork into one item for each of its parts. This is faster to draw and avoids seams
+ * between adjacent copies. Only valid if the paint order of the copies doesn't matter.
  */
 export function joinCopies(copies: readonly StyledItem[][]): StyledItem[] {
   const [first = []] = copies;
@@ -145,7 +145,7 @@ export function joinCopies(copies: readonly StyledItem[][]): StyledItem[] {
   return first.map((item, i) => ({ ...item, subpaths: copies.flatMap(copy => copy[i].subpaths) }));
 }
 
-/** Whether all paints of the artwork are plain colours, which need no measure of what they paint. */
+/** Whether all paints are solid colors, which don't depend on the bounds of the artwork. */
 export function isPlainArt({ items }: BrushArt): boolean {
   return items.every(({ fill, stroke }) => [fill, stroke].every(paint => !paint || paint.type === 'solid'));
 }

@@ -121,7 +121,7 @@ describe('an art brush', () => {
       w: expect.closeTo(55, 1),
       h: expect.closeTo(55, 1),
     });
-    // The lower stripe turns at the corners that lie 3 and 5 points inside.
+    // The lower stripe turns at the corners 3 and 5 points further inside.
     expect(subpathsBounds(inner)).toMatchObject({
       x: expect.closeTo(0),
       y: expect.closeTo(3),
@@ -205,7 +205,7 @@ describe('a pattern brush', () => {
       [0, 4],
       [96, 100],
     ]);
-    // Drawn, the others reach a little beneath them.
+    // If the result is only drawn, side tiles extend slightly beneath the others.
     const [sides] = paint('pattern', marked, undefined, { drawn: true });
     expect(spans([sides])).toEqual([[3.96, 96.04]]);
   });

@@ -8,7 +8,7 @@ import { patternBrushStroke } from './pattern-stroke';
 import { scatterBrushStroke } from './scatter-stroke';
 import type { StrokeAttributes } from './stroke-attributes';
 
-/** What a brush paints along outlines. */
+/** Returns the artwork that a brush paints along outlines. */
 export function generateBrushStroke(
   subpaths: readonly Subpath[],
   attributes: StrokeAttributes,

@@ -10,7 +10,7 @@ import type {
   VariationMode,
 } from './brush';
 
-/** The kinds of brushes in the order of menus: what titles and menus call them, and what a new one is named. */
+/** The types of brushes in menu order. `shortLabel` is the default name of a new brush. */
 export const BRUSH_TYPES: readonly { id: BrushType; label: string; shortLabel: string }[] = Object.freeze([
   { id: 'calligraphic', label: 'Calligraphic Brush', shortLabel: 'Calligraphic' },
   { id: 'scatter', label: 'Scatter Brush', shortLabel: 'Scatter' },
@@ -52,7 +52,7 @@ export function makeBrushRange(min: number, max = min, mode: VariationMode = 'fi
 
 const plainColors = (): Colorize => ({ method: 'none', key: '#000000' });
 
-/** What each type has beside its id and name; new records with every call. */
+/** Functions that create the default fields of each type. */
 const DEFAULTS: { readonly [T in BrushType]: () => Omit<Extract<Brush, { type: T }>, 'id' | 'name'> } = {
   calligraphic: () => ({
     type: 'calligraphic',
@@ -104,7 +104,7 @@ const DEFAULTS: { readonly [T in BrushType]: () => Omit<Extract<Brush, { type: T
   }),
 };
 
-/** The fields of a new brush of a type, except its id and name. */
+/** Returns the fields of a new brush, except for its id and name. */
 export function brushTypeDefaults<T extends BrushType>(
   type: T,
 ): Omit<Extract<Brush, { type: T }>, 'id' | 'name'> {
@@ -112,23 +112,23 @@ export function brushTypeDefaults<T extends BrushType>(
   return DEFAULTS[type]();
 }
 
-/** The artwork of a tile or scatter brush if there is any; a corner tile may also be a word. */
+/** Returns the artwork if it isn't empty, or else null. Corner tiles can also contain a keyword. */
 export function asBrushArt(value: unknown): BrushArt | null {
   const art = value as BrushArt | null | undefined;
   return Array.isArray(art?.items) && art.items.length > 0 ? art : null;
 }
 
-/** Whether a setting of the brush follows something. */
+/** Whether any setting of a brush has the given variation mode. */
 export function hasVariationMode(brush: Brush | null | undefined, mode: VariationMode): boolean {
   return Object.values(brush ?? {}).some(field => (field as Partial<BrushVariation> | null)?.mode === mode);
 }
 
-/** Whether strokes of the brush are to keep the pressure of the pen. */
+/** Whether strokes with this brush store the pen pressure. */
 export function brushUsesPressure(brush: Brush | null | undefined): boolean {
   return brush?.type === 'bristle' || hasVariationMode(brush, 'pressure');
 }
 
-/** A number that decides what a new stroke leaves to chance. */
+/** Returns a random seed for the variations of a new stroke. */
 export function newBrushSeed(): number {
   return Math.floor(Math.random() * 2147483647);
 }

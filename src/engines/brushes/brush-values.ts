@@ -3,13 +3,13 @@ import { seededRandom } from '../../base/random';
 import type { BrushRange, BrushVariation, ResolvedBrush, StrokeSamples, VariationMode } from './brush';
 import { smoothValues, type ValueAt } from './smooth-values';
 
-/** Uniform numbers from 0 up to 1, the same ones for the same seed. */
+/** Returns a seeded random number generator for values from 0 up to 1. */
 export const brushRandom = seededRandom;
 
-/** A seed for a stroke that has none of its own. */
+/** Derives a seed for strokes without one. */
 export const brushSeedHash = fnv1a;
 
-/** What the samples of a stroke say of every place; without any it is half of everything. */
+/** Returns a function that interpolates the samples of a stroke. Always returns 0.5 without samples. */
 export function sampleProfile(samples: StrokeSamples | null | undefined): ValueAt {
   const rising = samples?.filter(([place], i) => i === 0 || place > samples[i - 1][0] + 1e-9);
   if (!rising?.length) return () => 0.5;
@@ -19,7 +19,7 @@ export function sampleProfile(samples: StrokeSamples | null | undefined): ValueA
   );
 }
 
-/** What settings may follow at one place of a stroke, each from 0 to 1. */
+/** The inputs for variable settings at one point of a stroke, from 0 to 1. */
 export interface StrokeInput {
   random: number;
   pressure: number;
@@ -46,7 +46,7 @@ export function evalRange(
   return u === null ? min : min + (max - min) * u;
 }
 
-/** The pressure and the speed all along one stroke. */
+/** Returns a function with the inputs at any position of a stroke. */
 export function strokeInput(
   brush: Pick<ResolvedBrush, 'velocity'>,
   pressure: StrokeSamples | null | undefined,

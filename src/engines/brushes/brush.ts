@@ -4,28 +4,28 @@ import type { Rect, Subpath } from '../../core/geometry/types';
 import type { WidthProfile } from './width-profile';
 
 /*
- * What documents say of brushes. A brush is a plain record in the document's list, or in a built-in library; a path names
- * the one that draws its stroke in its `brush`.
+ * The data model of brushes. Brushes are plain records in the document or in a built-in library. Paths refer
+ * to them in their `brush` field.
  */
 
-/** What a setting follows: nothing, chance, the pressure of the pen, or the speed of the hand. */
+/** What a setting depends on: nothing, random numbers, pen pressure, or drawing speed. */
 export type VariationMode = 'fixed' | 'random' | 'pressure' | 'velocity';
 
-/** A setting that runs from `value - variation` to `value + variation`; `fixed`, it is `value`. */
+/** A setting from `value - variation` to `value + variation`, or `value` if the mode is `fixed`. */
 export interface BrushVariation {
   mode: VariationMode;
   value: number;
   variation: number;
 }
 
-/** A setting that runs from `min` to `max`; `fixed`, it is `min`. */
+/** A setting from `min` to `max`, or `min` if the mode is `fixed`. */
 export interface BrushRange {
   mode: VariationMode;
   min: number;
   max: number;
 }
 
-/** Outlines with one look of their own: a piece of the artwork that a brush holds, or of what it paints. */
+/** Outlines with a common style, either in a brush's artwork or in its result. */
 export interface StyledItem
   extends Partial<Pick<StyleFields, 'strokeWidth' | 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'opacity'>> {
   subpaths: Subpath[];
@@ -34,19 +34,19 @@ export interface StyledItem
   fillRule?: 'nonzero' | 'evenodd';
 }
 
-/** Artwork that a brush paints with, in the coordinates in which it was drawn. */
+/** The artwork of a brush in its original coordinates. */
 export interface BrushArt {
   items: StyledItem[];
-  /** With the strokes of the items. */
+  /** Including the strokes of the items. */
   bounds: Rect;
 }
 
 export type ColorizeMethod = 'none' | 'tints' | 'tintsShades' | 'hueShift';
 
-/** How the artwork of a brush takes on the colour of the stroke. */
+/** How brush artwork is colored with the stroke color. */
 export interface Colorize {
   method: ColorizeMethod;
-  /** The colour of the artwork that becomes the stroke's under `hueShift`. */
+  /** The artwork color that `hueShift` maps to the stroke color. */
   key: string;
 }
 
@@ -55,51 +55,54 @@ interface NamedBrush {
   name: string;
 }
 
-/** An elliptical pen nib. */
+/** Paints with an elliptical nib. */
 export interface CalligraphicBrush extends NamedBrush {
   type: 'calligraphic';
-  /** Degrees, counter-clockwise on screen. */
+  /** In degrees, counterclockwise on screen. */
   angle: BrushVariation;
-  /** The nib's width across in percent of its length. */
+  /** The height of the nib in percent of its width. */
   roundness: BrushVariation;
   /** In points, for a stroke weight of 1. */
   size: BrushVariation;
 }
 
-/** Copies of artwork strewn along the path. */
+/** Scatters copies of artwork along the path. */
 export interface ScatterBrush extends NamedBrush {
   type: 'scatter';
   art: BrushArt | null;
-  /** Percent, for a stroke weight of 1. */
+  /** In percent, for a stroke weight of 1. */
   size: BrushRange;
-  /** From copy to copy, in percent of the larger side of a copy; `scatter` is the same sideways. */
+  /**
+   * The distance between copies along the path, in percent of their larger side. `scatter` is the distance
+   * from the path.
+   */
   spacing: BrushRange;
   scatter: BrushRange;
-  /** Degrees, counter-clockwise on screen. */
+  /** In degrees, counterclockwise on screen. */
   rotation: BrushRange;
   rotateRelative: 'page' | 'path';
   colorize: Colorize;
 }
 
-/** One piece of artwork stretched along the whole path. */
+/** Stretches a single piece of artwork along the whole path. */
 export interface ArtBrush extends NamedBrush {
   type: 'art';
   art: BrushArt | null;
-  /** Which way of the artwork runs along the path. */
+  /** The direction of the artwork that runs along the path. */
   direction: 'right' | 'left' | 'down' | 'up';
-  /** Thickness in percent, for a stroke weight of 1. */
+  /** The thickness in percent, for a stroke weight of 1. */
   width: BrushVariation;
   scaling: 'stretch' | 'proportional' | 'guides';
-  /** The part that stretches under `guides`, in fractions of the artwork's length. */
+  /** The part that is stretched if `scaling` is `guides`, as fractions of the artwork's length. */
   guides: { start: number; end: number };
   flipAlong: boolean;
   flipAcross: boolean;
-  /** `adjust` keeps the artwork from folding over itself in tight bends. */
+  /** `adjust` prevents the artwork from folding in tight bends. */
   overlap: 'none' | 'adjust';
   colorize: Colorize;
 }
 
-/** `auto`: the side tiles run round the corner. Null leaves a gap there. */
+/** `auto` continues the side tiles around the corner. Null leaves a gap. */
 export type CornerTile = BrushArt | 'auto' | null;
 
 export interface PatternTiles {
@@ -110,13 +113,13 @@ export interface PatternTiles {
   end: BrushArt | null;
 }
 
-/** Tiles repeated along the path, with others at its corners and ends. */
+/** Repeats tiles along the path, with separate ones for corners and ends. */
 export interface PatternBrush extends NamedBrush {
   type: 'pattern';
   tiles: PatternTiles;
-  /** Percent, for a stroke weight of 1. */
+  /** In percent, for a stroke weight of 1. */
   scale: BrushVariation;
-  /** Between side tiles, in percent of their length. */
+  /** The gap between side tiles in percent of their length. */
   spacing: number;
   flipAlong: boolean;
   flipAcross: boolean;
@@ -135,13 +138,13 @@ export type BristleShape =
   | 'flatAngle'
   | 'fan';
 
-/** A bundle of thin hairs that carry paint. */
+/** Paints with a bundle of thin bristles. */
 export interface BristleBrush extends NamedBrush {
   type: 'bristle';
   shape: BristleShape;
   /** In points, for a stroke weight of 1. */
   size: number;
-  /** These are percentages. */
+  /** The following values are in percent. */
   length: number;
   density: number;
   thickness: number;
@@ -152,35 +155,35 @@ export interface BristleBrush extends NamedBrush {
 export type Brush = CalligraphicBrush | ScatterBrush | ArtBrush | PatternBrush | BristleBrush;
 export type BrushType = Brush['type'];
 
-/** What a pen or a hand did along a stroke: places from 0 to 1 in rising order, each with a value from 0 to 1. */
+/** Values recorded along a stroke. Positions are ascending. Both are from 0 to 1. */
 export type StrokeSamples = readonly (readonly [place: number, value: number])[];
 
-/** The fields of a brush that a single stroke can't have its own way. */
+/** The fields of a brush that single strokes can't override. */
 export type FixedBrushField = 'id' | 'type' | 'name' | 'art' | 'tiles';
 
 type KeyOfAny<T> = T extends T ? keyof T : never;
 type FieldOfAny<T, K extends PropertyKey> = T extends T ? (K extends keyof T ? T[K] : never) : never;
 
-/** Settings of a single stroke that differ from those of its brush. */
+/** The settings that a stroke overrides. */
 export type BrushOverrides = { [K in Exclude<KeyOfAny<Brush>, FixedBrushField>]?: FieldOfAny<Brush, K> };
 
-/** Names the brush that draws a stroke. */
+/** A reference to the brush of a stroke. */
 export interface BrushRef extends BrushOverrides {
   id: string;
-  /** Fixes what is left to chance; absent means that the node's id does. */
+  /** The random seed. Defaults to one derived from the node's id. */
   seed?: number;
-  /** How fast the stroke was drawn. */
+  /** The recorded drawing speed. */
   velocity?: StrokeSamples;
 }
 
-/** A brush with the settings of one stroke. */
+/** A brush including the overrides of a stroke. */
 export type ResolvedBrush = Brush & Pick<BrushRef, 'seed' | 'velocity'>;
 
-/** What paths and the strokes in a stack have beside their plain stroke attributes. */
+/** The additional fields of paths and of strokes in the appearance stack. */
 interface BrushedStroke {
   brush?: BrushRef | null;
   brushPressure?: StrokeSamples;
-  /** Absent while the stroke is equally wide all along. */
+  /** Undefined for strokes with a uniform width. */
   widthProfile?: WidthProfile;
 }
 
@@ -188,7 +191,7 @@ declare module '../../core/document/node' {
   interface NodeBase extends BrushedStroke {}
   interface AppearanceItem extends BrushedStroke {}
   interface RootRecord {
-    /** Absent until the default brushes are changed. */
+    /** Undefined until the default brushes are changed. */
     brushes?: readonly Brush[];
   }
 }

@@ -8,7 +8,7 @@ import { type OffsetFunction, strokeOutline } from './stroke-outline';
 import { outlineItem, profileStops } from './variable-width';
 import { isUniformProfile, widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
-/** The area that an elliptical nib sweeps over. */
+/** Paints the area covered by an elliptical nib. */
 export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (
   subpaths,
   attributes,
@@ -18,7 +18,7 @@ export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (
   const { stroke, widthProfile } = attributes;
   if (!stroke) return [];
   const random = brushRandom(options.seed ?? 1);
-  // What is left to chance is the same all along a stroke.
+  // Random variations are constant along a stroke.
   const [angleDraw, roundnessDraw, sizeDraw] = [random(), random(), random()];
   const weight = strokeWeight(attributes);
   const inputAt = strokeInput(brush, options.pressure);
@@ -56,7 +56,7 @@ export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (
   return item ? [item] : [];
 };
 
-/** Whether the nib is round and keeps its size all along the stroke. */
+/** Whether the nib is round and has a constant size. */
 function isRoundPen(
   { roundness, size, velocity }: CalligraphicBrush & Pick<BrushRef, 'velocity'>,
   { pressure }: BrushStrokeOptions,
@@ -66,7 +66,10 @@ function isRoundPen(
   return roundness.mode === 'fixed' && roundness.value >= 100 && !varies;
 }
 
-/** The point of an elliptical nib that lies farthest in a direction. Its angle turns counter-clockwise on screen. */
+/**
+ * Returns the point of an elliptical nib that is farthest in a direction. The angle is counterclockwise on
+ * screen.
+ */
 function nibEdge(nx: number, ny: number, half: number, roundness: number, angle: number) {
   const [ux, uy] = [cosDegrees(angle), -sinDegrees(angle)];
   const across = Math.max(0.0001, half * roundness);
@@ -77,7 +80,7 @@ function nibEdge(nx: number, ny: number, half: number, roundness: number, angle:
   return { x: a * ux - b * uy, y: a * uy + b * ux };
 }
 
-/** Where along a path the pressure or the speed was measured. */
+/** Returns the distances along a path at which pressure or speed were recorded. */
 function sampleStops(lists: readonly (StrokeSamples | null | undefined)[], length: number): number[] {
   return lists.flatMap(samples => (samples ?? []).map(([place]) => place * length));
 }

@@ -4,7 +4,7 @@ import { isGradientPaint } from '../paint/gradient';
 import { mixInks } from '../paint/mix-inks';
 import type { Colorize, ColorizeMethod } from './brush';
 
-/** What a colour of a brush's artwork becomes under a stroke of another colour. */
+/** Returns the color of brush artwork after colorization. */
 export function colorizeBrushColor(
   color: string,
   method: ColorizeMethod | undefined,
@@ -34,7 +34,7 @@ export function colorizeBrushColor(
 
 const OF_ONE_COLOR = ['cmyk', 'swatchId', 'tint', 'mode'] as const;
 
-/** A paint of a brush's artwork in the colours that the stroke gives it. Patterns stay as they are. */
+/** Returns the paint of brush artwork after colorization. Patterns are unchanged. */
 export function colorizePaint(
   paint: Paint | null | undefined,
   colorize: Colorize | undefined,
@@ -46,7 +46,8 @@ export function colorizePaint(
   const recolored = <C extends ColorFields>(part: C): C => {
     const color = colorizeBrushColor(part.color, method, strokeColor.color, key);
     if (color === part.color) return part;
-    // Inks and swatch belong to one colour: what has that of the stroke, or a tint of it, is printed in the same inks.
+    // Ink values and swatches only apply to their own color. The stroke's color and its tints keep the
+    // stroke's inks.
     const white = whiteIn(part.color, method);
     const tint = white === null ? null : mixInks(strokeColor, { color: '#ffffff' }, white);
     const inks = color === strokeColor.color ? strokeColor : tint;
@@ -61,20 +62,23 @@ export function colorizePaint(
   return isGradientPaint(paint) ? { ...paint, stops: paint.stops.map(recolored) } : paint;
 }
 
-/** The colour that artwork takes on from a stroke, or null for one without a colour. */
+/** Returns the color used for colorization, or null if the stroke has none. */
 export function strokeKeyColor(stroke: Paint | null | undefined): ColorFields | null {
   if (stroke?.type === 'solid') return stroke;
   return isGradientPaint(stroke) ? (stroke.stops[0] ?? null) : null;
 }
 
-/** How much white a colour of the artwork adds to that of the stroke, from 0 to 1; null where something else changes it. */
+/**
+ * Returns the share of white that is mixed into the stroke color, from 0 to 1, or null if the color is
+ * changed in another way.
+ */
 function whiteIn(color: string, method: ColorizeMethod): number | null {
   const light = luminance(color);
   if (method === 'tints') return light;
   return method === 'tintsShades' && light >= 0.5 ? (light - 0.5) / 0.5 : null;
 }
 
-/** How light a colour is to the eye, from 0 to 1. */
+/** Returns the perceived brightness of a color, from 0 to 1. */
 function luminance(color: string): number {
   const { r, g, b } = hexToRgb(color);
   return (0.299 * r + 0.587 * g + 0.114 * b) / 255;

@@ -40,7 +40,7 @@ it('a piece of a stroke is as wide, and was pressed as hard, as where it was cut
     samples.flat().forEach((value, i) => {
       expect(value).toBeCloseTo(expected[i], 3);
     });
-  // What runs elsewhere isn't a piece of the path.
+  // Lines that don't follow the path aren't pieces of it.
   expect(cutStroke(path, piece(80, 40))).toEqual({});
   expect(cutStroke(createPath(lineAnchors(0, 0, 9, 0), false), piece(0, 4))).toEqual({});
 });
@@ -57,7 +57,7 @@ it('a closed path that is cut open keeps its widths where they were', () => {
   const widthProfile = [0, 0.5, 1].map(t => ({ t, l: t === 0.5 ? 3 : 1, r: 1 }));
   const square = roundedRectAnchors(0, 0, 10, 10);
   const path = createPath(square, true, {}, { widthProfile });
-  // Opened at the corner in the middle, which is now both ends.
+  // Opened at the middle corner, which becomes both ends.
   const opened = [...square.slice(2), ...square.slice(0, 2), square[2]];
   const cut = cutStroke(path, { anchors: opened, closed: false }).widthProfile!;
   expect(cut[0]).toEqual({ t: 0, l: 3, r: 1 });

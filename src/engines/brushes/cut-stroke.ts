@@ -9,21 +9,21 @@ import type { StrokeSamples } from './brush';
 import { sampleProfile } from './brush-values';
 import { isUniformProfile, normalizeWidthProfile, type WidthProfile, widthProfileAt } from './width-profile';
 
-/** Farther from an end of its path, in points, the end of a piece is a cut. */
+/** If the end of a piece is farther from the ends of its path than this, it is a cut. In points. */
 const SAME_PLACE = 0.01;
 
-/** What is said of places along a stroke. */
+/** The fields of a stroke that vary along its length. */
 type ChangingStroke = Pick<AppearanceItem, 'brush' | 'brushPressure' | 'widthProfile'>;
 
-/** A part of a path, in shares of its length; on a closed one it may go on beyond the end. */
+/** A part of a path as fractions of its length. On closed paths, it can extend beyond the end. */
 interface Stretch {
   from: number;
   share: number;
 }
 
 /**
- * What has a piece that was cut out of a path look as it did there: pressure, speed and widths of its own stretch, and no
- * arrowheads where it was cut.
+ * Returns the fields that preserve the look of a piece cut out of a path: its own pressure, speed and widths,
+ * without arrowheads at the cuts.
  */
 export function cutStroke(path: Node, piece: Subpath): NodePatch {
   const heads = keptArrowheads(path, endsOf(path, piece));
@@ -39,7 +39,7 @@ function endsOf(node: Node, { anchors, closed }: Subpath): PieceEnds {
   return { start: same(anchors[0]), end: same(anchors[anchors.length - 1]) };
 }
 
-/** The pressure, speed and widths that a piece had as a part of its path. */
+/** Returns the pressure, speed and widths of a piece cut out of a path. */
 export function cutWidths(node: Node, piece: Subpath): NodePatch {
   const strokes: ChangingStroke[] = [node, ...(node.appearance ?? [])];
   const changes = strokes.some(
@@ -62,7 +62,7 @@ function cut({ brush, brushPressure, widthProfile }: ChangingStroke, stretch: St
   };
 }
 
-/** Which part of a path an open piece is; null when it doesn't run along the path. */
+/** Returns the part of a path that an open piece covers, or null if the piece doesn't follow the path. */
 function stretchOf(node: Node, { anchors, closed }: Subpath): Stretch | null {
   if (node.type !== 'path' || closed || anchors.length < 2) return null;
   const path = arcLengthSampler(applyLiveCorners(node.anchors, node.closed), node.closed);
@@ -79,7 +79,7 @@ function stretchOf(node: Node, { anchors, closed }: Subpath): Stretch | null {
 
 const endOf = ({ from, share }: Stretch) => (from + share > 1 ? from + share - 1 : from + share);
 
-/** What lies inside of the stretch, at its places there. */
+/** Returns the items inside a part of a path, with positions relative to that part. */
 function inside<T>(items: readonly T[], placeOf: (item: T) => number, { from, share }: Stretch) {
   return [0, 1].flatMap(round =>
     items.flatMap(item => {

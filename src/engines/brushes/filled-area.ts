@@ -1,8 +1,8 @@
 import type { Point } from '../../core/geometry/types';
 
-/** Closed outlines that can be asked many times whether they hold a place (nonzero rule). */
+/** Closed outlines prepared for many hit tests, using the nonzero rule. */
 export class FilledArea {
-  /** The sides of the outlines by the rows that they cross. */
+  /** The edges of the outlines, grouped by the rows that they cross. */
   private readonly rows: [from: Point, to: Point][][];
   private readonly top: number;
   private readonly height: number;

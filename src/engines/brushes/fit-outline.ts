@@ -3,7 +3,7 @@ import { fitCurves } from '../../core/geometry/fit-curves';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OutlinePoint } from './stroke-outline';
 
-/** The anchors of a closed path along an outline, smooth everywhere but at its corners. */
+/** Fits a closed path to an outline. It is smooth everywhere except at corners. */
 export function fitOutlinePolygon(points: readonly OutlinePoint[], tolerance = 0.05): Anchor[] {
   const count = points.length;
   if (count < 3) return points.map(({ x, y }) => makeAnchor(x, y));
@@ -45,13 +45,16 @@ function fitPiece(
   return fitCurves(piece, tolerance * tolerance, { start, end });
 }
 
-/** The direction in which a line from `near` to `far` goes on, if that is all but the given one. */
+/**
+ * Returns the direction of the line from `near` to `far` if it is almost equal to the given one, or else the
+ * given one.
+ */
 function smoothDirection(direction: Point, near: Point, far: Point): Point {
   const straight = directionOf(far, near);
   return straight.x * direction.x + straight.y * direction.y > 0.998 ? straight : direction;
 }
 
-/** The list without its last anchor, which lies on the first one and gives it its handle. */
+/** Merges the last anchor with the first one, which is at the same position. */
 function closeRing(anchors: Anchor[]): Anchor[] {
   if (anchors.length < 2) return anchors;
   const { ix, iy } = anchors.pop()!;
@@ -72,7 +75,7 @@ function isStraight(piece: readonly Point[]): boolean {
   });
 }
 
-/** The direction of the circle through three points at the first of them. */
+/** Returns the direction at the first of three points, on the circle through them. */
 function endDirection(a: Point, b: Point, c: Point): Point {
   const [near, far] = [Math.hypot(b.x - a.x, b.y - a.y), Math.hypot(c.x - b.x, c.y - b.y)];
   const [first, next] = [directionOf(a, b), directionOf(b, c)];

@@ -4,17 +4,19 @@ import type { Brush, BrushRef, StrokeSamples, StyledItem } from './brush';
 import type { StrokeAttributes } from './stroke-attributes';
 
 export interface BrushStrokeOptions {
-  /** Decides what is left to chance. */
+  /** The seed for random variations. */
   seed?: number;
-  /** The pressure of the pen. */
+  /** The recorded pen pressure. */
   pressure?: StrokeSamples | null;
-  /** Nobody is going to edit the pieces: where it looks the same, there may be fewer of them, and plain strokes. */
+  /**
+   * Whether the result is only drawn and not edited. It can then consist of fewer pieces and plain strokes.
+   */
   drawn?: boolean;
-  /** Told how many anchors are about to be made. */
+  /** Called with the number of anchors before they are created. */
   claim?: ClaimAnchors;
 }
 
-/** What a type of brush paints along outlines: always the same for the same stroke. */
+/** Generates the artwork of a brush type along outlines. Deterministic for the same stroke. */
 export type GenerateStroke<B extends Brush> = (
   subpaths: readonly Subpath[],
   attributes: StrokeAttributes,

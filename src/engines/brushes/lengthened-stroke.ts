@@ -4,19 +4,19 @@ import type { StrokeSamples } from './brush';
 import { joinSamples, penPressure, reverseSamples, strokeVelocity } from './stroke-samples';
 import { flipProfileAcross, flipProfileAlong } from './width-profile';
 
-/** How a path was led on by hand. */
+/** The line with which a path was extended by hand. */
 export interface AddedLine {
   points: readonly (Point & { pressure: number; time: number })[];
   zoom: number;
-  /** The part of the new length that the old path has. */
+  /** The old path's share of the new length. */
   share: number;
-  /** The path runs the other way now. */
+  /** Whether the direction of the path was reversed. */
   reversed: boolean;
 }
 
 /**
- * What keeps a path looking as it did once it was led on: pressure and speed go on with those of the new line, and the
- * widths stay at their ends.
+ * Returns the fields that preserve the look of an extended path. Pressure and speed continue with those of
+ * the new line, and widths keep their positions at the ends.
  */
 export function lengthenedStroke(path: PathNode, { points, zoom, share, reversed }: AddedLine): NodePatch {
   const { brush, brushPressure, widthProfile } = path;

@@ -1,29 +1,30 @@
 import type { Point } from '../../core/geometry/types';
 import type { OutlinePoint } from './stroke-outline';
 
-/** A part of a path, by the distances along it. */
+/** A part of a path, given by distances along it. */
 export type Stretch = readonly [from: number, to: number];
 
-/** The left side of a path, or the right one. */
+/** 1 for the left side of a path, -1 for the right side. */
 export type SideSign = 1 | -1;
 
-/** A point of the edge on one side, with the place of the path that it belongs to and the direction there. */
+/** A point on the edge of a stroke, with the corresponding point of the path and its direction. */
 export interface SidePoint extends OutlinePoint {
   px: number;
   py: number;
   tx: number;
   ty: number;
-  /** How far from the path it lies, measured across. */
+  /** The distance from the path, measured at a right angle. */
   reach: number;
-  /** It is a corner of the path itself, which two stretches turn round on their inner side. */
+  /** Whether this is a corner of the path itself, around which the inner edge turns. */
   pivot?: boolean;
 }
 
 /**
- * Where a path bends more sharply than its stroke is wide, the inner edge runs back for a while and crosses itself. This
- * cuts off what lies beyond the crossing; `cuts` are the parts of the path that it belonged to. Loops that the path itself
- * makes stay, however small they are. What can't be cut because the path is too short beside the bend lies inside the
- * stroke and doesn't show.
+ * Removes loops from the inner edge of a stroke, which occur where the path bends more sharply than the
+ * stroke is wide. `cuts` are the corresponding parts of the path.
+ *
+ * Loops of the path itself are kept. Loops that can't be removed because the path is too short lie inside the
+ * stroke and are invisible.
  */
 export function removeOffsetLoops(
   points: readonly SidePoint[],
@@ -53,7 +54,10 @@ export function removeOffsetLoops(
   return { edge: kept, cuts };
 }
 
-/** A closed edge begun anew in the middle of its longest smooth stretch, since a bend can only be cut as a whole. */
+/**
+ * Returns a closed edge that starts in the middle of its longest smooth part, since a bend can only be cut as
+ * a whole.
+ */
 export function fromLongestStretch(points: readonly SidePoint[], length: number): SidePoint[] {
   let [start, end, from] = [0, 0, 0];
   for (let i = 1; i < points.length; i++) {
@@ -88,13 +92,13 @@ function runsBack(a: SidePoint, b: SidePoint): boolean {
 
 interface Crossing {
   point: SidePoint;
-  /** The last point before it, among those kept. */
+  /** The last point before the crossing, among those kept. */
   before: number;
-  /** The last point that is cut off. */
+  /** The last point that is removed. */
   after: number;
 }
 
-/** Looks for the crossing that cuts off least, going away from the bend on both sides. */
+/** Finds the crossing that removes the least, searching from the bend in both directions. */
 function nearestCrossing(
   kept: readonly SidePoint[],
   points: readonly SidePoint[],
@@ -137,8 +141,8 @@ function intersect(a: Point, b: Point, c: Point, d: Point): Point | null {
 }
 
 /**
- * Whether all of an edge that crosses itself lies inside the stroke along the path that it belongs to. The loops of the
- * path itself have edges that can be seen.
+ * Whether a self-crossing part of an edge is completely covered by the stroke. Loops of the path itself have
+ * visible edges.
  */
 function isInsideStroke(edge: readonly SidePoint[], crossing: Point): boolean {
   const step = Math.max(1, Math.floor(edge.length / 12));
@@ -150,7 +154,7 @@ function isInsideStroke(edge: readonly SidePoint[], crossing: Point): boolean {
   return true;
 }
 
-/** Whether a point is nearer to the path than the stroke reaches there. */
+/** Whether a point is covered by the stroke. */
 function isCovered(edge: readonly SidePoint[], x: number, y: number): boolean {
   for (let i = 1; i < edge.length; i++) {
     const [a, b] = [edge[i - 1], edge[i]];
@@ -164,7 +168,7 @@ function isCovered(edge: readonly SidePoint[], x: number, y: number): boolean {
   return false;
 }
 
-/** The area that an outline runs round, positive when it runs clockwise on screen. */
+/** Returns the area of an outline, positive if it runs clockwise on screen. */
 export function signedArea(points: readonly Point[]): number {
   const [{ x, y }] = points;
   let doubled = 0;

@@ -14,27 +14,27 @@ import { strokeSpines, strokeWeight } from './stroke-attributes';
 import { profileStops } from './variable-width';
 import { type WidthEvaluator, widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
-/** A corner of the path at which the side tiles stop. */
+/** A corner of the path that interrupts the side tiles. */
 interface TiledCorner {
   corner: SpineCorner;
   tile: BrushArt | null;
-  /** How much of the path on each side belongs to it. */
+  /** The length of the path on each side that belongs to the corner. */
   reach: number;
 }
 
-/** Where along the path a tile begins and ends. */
+/** The start and end of a tile along the path. */
 type Slot = readonly [from: number, to: number];
 
 /**
- * How far side tiles reach beneath those of corners and ends where they are drawn, as a share of their thickness: edges that
- * only meet would show a light line between them.
+ * How far side tiles extend beneath corner and end tiles, as a share of their thickness. Prevents light lines
+ * between adjacent edges.
  */
 const LAP = 0.01;
 
-/** No more side tiles are made along one outline. */
+/** The maximum number of side tiles along an outline. */
 const MOST_TILES = 4000;
 
-/** Tiles repeated along each outline, with others at its corners and ends. */
+/** Repeats tiles along each outline, with separate ones for corners and ends. */
 export const patternBrushStroke: GenerateStroke<PatternBrush> = (subpaths, attributes, brush, options) => {
   const side = asBrushArt(brush.tiles?.side);
   if (!side) return [];
@@ -59,7 +59,7 @@ export const patternBrushStroke: GenerateStroke<PatternBrush> = (subpaths, attri
     };
     options.claim?.(tiling.sides.length * anchorCount(side));
     const sides = tiling.sides.map(slot => bentTile(side, slot, layout));
-    // Tiles that keep their size may overlap.
+    // Tiles with a fixed size can overlap, so they aren't joined.
     const joined = options.drawn && brush.fit !== 'approximate' && isPlainArt(side);
     return [
       ...(joined ? joinCopies(sides) : sides.flat()),
@@ -108,7 +108,7 @@ function tilePath(spine: Spine, brush: PatternBrush, side: BrushArt, scale: numb
   return { sides, ends, corners };
 }
 
-/** Spreads tiles over a stretch. Artwork without any length can't fill one. */
+/** Distributes tiles along a part of the path. Artwork without length can't be repeated. */
 function sideSlots(
   from: number,
   to: number,
@@ -138,7 +138,7 @@ function sideSlots(
 interface TileLayout {
   path: BesidePath;
   widthsAt: WidthEvaluator;
-  /** Where along the path its width may change abruptly. */
+  /** Positions where the width can change abruptly. */
   stops: readonly number[];
   tolerance: number;
   scale: number;
@@ -174,7 +174,7 @@ function bentTile(tile: BrushArt, [from, to]: Slot, layout: TileLayout): StyledI
   return mapBrushArt(tile, (anchors, closed) => mapAnchorsThrough(anchors, closed, bend), colors, scale);
 }
 
-/** A corner tile isn't bent, but turned half-way between the directions of both sides. */
+/** Corner tiles aren't bent, but rotated to the middle of both directions. */
 function cornerTile({ corner, tile }: TiledCorner, { scale, colors, brush }: TileLayout): StyledItem[] {
   if (!tile) return [];
   const { x, y, turn, tin } = corner;

@@ -15,13 +15,13 @@ interface Copy {
   scale: number;
   /** Positive to the left of the path. */
   distance: number;
-  /** Radians, clockwise on screen. */
+  /** In radians, clockwise on screen. */
   angle: number;
 }
 
 const MOST_COPIES = 4000;
 
-/** Copies of artwork strewn along each outline. */
+/** Scatters copies of artwork along each outline. */
 export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attributes, brush, options) => {
   const art = asBrushArt(brush.art);
   if (!art) return [];
@@ -37,7 +37,8 @@ export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attri
     const copies: Copy[] = [];
     let s = 0;
     while (s <= length + 1e-6 && copies.length < MOST_COPIES) {
-      // As many draws whatever the settings follow, so that changing one leaves the others as they are.
+      // Always draws the same number of random values, so that changing one setting doesn't affect the
+      // others.
       const [sizeInput, spacingInput, scatterInput, rotationInput] = Array.from({ length: 4 }, () =>
         inputAt(s / length, random()),
       );
@@ -47,7 +48,7 @@ export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attri
       const angle = (-evalRange(brush.rotation, rotationInput) * Math.PI) / 180;
       copies.push({ s, scale, distance, angle });
       s += step;
-      // The last copy keeps its distance from the first one.
+      // Keeps the distance between the last and the first copy.
       if (closed && s > length - step / 2) break;
     }
     return copies;
@@ -69,7 +70,7 @@ export const scatterBrushStroke: GenerateStroke<ScatterBrush> = (subpaths, attri
   });
 };
 
-/** Whether copies that overlap look like one shape. */
+/** Whether overlapping copies look like a single shape. */
 function isOneShape({ items }: BrushArt): boolean {
   const [{ fill, stroke, opacity = 1 }] = items;
   return (

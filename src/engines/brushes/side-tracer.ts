@@ -3,11 +3,11 @@ import type { SidePoint, SideSign } from './offset-loops';
 import { OFFSET_CORNER_COSINE, pointBetween, type Spine, type SpinePoint } from './spine';
 import type { OutlinePoint, StrokeOutlineOptions } from './stroke-outline';
 
-/** How fine the corners and ends of a stroke are, before what lies between is refined. */
+/** The initial angle between points of round corners and caps, before they are refined. */
 const ROUND_STEP = Math.PI / 18;
 const MOST_REFINEMENTS = 6;
 
-/** Finds the edges of a stroke on both sides of its path, and the ends between them. */
+/** Computes the edges of a stroke on both sides of its path, and its caps. */
 export class SideTracer {
   private readonly spine: Spine;
   private readonly options: StrokeOutlineOptions;
@@ -19,7 +19,7 @@ export class SideTracer {
     this.flatness = Math.min(0.02, (options.maxWidth ?? 1) / 200);
   }
 
-  /** The edge on one side of the path, corners included. */
+  /** Returns the edge on one side of the path, including corners. */
   trace(runs: readonly SpinePoint[][], sign: SideSign): SidePoint[] {
     const points: SidePoint[] = [];
     const stretches = runs.map(run => this.withStops(run));
@@ -34,7 +34,7 @@ export class SideTracer {
     return points;
   }
 
-  /** The points between the two sides at one end: `way` is 1 at the end of the path and -1 at its start. */
+  /** Returns the points of a cap. `way` is 1 at the end of the path and -1 at its start. */
   capPoints(at: SpinePoint, way: 1 | -1): OutlinePoint[] {
     const { cap = 'butt' } = this.options;
     if (cap === 'butt') return [];
@@ -48,7 +48,7 @@ export class SideTracer {
         const reach = Math.hypot(edge.x, edge.y);
         return { x: x + edge.x + ox * reach, y: y + edge.y + oy * reach, s, corner: true };
       });
-    // From the width of one side to that of the other.
+    // Interpolates between the widths of both sides.
     const edgeAt = (angle: number): OutlinePoint => {
       const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
       const [dx, dy] = [nx * cos + ox * sin, ny * cos + oy * sin];
@@ -60,7 +60,7 @@ export class SideTracer {
     return this.refined(edgeAt, 0, Math.PI);
   }
 
-  /** Whether the stroke reaches out of its path to the left and to the right. */
+  /** Whether the stroke has a visible width on both sides. */
   isOnBothSides(place: SpinePoint): boolean {
     const least = (this.options.maxWidth ?? 1) / 50;
     return ([1, -1] as const).every(sign => this.edge(place, sign).reach > least);
@@ -79,7 +79,7 @@ export class SideTracer {
     return { x: x + dx, y: y + dy, s, corner, px: x, py: y, tx, ty, reach: dx * nx + dy * ny };
   }
 
-  /** Goes along a smooth stretch, with more points wherever the edge bends more than the path. */
+  /** Follows a smooth part and adds points where the edge bends more than the path. */
   private follow(points: SidePoint[], run: readonly SpinePoint[], sign: SideSign): void {
     let last = this.edge(run[0], sign);
     points.push(last);
@@ -112,19 +112,19 @@ export class SideTracer {
     }
     const straight = 1e-7 * (b.s - a.s);
     if (away < straight) {
-      // Curves are fitted to what lies beside straight parts, and not across them.
+      // Marks the ends of straight parts as corners, so that no curve is fitted across them.
       const quarter = this.edge(pointBetween(a, b, a.s + (b.s - a.s) / 4), sign);
       if (distanceToChord(quarter, from, to) < straight) from.corner = to.corner = true;
     }
     points.push(to);
   }
 
-  /** The run with a point wherever the width may start to change, and with two points at a step. */
+  /** Adds points where the width can change, and two points for an abrupt change. */
   private withStops(run: readonly SpinePoint[]): readonly SpinePoint[] {
     const { stops } = this.options;
     if (!stops?.length) return run;
     const { length, closed } = this.spine;
-    // The end of a closed path may be wider than its start.
+    // The end of a closed path can be wider than its start.
     const places = closed ? [...stops, ...[0, ...stops].map(s => s + length)] : stops;
     const isStep = (i: number) => i > 0 && places[i] - places[i - 1] < STEP;
     const startsAtStep = places.some((s, i) => isStep(i) && Math.abs(s - run[0].s) < STEP);
@@ -135,7 +135,7 @@ export class SideTracer {
       while (places[next] <= from.s + STEP) next++;
       for (; places[next] < to.s - STEP; next++) {
         const step = isStep(next);
-        // A point close beside another one would only make the edge uneven.
+        // Points too close to each other would make the edge uneven.
         const near = Math.min(places[next] - from.s, to.s - places[next]) < length / 1e4;
         if (step || !near || isStep(next + 1))
           result.push(pointBetween(from, to, places[next] + (step ? STEP : 0)));
@@ -149,7 +149,8 @@ export class SideTracer {
     const turn = before.tx * after.ty - before.ty * after.tx;
     const { x, y, s, tx, ty } = before;
     if (turn * sign < 0) {
-      // The edges of both stretches cross on the inner side; where they are too short for that, the corner itself holds.
+      // The inner edges of both parts usually cross. If they are too short for that, the corner itself is
+      // used.
       points.at(-1)!.corner = true;
       points.push({ x, y, s, corner: true, px: x, py: y, tx, ty, reach: 0, pivot: true });
       return;
@@ -185,7 +186,7 @@ export class SideTracer {
       points.push({ ...from, ...tip, reach });
   }
 
-  /** The points between two angles, so dense that the line through them hardly leaves the curve. */
+  /** Returns the points between two angles, with a maximum deviation of `flatness` from the curve. */
   private refined<P extends Point>(edgeAt: (angle: number) => P, from: number, to: number): P[] {
     const steps = Math.ceil(Math.abs(to - from) / ROUND_STEP - 1e-9);
     const points: P[] = [];
@@ -209,10 +210,10 @@ export class SideTracer {
   }
 }
 
-/** What counts as the same place along a path where the width changes in a step. */
+/** The distance between the two points of an abrupt change in width. */
 const STEP = 1e-6;
 
-/** Where the edges of two stretches meet when they go straight on; null when they never do. */
+/** Returns the intersection of two extended edges, or null if there is none. */
 function miterTip(from: Point, before: SpinePoint, to: Point, after: SpinePoint): Point | null {
   const cross = before.tx * after.ty - before.ty * after.tx;
   if (Math.abs(cross) < 1e-12) return null;

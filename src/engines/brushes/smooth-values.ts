@@ -1,11 +1,13 @@
 import { clamp } from '../../base/numbers';
 
-/** Answers a value for every place; before the first and after the last of its own it keeps their values. */
+/**
+ * Returns the value at a position. Positions before the first and after the last sample return their values.
+ */
 export type ValueAt = (place: number) => number;
 
 /**
- * A smooth curve through values at rising places that never overshoots them (Fritsch and Carlson, 1980): a peak stays a
- * peak, and what is level stays level.
+ * Returns a smooth curve through samples with ascending positions. It never overshoots them (monotone cubic
+ * interpolation by Fritsch and Carlson, 1980).
  */
 export function smoothValues(places: readonly number[], values: readonly number[]): ValueAt {
   const last = places.length - 1;

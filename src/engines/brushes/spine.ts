@@ -2,26 +2,26 @@ import { valueAt } from '../../core/geometry/cubic';
 import { cubicDerivative, isStraightSegment, segmentAt, segmentCount } from '../../core/geometry/curves';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
 
-/** A place on an outline: `s` is how far along it lies, (`tx`, `ty`) the unit vector in which the outline runs there. */
+/** A point of an outline. `s` is the distance along it, and (`tx`, `ty`) its direction as a unit vector. */
 export interface SpinePoint extends Point {
   s: number;
   tx: number;
   ty: number;
 }
 
-/** A place where an outline jumps from one direction to another. */
+/** A point at which an outline changes its direction abruptly. */
 export interface SpineCorner extends Point {
   s: number;
-  /** Positive for a turn to the right on screen. */
+  /** The angle of the turn, positive to the right on screen. */
   turn: number;
-  /** The unit vectors in which the outline arrives and leaves. */
+  /** The directions before and after the corner, as unit vectors. */
   tin: Point;
   tout: Point;
 }
 
 /**
- * An outline made ready for being followed. `segs` are its smooth stretches; the last point of one and the first of the
- * next lie on the same corner. A closed one ends on its first point again, at `length`.
+ * An outline prepared for measuring. `segs` are its smooth parts: the last point of one and the first point
+ * of the next are the same corner. Closed outlines end with their first point at `length`.
  */
 export interface Spine {
   segs: SpinePoint[][];
@@ -30,22 +30,22 @@ export interface Spine {
   closed: boolean;
 }
 
-/** Two directions whose cosine is below this (3 degrees) make a corner. */
+/** Directions whose cosine is below this (3 degrees) form a corner. */
 export const OFFSET_CORNER_COSINE = 0.9986295347545738;
 
-/** How far the direction turns from one point to the next, as a cosine (5 degrees). */
+/** The maximum turn between two points, as a cosine (5 degrees). */
 const STEP_COSINE = 0.9961946980917455;
 const MOST_HALVINGS = 9;
 const NOTHING = 1e-12;
 
-/** Samples an outline so densely that it hardly turns between two points. */
+/** Samples an outline densely enough that its direction hardly changes between two points. */
 export function buildSpine(anchors: readonly Anchor[], closed: boolean): Spine {
   const segs: SpinePoint[][] = [];
   const corners: SpineCorner[] = [];
   let length = 0;
   let run: SpinePoint[] = [];
 
-  /** Goes on in a direction: in the same run, or in a new one when that is a corner. */
+  /** Continues in a new direction. Starts a new part if that is a corner. */
   const leave = (x: number, y: number, tx: number, ty: number) => {
     const last = run.at(-1);
     if (last && last.tx * tx + last.ty * ty >= OFFSET_CORNER_COSINE) {
@@ -88,7 +88,7 @@ export function buildSpine(anchors: readonly Anchor[], closed: boolean): Spine {
 
 type Follow = (x: number, y: number, tx: number, ty: number, length: number) => void;
 
-/** Visits the points of a curve after its start. A cusp inside of it counts as a corner. */
+/** Visits the points of a curve except for its start. Cusps within it count as corners. */
 function sampleCurve(
   segment: Segment,
   start: Point,
@@ -120,7 +120,10 @@ function sampleCurve(
   piece(0, start, 1, directionAt(segment, 1) ?? start, 0);
 }
 
-/** The unit vector in which a segment runs at `t`; where it rests at an end, that in which it sets off. Null for a point. */
+/**
+ * Returns the direction of a segment at `t` as a unit vector. If the speed is zero at an end, uses the
+ * direction in which the curve leaves it. Returns null for a single point.
+ */
 function directionAt(segment: Segment, t: number): Point | null {
   const { x, y } = cubicDerivative(segment, t);
   const length = Math.sqrt(x * x + y * y);
@@ -141,7 +144,7 @@ function cornerBetween({ x, y, s, tx, ty }: SpinePoint, outX: number, outY: numb
   return { x, y, s, turn, tin: { x: tx, y: ty }, tout: { x: outX, y: outY } };
 }
 
-/** Gives a point the direction half-way to another one. */
+/** Changes the direction of a point to the average with another one. */
 function turnHalfway(point: SpinePoint, tx: number, ty: number): void {
   const [x, y] = [point.tx + tx, point.ty + ty];
   const length = Math.sqrt(x * x + y * y);
@@ -149,7 +152,7 @@ function turnHalfway(point: SpinePoint, tx: number, ty: number): void {
   point.ty = y / length;
 }
 
-/** Answers where an outline is at any distance along it, and in which direction it runs there. */
+/** Returns the point and direction of an outline at any distance along it. */
 export interface SpineSampler {
   at(s: number): SpinePoint;
   length: number;
@@ -157,8 +160,8 @@ export interface SpineSampler {
 }
 
 /**
- * Follows an outline by its length. Before its start and beyond its end it goes straight on, a closed one round again; on
- * a corner the direction in which it leaves holds.
+ * Returns a sampler for an outline. Open outlines continue straight beyond their ends, closed ones repeat. At
+ * corners, the direction after the corner is returned.
  */
 export function arcLengthSpine({ segs, length, closed }: Spine): SpineSampler {
   const points: SpinePoint[] = [];
@@ -167,7 +170,7 @@ export function arcLengthSpine({ segs, length, closed }: Spine): SpineSampler {
     for (const point of run) points.push(point);
   }
   const last = points.length - 1;
-  // Where a run ends, its last direction counts for what lies before.
+  // Points before a corner use the direction with which the path arrives there.
   const arriving = new Map<SpinePoint, SpinePoint>();
   for (let i = 1; i < segs.length; i++) arriving.set(segs[i][0], segs[i - 1].at(-1)!);
   let recent = 0;
@@ -179,7 +182,7 @@ export function arcLengthSpine({ segs, length, closed }: Spine): SpineSampler {
       const s = closed && length > 0 ? ((place % length) + length) % length : place;
       if (s <= points[0].s) return straightOn(points[0], s);
       if (s >= points[last].s) return straightOn(points[last], s);
-      // Whoever follows an outline mostly asks for the next place.
+      // Starts with the previous position, since requests are usually in order.
       let low = recent;
       if (!(points[low].s <= s && s < points[low + 1].s)) {
         low = 0;
@@ -197,7 +200,7 @@ export function arcLengthSpine({ segs, length, closed }: Spine): SpineSampler {
   };
 }
 
-/** The place at `s` on the smooth line from one point to the next. */
+/** Interpolates smoothly between two points at the distance `s`. */
 export function pointBetween(a: SpinePoint, b: SpinePoint, s: number): SpinePoint {
   const gap = b.s - a.s;
   if (gap <= NOTHING) return { x: a.x, y: a.y, s, tx: a.tx, ty: a.ty };
@@ -221,7 +224,10 @@ function straightOn({ x, y, s, tx, ty }: SpinePoint, to: number): SpinePoint {
   return { x: x + tx * (to - s), y: y + ty * (to - s), s: to, tx, ty };
 }
 
-/** The smooth stretches of an outline from one distance to another; beyond the end of a closed one they go on at its start. */
+/**
+ * Returns the smooth parts of an outline between two distances. On closed outlines, they can extend beyond
+ * the end.
+ */
 export function clipSpineRange({ segs, length, closed }: Spine, from: number, to: number): SpinePoint[][] {
   const runs: SpinePoint[][] = [];
   for (const shift of closed ? [0, length] : [0]) {
@@ -245,7 +251,9 @@ export function clipSpineRange({ segs, length, closed }: Spine, from: number, to
   return runs;
 }
 
-/** The place of an outline that is nearest to a point, with its distance `d`; null for one without any. */
+/**
+ * Returns the position of an outline closest to a point, with its distance `d`, or null for an empty outline.
+ */
 export function nearestOnSpine(
   { segs }: Spine,
   x: number,

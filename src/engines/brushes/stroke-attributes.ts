@@ -3,7 +3,7 @@ import type { Subpath } from '../../core/geometry/types';
 import { buildSpine, type Spine } from './spine';
 import type { WidthProfile } from './width-profile';
 
-/** What generated strokes read of their node. */
+/** The stroke attributes that affect generated strokes. */
 export interface StrokeAttributes
   extends Partial<
     Pick<
@@ -20,12 +20,12 @@ export function strokeAttributes(node: Node): StrokeAttributes {
   return { stroke, strokeWidth, strokeCap, strokeJoin, miterLimit, strokeAlign, dashOffset, widthProfile };
 }
 
-/** The weight that multiplies the sizes of a brush. */
+/** Returns the factor for the sizes of a brush. */
 export function strokeWeight({ strokeWidth }: StrokeAttributes): number {
   return strokeWidth || 1;
 }
 
-/** The outlines that are long enough to be painted along, each with its spine. */
+/** Returns the outlines that are long enough for a stroke, each with its spine. */
 export function strokeSpines(subpaths: readonly Subpath[]): { subpath: Subpath; spine: Spine }[] {
   return subpaths.flatMap(subpath => {
     if (subpath.anchors.length < 2) return [];

@@ -45,7 +45,9 @@ describe('the path of a stroke', () => {
 });
 
 describe('the edge of a stroke', () => {
-  /** Paths with tight bends, cusps, corners and crossings, some of them closed, and strokes that are often too wide. */
+  /**
+   * Random paths with tight bends, cusps, corners and crossings. Many strokes are wider than the bends allow.
+   */
   function wildPath(seed: number): { anchors: Anchor[]; closed: boolean; half: number } {
     const random = seededRandom(seed);
     const count = 2 + Math.floor(random() * 6);

@@ -10,9 +10,9 @@ import {
 import { SideTracer } from './side-tracer';
 import { arcLengthSpine, clipSpineRange, type Spine, type SpinePoint } from './spine';
 
-/** A point of an outline beside a path. Curves that follow the outline keep those that are corners. */
+/** A point on the edge of a stroke. Corners are kept when curves are fitted. */
 export interface OutlinePoint extends Point {
-  /** How far along the path it lies. */
+  /** The distance along the path. */
   s: number;
   corner: boolean;
 }
@@ -25,9 +25,9 @@ export interface OutlinePolygon {
 export type StrokeSide = 'l' | 'r';
 
 /**
- * The way from the path to the edge of its stroke, on one side of a place `s` along it. (`nx`, `ny`) is the unit vector
- * that points out of the stroke there: a plain stroke answers it times half its width, a nib the point of its own edge
- * that lies farthest in that direction.
+ * Returns the vector from the path to the edge of its stroke at the distance `s`. (`nx`, `ny`) is a unit
+ * vector that points out of the stroke. For a plain stroke, the result is this vector times half the width.
+ * For a nib, it is the farthest point in this direction.
  */
 export type OffsetFunction = (side: StrokeSide, s: number, nx: number, ny: number) => Point;
 
@@ -36,22 +36,22 @@ export interface StrokeOutlineOptions {
   cap?: 'butt' | 'round' | 'square';
   join?: 'miter' | 'round' | 'bevel';
   miterLimit?: number;
-  /** The part of the path to outline; all of a closed path gets no ends. */
+  /** The part of the path to outline. A complete closed path has no caps. */
   range?: readonly [from: number, to: number] | null;
-  /** The largest width that the stroke has anywhere. */
+  /** The maximum width of the stroke. */
   maxWidth?: number;
-  /** Where the width may start to change in another way. Two at the same place are a step. */
+  /** Positions where the width can change. Two equal ones mark an abrupt change. */
   stops?: readonly number[];
 }
 
-/** The edge of a stroke along a path, to be filled with the nonzero rule. */
+/** Returns the outline of a stroke, to be filled with the nonzero rule. */
 export function strokeOutline(spine: Spine, options: StrokeOutlineOptions): OutlinePolygon[] {
   const { length, closed, segs } = spine;
   if (!(length > 0)) return [];
   const { range, maxWidth = 1 } = options;
   const whole = !range || (range[0] <= 1e-9 && range[1] >= length - 1e-9);
   const ring = closed && whole;
-  // The seam of a ring lies on a smooth stretch.
+  // Closed outlines start in the middle of a smooth part.
   const seam = ring ? middleOf(segs[0]) : 0;
   const [from, to] = ring ? [seam, seam + length] : whole ? [0, length] : range!;
   const runs = clipSpineRange(spine, from, to);
@@ -70,7 +70,7 @@ export function strokeOutline(spine: Spine, options: StrokeOutlineOptions): Outl
   return !stretches.length || coversPath(clean, spine, stretches, tracer) ? clean : join(edges);
 }
 
-/** The outer and the inner edge of a stroke without ends. */
+/** Returns the outer and inner edge of a closed stroke. */
 function ringPolygons(spine: Spine, sides: readonly SidePoint[][]): OutlinePolygon[] {
   const [left, right] = sides;
   const edges = [left, right.toReversed()];
@@ -91,7 +91,7 @@ function openPolygon(
   return closedOutline([...left, ...end, ...right.toReversed(), ...start]);
 }
 
-/** Whether a stroke still lies on the parts of its path beside which an edge was cut. */
+/** Whether the stroke still covers the path where its edge was cut. */
 function coversPath(
   stroke: readonly OutlinePolygon[],
   spine: Spine,
@@ -108,7 +108,7 @@ function coversPath(
   );
 }
 
-/** Whether a closed path lies in so small a place that its stroke leaves no hole. */
+/** Whether a closed path is so small that its stroke leaves no hole. */
 function isSmallerThanStroke({ segs }: Spine, sides: readonly SidePoint[][]): boolean {
   const path = segs.flat();
   const middle = (values: number[]) => (Math.min(...values) + Math.max(...values)) / 2;
@@ -126,10 +126,10 @@ function middleOf(run: readonly SpinePoint[]): number {
   return run.length > 2 ? run[run.length >> 1].s : (run[0].s + run[run.length - 1].s) / 2;
 }
 
-/** The cosine of a turn (20 degrees) that no smooth edge makes from one of its points to the next. */
+/** The cosine of an angle (20 degrees) that smooth edges never reach between two points. */
 const SHARP = 0.9396926207859084;
 
-/** A closed outline without needless points, and with all its corners marked. */
+/** Returns a closed outline without redundant points and with all corners marked. */
 function closedOutline(points: readonly OutlinePoint[]): OutlinePolygon[] {
   const apart = points.filter((point, i) => {
     const before = points[i - 1] ?? points[points.length - 1];
@@ -146,7 +146,7 @@ function closedOutline(points: readonly OutlinePoint[]): OutlinePolygon[] {
   return [{ pts }];
 }
 
-/** Whether a point changes nothing on the straight way from the one before to the one after. */
+/** Whether a point lies on the straight line between its neighbors. */
 function isOnWay(a: Point, { x, y }: Point, b: Point): boolean {
   const [ax, ay, bx, by] = [x - a.x, y - a.y, b.x - x, b.y - y];
   const along = ax * bx + ay * by;

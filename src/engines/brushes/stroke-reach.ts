@@ -6,7 +6,7 @@ import { asBrushArt } from './brush-types';
 import { type StrokeAttributes, strokeWeight } from './stroke-attributes';
 import { widthProfileMaxFactor } from './width-profile';
 
-/** How far a brush can paint beside its path, in points: rather too much than too little. */
+/** Returns an upper limit for the distance that a brush paints from its path, in points. */
 export function brushReach(
   brush: ResolvedBrush,
   attributes: StrokeAttributes,
@@ -18,7 +18,7 @@ export function brushReach(
       return (mostOf(brush.size) / 2) * factor;
     case 'bristle': {
       const { fan } = BRISTLE_SHAPE_PARAMS[brush.shape] ?? BRISTLE_SHAPE_PARAMS.roundPoint;
-      // Pressed hard, with straying bristles that are as thick as they get.
+      // Assumes maximum pressure, deviation and thickness of the bristles.
       return Math.max(0.1, brush.size) * fan * 1.6 * factor + 1;
     }
     case 'scatter': {
@@ -47,7 +47,7 @@ export function brushReach(
   }
 }
 
-/** How far the artwork of a brush reaches across a line, before it is scaled. */
+/** Returns the unscaled height of the artwork across the path. */
 function artHeight({ direction, scaling }: ArtBrush, { bounds: { w, h } }: BrushArt, length: number): number {
   const [along, across] = direction === 'up' || direction === 'down' ? [h, w] : [w, h];
   return across * (scaling === 'proportional' ? length / Math.max(along, 1e-6) : 1);

@@ -5,7 +5,7 @@ import type { BrushRef } from './brush';
 import { lengthenedStroke } from './lengthened-stroke';
 import { joinSamples, penPressure, resampleAlongPath, strokeVelocity } from './stroke-samples';
 
-/** A line drawn from 0 to 100, faster and harder as it goes. */
+/** A line from 0 to 100 with increasing speed and pressure. */
 const line = Array.from({ length: 30 }, (_, i) => ({
   x: (100 * i * i) / 841,
   y: 0,
@@ -21,7 +21,7 @@ describe('what a pen does along a stroke', () => {
       [0, 0],
       [1, 1],
     ]);
-    // A quarter of the way is where half of the time has gone by.
+    // A quarter of the distance is reached after half of the time.
     expect(
       resampleAlongPath(
         line,

@@ -2,12 +2,15 @@ import { roundTo } from '../../base/numbers';
 import type { Point } from '../../core/geometry/types';
 import type { StrokeSamples } from './brush';
 
-/** How many places of a stroke are remembered. */
+/** The number of samples stored for a stroke. */
 const COUNT = 24;
-/** Screen pixels per millisecond that count as full speed. */
+/** The speed that counts as 1, in screen pixels per millisecond. */
 const FULL_SPEED = 2.5;
 
-/** Values that were measured at points of a line, at places that are evenly spaced along it; nothing without a length. */
+/**
+ * Converts values measured at the points of a line to evenly spaced samples. Returns undefined for a line
+ * without length.
+ */
 export function resampleAlongPath(
   points: readonly Point[],
   values: readonly number[],
@@ -26,7 +29,6 @@ export function resampleAlongPath(
   });
 }
 
-/** How hard the pen was pressed along a line. */
 export function penPressure(points: readonly (Point & { pressure: number })[]): StrokeSamples | undefined {
   return resampleAlongPath(
     points,
@@ -34,7 +36,7 @@ export function penPressure(points: readonly (Point & { pressure: number })[]): 
   );
 }
 
-/** How fast a line was drawn, from 0 to 1 along it. The times of its points are milliseconds. */
+/** Returns the drawing speed along a line, from 0 to 1. Times are in milliseconds. */
 export function strokeVelocity(
   points: readonly (Point & { time: number })[],
   zoom: number,
@@ -53,7 +55,7 @@ export function strokeVelocity(
   return resampleAlongPath(points, steady);
 }
 
-/** The samples of a line and of one that leads it on. The first has that part of the whole length that `share` says. */
+/** Joins the samples of two consecutive lines. `share` is the first line's share of the total length. */
 export function joinSamples(first: StrokeSamples, second: StrokeSamples, share: number): StrokeSamples {
   return [
     ...first.map(([place, value]) => [roundTo(place * share, 4), value] as const),
@@ -61,7 +63,7 @@ export function joinSamples(first: StrokeSamples, second: StrokeSamples, share: 
   ];
 }
 
-/** The samples of the same line run the other way. */
+/** Returns the samples for the opposite direction. */
 export function reverseSamples(samples: StrokeSamples): StrokeSamples {
   return samples.map(([place, value]) => [roundTo(1 - place, 4), value] as const).reverse();
 }

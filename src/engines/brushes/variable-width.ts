@@ -9,7 +9,7 @@ import { type StrokeAttributes, strokeSpines } from './stroke-attributes';
 import { type OffsetFunction, type OutlinePolygon, strokeOutline } from './stroke-outline';
 import { type WidthProfile, widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
-/** The strokes of a path as wide as their profile says, as filled outlines; arrowheads come with them as they are. */
+/** Converts strokes with a width profile to filled outlines. Arrowheads are added unchanged. */
 export function variableWidthOutline(
   subpaths: readonly Subpath[],
   attributes: StrokeAttributes,
@@ -48,7 +48,10 @@ export function variableWidthOutline(
   return [...(outline ? [outline] : []), ...(arrows.length ? [heads] : [])];
 }
 
-/** The side of a closed path that has all of a stroke which isn't centred. */
+/**
+ * Returns the side of a closed path that contains the whole stroke if it is aligned inside or outside, or
+ * null if it is centered.
+ */
 function alignedSide({ anchors, closed }: Subpath, { strokeAlign }: StrokeAttributes): 'l' | 'r' | null {
   if (!closed || !strokeAlign || strokeAlign === 'center') return null;
   const inside = signedArea(anchors) > 0 ? 'r' : 'l';
@@ -56,12 +59,14 @@ function alignedSide({ anchors, closed }: Subpath, { strokeAlign }: StrokeAttrib
   return inside === 'r' ? 'l' : 'r';
 }
 
-/** Where along a path its width may change in another way than before. */
+/** Returns the distances along a path at which its width can change. */
 export function profileStops(profile: WidthProfile | null | undefined, length: number): number[] {
   return (profile ?? []).map(({ t }) => t * length);
 }
 
-/** The dashes of a path. On a closed one, a dash goes on beyond the end where another begins at the start. */
+/**
+ * Returns the dashes of a path. On closed paths, the last dash is joined with the first one if they touch.
+ */
 function dashesOn(
   { length, closed }: Spine,
   dash: readonly number[],
@@ -75,10 +80,10 @@ function dashesOn(
 }
 
 const MOST_DASHES = 10_000;
-/** How long a dash of no length is, so that its round or square ends make a dot. */
+/** The length of a zero-length dash, so that round or square caps form a dot. */
 const DOT = 1e-8;
 
-/** The parts of a line that are painted. Dashes so fine that there would be far too many are left a line. */
+/** Returns the painted parts of a dashed line. If there were too many dashes, the line stays solid. */
 export function dashRanges(
   length: number,
   dash: readonly number[],
@@ -107,13 +112,13 @@ export function dashRanges(
   return ranges;
 }
 
-/** Outlines in one paint, as smooth curves. */
+/** Converts outlines to smooth curves with a common fill. */
 export function outlineItem(
   polygons: readonly OutlinePolygon[],
   fill: Paint,
   maxWidth: number,
 ): StyledItem | null {
-  // What is thin is looked at from near.
+  // Thin strokes need more precision, since they are viewed at a higher zoom.
   const tolerance = clamp(maxWidth / 100, 0.005, 0.04);
   const subpaths = polygons.flatMap(({ pts }) => {
     const anchors = fitOutlinePolygon(pts, tolerance);

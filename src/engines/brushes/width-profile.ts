@@ -2,8 +2,8 @@ import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { smoothValues, type ValueAt } from './smooth-values';
 
 /**
- * How wide a stroke is at a place from 0 to 1 along its path. `l` and `r` multiply half of the stroke weight on the left
- * and on the right of whoever follows the path on screen.
+ * The width of a stroke at the position `t` along its path, from 0 to 1. `l` and `r` are factors for half the
+ * stroke weight on the left and right side, as seen in the direction of the path.
  */
 export interface WidthPoint {
   t: number;
@@ -11,17 +11,17 @@ export interface WidthPoint {
   r: number;
 }
 
-/** Points in rising order from 0 to 1; two at the same place are a step. Never changed in place. */
+/** Width points in ascending order from 0 to 1. Two at the same position mark an abrupt change. Immutable. */
 export type WidthProfile = readonly WidthPoint[];
 
 export interface WidthProfilePreset {
   id: string;
   name: string;
-  /** Null for a stroke that is equally wide all along. */
+  /** Null for a uniform width. */
   points: WidthProfile | null;
 }
 
-/** What a profile says of one place. */
+/** The width factors at one position. */
 export interface SideWidths {
   l: number;
   r: number;
@@ -29,7 +29,7 @@ export interface SideWidths {
 
 const UNIFORM: SideWidths = Object.freeze({ l: 1, r: 1 });
 
-/** A profile as the program may read it, whatever is given; always a new list. */
+/** Validates a width profile and returns a new list. */
 export function normalizeWidthProfile(profile: unknown): WidthPoint[] {
   const given = Array.isArray(profile) ? (profile as (Partial<WidthPoint> | null)[]) : [];
   const width = (value: unknown) => (isFiniteNumber(value) ? Math.max(0, value) : 1);
@@ -41,11 +41,11 @@ export function normalizeWidthProfile(profile: unknown): WidthPoint[] {
   points.sort((a, b) => a.t - b.t);
   if (points[0].t > 0) points.unshift({ ...points[0], t: 0 });
   if (points.at(-1)!.t < 1) points.push({ ...points.at(-1)!, t: 1 });
-  // More than two at one place would say nothing.
+  // More than two points at the same position have no effect.
   return points.filter(({ t }, i) => points[i - 2]?.t !== t);
 }
 
-/** Whether the profile leaves a stroke as wide as its weight. */
+/** Whether a profile doesn't change the width of a stroke. */
 export function isUniformProfile(profile: WidthProfile | null | undefined): boolean {
   return !profile?.length || profile.every(({ l, r }) => Math.abs(l - 1) <= 1e-6 && Math.abs(r - 1) <= 1e-6);
 }
@@ -62,7 +62,7 @@ export function sameWidthProfile(
   );
 }
 
-/** The profile for the path run the other way, with the same sides of the path. */
+/** Returns the profile reversed along the path. The sides aren't swapped. */
 export function flipProfileAlong(profile: WidthProfile | null | undefined): WidthPoint[] {
   return normalizeWidthProfile(
     normalizeWidthProfile(profile)
@@ -71,12 +71,14 @@ export function flipProfileAlong(profile: WidthProfile | null | undefined): Widt
   );
 }
 
-/** The profile with its sides exchanged. */
+/** Returns the profile with its sides swapped. */
 export function flipProfileAcross(profile: WidthProfile | null | undefined): WidthPoint[] {
   return normalizeWidthProfile(profile).map(({ t, l, r }) => ({ t, l: r, r: l }));
 }
 
-/** The profile with one more point, which changes nothing unless it comes with widths; and where that point is. */
+/**
+ * Inserts a point and returns its index. Without explicit widths, the shape of the profile doesn't change.
+ */
 export function insertWidthPoint(
   profile: WidthProfile | null | undefined,
   t: number,
@@ -92,7 +94,10 @@ export type WidthEvaluator = (t: number) => SideWidths;
 
 const evaluators = new WeakMap<WidthProfile, WidthEvaluator>();
 
-/** The widths at every place of a profile: smooth from point to point, and never beyond what two neighbours say. */
+/**
+ * Returns a function that interpolates a profile smoothly, without exceeding the widths of neighboring
+ * points.
+ */
 export function widthProfileAt(profile: WidthProfile | null | undefined): WidthEvaluator {
   if (!profile || isUniformProfile(profile)) return () => UNIFORM;
   let evaluator = evaluators.get(profile);
@@ -100,15 +105,15 @@ export function widthProfileAt(profile: WidthProfile | null | undefined): WidthE
   return evaluator;
 }
 
-/** The widest that a stroke gets on one of its sides. */
+/** Returns the maximum width factor of either side. */
 export function widthProfileMaxFactor(profile: WidthProfile | null | undefined): number {
-  // Between its points a profile stays within their widths.
+  // Interpolated widths never exceed those of the points.
   return isUniformProfile(profile)
     ? 1
     : Math.max(...normalizeWidthProfile(profile).flatMap(({ l, r }) => [l, r]));
 }
 
-/** What lies between two steps. */
+/** The smooth part between two abrupt changes. */
 interface SmoothRun {
   end: number;
   l: ValueAt;
@@ -132,7 +137,7 @@ function makeEvaluator(points: readonly WidthPoint[]): WidthEvaluator {
     return { end: places.at(-1)!, l: side('l'), r: side('r') };
   });
   return t => {
-    // At a step, the widths before it hold.
+    // At an abrupt change, the widths before it apply.
     const { l, r } = runs.find(({ end }) => end + 1e-12 >= t) ?? runs[runs.length - 1];
     return { l: Math.max(0, l(t)), r: Math.max(0, r(t)) };
   };

@@ -21,7 +21,7 @@ import {
 } from './assets';
 import './asset-export-panel.css';
 
-/** The formats of assets, as far as they can be written. */
+/** The formats that assets can be exported in. */
 const FORMATS = [
   { value: 'png', label: 'PNG' },
   { value: 'jpeg', label: 'JPEG' },
@@ -30,7 +30,7 @@ const FORMATS = [
   { value: 'pdf', label: 'PDF' },
 ];
 
-/** Artwork that is exported again and again, each piece under its name, in every scale and format of one list. */
+/** Lists export assets and writes each of them in every listed scale and format. */
 export class AssetExportPanel extends Panel {
   private readonly grid = new AssetGrid({
     onSelect: () => this.update(),
@@ -45,7 +45,7 @@ export class AssetExportPanel extends Panel {
   override build(): void {
     this.controls = this.buildControls();
     this.el.append(this.controls.closed, this.controls.open);
-    // Also where the panel is out of sight by then.
+    // Runs even while the panel is hidden.
     this.app.on('closed', ({ doc }) => this.grid.leave(doc));
   }
 
@@ -205,7 +205,7 @@ export class AssetExportPanel extends Panel {
     this.update();
   }
 
-  /** Writes the selected assets, or else all, in every scale and format. */
+  /** Writes the selected assets in every scale and format, or all assets when none is selected. */
   private async export(): Promise<void> {
     const { app, editor } = this;
     if (!editor || this.isExporting) return;

@@ -5,12 +5,12 @@ import { AssetThumbnails } from './asset-thumbnails';
 import { assetNodeIds, changeAssets, type ExportAsset, exportAssetsOf } from './assets';
 
 interface GridEvents {
-  /** The user has selected other assets. */
+  /** Called when the user selects other assets. */
   onSelect(): void;
   onDelete(id: string): void;
 }
 
-/** The assets of a document as tiles, of which any number can be selected. */
+/** Shows the assets of a document as tiles with multiple selection. */
 export class AssetGrid {
   readonly el: HTMLElement;
   readonly selected = new Set<string>();
@@ -32,7 +32,7 @@ export class AssetGrid {
     });
   }
 
-  /** Shows the assets of a document as they are now. */
+  /** Shows the current assets of a document. */
   show(doc: Document): void {
     const assets = exportAssetsOf(doc);
     const isMissing = assets.map(asset => !assetNodeIds(doc, asset).length);
@@ -58,7 +58,7 @@ export class AssetGrid {
     setTabStop(this.tiles, this.tiles[0]);
   }
 
-  /** Lets go of a document that is closed. */
+  /** Drops all references to a closed document. */
   leave(doc: Document): void {
     if (doc !== this.doc) return;
     this.selected.clear();
@@ -121,7 +121,7 @@ export class AssetGrid {
     });
   }
 
-  /** Turns the name of a tile into a field. */
+  /** Replaces the name of a tile with a text field. */
   private rename(asset: ExportAsset, tile: HTMLElement): void {
     const { doc } = this;
     const label = tile.querySelector('.asset-name');

@@ -4,20 +4,23 @@ import { renderRegion } from '../../raster/render-region';
 import { changedLooks } from '../../shell/panels/changed-looks';
 import { assetBounds, assetNodeIds, type ExportAsset } from './assets';
 
-/** The longer side of a picture in pixels. */
+/** The longer side of a thumbnail, in pixels. */
 const SIZE = 72;
 const MAX_SCALE = 4;
-/** How long a document must have been left alone before changed pictures are drawn again, in milliseconds. */
+/** Delay after the last change before thumbnails are redrawn, in milliseconds. */
 const QUIET = 400;
 
 interface Thumbnail {
-  /** Null for an asset whose artwork is deleted or can't be drawn. */
+  /** Null if the artwork was deleted or can't be drawn. */
   url: string | null;
   ids: readonly string[];
   stale: boolean;
 }
 
-/** The address of a small picture of an asset, which the caller releases; null when there is nothing to draw. */
+/**
+ * Renders a thumbnail and returns its object URL, which the caller must revoke. Returns null if there is
+ * nothing to draw.
+ */
 async function assetThumbnail(doc: Document, asset: ExportAsset): Promise<string | null> {
   const bounds = assetBounds(doc, asset);
   if (!bounds) return null;
@@ -32,7 +35,7 @@ async function assetThumbnail(doc: Document, asset: ExportAsset): Promise<string
   }
 }
 
-/** Pictures of the assets in sight, drawn again once the document rests after a change of their artwork. */
+/** Draws thumbnails of the visible assets, and redraws changed ones once the document is idle. */
 export class AssetThumbnails {
   private readonly known = new Map<string, Thumbnail>();
   private readonly places = new Map<HTMLImageElement, ExportAsset>();
@@ -41,7 +44,7 @@ export class AssetThumbnails {
   private doc: Document | null = null;
   private version = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** Rises with every reason to look again at what is to be drawn. */
+  /** Incremented whenever drawing has to start over. */
   private round = 0;
 
   constructor() {
@@ -54,7 +57,7 @@ export class AssetThumbnails {
     });
   }
 
-  /** Shows the assets of a document in these images from now on. */
+  /** Assigns assets to image elements and starts to draw them. */
   showIn(doc: Document, places: Iterable<readonly [HTMLImageElement, ExportAsset]>): void {
     this.observer.disconnect();
     this.places.clear();
@@ -70,7 +73,7 @@ export class AssetThumbnails {
     this.follow(doc);
   }
 
-  /** To be called after every change of the document. */
+  /** Marks outdated thumbnails. Must be called after every document change. */
   follow(doc: Document): void {
     const { version } = doc.nodes;
     if (doc === this.doc && version === this.version) return;
@@ -88,7 +91,7 @@ export class AssetThumbnails {
     this.timer = setTimeout(() => this.draw(round), delay);
   }
 
-  /** One after the other, until there is a reason to begin anew. */
+  /** Draws one thumbnail at a time until a new round starts. */
   private async draw(round: number): Promise<void> {
     const { doc } = this;
     for (const image of this.visible) {
@@ -113,7 +116,7 @@ export class AssetThumbnails {
     else image.removeAttribute('src');
   }
 
-  /** Lets go of a document that is closed, whose pictures nobody sees any more. */
+  /** Frees the thumbnails of a closed document. */
   leave(): void {
     this.observer.disconnect();
     this.places.clear();

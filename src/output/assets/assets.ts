@@ -5,19 +5,19 @@ import type { Rect } from '../../core/geometry/types';
 import { plainName } from '../../core/live/display-name';
 import type { ExportScale } from '../export/scales';
 
-/** A piece of artwork that is exported again and again. */
+/** A named piece of artwork that can be exported repeatedly. */
 export interface ExportAsset {
   id: string;
-  /** The name of its files. */
+  /** The base name of its files. */
   name: string;
-  /** Its artwork in the order in which it was collected; some of it may be deleted by now. */
+  /** Node ids in the order in which they were collected. Some nodes may be deleted. */
   ids: readonly string[];
 }
 
 declare module '../../core/document/node' {
   interface RootRecord {
     exportAssets?: readonly ExportAsset[];
-    /** In which scales and formats every asset is written. */
+    /** The scales and formats in which every asset is written. */
     assetExportSettings?: readonly ExportScale[];
   }
 }
@@ -36,7 +36,7 @@ export function assetExportSettingsOf(doc: Document): readonly ExportScale[] {
   return doc.root.assetExportSettings ?? DEFAULT_ASSET_EXPORT_SETTINGS;
 }
 
-/** Replaces the list of assets, as one step. */
+/** Replaces the list of assets in one undo step. */
 export function changeAssets(
   doc: Document,
   label: string,
@@ -45,17 +45,17 @@ export function changeAssets(
   doc.transact(label, () => doc.updateRoot({ exportAssets: change(exportAssetsOf(doc)) }));
 }
 
-/** The artwork of an asset that still exists. */
+/** Returns the ids of an asset's nodes that still exist. */
 export function assetNodeIds(doc: Document, asset: ExportAsset): string[] {
   return asset.ids.filter(id => doc.has(id));
 }
 
-/** The box around an asset; null when all of its artwork is deleted. */
+/** Returns the bounding box of an asset, or null if all of its artwork is deleted. */
 export function assetBounds(doc: Document, asset: ExportAsset): Rect | null {
   return wholeBounds(doc, assetNodeIds(doc, asset));
 }
 
-/** Adds objects to the assets, together as one or each as one of its own, and answers the new assets. */
+/** Adds objects as one asset (`single`) or as one asset each, and returns the new assets. */
 export function collectAssets(doc: Document, ids: readonly string[], { single = false } = {}): ExportAsset[] {
   const groups = single ? [ids] : ids.map(id => [id]);
   const added: ExportAsset[] = [];
@@ -80,7 +80,7 @@ function nameFor(doc: Document, ids: readonly string[], count: number): string {
   return node ? plainName(node) : `Asset ${count + 1}`;
 }
 
-/** The name itself, or with the first number that makes it differ from all others. */
+/** Returns the name, with a number appended if it is taken. */
 function uniqueAssetName(assets: readonly ExportAsset[], name: string): string {
   const wanted = name.trim() || 'Asset';
   const taken = new Set(assets.map(asset => asset.name));

@@ -8,7 +8,7 @@ import { ASSET_ICONS } from './asset-icons';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Several exported assets come in one archive. */
+    /** Whether several exported assets are packed into one zip file. */
     assetExportZip: boolean;
   }
 }
@@ -16,7 +16,7 @@ declarePreferences({ assetExportZip: true });
 
 const assets = loadOnce(() => import('./assets'));
 
-/** Installs the list of artwork that is exported again and again, and its panel. */
+/** Installs the Asset Export panel and its commands. */
 export function installAssetExport(app: App): void {
   const collect = (single: boolean) => async () => {
     const { collectAssets } = await assets();

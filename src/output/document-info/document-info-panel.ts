@@ -19,11 +19,14 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ docInfoCategory: 'all' });
 
-/** A report that takes longer waits until the hand has rested for a while, both in milliseconds. */
+/**
+ * Reports that take longer than `SLOW` are delayed until the document was idle for `REST`, both in
+ * milliseconds.
+ */
 const SLOW = 30;
 const REST = 500;
 
-/** Each but the first is a section of the report. */
+/** Every category except `all` is a section of the report. */
 const CATEGORIES: Readonly<Record<string, string>> = {
   all: 'All',
   document: 'Document',
@@ -41,11 +44,11 @@ const CATEGORIES: Readonly<Record<string, string>> = {
   embedded: 'Embedded Images',
 };
 
-/** Tells what the active document, or the selection in it, consists of: a printer's quote is made from this. */
+/** Lists the contents of the active document or selection, for example for a printer's quote. */
 export class DocumentInfoPanel extends Panel {
   private selectionOnly = false;
   private shownKey: readonly unknown[] = [];
-  /** How long the last report took, in milliseconds. */
+  /** Duration of the last report, in milliseconds. */
   private effort = 0;
   private pause: ReturnType<typeof setTimeout> | undefined;
   private readonly empty = emptyNote('No document open.');
@@ -80,14 +83,14 @@ export class DocumentInfoPanel extends Panel {
     const { editor, category, selectionOnly } = this;
     this.empty.hidden = !!editor;
     this.content.hidden = !editor;
-    // What a drag does on its way is nothing to report.
+    // Intermediate states of a drag are not reported.
     if (!editor || (editor.doc.tx && this.shownKey.includes(editor.doc))) return;
     const { doc } = editor;
     const selection = selectionOnly && editor.topSelection();
     const key = [doc, doc.nodes.version, editor.name, category, selection];
     if (key.every((part, i) => part === this.shownKey[i])) return;
     clearTimeout(this.pause);
-    // Whoever draws among thousands of objects mustn't wait for the report after each stroke.
+    // In large documents, the report must not delay the next stroke.
     if (this.effort > SLOW && this.shownKey[0] === doc && this.shownKey[3] === category && !isRested) {
       this.pause = setTimeout(() => this.visible && this.update(true), REST);
       return;

@@ -16,7 +16,7 @@ import { imageInfo } from '../../io/pictures/image-info';
 import { type FontUse, fontUsage } from '../../typography/proofing/fonts/font-usage';
 import { documentTexts } from '../../typography/proofing/texts/document-texts';
 
-/** One part of the report: values by their labels, or a list. */
+/** A section of the report: either labeled values or a list. */
 export interface ReportSection {
   id: string;
   title: string;
@@ -24,7 +24,7 @@ export interface ReportSection {
   items?: string[];
 }
 
-/** What the report is made of. */
+/** The input of a report. */
 interface Scope {
   doc: Document;
   /** Null for the whole document. */
@@ -33,7 +33,6 @@ interface Scope {
   stats: DocumentStats;
 }
 
-/** Tells what a document consists of, or what is selected in it. */
 export function documentInfoReport(editor: Editor, { selectionOnly = false } = {}): ReportSection[] {
   const { doc } = editor;
   const selected = selectionOnly ? editor.topSelection() : null;
@@ -62,7 +61,7 @@ export function documentInfoReport(editor: Editor, { selectionOnly = false } = {
   ];
 }
 
-/** The report as it is saved and copied. */
+/** Returns the report as plain text, for saving and copying. */
 export function reportText(sections: readonly ReportSection[]): string {
   return sections
     .map(({ title, rows, items = [] }) => {
@@ -200,7 +199,7 @@ function imageItems({ doc, shown }: Scope, linked: boolean): string[] {
   });
 }
 
-/** How often each key occurs; an item may have several, or none. */
+/** Counts how often each key occurs. An item can have several keys or none. */
 function countBy<T>(
   items: readonly T[],
   keyOf: (item: T) => string | readonly string[] | null,

@@ -4,7 +4,6 @@ import type { FormKit } from '../../shell/ui/form-kit';
 import '../flatten/flattener-presets';
 import { listPresets } from '../presets/preset-registry';
 
-/** Asks how an EPS file should be. */
 export function epsOptions(app: App, values: FormatOptions, kit: FormKit): OptionsForm {
   const level = kit.select(
     [
@@ -18,7 +17,8 @@ export function epsOptions(app: App, values: FormatOptions, kit: FormKit): Optio
       { value: 'rgb', label: 'RGB' },
       { value: 'cmyk', label: 'CMYK' },
     ],
-    // Not as it was chosen last: in RGB spot inks would lose their plates, and in CMYK a screen design its colours.
+    // Follows the document's color mode, not the last choice: RGB would drop spot plates, and CMYK would
+    // change screen colors.
     app.editor?.doc.root.colorMode === 'CMYK' ? 'cmyk' : 'rgb',
   );
   const preview = kit.select(

@@ -13,7 +13,7 @@ import { type CoverOptions, coverTransparency } from '../flatten/cover-transpare
 import type { FlattenServices } from '../flatten/flatten-transparency';
 import { blendsAsWhole, hasTransparency } from '../flatten/has-transparency';
 
-/** The objects that a file shows, from bottom to top. Of layers that do no more than hold objects these are asked for. */
+/** Returns the printed objects from bottom to top. Plain layers are replaced by their contents. */
 function paintItems(doc: Document, ids?: readonly string[] | null): string[] {
   const drawing = withoutUnprinted(asDrawn(doc));
   const isShown = (id: string) => !!doc.get(id) && !doc.isHidden(id);
@@ -34,8 +34,8 @@ interface Item {
 }
 
 /**
- * The objects that have to become opaque together: each transparent one with all that it overlaps beneath it, and with
- * whatever transparent lies above that.
+ * Returns the groups of objects that must be flattened together: each transparent object, everything below
+ * that it overlaps, and any transparent objects above those.
  */
 export function transparencyGroups(
   doc: Document,
@@ -46,7 +46,7 @@ export function transparencyGroups(
     const node = doc.get(id)!;
     if (!isWithin(doc, node, areas)) return [];
     const isTransparent = hasTransparency(doc, node);
-    // What becomes a picture hides whatever lies beneath the whole room that is kept for it.
+    // A rasterized object covers the whole area reserved for it.
     const bounds = isTransparent ? sharedBounds(doc, node, 'painted') : visualBounds(doc, node);
     return bounds ? [{ id, place, bounds, isTransparent }] : [];
   });
@@ -78,9 +78,9 @@ export interface FlattenedArtwork {
 }
 
 /**
- * Covers transparent artwork by opaque shapes in a copy of the document, which stays as it is. What no shapes can show, or
- * would take too many, is transparent still: it has to become a picture when the file is written. Outside of the `areas`
- * that a file shows all stays as it is.
+ * Replaces transparent artwork with opaque shapes in a copy of the document. Artwork that shapes can't
+ * represent, or only with too many shapes, stays transparent and must be rasterized by the writer. Artwork
+ * outside `areas` is unchanged.
  */
 export async function flattenTransparencyGroups(
   original: Document,
@@ -92,7 +92,7 @@ export async function flattenTransparencyGroups(
   if (!groups.length) return { doc: original, ids };
   const doc = Document.fromJSON(original.toJSON());
   const shown = ids && [...ids];
-  // Once for all of them: asking for it goes through the whole document.
+  // Called once for all groups, since each call traverses the whole document.
   await artworkComplete(doc, groups.flat());
   for (const group of groups) {
     const options = await optionsFor(doc, group);

@@ -19,21 +19,21 @@ import { plateViews } from '../pdf/plate-views';
 import { findPreset } from '../presets/preset-registry';
 
 export interface EpsChoices extends WorkControls {
-  /** 2 for printers that know no smooth gradients; absent means 3. */
+  /** 2 for printers without smooth gradients. Defaults to 3. */
   level?: number;
   colorMode?: 'rgb' | 'cmyk';
   preview?: 'tiff' | 'none';
   textOutlines?: boolean;
-  /** The name of a preset; `none` drops transparency. */
+  /** The name of a flattener preset. `none` ignores transparency. */
   flattener?: string;
   title?: string;
 }
 
 const PREVIEW_SIDE = 512;
-/** How much of the work is done when the page is there that is translated. */
+/** The share of the progress bar for writing the PDF page. The rest is its conversion to EPS. */
 const PDF_SHARE = 0.7;
 
-/** A part of a document as an EPS file, with a picture of it where that is wanted. */
+/** Exports a region of a document as an EPS file, with an optional preview image. */
 export async function exportEps(
   app: App,
   editor: Editor,
@@ -48,7 +48,7 @@ export async function exportEps(
   return new Blob(preview ? dosEpsWithPreview(text, preview) : [text], { type: 'application/postscript' });
 }
 
-/** Writes the program of an EPS file: by way of a PDF page, which is then translated. */
+/** Writes an EPS program by creating a PDF page and converting it. */
 export async function writeEps(
   app: App,
   editor: Editor,
@@ -58,7 +58,7 @@ export async function writeEps(
   await app.iccProfiles?.load();
   const isCmyk = options.colorMode === 'cmyk';
   const preset = flattener && flattener !== 'none' ? flattenerValues(app, flattener) : null;
-  // Older devices know no pictures in mixed inks.
+  // Level 2 devices don't support images in mixed inks.
   const isOld = options.level === 2;
   const artwork = preset
     ? await flattenForFile(app, editor.doc, ids, preset, { isCmyk, areas: [rect], signal: options.signal })
@@ -78,10 +78,10 @@ export async function writeEps(
     },
     ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
     textOutlines: options.textOutlines,
-    // PostScript has had fonts of this kind since long; older devices draw all letters.
+    // PostScript level 3 supports TrueType fonts. On older devices, text is drawn as outlines.
     embeddedFonts: isOld ? 'none' : 'truetype',
     ...{ signal: options.signal, onProgress: share => options.onProgress?.(share * PDF_SHARE) },
-    // What is still transparent becomes pictures of what it looks like.
+    // Rasterizes any remaining transparency.
     ...(preset && { flatten: { balance: Math.max(1, preset.balance), ppi: preset.lineArtPpi }, pdfx: 'x1a' }),
   });
   const onProgress = (share: number) => options.onProgress?.(PDF_SHARE + share * (1 - PDF_SHARE));
@@ -93,7 +93,7 @@ function flattenerValues(app: App, name: string): FlattenerPreset {
   return findPreset(app, 'flattener', name)?.values ?? normalizeFlattenerPreset();
 }
 
-/** A small picture on white. */
+/** Renders a small preview on a white background, as TIFF. */
 async function previewOf(editor: Editor, rect: Rect, ids?: readonly string[]): Promise<Uint8Array> {
   const scale = Math.min(1, PREVIEW_SIDE / Math.max(rect.w, rect.h));
   const canvas = await renderRegion(editor.doc, rect, { scale, ids, background: '#ffffff' });

@@ -18,12 +18,12 @@ import { cutOffTexts } from '../cut-off-texts';
 
 export type Destination = NonNullable<DeliveryOptions['dest']>;
 
-/** The name for files made from a document. */
+/** Returns the base name for files exported from a document. */
 export function baseExportName(editor: Editor): string {
   return safeFileName(stripKnownExtension(editor.name || 'Untitled'));
 }
 
-/** Asks where files go; null where nothing but this device is possible. */
+/** Builds the choice of a destination, or returns null if files can only go to this device. */
 export function destinationChoice(
   app: App,
   kit: FormKit,
@@ -42,7 +42,10 @@ export function destinationChoice(
   return { el, get: () => get() as Destination };
 }
 
-/** Shows a file in a window of its own. Browsers only open one soon after a click, so that later one is asked for. */
+/**
+ * Opens a file in a new window. Browsers allow that only shortly after a click, so later a notification with
+ * a button is shown.
+ */
 export function viewFile(app: App, { name, blob }: DeliveryFile): void {
   if (navigator.userActivation?.isActive !== false) openFile(blob);
   else app.notify(`${name} is ready.`, { action: { label: 'View', run: () => openFile(blob) } });
@@ -51,17 +54,16 @@ export function viewFile(app: App, { name, blob }: DeliveryFile): void {
 function openFile(blob: Blob): void {
   const href = URL.createObjectURL(blob);
   window.open(href, '_blank', 'noopener');
-  // The other window needs the address until it has read all of the file.
+  // The new window needs the URL until it has read the whole file.
   setTimeout(() => URL.revokeObjectURL(href), 60_000);
 }
 
-/** From so many files on, downloads come as one archive: browsers ask for each, or drop some. */
+/** More files than this are downloaded as one zip file, since browsers ask for each download or drop some. */
 export const MOST_DOWNLOADS = 9;
 
 /**
- * Makes files of a document as it is now, whatever the user does to it meanwhile, and hands them over once all of them
- * are finished, so that neither a failure nor Cancel leaves half of an export. What goes wrong is shown to the user;
- * answers whether nothing went wrong.
+ * Creates files from a snapshot of the document and delivers them once all are finished, so that errors and
+ * cancellation never leave partial exports. Shows errors to the user. Returns whether the export succeeded.
  */
 export async function deliverExport(
   app: App,
@@ -70,7 +72,7 @@ export async function deliverExport(
   options: DeliveryOptions,
 ): Promise<boolean> {
   const { prefs, file, activeArtboard } = editor;
-  // What the document still computes may take a while, in which the user selects something else.
+  // The selection may change while the document finishes pending work.
   const atStart = { prefs, file, activeArtboard, selection: [...editor.selection] };
   try {
     const files = await runWithProgress(app, 'Exporting', (onProgress, signal) =>
@@ -89,7 +91,7 @@ export async function deliverExport(
   }
 }
 
-/** An editor like another one, for a copy of its document. */
+/** Creates an editor for a copy of a document, with the state of another editor. */
 export function editorOf(
   doc: Document,
   {

@@ -42,11 +42,11 @@ declarePreferences({ 'io.exportAs': DEFAULTS });
 
 interface ExportAsEntries extends ExportAsChoices {
   name: string;
-  /** The artboards to export by their indices; null for all artwork in one piece. */
+  /** Indices of the artboards to export, or null to export all artwork as one file. */
   artboards: number[] | null;
 }
 
-/** Exports the active document, or some of its artboards, in a format that the user chooses. */
+/** Exports the active document or some of its artboards in a chosen format. */
 export async function exportAsDialog(app: App): Promise<void> {
   const { editor } = app;
   const entries = editor && (await askEntriesOf(app, editor));

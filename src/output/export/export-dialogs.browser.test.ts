@@ -36,7 +36,7 @@ afterEach(async () => {
 
 const board = (name: string, x: number): Artboard => ({ id: name, name, x, y: 0, w: 100, h: 50 });
 
-/** Three artboards side by side, with a square on the first. */
+/** Three adjacent artboards with a square on the first one. */
 function threeBoards(): Document {
   const doc = drawing(rectPath('a', 10, 10, 20, 20, { name: 'Sun' }));
   doc.transact('Name', () => doc.updateRoot({ name: 'Cards.svg' }));

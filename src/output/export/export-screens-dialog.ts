@@ -44,7 +44,7 @@ interface ScreensEntries {
   choices: ScreensChoices;
 }
 
-/** Exports each chosen artboard, or the selection, once for every row of a list of scales and formats. */
+/** Exports each chosen artboard, or the selection, in every listed scale and format. */
 export async function exportScreensDialog(
   app: App,
   mode: 'artboards' | 'selection' = 'artboards',

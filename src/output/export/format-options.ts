@@ -6,19 +6,19 @@ import { allFormats } from './formats';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What was chosen last for a format, by its key. */
+    /** The last options of a format, by the key of the format. */
     [options: `io.opts.${string}`]: FormatOptions | undefined;
   }
 }
 
-/** What was chosen last for a format, or what is usual for it. */
+/** Returns the last options of a format on top of its defaults. */
 export function usedOptions({ prefs }: App, key: string): FormatOptions {
   return { ...allFormats().get(key)?.defaults, ...prefs.get(`io.opts.${key}`) };
 }
 
 /**
- * Asks for the options of a format, with those used last to start from, and keeps the answer. A format without any
- * isn't asked about. Nothing when the user cancels.
+ * Asks for the options of a format and stores them. Skips the dialog if the format has no options. Returns
+ * undefined if the user cancels.
  */
 export async function askFormatOptions(app: App, key: string): Promise<FormatOptions | undefined> {
   const format = allFormats().get(key)!;

@@ -7,7 +7,7 @@ import { epsFormat } from '../eps/eps-format';
 import { pdfFormat } from './pdf-format';
 import { svgFormat } from './svg-format';
 
-/** What the program writes without any further feature. */
+/** The built-in export formats. */
 const FORMATS = new Map<string, ExportFormat>([
   ['svg', svgFormat],
   ['pdf', pdfFormat],
@@ -26,12 +26,12 @@ const FORMATS = new Map<string, ExportFormat>([
   ['eps', epsFormat],
 ]);
 
-/** Every format by its key, in the order of the format list. A feature can bring a better writer of an image format. */
+/** Returns all formats by key, in menu order. Features can replace the writers of image formats. */
 export function allFormats(): ReadonlyMap<string, ExportFormat> {
   return new Map([...FORMATS, ...exportFormats, ['svg', svgFormat], ['pdf', pdfFormat]]);
 }
 
-/** Writes a part of a document as a file of a format. */
+/** Exports a region of a document in the given format. */
 export async function renderFile(
   app: App,
   editor: Editor,

@@ -5,7 +5,7 @@ import { DEFAULT_PDF_PRESET } from '../pdf/pdf-preset';
 const pdfFile = loadOnce(() => import('../pdf/render-pdf'));
 const pdfOptions = loadOnce(() => import('../pdf/pdf-options-dialog'));
 
-/** One file with a page for each artboard. */
+/** Writes one PDF file with a page for each artboard. */
 export const pdfFormat: ExportFormat = {
   label: 'PDF (pdf)',
   title: 'PDF',

@@ -47,7 +47,7 @@ test('files are named after the thing, its scale and their folder', async () => 
   ];
   expect(await names(mixed, { subfolders: true })).toEqual(['1.5x/Icon-1-..-x.jpg', 'SVG/Icon-1.svg']);
   expect(svg).toHaveBeenLastCalledWith(editor, expect.objectContaining({ minify: true, unit: undefined }));
-  // Windows and macOS would take the second for the first.
+  // Windows and macOS ignore case in file names.
   const alike = ['-a', '-A'].map(suffix => ({ scale: 2, suffix, format: 'svg' }));
   expect(await names(alike)).toEqual(['Icon-1-a.svg', 'Icon-1-A-2.svg']);
   expect(svg).toHaveBeenLastCalledWith(editor, expect.objectContaining({ fileName: 'Icon-1-A-2' }));
@@ -55,7 +55,7 @@ test('files are named after the thing, its scale and their folder', async () => 
     { format: 'png', artboard: 0, scale: 3, background: 'transparent', title: 'Icon/1' },
     { format: 'jpeg', artboard: 0, scale: 1.5, quality: 0.5, background: 'transparent', title: 'Icon/1' },
   ]);
-  // Pictures of artwork begin on pixels.
+  // Images of artwork start at whole pixels.
   const rect = { x: 0.5, y: 10, w: 23.2, h: 24 };
   await renderScales(app, editor, [{ name: 'Bell', region: { rect, ids: ['a'] }, rect }], DEVICE_SCALES.ios);
   expect(asked.at(-1)).toMatchObject({ rect: { x: 0, y: 10, w: 24, h: 24 }, ids: ['a'] });

@@ -27,7 +27,7 @@ const QUICK_FORMATS: readonly (readonly [key: string, quick: QuickFormat])[] = [
   ['pdf', { label: 'PDF', format: 'pdf' }],
 ];
 
-/** The formats that need no options dialog, as far as they can be written. */
+/** Returns the available formats that need no options dialog. */
 export function quickFormats(): typeof QUICK_FORMATS {
   const known = allFormats();
   return QUICK_FORMATS.filter(([, { format }]) => known.has(format));
@@ -40,7 +40,10 @@ interface RenderScalesOptions extends WorkControls {
   subfolders?: boolean;
 }
 
-/** Writes each thing in each scale. Archives can have folders, by the scale or by a format without one. */
+/**
+ * Writes each item in each scale. With `subfolders`, files are grouped by scale, or by format if it has no
+ * scale.
+ */
 export async function renderScales(
   app: App,
   editor: Editor,
@@ -77,7 +80,7 @@ export async function renderScales(
   return files;
 }
 
-/** Artwork that lies on pixels would be blurred in a picture that begins between two. Artboards stay as they are. */
+/** Expands regions to whole pixels to keep pixel-aligned artwork sharp. Artboards are unchanged. */
 function onWholePixels(editor: Editor, region: ExportRegion): ExportRegion {
   if (!('rect' in region || 'selection' in region)) return region;
   const { rect, ids } = exportRegion(editor, region);

@@ -6,17 +6,17 @@ import { DEVICE_SCALES, type ExportScale, hasScale, SCALES, scaleSuffix } from '
 export interface ScaleListOptions {
   scales: readonly ExportScale[];
   formats: readonly { value: string; label: string }[];
-  /** The scale of a new row, for the scales that are there already. */
+  /** Returns the scale for a new row, given the scales already in use. */
   nextScale(used: readonly number[]): number;
-  /** What the button that takes a row away is called, before the number of the row. */
+  /** The label of the remove button, followed by the row number. */
   removeLabel: string;
-  /** Stands in an empty suffix; absent means "none". */
+  /** Placeholder of an empty suffix. Defaults to "none". */
   noSuffix?: string;
-  /** Called when the user has changed something. */
+  /** Called after the user has changed the list. */
   onChange?(scales: readonly ExportScale[]): void;
 }
 
-/** Edits in which scales and formats things are exported: a row for each file. */
+/** Edits a list of export scales and formats, one row for each file. */
 export class ScaleList {
   readonly el: HTMLElement;
   private readonly options: ScaleListOptions;
@@ -46,7 +46,7 @@ export class ScaleList {
     return this.current;
   }
 
-  /** Shows other rows; the focus stays where it is. */
+  /** Shows other rows and keeps the focus in place. */
   show(scales: readonly ExportScale[]): void {
     if (scales === this.current) return;
     this.current = scales;
@@ -98,12 +98,12 @@ export class ScaleList {
       formats.map(({ value, label }) => buildElement('option', { value }, label)),
     );
     const rescale = () => {
-      // A suffix that the user has typed stays.
+      // Suffixes typed by the user are kept.
       if (['', scaleSuffix(this.current[i].scale)].includes(suffix.value.trim()))
         suffix.value = scaleSuffix(Number(scale.value));
       patch();
     };
-    /** The controls stay as they are: the user may be on the way to the next one. */
+    /** Doesn't rebuild the controls, since the user may be moving on to the next one. */
     const patch = () => {
       const changed = { scale: Number(scale.value), suffix: suffix.value.trim(), format: format.value };
       this.current = this.current.map((each, k) => (k === i ? changed : each));

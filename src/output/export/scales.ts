@@ -1,25 +1,25 @@
-/** One file of each exported thing. */
+/** Describes one file that is written for each exported item. */
 export interface ExportScale {
-  /** Pixels of a point. */
+  /** Pixels per point. */
   scale: number;
-  /** Follows the name of the thing in the name of the file. */
+  /** Appended to the item's name in the file name. */
   suffix: string;
-  /** A key among the formats of the list that it stands in. */
+  /** A format key from the list that contains this row. */
   format: string;
 }
 
-/** The scales that are offered. */
+/** The scales offered in menus. */
 export const SCALES: readonly number[] = [0.5, 0.75, 1, 1.5, 2, 3, 4];
 
-/** The suffix by which programs know the scale of a picture. */
+/** Returns the conventional file name suffix of a scale, such as `@2x`. */
 export const scaleSuffix = (scale: number): string => (scale === 1 ? '' : `@${scale}x`);
 
-/** Drawings have no pixels that a scale could count. */
+/** Vector formats have no pixel scale. */
 export const hasScale = (format: string): boolean => format !== 'svg' && format !== 'pdf';
 
 const png = (scale: number, suffix: string): ExportScale => ({ scale, suffix, format: 'png' });
 
-/** What apps need for the screens of their devices. */
+/** The scales that iOS and Android apps need. */
 export const DEVICE_SCALES: Readonly<Record<'ios' | 'android', readonly ExportScale[]>> = {
   ios: [png(1, ''), png(2, '@2x'), png(3, '@3x')],
   android: [

@@ -8,14 +8,14 @@ import { buildElement } from '../../shell/ui/build-element';
 
 const THUMBNAIL_SIZE = 112;
 
-/** Something that is exported under a name of its own. */
+/** An item that is exported under its own name. */
 export interface ScreenItem {
   name: string;
   region: ExportRegion;
   rect: Rect;
 }
 
-/** The artboards of a document. */
+/** Returns an item for each artboard. */
 export function artboardItems({ doc }: Editor): ScreenItem[] {
   return doc.artboards.map((rect, artboard) => ({
     name: rect.name || `Artboard ${artboard + 1}`,
@@ -24,7 +24,7 @@ export function artboardItems({ doc }: Editor): ScreenItem[] {
   }));
 }
 
-/** The selected objects as one asset; none when nothing is selected. */
+/** Returns the selection as one item, or an empty list if nothing is selected. */
 export function selectionItems(editor: Editor): ScreenItem[] {
   const ids = editor.topSelection();
   const rect = editor.selectionBounds(true);
@@ -33,7 +33,7 @@ export function selectionItems(editor: Editor): ScreenItem[] {
   return [{ name, region: { selection: true, ids }, rect }];
 }
 
-/** A list of things to export: the user names them and, where there can be several, chooses among them. */
+/** Lists the items to export. The user can rename them and, if `choosable`, select some of them. */
 export class ScreenItemList {
   readonly el: HTMLElement;
   private readonly items: readonly ScreenItem[];
@@ -78,7 +78,7 @@ export class ScreenItemList {
     void this.drawPictures(editor, pictures);
   }
 
-  /** What the user has chosen, under the names that the user gave. */
+  /** The selected items with their edited names. */
   get chosen(): ScreenItem[] {
     return this.typedNames.flatMap((name, i) =>
       this.checks[i]?.checked === false ? [] : { ...this.items[i], name },
@@ -123,7 +123,7 @@ export class ScreenItemList {
     return buildElement('div.screen-range', 'Select:', button('All', true), button('None', false), range);
   }
 
-  /** One after the other, as long as the list is shown. */
+  /** Draws one thumbnail at a time while the list is visible. */
   private async drawPictures({ doc }: Editor, places: readonly HTMLElement[]): Promise<void> {
     for (const [i, { rect, region }] of this.items.entries()) {
       await nextTask();

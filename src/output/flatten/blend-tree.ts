@@ -19,44 +19,47 @@ import { mixInks } from '../../engines/paint/mix-inks';
 import type { TextOutlines } from '../../io/text-outlines';
 import type { PicturedPlaces } from './pictured-places';
 
-/** A group that is put together by itself before it is laid over what lies beneath. */
+/** A group that is composited separately before it is blended with the artwork below. */
 interface BlendLayer {
   opacity: number;
   mode: BlendMode;
 }
 
-/** An area of the artwork with one paint. */
+/** An area with a single paint. */
 export interface FlatShape extends GeomShape {
-  /** Its colour; where that isn't the same everywhere, the kind of paint that only a picture can show. */
+  /** The color, or the kind of a paint that has to be rasterized. */
   paint: Color | 'gradient' | 'other';
-  /** The object that is painted with it. */
+  /** The id of the painted node. */
   node?: string;
-  /** The colour with its inks, whichever way it blends. */
+  /** The color with its inks, for any blend mode. */
   color?: SolidPaint;
-  /** Whether its ink is printed over what lies beneath. */
+  /** Whether the paint overprints the artwork below. */
   overprints?: boolean;
-  /** The colour with its inks, where it is simply laid over what lies beneath. */
+  /** The color with its inks. Only set if it blends normally. */
   solid?: SolidPaint;
-  /** The paint as it is, where it hides all that lies beneath. */
+  /** The original paint. Only set if it hides everything below. */
   opaque?: Paint;
   mode: BlendMode;
-  /** The groups that it is part of, the innermost last. */
+  /** The enclosing groups, innermost last. */
   layers: readonly BlendLayer[];
 }
 
 export interface BlendTreeOptions {
-  /** What strokes cover, by their paths: areas that are painted one after the other. Strokes without any are left out. */
+  /**
+   * The outlines of strokes by path id. Each list holds areas that are painted in order. Strokes without an
+   * entry are left out.
+   */
   strokes: ReadonlyMap<string, readonly (readonly Subpath[])[]>;
   textOutlines?: TextOutlines;
-  /** Nodes that aren't cut into areas. */
+  /** Nodes that are not split into areas. */
   kept?: ReadonlySet<string>;
-  /** All that is seen of the artwork. */
+  /** The visible bounds of the artwork. */
   shown: Rect;
-  /** Where objects are seen that only a picture can show; absent means in all of their box. */
+  /** Areas where objects must be rasterized. Defaults to their bounding boxes. */
   places?: PicturedPlaces;
 }
 
-/** All areas that nodes paint, from bottom to top, with what is needed to tell the colour where some overlap. */
+/** Returns all painted areas from bottom to top, with the data needed to compute the colors of overlaps. */
 export function buildBlendTree(
   doc: DocumentView,
   ids: readonly string[],
@@ -123,7 +126,7 @@ export function buildBlendTree(
   return shapes;
 }
 
-/** What is seen of overlapping shapes: nothing beneath the uppermost one that hides it. */
+/** Returns the visible shapes of an overlap: the topmost opaque one and everything above it. */
 export function visibleCover(shapes: readonly FlatShape[], cover: readonly number[]): number[] {
   const sorted = cover.toSorted((a, b) => a - b);
   return sorted.slice(
@@ -134,7 +137,7 @@ export function visibleCover(shapes: readonly FlatShape[], cover: readonly numbe
   );
 }
 
-/** The inks where just these shapes overlap; null where they don't simply lie over each other, or name none. */
+/** Returns the mixed inks of an overlap, or null if the shapes don't blend normally or define no inks. */
 export function regionInks(shapes: readonly FlatShape[], cover: readonly number[]): SolidPaint | null {
   let mixed: ColorFields = { color: '#ffffff' };
   for (const index of cover) {
@@ -145,7 +148,7 @@ export function regionInks(shapes: readonly FlatShape[], cover: readonly number[
   return mixed.cmyk || mixed.swatchId ? { type: 'solid', ...mixed } : null;
 }
 
-/** The colour on white where just these shapes overlap, given by their places in the list. */
+/** Returns the color of an overlap on white. `cover` holds indices of shapes. */
 export function regionColor(shapes: readonly FlatShape[], cover: readonly number[]): Rgb {
   const open: { layer: BlendLayer | null; color: Color }[] = [{ layer: null, color: WHITE }];
   const closeLayer = (): void => {
@@ -167,7 +170,7 @@ export function regionColor(shapes: readonly FlatShape[], cover: readonly number
 
 const isPlainLayer = ({ opacity = 1, mode }: Partial<BlendLayer>) => opacity === 1 && mode === 'normal';
 
-/** A solid colour, or the gradient of a fill where it lies over the whole object; null where it lets anything through. */
+/** Returns a fully opaque solid color or fill gradient, or null for any other paint. */
 function opaquePaint(doc: DocumentView, node: Node, paint: Paint): Paint | null {
   if (paint.type === 'solid') return (paint.opacity ?? 1) === 1 ? paint : null;
   if (!isGradientPaint(paint) || paint !== node.fill || paint.stops.some(({ opacity = 1 }) => opacity < 1))
@@ -179,12 +182,12 @@ function opaquePaint(doc: DocumentView, node: Node, paint: Paint): Paint | null 
 const WHITE: Color = { rgb: [1, 1, 1], alpha: 1 };
 const NOTHING: Color = { rgb: [0, 0, 0], alpha: 0 };
 
-/** Whether a group is no more than what is in it, put together. */
+/** Whether a group only contains its children, without clipping, effects or generated artwork. */
 export function isPlainGroup(node: Node): node is GroupNode {
   return node.type === 'group' && !node.clip && !isLiveNode(node) && !hasOwnPicture(node);
 }
 
-/** Whether effects or a mask make more of a node than its paints. */
+/** Whether effects, masks or a knockout make a node render as a whole. */
 export function hasOwnPicture(node: Node): boolean {
   return !!node.knockout || isPaintedAsOne(node);
 }

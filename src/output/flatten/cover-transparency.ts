@@ -17,18 +17,19 @@ import { flattenPieceLimit, uniteEach } from './flatten-transparency';
 import type { InksOfRegion } from './shape-inks';
 
 export interface CoverOptions {
-  /** How many pieces there may be, as `flattenPieceLimit` has it. */
+  /** Controls the maximum number of pieces, see `flattenPieceLimit`. */
   balance?: number;
   textOutlines?: TextOutlines;
-  /** The colour where shapes overlap. */
+  /** Computes the color of an overlap. */
   mix: InksOfRegion;
 }
 
 /**
- * Covers what is seen through transparent objects by opaque shapes, above all of the given ones, and hides those objects
- * that are covered completely. Everything else stays as it is, so that words stay words and patterns patterns; what no
- * shape can show is left to whoever makes pictures of it. The objects are given from bottom to top, once their artwork is
- * complete. Answers the id of the group of shapes, if any were made.
+ * Covers visible transparency with opaque shapes above the given objects, and hides objects that are
+ * completely covered. Artwork that shapes can't represent is left for rasterization.
+ *
+ * Expects `ids` from bottom to top and complete artwork. Returns the id of the new group, or null if no
+ * shapes were made.
  */
 export async function coverTransparency(
   doc: Document,
@@ -78,7 +79,9 @@ export async function coverTransparency(
   return node.id;
 }
 
-/** Unseen frames with the links of objects, and of the groups around these, which nobody could click on once they are hidden. */
+/**
+ * Returns invisible frames that keep the links of objects and their groups clickable after these are hidden.
+ */
 function linkedPlaces(doc: Document, ids: readonly string[]): BuiltItem[] {
   const linked = new Set<Node>();
   for (const id of ids) {
@@ -95,10 +98,16 @@ function linkedPlaces(doc: Document, ids: readonly string[]): BuiltItem[] {
   });
 }
 
-/** Whether something beneath a plain shape shows through it. Of others nobody knows. */
+/**
+ * Whether the artwork below shows through a shape. Unknown for paints of kind `other`, which count as opaque
+ * here.
+ */
 const isSeenThrough = ({ opaque, paint }: FlatShape) => !opaque && paint !== 'other';
 
-/** What is seen of overlapping shapes, from bottom to top: nothing beneath the uppermost one that hides it. */
+/**
+ * Returns the visible shapes of an overlap from bottom to top. The lowest one is the topmost opaque shape
+ * that doesn't overprint.
+ */
 function seenShapes(shapes: readonly FlatShape[], cover: readonly number[]): FlatShape[] {
   const seen = cover.toSorted((a, b) => a - b).map(index => shapes[index]);
   return seen.slice(
@@ -109,7 +118,7 @@ function seenShapes(shapes: readonly FlatShape[], cover: readonly number[]): Fla
   );
 }
 
-/** The shapes that lie where something is seen through: all others stay as they are. */
+/** Returns the shapes that touch a transparent area. All others need no change. */
 function touching(shapes: readonly FlatShape[]): FlatShape[] {
   const boxes = shapes.map(({ subpaths }) => subpathsBounds(subpaths as readonly Subpath[]));
   const openings = boxes.filter((box, i): box is Rect => !!box && isSeenThrough(shapes[i]));

@@ -14,7 +14,7 @@ import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../engi
 import { dashPatternOf } from '../../engines/paint/dash-alignment';
 import { hasOwnPicture, isPlainGroup } from './blend-tree';
 
-/** The visible paths among and below nodes whose strokes can be told apart from all else. */
+/** Returns the visible paths whose strokes can be separated from the rest of their appearance. */
 export function strokedPaths(doc: DocumentView, ids: readonly string[]): PathItem[] {
   return flatLeaves(doc, ids).filter((node): node is PathItem => {
     const isWhole = !isPathOrCompound(node) || isLiveNode(node) || hasOwnPicture(node);
@@ -22,7 +22,7 @@ export function strokedPaths(doc: DocumentView, ids: readonly string[]): PathIte
   });
 }
 
-/** All that is drawn as one among and below nodes, from bottom to top. */
+/** Returns all nodes that are drawn as a unit, from bottom to top. */
 export function flatLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
   const leaves: Node[] = [];
   for (const id of ids)
@@ -35,13 +35,13 @@ export function flatLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
   return leaves;
 }
 
-/** What the strokes of paths cover, by their ids: the lines, and the arrowheads over them. */
+/** Returns the outlined strokes of paths by id: lines first, then arrowheads. */
 export async function strokeAreas(
   doc: DocumentView,
   paths: readonly PathItem[],
   run: typeof runGeometry,
 ): Promise<Map<string, Subpath[][]>> {
-  // The engine takes all lines at once that are drawn alike.
+  // The engine outlines all strokes with the same settings in one call.
   const alike = new Map<string, PathItem[]>();
   const penOf = (node: Node) => strokeEngineParams(node, dashPatternOf(lineAfterEffects(doc, node)));
   for (const node of paths) {

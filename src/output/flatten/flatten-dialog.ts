@@ -13,7 +13,7 @@ import { FLATTENER_PRESETS, USUAL_FLATTENER } from './flattener-presets';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What was confirmed last. */
+    /** The last confirmed settings. */
     flattenTransparency?: FlattenerPreset;
   }
 }
@@ -21,7 +21,7 @@ declare module '../../core/document/preferences' {
 const NOTE =
   'Transparent artwork becomes opaque shapes that look the same on white. Where colors cannot be reproduced as shapes, an image of the artwork fills in.';
 
-/** Asks how to flatten the selected artwork, and does it. */
+/** Opens the Flatten Transparency dialog and flattens the selected artwork. */
 export async function flattenTransparencyCommand(app: App): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;

@@ -42,7 +42,7 @@ function forPress(...nodes: Parameters<typeof drawing>): Document {
   return doc;
 }
 
-/** The paints of the shapes that cover transparent artwork, and the ids of what is still shown beneath. */
+/** Returns the paints of the covering shapes and the ids of the objects that stay visible. */
 async function covered(doc: Document, letters: Pick<App, 'textOutlines'> = {}) {
   const { doc: flat } = await flattenForFile(letters, doc, null, { balance: 75 }, { isCmyk: true });
   const shown = flat.leaves().filter(({ hidden }) => !hidden);
@@ -59,13 +59,13 @@ test('shapes cover what is seen through others in its inks, and all else stays',
   const white = { type: 'solid', color: '#ffffff' } as const;
   const foil = await covered(forPress(square('a', 0, FOIL), square('glass', 0, white, half)));
   expect(foil).toMatchObject({ stays: ['a'], paints: [{ swatchId: 'foil', tint: expect.closeTo(0.5) }] });
-  // Overprinting black leaves the cyan beneath it, also under a veil.
+  // Overprinting black keeps the cyan below, even under a translucent object.
   const over = square('k', 0, ink(0, 0, 0, 100), { overprintFill: true });
   const printed = await covered(
     forPress(square('a', 0, ink(100, 0, 0, 0)), over, square('v', 0, white, half)),
   );
   expect(printed.paints).toMatchObject([{ cmyk: { c: expect.closeTo(50), k: expect.closeTo(50) } }]);
-  // No colour is a mixture of two plates: that takes a picture.
+  // A mixture of two plates has no single color, so it must be rasterized.
   const mixed = await covered(forPress(square('a', 0, ink(100, 0, 0, 0)), square('f', 0, FOIL, half)));
   expect(mixed).toEqual({ stays: ['a', 'f'], paints: [] });
 });

@@ -11,18 +11,18 @@ import type { FlattenerPreset } from './flattener-preset';
 import { type InksOfRegion, inkMixer } from './shape-inks';
 
 export interface FileColors {
-  /** Whether the file is written in inks. */
+  /** Whether the file uses CMYK colors. */
   isCmyk: boolean;
-  /** Whether spot inks keep their plates in it. */
+  /** Whether spot inks keep their own plates. */
   keepsSpots?: boolean;
-  /** All that the file shows of the document; absent means everything. */
+  /** The exported areas. Defaults to the whole document. */
   areas?: readonly Rect[];
   signal?: AbortSignal;
 }
 
 /**
- * The artwork of a file that knows no transparency, as far as opaque shapes can show it. Texts are told by the outlines of
- * their letters and stay texts.
+ * Flattens artwork to opaque shapes for formats without transparency, as far as possible. Texts stay texts:
+ * their outlines are only used to find overlaps.
  */
 export function flattenForFile(
   app: Pick<App, 'textOutlines'>,
@@ -42,7 +42,7 @@ export function flattenForFile(
   return flattenTransparencyGroups(doc, ids, optionsFor, { areas });
 }
 
-/** The colour that a screen shows where shapes overlap. */
+/** Returns the screen color of overlapping shapes. */
 const mixLight: InksOfRegion = seen => {
   if (!seen.every(({ color }) => color)) return null;
   const [r, g, b] = regionColor(seen as FlatShape[], [...seen.keys()]).map(value => 255 * value);

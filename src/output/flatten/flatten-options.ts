@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 import type { FlattenOptions } from './flatten-transparency';
 import type { FlattenerPreset } from './flattener-preset';
 
-/** What flattening needs to follow a preset for some nodes. */
+/** Converts a flattener preset to options for the given nodes. */
 export async function flattenOptions(
   { textOutlines }: Pick<App, 'textOutlines'>,
   doc: DocumentView,

@@ -42,22 +42,22 @@ import { strokesKeptAsVector, textsKept, wrapsKept } from './kept-artwork';
 import { type PicturedPlaces, picturedPlaces } from './pictured-places';
 
 export interface FlattenOptions {
-  /** From 0, which makes everything one picture, to 100, which keeps all shapes that there can be; absent means 75. */
+  /** From 0 (one raster image) to 100 (as many vector shapes as possible). Defaults to 75. */
   balance?: number;
-  /** Of the picture, in pixels per inch; absent means 300. */
+  /** Resolution of the raster image in pixels per inch. Defaults to 300. */
   resolution?: number;
-  /** The same where only gradients need a picture. */
+  /** Resolution if only gradients are rasterized. */
   gradientResolution?: number;
   antialias?: boolean;
-  /** False keeps strokes that nothing covers; absent means true. */
+  /** If false, uncovered strokes stay strokes. Defaults to true. */
   strokesToOutlines?: boolean;
-  /** False clips the picture to boxes instead of outlines; absent means true. */
+  /** If false, clips the raster image to boxes instead of outlines. Defaults to true. */
   clipComplex?: boolean;
-  /** Without them, texts stay texts where nothing lies above them, and else become part of the picture. */
+  /** Without this, texts stay texts only if nothing lies above them. Others are rasterized. */
   textOutlines?: TextOutlines;
 }
 
-/** What does the work, for callers that have it done elsewhere. */
+/** Replaceable services, for callers that run the work elsewhere. */
 export interface FlattenServices {
   run?: typeof runGeometry;
   render?: typeof renderArtwork;
@@ -68,15 +68,15 @@ export type FlattenResult =
   | {
       error?: undefined;
       id: string;
-      /** How many plain shapes there are. */
+      /** The number of vector shapes. */
       vector: number;
-      /** Whether a picture had to be added. */
+      /** Whether a raster image was added. */
       raster: boolean;
     };
 
 /**
- * Replaces the selected artwork by opaque shapes that look the same on white, and a picture where shapes can't. Answers a
- * sentence for the user where that isn't possible; the document then stays as it is.
+ * Replaces the selected artwork with opaque shapes that look the same on white, and a raster image where
+ * needed. If that isn't possible, returns an error message and leaves the document unchanged.
  */
 export async function flattenTransparency(
   editor: Pick<Editor, 'doc' | 'topSelection' | 'select' | 'selectionChanges'>,
@@ -100,13 +100,13 @@ export async function flattenTransparency(
 }
 
 interface FlatArtwork {
-  /** What stands for the artwork; a picture among it goes into the given document. */
+  /** Builds the replacement artwork and adds its raster image to the given document. */
   items(doc: Document): BuiltItem[];
   vector: number;
   raster: boolean;
 }
 
-/** Makes the opaque shapes, or says why there are none. */
+/** Builds the opaque artwork, or returns an error message. */
 async function flatArtwork(
   doc: Document,
   ids: readonly string[],
@@ -153,7 +153,7 @@ async function flatArtwork(
       ...beneath.map(copyOfText),
       ...(picture ? [clippedPicture(into, picture, rect, pieces.picture)] : []),
       ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
-      // Each text still lies above or below what others flow around.
+      // Texts keep their position relative to the objects they wrap around.
       ...order.map(id => wraps.get(id) ?? copyOfText(above.find(text => text.id === id)!)),
     ],
     vector: pieces.colors.size + kept.size + texts.length,
@@ -161,12 +161,12 @@ async function flatArtwork(
   };
 }
 
-/** What the artwork is cut into. */
+/** The flattened areas. */
 interface Pieces {
-  /** The area of each paint. */
+  /** The area of each paint, by its key. */
   colors: ReadonlyMap<string, readonly Subpath[]>;
   fills: ReadonlyMap<string, Paint>;
-  /** Where a picture is needed, and its resolution. */
+  /** The area to rasterize, and its resolution. */
   picture: readonly Subpath[];
   ppi: number;
 }
@@ -178,7 +178,7 @@ async function piecesOf(
 ): Promise<Pieces> {
   const faces = balance > 0 ? await run(GeomOp.DIVIDE, shapes) : [];
   const seen = new Map(faces.map(face => [face, visibleCover(shapes, face.cover)]));
-  /** The paint of a piece that nothing transparent touches. */
+  /** Returns the original paint of a piece that no transparency touches. */
   const ownPaint = (face: (typeof faces)[number]): Paint | undefined => {
     const [top, ...others] = seen.get(face)!;
     return others.length ? undefined : shapes[top]?.opaque;
@@ -220,16 +220,16 @@ async function piecesOf(
   };
 }
 
-/** What is seen where shapes overlap. Its inks may look a little different on a press, which is no reason to change it. */
+/** Returns the visible color of an overlap. Spot inks are kept even if they print slightly differently. */
 function mixedPaint(shapes: readonly FlatShape[], cover: readonly number[]): SolidPaint {
   const inks = regionInks(shapes, cover);
   return inks?.swatchId ? inks : { type: 'solid', ...inks, color: hexOf(regionColor(shapes, cover)) };
 }
 
-/** The group of pieces that only a picture can show; the others are named by their colours. */
+/** The group of pieces to rasterize. All other groups are named by color. */
 const PICTURE = 'picture';
 
-/** One area for each group of pieces. */
+/** Unites the pieces of each group into one area. */
 export async function uniteEach(
   groups: ReadonlyMap<string, readonly Subpath[][]>,
   run: typeof runGeometry,
@@ -245,7 +245,7 @@ export async function uniteEach(
   return areas;
 }
 
-/** How many plain pieces there may be before a picture of everything is better. */
+/** Returns the maximum number of vector pieces. Above it, everything is rasterized. */
 export function flattenPieceLimit(balance: number): number {
   if (balance >= 100) return Number.POSITIVE_INFINITY;
   return balance <= 0 ? 0 : Math.round(20 * 2 ** (balance / 12.5));
@@ -280,7 +280,7 @@ function clippedPicture(
   return groupItems([{ node: image, descendants: [] }, clip], { clip: true });
 }
 
-/** What is drawn above the picture would look bolder if it were in it, too. */
+/** Hides nodes that are drawn above the raster image. Drawing them twice would make them look bolder. */
 function withoutNodes(doc: Document, nodes: readonly Node[]): DocumentView {
   const left = new Set(nodes.map(({ id }) => id));
   return left.size

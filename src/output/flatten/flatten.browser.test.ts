@@ -13,7 +13,7 @@ const solid = (color: string, opacity?: number) => ({ type: 'solid', color, opac
 const half = { opacity: 0.5 };
 const square = (id: string, x: number, extra: object) => rectPath(id, x, 0, 10, 10, extra);
 
-/** Flattens all of a drawing and answers what it consists of then. */
+/** Flattens a whole drawing and returns its new contents. */
 async function flatten(doc: Document, options: FlattenOptions = {}) {
   const editor = new Editor(doc, new Preferences(null));
   editor.select(doc.get('layer')!.children!);

@@ -5,12 +5,11 @@ import { FLATTENER_RANGES, type FlattenerPreset, normalizeFlattenerPreset } from
 export interface FlattenerControls {
   el: HTMLElement;
   read(): FlattenerPreset;
-  /** Shows other values; nobody is told. */
+  /** Sets the values without calling `onChange`. */
   set(values: object): void;
   readonly focus: HTMLElement;
 }
 
-/** The controls of everything that a flattener preset holds. */
 export function flattenerControls(
   values: object,
   onChange?: (values: FlattenerPreset) => void,

@@ -11,12 +11,12 @@ import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 
-/** What the picture shows. */
+/** The contents of the preview. */
 export interface FlattenerScene {
   doc: DocumentView;
-  /** The page in the middle. */
+  /** The area to fit into the view. */
   area: Rect;
-  /** What stands out from the rest, which is grey; null shows all in colour. */
+  /** The highlighted artwork. Everything else is gray. If null, nothing is highlighted. */
   highlight: { ids: ReadonlySet<string>; rects: readonly Rect[] } | null;
   overprint: boolean;
 }
@@ -28,7 +28,7 @@ const WHEEL_STEP = 1.2;
 const PAN_STEP = 20;
 const ROOM = 16;
 
-/** A small page that can be moved and zoomed, with what flattening changes in red. */
+/** A preview that can be panned and zoomed, and marks artwork affected by flattening in red. */
 export class FlattenerPicture {
   readonly canvas = buildElement('canvas', {
     role: 'img',
@@ -38,13 +38,13 @@ export class FlattenerPicture {
     onwheel: event => this.onWheel(event),
     onpointerdown: event => this.onPress(event),
   });
-  /** In pixels of the page, as are the offsets of the view. */
+  /** In CSS pixels, like the offsets of the view. */
   private size = { w: 260, h: 200 };
   private view: { s: number; ox: number; oy: number } | null = null;
   private scene: FlattenerScene | null = null;
   private readonly redraw = oncePerFrame(() => this.draw());
 
-  /** Shows a scene on the next frame; the page stays where it is unless `fit` was called. */
+  /** Draws a scene in the next frame. Keeps the zoom and position unless the width has changed. */
   show(scene: FlattenerScene, panelWidth: number): void {
     this.scene = scene;
     const w = Math.max(160, (panelWidth || 260) - 20);
@@ -54,7 +54,7 @@ export class FlattenerPicture {
     else this.redraw();
   }
 
-  /** Has the next scene fitted into the picture. */
+  /** Fits the next scene into the view. */
   forgetView(): void {
     this.view = this.scene = null;
   }
@@ -148,7 +148,7 @@ export class FlattenerPicture {
       return;
     }
     const artwork = new OffscreenCanvas(width, height);
-    // Drawing knows only one kind of context; both draw the same.
+    // The drawing code is typed for on-screen contexts only. Both kinds behave the same.
     const artworkContext = artwork.getContext('2d') as unknown as CanvasRenderingContext2D;
     intoView(artworkContext);
     drawLayers(artworkContext, doc, look);
@@ -162,7 +162,7 @@ export class FlattenerPicture {
   }
 }
 
-/** Draws paths and texts once more in red, and lays red over everything else. */
+/** Redraws paths and texts in red, and puts a red overlay on everything else. */
 function markArtwork(
   context: CanvasRenderingContext2D,
   doc: DocumentView,

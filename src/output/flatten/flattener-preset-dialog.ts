@@ -5,7 +5,7 @@ import type { PresetToEdit } from '../presets/preset-registry';
 import { flattenerControls } from './flattener-controls';
 import type { FlattenerPreset } from './flattener-preset';
 
-/** Asks for the name and the values of a flattener preset. */
+/** Opens a dialog for the name and values of a flattener preset. */
 export function flattenerPresetDialog(
   app: App,
   preset: PresetToEdit<FlattenerPreset>,

@@ -1,16 +1,16 @@
 import { makeBooleans, numberWithin, overlay } from '../../base/setting-values';
 
-/** How transparent artwork becomes opaque for output that knows no transparency. */
+/** Settings for converting transparent artwork to opaque artwork. */
 export interface FlattenerPreset {
-  /** From 0, which makes pictures of all that is affected, to 100, which keeps as many shapes as possible. */
+  /** From 0 (rasterize everything affected) to 100 (keep as many vector shapes as possible). */
   balance: number;
-  /** Resolution of pictures of line art and text. */
+  /** Resolution of rasterized line art and text. */
   lineArtPpi: number;
-  /** Resolution of pictures of gradients and meshes. */
+  /** Resolution of rasterized gradients and meshes. */
   gradientPpi: number;
   textToOutlines: boolean;
   strokesToOutlines: boolean;
-  /** Clips pictures to the outlines of the artwork instead of boxes. */
+  /** Clips raster images to the artwork's outlines instead of boxes. */
   clipComplex: boolean;
   antialias: boolean;
 }
@@ -33,7 +33,7 @@ export const FLATTENER_RANGES: Readonly<Record<Measure, readonly [least: number,
   gradientPpi: [72, 2400],
 };
 
-/** A complete preset of any values. What was stored earlier called the resolution of line art just that. */
+/** Completes and validates a preset. Older versions stored `lineArtPpi` as `resolution`. */
 export function normalizeFlattenerPreset(given: object = {}): FlattenerPreset {
   const usual = DEFAULT_FLATTENER_PRESET;
   const { resolution } = given as { resolution?: unknown };

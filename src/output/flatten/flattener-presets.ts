@@ -30,7 +30,7 @@ export const FLATTENER_PRESETS: Presets<FlattenerPreset> = {
   'Mostly Raster': preset({ balance: 10, textToOutlines: true, strokesToOutlines: true, clipComplex: false }),
 };
 
-/** The preset of all output that names none. */
+/** The default preset. */
 export const USUAL_FLATTENER = 'Medium Resolution';
 
 function flattenerPresetSummary(values: FlattenerPreset): SummaryRow[] {

@@ -45,18 +45,17 @@ const OVERPRINTS: readonly { value: OverprintMode; label: string }[] = [
   { value: 'discard', label: 'Discard Overprint' },
 ];
 
-/** How long the artwork has to rest before the picture follows it: nobody's drag waits for a panel. */
+/** Delay after the last change before the preview is updated, in milliseconds. Avoids slowing down drags. */
 const REST = 150;
 
-/** Shows what a flattener preset would change in the active document. */
+/** Previews the effect of a flattener preset on the active document. */
 export class FlattenerPreviewPanel extends Panel {
   private mode: HighlightMode = 'complex';
   private overprint: OverprintMode = 'preserve';
-  /** Empty for values that no preset has. */
+  /** Empty for custom values. */
   private presetName = USUAL_FLATTENER;
   private values: FlattenerPreset = FLATTENER_PRESETS[USUAL_FLATTENER];
   private analysis: FlattenAnalysis | null = null;
-  /** The state of the document that was analysed. */
   private analyzed: { doc: DocumentView; version: number | undefined } | null = null;
   private showsOptions = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -187,7 +186,7 @@ export class FlattenerPreviewPanel extends Panel {
       text = `${label}: ${showsPlaces ? counted(rects.length, 'region') : counted(ids.size, 'object')}.`;
     }
     if (analyzed.doc.nodesVersion !== analyzed.version) text += ' The document changed: Refresh to update.';
-    // Said again at every frame, it would be read out again.
+    // Setting the same text again would make screen readers repeat it.
     if (this.status.textContent !== text) this.status.textContent = text;
   }
 

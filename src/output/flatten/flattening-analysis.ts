@@ -11,24 +11,24 @@ import { BoxGrid } from '../../engines/geometry/planar-map/box-grid';
 import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 import { blendsAsWhole, hasTransparency, type OverprintMode } from './has-transparency';
 
-/** Which objects of a document the flattening of its transparency changes, by their ids, and where it makes pictures. */
+/** Lists the objects that flattening changes, by id, and the areas it rasterizes. */
 export interface FlattenAnalysis {
-  /** All objects that were looked at, from bottom to top. */
+  /** All analyzed objects, from bottom to top. */
   leaves: string[];
-  /** What blends with the artwork beneath, by itself or with the group that it is in. */
+  /** Objects that blend with the artwork below, by themselves or through their group. */
   transparent: Set<string>;
-  /** The transparent objects and what they lie over. */
+  /** The transparent objects and the objects below them. */
   affected: Set<string>;
   links: Set<string>;
   patterns: Set<string>;
-  /** Whose strokes become outlines. */
+  /** Objects whose strokes are converted to outlines. */
   strokes: Set<string>;
-  /** Texts that become outlines. */
+  /** Texts that are converted to outlines. */
   text: Set<string>;
-  /** Texts and strokes that become pictures. */
+  /** Texts and strokes that are rasterized. */
   rasterFill: Set<string>;
   complexRegions: Rect[];
-  /** All places that become pictures. */
+  /** All areas that are rasterized. */
   rasterRegions: Rect[];
 }
 
@@ -40,11 +40,11 @@ interface Leaf {
 
 export interface AnalysisOptions {
   overprint?: OverprintMode;
-  /** Only looks at what lies in it. */
+  /** Limits the analysis to this area. */
   region?: Rect | null;
 }
 
-/** Finds out what a flattener preset would do to the printed layers of a document. */
+/** Predicts how a flattener preset changes the printed layers of a document. */
 export function analyzeFlattening(
   source: DocumentView,
   preset: object,
@@ -67,7 +67,7 @@ export function analyzeFlattening(
   return analysis;
 }
 
-/** The objects that are flattened as a whole, in the order in which they are painted. */
+/** Returns the objects that are flattened as a unit, in paint order. */
 function findLeaves(doc: DocumentView, overprint: OverprintMode, region?: Rect | null): Leaf[] {
   const leaves: Leaf[] = [];
   const visit = (node: Node, within: boolean): void => {
@@ -92,8 +92,8 @@ function isLeaf(node: Node): boolean {
 }
 
 /**
- * The transparent objects and those that they lie over. A shadow or a glow that lies over nothing is a picture anyway,
- * so that its object isn't affected.
+ * Returns the transparent objects and the objects below them. Shadows and glows over nothing are rasterized
+ * anyway, so their objects don't count as affected.
  */
 function findAffected(leaves: readonly Leaf[]): Leaf[] {
   const grid = new BoxGrid(leaves.map(({ bounds }) => bounds));
@@ -111,13 +111,13 @@ function findAffected(leaves: readonly Leaf[]): Leaf[] {
   });
 }
 
-/** Whether nothing but its effects makes an object transparent. */
+/** Whether an object is transparent only because of its effects. */
 function isOnlyEffect(node: Node): boolean {
   if (!activeRasterEffects(node)) return false;
   return !blendsAsWhole({ ...node, effects: [] });
 }
 
-/** Notes what becomes of an affected object. */
+/** Adds an affected object to the matching lists of the analysis. */
 function sortIn(
   analysis: FlattenAnalysis,
   doc: DocumentView,
@@ -159,7 +159,7 @@ export type HighlightMode =
   | 'rasterFill'
   | 'rasterized';
 
-/** What a highlight marks: objects or places, of which one list is always empty. */
+/** Returns the objects or areas that a highlight mode marks. One of the two lists is always empty. */
 export function flattenerHighlight(
   analysis: FlattenAnalysis,
   mode: HighlightMode,

@@ -6,10 +6,10 @@ import { isLiveNode } from '../../core/live/live-kinds';
 import { colorsOf } from '../../engines/paint/gradient';
 import { hasOwnPicture } from './blend-tree';
 
-/** What becomes of inks that are printed over others: `simulate` shows how they mix, which takes transparency. */
+/** How overprinting inks are handled. `simulate` shows the mixed inks, which requires transparency. */
 export type OverprintMode = 'preserve' | 'simulate' | 'discard';
 
-/** Whether a node, or anything that it shows, lets through or blends with what lies beneath. */
+/** Whether any part of a node is translucent or blends with the artwork below. */
 export function hasTransparency(
   doc: DocumentView,
   node: Node,
@@ -28,7 +28,7 @@ export function hasTransparency(
   );
 }
 
-/** Whether all that a node shows blends with what lies beneath, whatever it consists of. */
+/** Whether a node blends with the artwork below as a whole, regardless of its contents. */
 export function blendsAsWhole(node: Node): boolean {
   const { opacity = 1, blendMode = 'normal' } = node;
   return opacity < 1 || blendMode !== 'normal' || hasOwnPicture(node);

@@ -16,8 +16,8 @@ import { hasTransparency, isTranslucent } from './has-transparency';
 import type { PicturedPlaces } from './pictured-places';
 
 /**
- * Which strokes may stay strokes: those that can be drawn above all else, since they are plain, opaque lines that
- * nothing above them touches.
+ * Returns the strokes that can stay strokes: plain, opaque lines that nothing above them touches. They are
+ * drawn above everything else.
  */
 export function strokesKeptAsVector(
   doc: Document,
@@ -32,8 +32,8 @@ export function strokesKeptAsVector(
 }
 
 /**
- * The texts that may stay texts: those that can be drawn above all else for the same reasons, and those on which only
- * pictures lie, which can be drawn beneath these.
+ * Returns the texts that can stay texts, either above all other artwork or, if only rasterized objects cover
+ * them, beneath the raster image.
  */
 export function textsKept(
   doc: Document,
@@ -52,10 +52,10 @@ export function textsKept(
   const wraps = wrappedNodes(doc, ids);
   const levels = new Map<string, Level>();
   const kept: TextNode[] = [];
-  // From the top, since texts may lie on others that stay texts, too.
+  // From top to bottom, since texts can lie on other texts that are kept.
   for (const text of texts.reverse()) {
     const level = levelOf(text, levels);
-    // Beneath the picture it would flow around objects that it lies above.
+    // Beneath the image, the text would wrap around objects that are now below it.
     const flowsAnew = level === 'beneath' && wraps.some(({ id }) => order.get(id)! < order.get(text.id)!);
     if (!level || flowsAnew) continue;
     levels.set(text.id, level);
@@ -66,8 +66,8 @@ export function textsKept(
 }
 
 /**
- * Paths without any paint around which texts flow as around the objects that are replaced, by the ids of these. Texts that
- * stay have theirs.
+ * Returns invisible paths, by object id, that keep the text wrap of replaced objects. Texts that are kept
+ * have their own wrap.
  */
 export function wrapsKept(
   doc: Document,
@@ -87,10 +87,10 @@ export function wrapsKept(
   return wraps;
 }
 
-/** Where something is drawn that stays as it is: above or beneath the picture. */
+/** Whether kept artwork is drawn above or beneath the raster image. */
 type Level = 'above' | 'beneath';
 
-/** Tells of the leaves of some artwork on which level they look the same; null for neither. */
+/** Returns a function that tells at which level a leaf looks unchanged, or null if it doesn't at either. */
 function levelsIn(
   doc: Document,
   ids: readonly string[],

@@ -10,16 +10,16 @@ import { shownBoxes } from '../../raster/shown-boxes';
 import { hasOwnPicture } from './blend-tree';
 import { flatLeaves } from './flat-strokes';
 
-/** Pixels of a point: fine enough for small type beside a shadow. */
+/** Pixels per point. High enough to detect small type next to a shadow. */
 const SCALE = 2;
 const LONGEST_SIDE = 6000;
 
-/** Where objects show anything that only a picture can show, by their ids. */
+/** The areas in which objects must be rasterized, by object id. */
 export type PicturedPlaces = ReadonlyMap<string, readonly Rect[]>;
 
 /**
- * Looks where that is. The boxes around a shadow and around what casts it are mostly empty, and what lies there needn't
- * become a part of the picture.
+ * Renders objects to find the areas in which they are visible. The bounding boxes of shadows are mostly
+ * empty, and artwork there needn't be rasterized.
  */
 export async function picturedPlaces(
   doc: DocumentView,
@@ -35,7 +35,7 @@ export async function picturedPlaces(
     const picture = await drawRegion(doc, rect, { scale, ids: [node.id], isPreview: true });
     const { width, height } = picture;
     const boxes = shownBoxes(picture.getContext('2d')!.getImageData(0, 0, width, height));
-    // Without a size the bitmap's memory is free at once.
+    // Frees the bitmap's memory immediately.
     picture.width = picture.height = 0;
     places.set(
       node.id,

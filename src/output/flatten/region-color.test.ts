@@ -31,9 +31,9 @@ test('overlapping areas show what the artwork does on white', () => {
   const apart = [{ opacity: 0.5, mode: 'normal' as const }];
   const color = (...shapes: FlatShape[]) => regionColor(shapes, [...shapes.keys()].reverse());
   expect(color(shape(solid(RED, 0.5)), shape(solid(BLUE, 0.5)))).toEqual([0.5, 0.25, 0.75]);
-  // In a group the upper shape hides the lower one before both fade.
+  // In a group, the upper shape hides the lower one before the group becomes translucent.
   expect(color(shape(solid(RED), apart), shape(solid(BLUE), apart))).toEqual([0.5, 0.5, 1]);
-  // What is apart multiplies with nothing but its own group.
+  // Shapes in an isolated group only blend with each other.
   const inner = [...apart, { opacity: 1, mode: 'multiply' as const }];
   expect(color(shape(solid(RED)), shape(solid(BLUE), inner, 'multiply'))).toEqual([0.5, 0, 0.5]);
   expect(regionColor([shape(solid(RED)), shape(solid(BLUE), apart)], [0])).toEqual(RED);

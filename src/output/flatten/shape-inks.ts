@@ -10,24 +10,27 @@ import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { applyTint } from '../../engines/paint/swatch-link';
 import { type FlatShape, regionColor } from './blend-tree';
 
-/** What is printed where shapes overlap, given from bottom to top, as one colour; null where none says it. */
+/**
+ * Returns the printed color of overlapping shapes, ordered from bottom to top, or null if no single color
+ * matches.
+ */
 export type InksOfRegion = (seen: readonly FlatShape[]) => SolidPaint | null;
 
-/** Less of an ink than that can't be seen. */
+/** Smaller amounts of ink are invisible. */
 const LEAST = 0.002;
 
-/** These work on each ink by itself; others take white, which is no ink, for light. */
+/** Blend modes that work on each ink separately. The others would treat unprinted paper as light. */
 const BLENDS_INKS: ReadonlySet<string> = new Set(['normal', 'multiply']);
 
 /**
- * Mixes colours plate by plate, those that name no inks as what they are converted to. Pictures of the same artwork have the
- * same colours, so that nobody sees where one begins.
+ * Returns a function that mixes colors plate by plate. Colors without inks are converted first, exactly as in
+ * raster images, so that no seams are visible.
  */
 export function inkMixer(doc: DocumentView): InksOfRegion {
   const spots = new Map(spotInks(doc).map(ink => [ink.id, ink]));
   const inksOf = processInksIn(doc, plainPress());
 
-  /** How much of each ink a colour has, from 0 to 1. */
+  /** Returns the amount of each ink in a color, from 0 to 1. */
   const amountsOf = (paint: SolidPaint): ReadonlyMap<string, number> => {
     const spot = paint.swatchId && spots.get(paint.swatchId);
     if (spot) return new Map([[spot.id, spotCoverage(paint.color, spot.color, paint.tint)]]);
@@ -44,7 +47,7 @@ export function inkMixer(doc: DocumentView): InksOfRegion {
     const amounts = seen.map(({ color }) => amountsOf(color!));
     const mixed = new Map<string, number>();
     for (const ink of new Set(amounts.flatMap(each => [...each.keys()]))) {
-      // What overprints covers none of the plates on which it isn't printed.
+      // Overprinting paint has no effect on plates on which it has no ink.
       const layers = seen.map((shape, place): FlatShape => {
         const amount = amounts[place].get(ink) ?? 0;
         const light = 1 - amount;

@@ -6,7 +6,7 @@ import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
 import { writtenEvents, writtenScripts } from './svg-events';
 
-/** Has exported SVG files react to whoever views them, as the SVG Interactivity panel says. */
+/** Installs the SVG Interactivity panel, which adds event handlers to exported SVG files. */
 export function installSvgInteractivity(app: App): void {
   addIcons({
     'panel-svg-interactivity': [

@@ -5,13 +5,13 @@ import type { Markup, SvgWriter } from '../../io/export-hooks';
 
 declare module '../../core/document/node' {
   interface NodeBase {
-    /** Scripts by the event attributes of SVG. They run in exported files and nowhere else. */
+    /** Scripts by SVG event attribute. They only run in exported files. */
     svgEvents?: Readonly<Record<string, string>>;
   }
   interface RootRecord {
-    /** Addresses of scripts that exported SVG files load. */
+    /** URLs of scripts that exported SVG files load. */
     svgScripts?: readonly string[];
-    /** A script that stands in exported SVG files. */
+    /** A script that is embedded in exported SVG files. */
     svgScript?: string;
   }
 }
@@ -21,7 +21,10 @@ export const SVG_EVENT_ATTRIBUTES = [
   ...['onfocusin', 'onfocusout', 'onkeydown', 'onkeyup', 'onload'],
 ];
 
-/** The events that an object has scripts for, in the order in which they are written. Files may hold anything here. */
+/**
+ * Returns the events of a node that have scripts, in output order. Validates the data, since it may come from
+ * a file.
+ */
 export function eventsOf({ svgEvents }: Pick<Node, 'svgEvents'>): [name: string, code: string][] {
   if (typeof svgEvents !== 'object' || !svgEvents) return [];
   return SVG_EVENT_ATTRIBUTES.flatMap((name): [string, string][] => {
@@ -30,7 +33,7 @@ export function eventsOf({ svgEvents }: Pick<Node, 'svgEvents'>): [name: string,
   });
 }
 
-/** Stores the script of one event; an empty one takes the event away. */
+/** Sets the script of an event. An empty script removes the event. */
 export function setEvent(doc: Document, id: string, name: string, code: string): void {
   const node = doc.get(id);
   if (!node) return;
@@ -40,7 +43,7 @@ export function setEvent(doc: Document, id: string, name: string, code: string):
   doc.transact('SVG Interactivity', () => doc.update(id, { svgEvents }));
 }
 
-/** Takes the scripts of all objects away, also in symbols and patterns. */
+/** Removes the scripts of all objects, including those in symbols and patterns. */
 export function clearAllEvents(doc: Document): void {
   const cleared: NodePatch = { svgEvents: undefined };
   doc.transact('Clear All Events', () =>
@@ -50,7 +53,7 @@ export function clearAllEvents(doc: Document): void {
   );
 }
 
-/** The addresses and the script that belong to the whole document. */
+/** Returns the script URLs and the embedded script of a document. */
 export function documentScripts({ root }: DocumentView): { links: string[]; code: string } {
   const { svgScripts, svgScript } = root as { svgScripts?: unknown; svgScript?: unknown };
   const links: unknown[] = Array.isArray(svgScripts) ? svgScripts : [];
@@ -60,7 +63,7 @@ export function documentScripts({ root }: DocumentView): { links: string[]; code
   };
 }
 
-/** Whoever exports a drawing may not know what came with somebody else's artwork. */
+/** Users may not know that artwork from others contains scripts. */
 const RUNS_SCRIPTS = 'The file runs scripts when a browser opens it: the SVG Interactivity panel has them.';
 
 function svgEventAttrs(node: Node): Markup {
@@ -69,12 +72,12 @@ function svgEventAttrs(node: Node): Markup {
     .join('');
 }
 
-/** What has its handlers already, and is still being written. */
+/** Records from the writer's stack whose event handlers are already written. */
 const handled = new WeakSet<object>();
 
 /**
- * The same where the writer makes a file, and only once for all elements that one object becomes: they lie in each other,
- * and have the fields of its record.
+ * Returns the event attributes of a node if the writer creates a file. An object can become several nested
+ * elements that share its fields: only the first one gets the handlers.
  */
 export function writtenEvents(node: Node, writer: SvgWriter): Markup {
   if (!writer.isFile || !node.svgEvents) return '';
@@ -84,7 +87,7 @@ export function writtenEvents(node: Node, writer: SvgWriter): Markup {
   return announced(svgEventAttrs(node), writer);
 }
 
-/** The scripts of the whole document, where the writer makes a file. */
+/** Returns the document's scripts if the writer creates a file. */
 export function writtenScripts(doc: DocumentView, writer: SvgWriter): Markup {
   return writer.isFile ? announced(svgDocumentScripts(doc), writer) : '';
 }
@@ -109,7 +112,7 @@ function escapeSvgAttr(text: string): Markup {
     .replaceAll('\n', '&#10;');
 }
 
-/** A single one of them makes a file unreadable. */
+/** XML doesn't allow control characters: a single one makes a file unreadable. */
 const withoutControls = (text: string) =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
   text.replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g, '');

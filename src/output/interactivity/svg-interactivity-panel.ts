@@ -8,7 +8,7 @@ import { emptyNote, iconButton, selectField } from '../../shell/ui/small-control
 import { clearAllEvents, documentScripts, eventsOf, SVG_EVENT_ATTRIBUTES, setEvent } from './svg-events';
 import './svg-interactivity-panel.css';
 
-/** What viewers can do with single objects of an exported SVG file. */
+/** Edits the event handlers of objects in exported SVG files. */
 export class SvgInteractivityPanel extends Panel {
   private readonly event = selectField(
     'Event',
@@ -107,7 +107,7 @@ export class SvgInteractivityPanel extends Panel {
     ];
   }
 
-  /** The one selected object. */
+  /** The selected object, if exactly one is selected. */
   private get target(): Node | null {
     const ids = this.editor?.topSelection() ?? [];
     return (ids.length === 1 && this.editor!.doc.get(ids[0])) || null;
@@ -175,7 +175,7 @@ export class SvgInteractivityPanel extends Panel {
     });
     if (!answer) return;
     const lines = answer.links.split('\n').flatMap(line => line.trim() || []);
-    // Collaborators may have changed the other one meanwhile.
+    // Writes only changed fields, since collaborators may have edited the others.
     doc.transact('Document Scripts', () =>
       doc.updateRoot({
         ...(answer.links !== links.join('\n') && { svgScripts: lines.length ? lines : undefined }),
@@ -185,7 +185,7 @@ export class SvgInteractivityPanel extends Panel {
   }
 }
 
-/** From bottom to top, those in symbols at the end. */
+/** Returns the objects with events from bottom to top, followed by those in symbols. */
 function objectsWithEvents({ doc }: Editor): Node[] {
   const found: Node[] = [];
   walkArtwork(doc, node => {
@@ -194,7 +194,7 @@ function objectsWithEvents({ doc }: Editor): Node[] {
   return found;
 }
 
-/** Selects those that a click could select. */
+/** Selects the objects that are neither locked, hidden nor in symbols. */
 function selectObjects(editor: Editor, nodes: readonly Node[]): void {
   const { doc } = editor;
   const isFree = ({ id, type }: Node) =>

@@ -1,12 +1,12 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { RootRecord } from '../../core/document/node';
 
-/** Pictures that a document names by their paths and shows only now and then, as the portraits of a table are. */
+/** Images that a document refers to by path, such as the values of image variables. */
 export interface NamedPictures {
   paths(doc: DocumentView): Iterable<string>;
-  /** The same document with these files in other places. */
+  /** Returns the root record with the paths replaced. */
   moved(root: RootRecord, places: ReadonlyMap<string, string>): RootRecord;
 }
 
-/** Packages hold these pictures, too. */
+/** Sources of additional images that are included in packages. */
 export const namedPictures: NamedPictures[] = [];

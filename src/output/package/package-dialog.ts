@@ -6,10 +6,12 @@ import { OPTIONS_HEADING } from '../../shell/ui/form-dialog';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { type PackageOptions, packageDocument, packageName } from './package-document';
 
-/** So many names fit into a notice. */
+/** The maximum number of names in a notification. */
 const NAMED = 3;
 
-/** Hands the active document on in one archive, with all that belongs to it; nothing when the user cancels. */
+/**
+ * Packages the active document and its dependencies into a zip file. Returns undefined if the user cancels.
+ */
 export async function packageCommand(app: App): Promise<Blob | undefined> {
   const { editor } = app;
   if (!editor) return;

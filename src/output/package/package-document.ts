@@ -11,7 +11,7 @@ import { packageFonts } from './package-fonts';
 import { packageImages, packageNamedPictures } from './package-images';
 
 export interface PackageOptions {
-  /** The folder's name; by default that of the document. */
+  /** The folder name. Defaults to the document's name. */
   folder: string;
   copyLinks: boolean;
   linksFolder: boolean;
@@ -19,17 +19,17 @@ export interface PackageOptions {
   report: boolean;
 }
 
-/** All that somebody elsewhere needs to open a document as it is here. */
+/** The files needed to open a document on another machine. */
 export interface PackagedDocument {
   entries: ZipEntry[];
-  /** The folder in which all of them lie. */
+  /** The folder that contains all entries. */
   base: string;
   report: string;
-  /** Names of what couldn't be copied. */
+  /** Names of files that could not be copied. */
   missing: string[];
 }
 
-/** A document's name may come from somebody else, so it is made one that can't lead out of its folder. */
+/** Returns a safe folder name. Document names may come from others and must not lead out of the folder. */
 export function packageName({ name }: Pick<Editor, 'name'>): string {
   return safeFileName(stripKnownExtension(name));
 }
@@ -43,7 +43,7 @@ export async function packageDocument(
   const { doc } = editor;
   const name = packageName(editor);
   const base = safeFileName(options.folder, name);
-  // The work goes on meanwhile: document, pictures and fonts are those of this moment.
+  // Takes a snapshot, since the user can keep editing meanwhile.
   const state = doc.beginSave();
   doc.endSave(state);
   const taken = new Set<string>();
@@ -88,7 +88,7 @@ function section(title: string, lines: readonly string[]): string[] {
   return ['', `${title} (${lines.length}):`, ...(lines.length ? lines : ['  None'])];
 }
 
-/** Where a picture came from is a place on this machine. Elsewhere another file may have its name. */
+/** Removes the links of images. They are local paths, where another machine may have a different file. */
 function withoutLinks<T>(nodes: T): T {
   return mapRecords(nodes, record => {
     if (!('link' in record) || (record as { type?: unknown }).type !== 'image') return record;

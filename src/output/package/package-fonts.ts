@@ -11,8 +11,8 @@ import { documentTexts } from '../../typography/proofing/texts/document-texts';
 import type { PackagePart } from './package-images';
 
 /**
- * The fonts that a document's letters are set in. Those of the program go along, with their terms and the files of further
- * letters that the texts have; others belong to this machine, and the report names them.
+ * Collects the fonts used in a document. The program's own fonts are copied with their licenses and any
+ * additional character sets in use. Other fonts are only listed in the report.
  */
 export async function packageFonts(
   doc: DocumentView,
@@ -62,7 +62,7 @@ async function statusOf({ family }: FontUse, license: (family: string) => Promis
   return `included with Tessary (${await license(known.family)})`;
 }
 
-/** Of each face the sets of letters beyond its main file that texts need, with a character of each. */
+/** Returns the additional character sets that texts use, by font face, each with a sample character. */
 function lettersByFace(doc: DocumentView): Map<string, Map<LetterSet, string>> {
   const faces = new Map<string, Map<LetterSet, string>>();
   for (const { node } of documentTexts(doc)) {
@@ -85,7 +85,7 @@ async function readFace({ family, weight, style }: FontUse, character: string): 
   return load?.bytes ?? null;
 }
 
-/** Named after the face that is really there, which may be the nearest to the one that a text asks for. */
+/** Returns the file name of a font. Uses the closest available face if the requested one doesn't exist. */
 function fileNameOf({ family, weight, style }: FontUse, letters: LetterSet | null): string {
   const known = findFontFamily(family)!;
   const face = matchFace(known, weight, style) ?? { weight, style };

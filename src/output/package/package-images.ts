@@ -14,14 +14,16 @@ const MIME_EXTENSIONS: Readonly<Record<string, string>> = {
   'image/svg+xml': 'svg',
 };
 
-/** What goes along with a document, what the report says of it, and what couldn't be copied. */
+/**
+ * A part of the package: its files, its lines in the report, and the names of files that could not be copied.
+ */
 export interface PackagePart {
   entries: ZipEntry[];
   lines: string[];
   missing: string[];
 }
 
-/** The pictures that a document shows anywhere, each once. The names that they get are added to those that are taken. */
+/** Collects all visible images of a document without duplicates. Adds their file names to `taken`. */
 export function packageImages(doc: DocumentView, folder: string, taken = new Set<string>()): PackagePart {
   const part: PackagePart = { entries: [], lines: [], missing: [] };
   const seen = new Set<string>();
@@ -47,7 +49,7 @@ export function packageImages(doc: DocumentView, folder: string, taken = new Set
   return part;
 }
 
-/** The files behind some paths, and where they lie in the folder. Addresses hold everywhere, and stay as they are. */
+/** Copies the files at the given paths, and returns their new places. URLs are skipped. */
 export async function packageNamedPictures(
   paths: Iterable<string>,
   { folder, source, taken, signal }: NamedFiles,
@@ -77,7 +79,7 @@ export async function packageNamedPictures(
 export interface NamedFiles {
   folder: string;
   source: LinkSource;
-  /** The names that other files have there. */
+  /** File names already used in the folder. */
   taken: Set<string>;
   signal?: AbortSignal;
 }
@@ -86,7 +88,7 @@ function stemFor({ link, asset: id }: ImageNode, asset: Asset | undefined): stri
   return safeFileName(stemOf(link?.name || asset?.name || id), safeFileName(id));
 }
 
-/** Some disks don't tell capital letters from small ones. */
+/** Ignores case, as some file systems do. */
 function freeFileName(stem: string, extension: string, taken: Set<string>): string {
   let name = `${stem}.${extension}`;
   for (let i = 2; taken.has(name.toLowerCase()); i++) name = `${stem}-${i}.${extension}`;

@@ -4,7 +4,7 @@ import { lettersWithoutShape, textShapes } from '../../core/text/text-outlines';
 
 const known = new WeakMap<TextNode, Promise<readonly string[]>>();
 
-/** The characters that no font has, in the order in which the texts of a document use them. */
+/** Returns the characters that no font contains, in order of first use. */
 export async function lettersWithoutOutlines(doc: DocumentView): Promise<string[]> {
   const texts: TextNode[] = [];
   doc.walk(node => {

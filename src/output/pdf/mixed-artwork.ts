@@ -10,27 +10,27 @@ import { colorsOf } from '../../engines/paint/gradient';
 import { bakeDocument } from '../../io/baked-document';
 
 /**
- * Whether some spot ink is mixed with other colors into a picture, and so leaves its plate. In files of inks, pictures of what
- * effects make of an object have its own.
+ * Whether a spot ink is rasterized together with other colors and so loses its plate. In CMYK files, images
+ * of effects keep their spot inks.
  */
 export function mixesSpotInks(doc: DocumentView, isInked: boolean): boolean {
   if (!spotInks(doc).length) return false;
   const isSpot = isSpotIn(doc);
   let mixes = false;
   const visit = (node: Node, inPicture: boolean) => {
-    // Nobody knows any more which of a mesh's colors were such an ink.
+    // Meshes don't record which of their colors were spot inks.
     mixes ||= (node.type as string) === 'mesh';
     mixes ||= inPicture && !isInked && paintsOf(node).some(paint => colorsOf(paint).some(isSpot));
   };
   try {
     walkPrinted(bakeDocument(doc), visit, { isPicture });
   } catch {
-    // Artwork that can't be made is told of when it is written.
+    // Errors in the artwork are reported when it is written.
   }
   return mixes;
 }
 
-/** Whether a file without plates shows a picture in the place of an object, and not only of shadows or how it fades. */
+/** Whether an RGB file shows an object as an image. Shadows and fades alone don't count. */
 function isPicture(node: Node): boolean {
   const acts = new Set(activeRasterEffects(node)?.map(actOf));
   acts.delete('casts');

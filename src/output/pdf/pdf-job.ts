@@ -13,10 +13,10 @@ import { knockingOutView } from '../print/document-views';
 import { pdfColorOptions } from './pdf-output-colors';
 import { plateViews } from './plate-views';
 
-/** The choices of a preset, as far as somebody made any, and the title of the file. */
+/** Chosen values of a PDF preset, and the title of the file. */
 export type PdfJobValues = Partial<PdfPreset> & { title?: string };
 
-/** What a preset asks of the writer for a document. */
+/** Converts a PDF preset to writer options for a document. */
 export function pdfWriterOptions(
   app: Pick<App, 'prefs'>,
   doc: DocumentView,
@@ -49,7 +49,7 @@ export function pdfWriterOptions(
   };
 }
 
-/** The artwork around each page: that of the document where the job asks for it, else its own. */
+/** Returns the bleed: the document's if `useDocBleed` is set, or else the preset's. */
 export function pdfBleed(doc: DocumentView, { useDocBleed, bleed }: PdfJobValues): Sides {
   return normalizeBleed((useDocBleed === true && doc.root.bleed) || bleed);
 }
@@ -64,13 +64,13 @@ function securityOf(preset: PdfPreset): PdfSecurity {
   const { printing, changes, copy, accessibility } = preset;
   return {
     userPassword: requireOpen ? openPassword : '',
-    // Without one, the password to open would lift the restrictions, or an empty one would.
+    // Without an owner password, the open password or an empty one would lift the restrictions.
     ownerPassword: (restrict && permissionsPassword) || randomOwnerPassword(),
     permissions: restrict ? { printing, changes, copy, accessibility } : undefined,
   };
 }
 
-/** A password that nobody gets to know. */
+/** Returns a random password that is never shown. */
 function randomOwnerPassword(): string {
   const values = crypto.getRandomValues(new Uint8Array(16));
   return Array.from(values, value => (value % 64).toString(36)).join('');

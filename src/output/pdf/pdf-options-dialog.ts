@@ -20,7 +20,7 @@ import { pdfOptionsPages } from './pdf-options-pages';
 import { pdfOptionsSummary } from './pdf-options-summary';
 import './pdf-options.css';
 
-/** Asks how a PDF file is to be written, starting from earlier values. The passwords count for this file alone. */
+/** Opens the PDF Options dialog. Passwords are only used for this export. */
 export async function askPdfOptions(app: App, values: object): Promise<AskedOptions | undefined> {
   const dialog = await openedDialog(app, values);
   const isConfirmed = await app.dialogs.open({
@@ -37,7 +37,7 @@ export async function askPdfOptions(app: App, values: object): Promise<AskedOpti
   return { options: { ...dialog.preset }, remembered: { ...pdfPresetForStorage(dialog.preset) } };
 }
 
-/** Asks for the name and the values of a preset, in the same dialog. */
+/** Opens the same dialog to edit the name and values of a preset. */
 export async function pdfPresetDialog(
   app: App,
   preset: PresetToEdit<PdfPreset>,
@@ -50,7 +50,7 @@ export async function pdfPresetDialog(
   return answer && { ...answer, values: pdfPresetForStorage(normalizePdfPreset(answer.values)) };
 }
 
-/** The menus list the user's own profiles, too, which may still be on their way. */
+/** Loads the user's own color profiles first, since the menus list them. */
 async function openedDialog(app: App, values: object, name?: PresetNameField): Promise<PdfOptionsDialog> {
   await artworkReady();
   await app.iccProfiles?.load();
@@ -66,7 +66,7 @@ class PdfOptionsDialog {
   private readonly summary = buildElement('div.settings-page');
   readonly error = buildElement('p.form-error', { role: 'alert' });
 
-  /** With the field of a name, the values are those of a preset. */
+  /** If `name` is given, the dialog edits a preset. */
   constructor(app: App, values: object, name?: PresetNameField) {
     this.app = app;
     const unit = app.editor?.doc.root.units ?? 'pt';
@@ -107,7 +107,7 @@ class PdfOptionsDialog {
     this.refresh();
   }
 
-  /** What the controls amount to. */
+  /** The current values of all controls. */
   get preset(): PdfPreset {
     return normalizePdfPreset(this.form.values);
   }
@@ -115,7 +115,7 @@ class PdfOptionsDialog {
   hasGoodPasswords(): boolean {
     const { standard, requireOpen, openPassword, restrict, permissionsPassword } = this.preset;
     let problem = '';
-    // Files for print production have none, whatever was typed before.
+    // Press-ready files have no passwords.
     if (standard === 'press') return true;
     if (requireOpen && !openPassword)
       problem = 'Enter the password to open the document, or turn the password off.';

@@ -21,7 +21,6 @@ const isX1a = ({ standard }: PdfPreset): boolean => standard === 'x1a';
 const hasStandard = ({ standard }: PdfPreset): boolean => standard !== 'none';
 const isFree = (preset: PdfPreset): boolean => hasStandard(preset) || !preset.restrict;
 
-/** The pages of the PDF Options dialog with all settings of a file. */
 export function pdfOptionsPages(app: App, form: Form): { title: string; content: HTMLElement[] }[] {
   const doc = app.editor?.doc;
   const documentBleed = normalizeBleed(doc?.root.bleed);
@@ -171,7 +170,7 @@ function outputPage(app: App, doc: DocumentView | undefined, form: Form): HTMLEl
   ];
 }
 
-/** A profile that a preset names and that isn't here stays chosen, so that nothing changes behind the user's back. */
+/** Adds the chosen profile if it is missing, so that opening the dialog doesn't change it. */
 function withChosen(offered: readonly (readonly string[])[], chosen: string): SelectOption[] {
   const options = offered.map(([value, label]) => ({ value, label }));
   return options.some(({ value }) => value === chosen)
@@ -179,7 +178,7 @@ function withChosen(offered: readonly (readonly string[])[], chosen: string): Se
     : [...options, { value: chosen, label: 'Missing profile' }];
 }
 
-/** Tells in which colors the file will be written. */
+/** Describes the color space of the output file. */
 function colorHelp(app: App, doc: DocumentView | undefined, preset: PdfPreset): string {
   const output = doc && pdfOutputProfile(app, doc, preset);
   const name = output && profileDisplayName(output.id);
@@ -280,7 +279,7 @@ function password(
   { name, disabled }: { name: string; disabled(preset: PdfPreset): boolean },
 ): HTMLElement {
   const input: HTMLInputElement = buildElement('input', {
-    // Nobody's own passwords belong in here.
+    // Prevents browsers from filling in the user's own passwords.
     ...{ type: 'password', autocomplete: 'new-password', 'aria-label': name },
     oninput: () => form.change({ [key]: input.value }),
   });

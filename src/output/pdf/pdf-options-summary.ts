@@ -19,7 +19,7 @@ import type { PdfPreset } from './pdf-preset';
 import { type PdfWarningContext, pdfPresetWarnings } from './pdf-preset-warnings';
 import { pdfPresetSummary } from './pdf-presets';
 
-/** What a preset comes to, for the active document where there is one. */
+/** Summarizes a preset, with warnings for the active document. */
 export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
   const doc = app.editor?.doc;
   const rows = pdfPresetSummary(preset, doc && profileNames(app, doc, preset));
@@ -34,7 +34,7 @@ export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
   return [settingsGroup('Options', settingsSummary(rows)), settingsGroup('Warnings', list)];
 }
 
-/** Fonts have to be read for it, which the dialog doesn't wait for. */
+/** Added later, since fonts must be loaded to find the missing characters. */
 async function addLetterWarning(doc: DocumentView, warnings: string[], list: HTMLElement): Promise<void> {
   const letters = await lettersWithoutOutlines(doc);
   if (!letters.length) return;
@@ -53,7 +53,7 @@ function profileNames(
   };
 }
 
-/** Whether a press would need no other ink for a paint. */
+/** Whether a paint prints with black ink only. */
 const isPlainBlack = (paint: Paint): boolean =>
   paint.type === 'solid' && !paint.cmyk && !!namedInks(paint, true);
 

@@ -34,7 +34,10 @@ const errorText = () => topDialog()?.querySelector('[role=alert]')?.textContent;
 const titled = (title: string) =>
   vi.waitFor(() => expect(topDialog()?.querySelector('.dialog-title')?.textContent).toBe(title));
 
-/** Starts an export of a square and answers its end, once the options are asked for. */
+/**
+ * Starts the export of a square. Resolves when the options are shown, with a promise for the end of the
+ * export.
+ */
 async function exportSquare(color = '#ff0000'): Promise<{ done: Promise<unknown> }> {
   app.addDocument(drawing(rectPath('a', 0, 0, 100, 100, { fill: { type: 'solid', color } })));
   app.prefs.set('io.exportAs', { format: 'pdf', useArtboards: false, range: 'all', dest: 'device' });

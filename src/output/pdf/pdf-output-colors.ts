@@ -18,13 +18,16 @@ import { splitDestination } from './pdf-presets';
 
 type Host = Pick<App, 'prefs'>;
 
-/** The colors that a file is written in. */
+/** The target color profile of a PDF file. */
 export interface PdfOutputProfile {
   kind: 'cmyk' | 'rgb';
   id: string;
 }
 
-/** Where a preset takes the colors of a document: to its destination, or nowhere else than they are. */
+/**
+ * Returns the target profile of a preset: its destination if it converts colors, or else the document's own
+ * profile.
+ */
 export function pdfOutputProfile(
   app: Host,
   doc: DocumentView,
@@ -40,7 +43,7 @@ export function pdfOutputProfile(
   return { kind, id: resolveProfileId(profile, kind === 'cmyk' ? 'CMYK' : 'RGB') };
 }
 
-/** The profile of the press that a file describes itself as made for; null for none. */
+/** Returns the CMYK profile of the output intent, or null if the file has none. */
 export function pdfIntentProfile(app: Host, doc: DocumentView, preset: PdfPreset): string | null {
   const { standard, outputIntent } = preset;
   if (standard === 'none') return null;
@@ -49,7 +52,7 @@ export function pdfIntentProfile(app: Host, doc: DocumentView, preset: PdfPreset
   return kind === 'cmyk' ? id : documentCmykProfile(app, doc);
 }
 
-/** How the writer turns the colors of a document into those of a file, and which profiles it embeds. */
+/** Returns the color conversion and the embedded profiles for the PDF writer. */
 export function pdfColorOptions(app: Host, doc: DocumentView, preset: PdfPreset): PdfWriterOptions {
   const { kind, id } = pdfOutputProfile(app, doc, preset);
   const rgb = documentRgbProfile(app, doc);
@@ -71,8 +74,9 @@ export function pdfColorOptions(app: Host, doc: DocumentView, preset: PdfPreset)
     ...conversion,
     outputIntent: intent && { name: profileDisplayName(intent), bytes: profileBytes(intent)!, n: 4 },
     iccRGB: embeds ? embedded(isCmyk ? rgb : id) : null,
-    // A press takes inks that a profile describes for colours, and mixes black anew of all four. So only those that were
-    // converted to another press have it, and none beside an output intent, which brings the profile along.
+    // Printers reseparate inks that have a profile, which turns plain black into four-color black. So a
+    // profile is only embedded for colors converted to another press, and never next to an output intent,
+    // which has its own.
     iccCMYK: embeds && isCmyk && !intent && id !== press ? embedded(id) : null,
     pdfx: isPdfX(preset) ? (preset.standard as 'x1a' | 'x4') : null,
   };

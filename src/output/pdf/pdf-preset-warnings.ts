@@ -1,28 +1,28 @@
 import { isPdfX, PDF_STANDARDS, type PdfPreset, pdfSecurityOn } from './pdf-preset';
 
-/** What is known about the document to be exported. */
+/** Facts about the exported document that affect warnings. */
 export interface PdfWarningContext {
   hasSpots?: boolean;
   /** Whether effects or meshes mix spot inks with other colors. */
   mixesSpots?: boolean;
-  /** Whether something blends as light does, and has to become ink. */
+  /** Whether artwork uses blend modes that work on light and must be converted to inks. */
   mixesLight?: boolean;
-  /** Whether the file is written in inks, in which pictures of transparent artwork have spot inks, too. */
+  /** Whether the file uses CMYK. In CMYK files, images of transparent artwork keep spot inks. */
   isInked?: boolean;
-  /** Whether plain black is converted like any other colour. */
+  /** Whether plain black is converted like other colors. */
   mixesBlack?: boolean;
-  /** Whether the outlines of letters can be had. */
+  /** Whether text outlines are available. */
   hasTextOutlines?: boolean;
   hasText?: boolean;
-  /** Whether there are RGB colors or images. */
+  /** Whether the document has RGB colors or images. */
   hasRgb?: boolean;
   /** The profile of the output intent. */
   outputProfile?: { kind: string; deviceClass: string; version: string } | null;
-  /** Whether there is any bleed. */
+  /** Whether the bleed is larger than zero. */
   bleed?: boolean;
 }
 
-/** What a user should know before exporting with a preset, a sentence for each surprise. */
+/** Returns warnings about unexpected results of a preset. */
 export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext = {}): string[] {
   const { hasSpots = false, hasTextOutlines = true } = context;
   const { compat, standard, requireOpen, restrict } = preset;

@@ -8,39 +8,39 @@ import {
   type PrinterMarks,
 } from '../../io/print/print-settings';
 
-/** Every choice of a PDF export. Lengths are points, resolutions pixels per inch. */
+/** All settings of a PDF export. Lengths are in points, resolutions in pixels per inch. */
 export interface PdfPreset {
-  /** The version that was asked for; `pdfVersionFor` tells the one that is written. */
+  /** The requested PDF version. `pdfVersionFor` returns the one that is written. */
   compat: '1.4' | '1.5' | '1.6' | '1.7';
-  /** `press` is print production with an output intent; the others are PDF/X-1a:2001 and PDF/X-4. */
+  /** `press` adds an output intent for print production. The others are PDF/X-1a:2001 and PDF/X-4. */
   standard: 'none' | 'press' | 'x1a' | 'x4';
-  /** Top-level layers can be switched in the viewer. */
+  /** Whether top-level layers can be toggled in PDF viewers. */
   layers: boolean;
   thumbnails: boolean;
-  /** Opens the written file. */
+  /** Whether the file is opened after the export. */
   viewAfter: boolean;
   downsample: 'none' | 'average' | 'bicubic';
   downsamplePpi: number;
-  /** Images below this resolution stay as they are. */
+  /** Only images above this resolution are downsampled. */
   downsampleAbove: number;
-  /** `auto` keeps JPEG images and packs all others without loss. */
+  /** `auto` keeps JPEG images and compresses all others losslessly. */
   imageCompression: 'auto' | 'jpeg' | 'zip';
-  /** 0.05 to 1. */
+  /** From 0.05 to 1. */
   jpegQuality: number;
   compressArt: boolean;
   marks: PrinterMarks;
   markType: 'roman' | 'japanese';
   markWeight: number;
   markOffset: number;
-  /** In place of `bleed`. */
+  /** Whether the document's bleed replaces `bleed`. */
   useDocBleed: boolean;
   bleed: Sides;
   colorConversion: 'none' | 'convert';
-  /** `cmyk:` or `rgb:` and then `document` or the id of a profile. */
+  /** `cmyk:` or `rgb:`, followed by `document` or a profile id. */
   destination: string;
   profileInclusion: 'include' | 'none';
   spotsToProcess: boolean;
-  /** `document` or the id of a CMYK profile; counts with a standard. */
+  /** `document` or the id of a CMYK profile. Ignored without a standard. */
   outputIntent: string;
   textOutlines: boolean;
   overprint: 'preserve' | 'simulate' | 'discard';
@@ -48,14 +48,14 @@ export interface PdfPreset {
   /** The name of a flattener preset. */
   flattener: string;
   requireOpen: boolean;
-  /** Passwords are typed for one export and never stored. */
+  /** Passwords are entered for each export and never stored. */
   openPassword: string;
   restrict: boolean;
   permissionsPassword: string;
   printing: 'none' | 'low' | 'high';
   changes: 'none' | 'assemble' | 'fill' | 'comment' | 'any';
   copy: boolean;
-  /** Screen readers may read the text of a restricted file. */
+  /** Whether screen readers can read the text of a restricted file. */
   accessibility: boolean;
 }
 
@@ -123,7 +123,7 @@ const FLAGS = [
 const TEXTS = ['openPassword', 'permissionsPassword', 'destination', 'outputIntent', 'flattener'] as const;
 const MOST_BLEED = 72;
 
-/** A complete preset that its standard allows, whatever the values come from. */
+/** Completes and validates a preset, and applies the rules of its standard. */
 export function normalizePdfPreset(values: object = {}): PdfPreset {
   const usual = DEFAULT_PDF_PRESET;
   const preset = overlay<PdfPreset>(usual, values);
@@ -151,7 +151,7 @@ export function normalizePdfPreset(values: object = {}): PdfPreset {
   return applyPdfStandard(preset);
 }
 
-/** Changes a preset as its standard demands, and answers it. */
+/** Changes a preset to comply with its standard, and returns it. */
 function applyPdfStandard(preset: PdfPreset): PdfPreset {
   if (preset.standard === 'x1a') {
     const destination = preset.destination.startsWith('cmyk:') ? preset.destination : 'cmyk:document';
@@ -171,7 +171,7 @@ function applyPdfStandard(preset: PdfPreset): PdfPreset {
   return preset;
 }
 
-/** What may be kept of a preset: all but the passwords. */
+/** Returns a preset without its passwords. */
 export function pdfPresetForStorage(values: object): PdfPreset {
   return { ...normalizePdfPreset(values), openPassword: '', permissionsPassword: '' };
 }
@@ -186,7 +186,10 @@ export function pdfSecurityOn(preset: Partial<PdfPreset>): boolean {
   return standard === 'none' && ((!!requireOpen && !!openPassword) || !!restrict);
 }
 
-/** The version that is written: what a standard or the encryption needs, else what was asked for. */
+/**
+ * Returns the written PDF version: the one that the standard or the encryption requires, or else the
+ * requested one.
+ */
 export function pdfVersionFor(preset: Partial<PdfPreset>): string {
   const { standard, compat = DEFAULT_PDF_PRESET.compat } = preset;
   if (standard === 'x1a') return '1.3';

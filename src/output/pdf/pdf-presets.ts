@@ -64,19 +64,19 @@ export const JPEG_QUALITY_LEVELS: readonly (readonly [quality: number, name: str
   [0.3, 'Minimum'],
 ];
 
-/** The name of the level nearby, else the percentage. */
+/** Returns the name of the matching quality level, or the percentage. */
 export function jpegQualityLabel(quality: number): string {
   const level = JPEG_QUALITY_LEVELS.find(([each]) => Math.abs(each - quality) <= 0.01);
   return level ? level[1] : `${Math.round(quality * 100)}%`;
 }
 
-/** What a chosen profile is called as long as nobody has looked up its name. */
+/** Returns a generic label for a profile whose name isn't known. */
 function profileChoiceLabel(choice: string): string {
   if (choice === 'document') return 'document profile';
   return choice.startsWith('icc:') ? 'loaded profile' : choice;
 }
 
-/** What a preset holds, a line for each setting; `names` are those of the profiles that it asks for. */
+/** Returns a line for each setting of a preset. `names` are the display names of its profiles. */
 export function pdfPresetSummary(
   preset: PdfPreset,
   names: { destination?: string; outputIntent?: string } = {},
@@ -127,7 +127,7 @@ function conversionText({ colorConversion, destination }: PdfPreset, name?: stri
   return `To ${space.toUpperCase()} (${name ?? profileChoiceLabel(profile)})`;
 }
 
-/** The color space and the profile that a destination names. */
+/** Splits a destination into its color space and profile. */
 export function splitDestination(destination: string): [space: 'rgb' | 'cmyk', profile: string] {
   const at = destination.indexOf(':');
   return [destination.slice(0, at) === 'rgb' ? 'rgb' : 'cmyk', destination.slice(at + 1)];

@@ -8,7 +8,10 @@ import type { PlateViews } from '../../io/pdf/write/pdf-writer-options';
 import type { App } from '../../shell/app/app';
 import { spotToProcessView } from '../print/document-views';
 
-/** What each plate prints of a document, for pictures of its artwork; spot inks have plates where `keepsSpots` says so. */
+/**
+ * Returns the document as each plate prints it, for rasterized artwork. Spot inks only have plates if
+ * `keepsSpots` is set.
+ */
 export function plateViews(
   app: Pick<App, 'prefs'>,
   doc: DocumentView,

@@ -18,8 +18,8 @@ import { normalizePdfPreset } from './pdf-preset';
 import { withStandInsOnTop } from './stand-ins-on-top';
 
 /**
- * Writes a PDF file by the choices of a preset. What can't be written as it is shown, and what a standard finds wrong,
- * is told to the user once the file is there.
+ * Exports a PDF file with the settings of a preset. Shows warnings about changed artwork and violations of
+ * the standard afterwards.
  */
 export async function renderPdf(
   app: App,
@@ -29,7 +29,7 @@ export async function renderPdf(
 ): Promise<Blob> {
   const { signal, onProgress, keptPictures, ...values }: PdfJobValues & FormatOptions = options;
   const { doc } = editor;
-  // The profiles that a preset names may be the user's own.
+  // The preset may refer to profiles that the user has loaded.
   await artworkReady();
   await app.iccProfiles?.load();
   const writing = pdfWriterOptions(app, doc, values);
@@ -51,8 +51,8 @@ export async function renderPdf(
 }
 
 /**
- * The artwork for a file in inks: where that knows no transparency, with all of it as opaque shapes that can be said by
- * these.
+ * Prepares artwork for a CMYK file. If the file has no transparency, transparent artwork is replaced with
+ * opaque shapes as far as possible.
  */
 async function readyForInks(
   app: App,
@@ -67,7 +67,7 @@ async function readyForInks(
   const source = convertsSpots ? withStandInsOnTop(editor.doc) : editor.doc;
   const flattens = preset.flatten && isInked;
   if (!flattens && source === editor.doc) return { still: editor, region: asked };
-  // The selection and the active artboard are those of the editor.
+  // The new editor has no selection and no active artboard, so the region must be resolved first.
   const region = 'rects' in asked ? asked : exportRegion(editor, asked);
   if (!flattens) return { still: new Editor(source, editor.prefs, null), region };
   const flattener = findPreset(app, 'flattener', preset.flattener)?.values ?? normalizeFlattenerPreset();

@@ -7,8 +7,8 @@ import type { ColorFields } from '../../core/document/paint-types';
 import { colorsOf } from '../../engines/paint/gradient';
 
 /**
- * The artwork of a file in which process inks stand in for all spot inks. What overprints in one comes on top of the inks
- * beneath, as a varnish does, instead of taking the place of the same inks.
+ * Prepares a document whose spot inks are converted to process inks. Overprinting spot inks are multiplied
+ * with the inks below, as a varnish would be, instead of replacing them.
  */
 export function withStandInsOnTop(doc: Document): Document {
   const spots = new Set(spotSwatches(doc).map(({ id }) => id));
@@ -22,14 +22,14 @@ export function withStandInsOnTop(doc: Document): Document {
   return copy;
 }
 
-/** The node with what of it overprints in a spot ink laid on top; null for one that has nothing such. */
+/** Returns the node with its overprinting spot inks set to multiply, or null if it has none. */
 function onTop(node: Node, isSpot: (color: ColorFields) => boolean): Node | null {
   const isPlain = ({ blendMode = 'normal' }: Node | AppearanceItem) => blendMode === 'normal';
   if (!isPlain(node)) return null;
   if (!hasAppearance(node)) {
     return overprintsIn(node, isSpot) ? ({ ...node, blendMode: 'multiply' } as Node) : null;
   }
-  // Of several fills and strokes, each goes by itself.
+  // Multiple fills and strokes are changed separately.
   const isOver = (item: AppearanceItem): boolean => {
     const overprints = item.type === 'fill' ? node.overprintFill : node.overprintStroke;
     const paint = overprints && isPlain(item) ? appearanceItemPaint(node, item) : null;

@@ -8,7 +8,7 @@ const flattenerPresets = loadOnce(() => import('../flatten/flattener-presets'));
 const printPresets = loadOnce(() => import('../print/print-presets'));
 const pdfPresets = loadOnce(() => import('../pdf/pdf-presets'));
 
-/** Registers the managers of the presets for output, and the panel that tries those of flattening. */
+/** Installs the preset managers for output and the Flattener Preview panel. */
 export function installOutputPresets(app: App): void {
   addIcons({
     'panel-flattener': [

@@ -11,7 +11,7 @@ import {
   uniquePresetName,
 } from './preset-registry';
 
-/** Asks for a name and stores values under it; answers the name, or nothing when nothing was stored. */
+/** Asks for a name and stores a preset under it. Returns the name, or undefined if nothing was stored. */
 export async function savePresetAs(
   app: App,
   kind: PresetKindId,
@@ -34,7 +34,7 @@ export async function savePresetAs(
   }
 }
 
-/** The name of a preset, in a dialog that edits its values, too. */
+/** The name field in a dialog that edits a preset. */
 export class PresetNameField {
   readonly input = buildElement('input', {
     ...{ type: 'text', 'aria-label': 'Preset name', spellcheck: 'false', autocomplete: 'off' },
@@ -50,12 +50,12 @@ export class PresetNameField {
     return this.input.value.trim();
   }
 
-  /** Why the preset can't have this name; nothing when it can. */
+  /** Explains why the name is invalid. Undefined for a valid name. */
   get problem(): string | undefined {
     return this.problemOf(this.name);
   }
 
-  /** What a dialog with this name and such values answers. */
+  /** Describes the answer of a dialog with this name and the given values. */
   fields(values: object): AnswerField[] {
     const isGood = (name: unknown) => typeof name === 'string' && !this.problemOf(name.trim());
     return [
@@ -69,7 +69,7 @@ export class PresetNameField {
     return this.taken.includes(name) ? `A preset named "${name}" already exists.` : undefined;
   }
 
-  /** Says what is wrong, and takes the focus, unless the name is good. */
+  /** Validates the name. Shows an error and focuses the field if it is invalid. */
   isGood(error: HTMLElement): boolean {
     const { problem } = this;
     error.textContent = problem ?? '';
@@ -78,7 +78,9 @@ export class PresetNameField {
   }
 }
 
-/** Shows the form of a preset, with its name in it; answers what it holds once the user confirms it under a good name. */
+/**
+ * Opens a preset form with a name field. Returns the name and the values once the user confirms a valid name.
+ */
 export async function confirmPreset<V extends object>(
   app: App,
   name: PresetNameField,

@@ -22,7 +22,10 @@ import {
 import '../../shell/panels/named-list-editor.css';
 import './preset-manager.css';
 
-/** Lets the user make, change, delete and exchange the presets of a kind; answers whether the changes were kept. */
+/**
+ * Lets the user create, edit, delete, import and export presets of a kind. Returns whether the changes were
+ * saved.
+ */
 export async function presetManagerDialog(app: App, kind: PresetKindId): Promise<boolean> {
   const manager = new PresetManager(app, kind);
   const presets = await app.dialogs.open({
@@ -36,7 +39,7 @@ export async function presetManagerDialog(app: App, kind: PresetKindId): Promise
   return !!presets;
 }
 
-/** Works on a copy of the user's presets; nothing is stored before `store`. */
+/** Edits a copy of the user's presets. Only `store` saves them. */
 class PresetManager<K extends PresetKindId> {
   readonly el: HTMLElement;
   private readonly app: App;
@@ -49,7 +52,7 @@ class PresetManager<K extends PresetKindId> {
     role: 'listbox',
     onkeydown: event => this.onKey(event),
   });
-  /** It can have the focus, so that keys scroll it. */
+  /** Focusable, so that it can be scrolled by keyboard. */
   private readonly summary = buildElement('dl.preset-summary', {
     tabindex: '0',
     'aria-label': 'Preset Settings',
@@ -85,7 +88,7 @@ class PresetManager<K extends PresetKindId> {
     return this.list.querySelector('[aria-selected="true"]');
   }
 
-  /** Those of the user, by their names. */
+  /** The user's presets by name. */
   get presets(): Record<string, object> {
     return Object.fromEntries(this.own);
   }
@@ -99,7 +102,7 @@ class PresetManager<K extends PresetKindId> {
     return this.entries.find(({ name }) => name === this.selected);
   }
 
-  /** Names that are listed, and those that a built-in preset hides. */
+  /** All names in use, including user presets hidden by a built-in one. */
   private get names(): string[] {
     return [...new Set([...this.entries.map(({ name }) => name), ...this.own.keys()])];
   }
@@ -224,7 +227,7 @@ class PresetManager<K extends PresetKindId> {
   }
 }
 
-/** What isn't JSON holds no presets, which is said as for any other wrong file. */
+/** Returns null for invalid JSON, which is then reported like any other invalid file. */
 function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);

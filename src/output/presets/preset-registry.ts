@@ -3,16 +3,19 @@ import type { PreferenceValues } from '../../core/document/preferences';
 import { isRecord } from '../../files/format/check-values';
 import type { App } from '../../shell/app/app';
 
-/** The values of each kind of preset. A feature adds its kind here and calls `registerPresetKind` beside it. */
+/**
+ * Maps each preset kind to its values. Features add their kind by declaration merging and call
+ * `registerPresetKind` in the same module.
+ */
 // biome-ignore lint/suspicious/noEmptyInterface: filled by declaration merging
 export interface PresetValues {}
 
 export type PresetKindId = keyof PresetValues;
 
-/** Presets by their names. */
+/** Presets by name. */
 export type Presets<V> = Record<string, V>;
 
-/** What a kind's dialog is asked to edit; `names` are taken. */
+/** A preset to edit. `names` are already in use. */
 export interface PresetToEdit<V> {
   name: string;
   values: V;
@@ -21,18 +24,21 @@ export interface PresetToEdit<V> {
 }
 
 export interface PresetKind<V> {
-  /** Heads the manager and names the file of an export. */
+  /** The title of the preset manager and the name of exported files. */
   title: string;
-  /** One preset, as "Print Preset". */
+  /** The singular name of the kind, such as "Print Preset". */
   noun: string;
-  /** Where the user's presets are stored. */
+  /** The preference that stores the user's presets. */
   key: keyof PreferenceValues;
-  /** In the order in which they are listed. */
+  /** In display order. */
   builtins: Presets<V>;
-  /** Makes complete and valid values of anything; whatever is read, stored, compared or exported passes through it. */
+  /** Completes and validates values. Applied whenever presets are read, stored, compared or exported. */
   normalize(values: object): V;
   summary(values: V): SummaryRow[];
-  /** Asks for other values; nothing when the user cancels. Without it presets can only come from files. */
+  /**
+   * Opens a dialog to edit a preset. Returns undefined if the user cancels. Without this, presets can only be
+   * imported.
+   */
   edit?(app: App, preset: PresetToEdit<V>): Promise<{ name: string; values: V } | undefined>;
 }
 
@@ -49,8 +55,8 @@ type HasPreferences = Pick<App, 'prefs'>;
 const kinds = new Map<string, PresetKind<never>>();
 
 /**
- * Makes a kind known. It is called by the module that holds the kind's values, so that whoever works with them has
- * loaded it; the later of two registrations counts.
+ * Registers a preset kind. Called by the module that defines the kind's values, so that importing it is
+ * enough. A later registration replaces an earlier one.
  */
 export function registerPresetKind<K extends PresetKindId>(id: K, kind: PresetKind<PresetValues[K]>): void {
   kinds.set(id, kind as PresetKind<never>);
@@ -62,13 +68,16 @@ export function presetKind<K extends PresetKindId>(id: K): PresetKind<PresetValu
   return kind as unknown as PresetKind<PresetValues[K]>;
 }
 
-/** What is stored for the user, as it stands there. */
+/** Returns the user's presets as stored, without validation. */
 export function userPresets(app: HasPreferences, id: PresetKindId): Presets<object> {
   const stored: unknown = app.prefs.get(presetKind(id).key);
   return isRecord(stored) ? (stored as Presets<object>) : {};
 }
 
-/** The built-in presets and then the user's by name. A user's preset that is named like a built-in one doesn't count. */
+/**
+ * Returns the built-in presets followed by the user's, sorted by name. User presets named like a built-in one
+ * are skipped.
+ */
 export function listPresets<K extends PresetKindId>(
   app: HasPreferences,
   id: K,
@@ -76,7 +85,7 @@ export function listPresets<K extends PresetKindId>(
   return presetEntries(id, userPresets(app, id));
 }
 
-/** As `listPresets`, for presets that aren't stored. */
+/** Like `listPresets`, for presets that aren't stored. */
 export function presetEntries<K extends PresetKindId>(
   id: K,
   own: Presets<object>,
@@ -102,14 +111,14 @@ export function findPreset<K extends PresetKindId>(
   return listPresets(app, id).find(entry => entry.name === name);
 }
 
-/** Keeps values under a name for the user, in place of what had it; the names of built-in presets are refused. */
+/** Stores a preset and replaces any with the same name. Throws for names of built-in presets. */
 export function storePreset(app: HasPreferences, id: PresetKindId, name: string, values: object): void {
   const { key, builtins, normalize } = presetKind(id);
   if (Object.hasOwn(builtins, name)) throw new UserError(`"${name}" is a built-in preset.`);
   app.prefs.set(key, { ...userPresets(app, id), [name]: normalize(values) } as never);
 }
 
-/** The base itself, or with the first free number behind it; `numbered` bases always get one. */
+/** Returns `base`, with a number appended if it is taken or `numbered` is set. */
 export function uniquePresetName(names: Iterable<string>, base: string, numbered = false): string {
   const taken = new Set(names);
   if (!numbered && !taken.has(base)) return base;
@@ -128,13 +137,13 @@ export interface PresetFile {
   presets: Presets<object>;
 }
 
-/** The content of a file that carries presets to others. */
+/** Returns the contents of a preset file. */
 export function presetFile(id: PresetKindId, presets: Presets<object>): PresetFile {
   const { normalize } = presetKind(id);
   return { format: FORMAT, kind: id, version: 1, presets: mapPresets(presets, normalize) };
 }
 
-/** The presets of a parsed file. One of another kind is refused; damaged entries are left out. */
+/** Returns the presets of a parsed file. Throws for another kind of file and skips invalid entries. */
 export function readPresetFile<K extends PresetKindId>(id: K, file: unknown): Presets<PresetValues[K]> {
   const { noun, normalize } = presetKind(id);
   const { format, kind, presets } = isRecord(file) ? file : {};
@@ -147,6 +156,6 @@ export function readPresetFile<K extends PresetKindId>(id: K, file: unknown): Pr
 }
 
 export function mapPresets<V>(presets: Presets<object>, change: (values: object) => V): Presets<V> {
-  // Entries keep any name an own member, also that of a prototype.
+  // Unlike assignments, `fromEntries` is safe for names such as `__proto__`.
   return Object.fromEntries(Object.entries(presets).map(([name, values]) => [name, change(values)]));
 }

@@ -5,13 +5,13 @@ import { listPresets, type PresetKindId, type PresetValues, presetKind } from '.
 
 export interface PresetSelect {
   el: HTMLSelectElement;
-  /** Shows the first preset with these values, or "Custom"; also presets that were added meanwhile. */
+  /** Selects the first preset with these values, or "Custom". Updates the list of presets first. */
   sync(values: object): void;
-  /** The chosen preset; empty for "Custom". */
+  /** The selected preset. Empty for "Custom". */
   readonly name: string;
 }
 
-/** A menu of the presets of a kind that always says which one the controls beside it amount to. */
+/** A preset menu that always shows which preset matches the current values. */
 export function presetSelect<K extends PresetKindId>(
   app: Pick<App, 'prefs'>,
   kind: K,

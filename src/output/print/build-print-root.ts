@@ -13,19 +13,19 @@ import { PrintedArtwork } from './printed-artwork';
 import { printedMark } from './printed-marks';
 
 export interface PrintJob {
-  /** Holds a page element for each sheet. */
+  /** Contains a page element for each sheet. */
   root: HTMLElement;
   sheets: readonly PrintSheet[];
-  /** Addresses of pictures, to be released after printing. */
+  /** Object URLs of images, which must be revoked after printing. */
   urls: readonly string[];
-  /** What is printed otherwise than was asked for, as sentences for the user. */
+  /** Warnings for the user about differences between the settings and the printed result. */
   warnings: readonly string[];
 }
 
-/** No browser prints more shapes than that. */
+/** The maximum number of SVG elements that browsers can print. */
 const MOST_ELEMENTS = 3_000_000;
 
-/** Makes the elements that the browser prints, one page for each sheet. */
+/** Builds the elements that the browser prints, one page for each sheet. */
 export async function buildPrintRoot(
   app: App,
   doc: DocumentView,
@@ -37,7 +37,7 @@ export async function buildPrintRoot(
   const root = buildElement('div.io-print-root', { id: 'io-print-root', 'aria-hidden': 'true' });
   const artwork = new PrintedArtwork(app, doc, settings);
   const transform = settings.mode === 'separations' ? plateTransform(app, doc, settings) : null;
-  /** Copies show what has been made for the first. */
+  /** Drawings are reused for further copies. */
   const made = new Map<string, { drawing: SVGSVGElement; size: number }>();
   let elements = 0;
 
@@ -60,7 +60,7 @@ export async function buildPrintRoot(
       { width: `${page.w}pt`, height: `${page.h}pt`, viewBox: `0 0 ${page.w} ${page.h}` },
       sheet,
     );
-    // Paper without anything on it has nothing that could be inverted.
+    // Without a white background, empty paper would not be inverted.
     if (settings.image === 'negative')
       drawing.prepend(svgElement('rect', { width: page.w, height: page.h, fill: '#ffffff' }));
     return drawing;
@@ -90,7 +90,7 @@ export async function buildPrintRoot(
   return { root, sheets, urls: artwork.urls, warnings: [...artwork.warnings] };
 }
 
-/** The part of a tile that lies on its sheet: of a page on many sheets, each gets only what it shows. */
+/** Returns the part of a tile that is visible on its sheet. */
 function shownPart({ rect, x, y, s }: PrintTile, { w, h }: PrintPage): Rect | null {
   return commonRect(rect, { x: rect.x - x / s, y: rect.y - y / s, w: w / s, h: h / s });
 }

@@ -6,7 +6,7 @@ import type { Paint } from '../../core/document/paint-types';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { overprintingBlack } from '../../paint/recolor/black-overprint';
 
-/** The views of a document, kept with all that is derived from them. */
+/** Caches the views of each document, since other caches are keyed by view. */
 const views = new WeakMap<
   DocumentView,
   Map<(node: Node) => Node, { root: RootRecord; view: DocumentView }>
@@ -16,13 +16,13 @@ function mappedView(doc: DocumentView, map: (node: Node) => Node): DocumentView 
   const known = views.get(doc) ?? new Map();
   views.set(doc, known);
   let entry = known.get(map);
-  // The artboards stand on the root.
+  // Artboards are stored in the root, so a changed root needs a new view.
   if (entry?.root !== doc.root)
     known.set(map, (entry = { root: doc.root, view: new MappedDocument(doc, map) }));
   return entry.view;
 }
 
-/** A document whose layers are hidden or shown as they are printed. */
+/** Returns a view in which layers are shown or hidden as they are printed. */
 export function printLayersView(doc: DocumentView, mode: PrintSettings['layers']): DocumentView {
   if (mode === 'visible') return doc;
   return mappedView(doc, mode === 'all' ? showLayer : hideUnprinted);
@@ -37,17 +37,17 @@ function hideUnprinted(node: Node): Node {
   return node.type === 'layer' && node.print === false ? { ...node, hidden: true } : node;
 }
 
-/** A document whose spot inks are printed with the process inks. */
+/** Returns a view in which spot inks are printed with process inks. */
 export function spotToProcessView(doc: DocumentView): DocumentView {
   return mappedView(doc, printSpotsAsProcess);
 }
 
-/** A document in which whatever is plain black is printed over what lies beneath. */
+/** Returns a view in which plain black overprints. */
 export function overprintBlackView(doc: DocumentView): DocumentView {
   return mappedView(doc, overprintBlack);
 }
 
-/** A document in which nothing is printed over what lies beneath. */
+/** Returns a view in which nothing overprints. */
 export function knockingOutView(doc: DocumentView): DocumentView {
   return mappedView(doc, knockOut);
 }

@@ -12,8 +12,8 @@ import type { App } from '../../shell/app/app';
 import { plateTransform, plateView } from './print-plates';
 
 /**
- * A part of a document as the four process inks of its press print it: plain black and whatever names its inks with
- * these, all else converted.
+ * Renders a region as the four process inks of the document's press. Plain black and colors with defined inks
+ * are kept, all others are converted.
  */
 export async function inkPixels(
   app: App,

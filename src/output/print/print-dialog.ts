@@ -29,14 +29,14 @@ import './print-dialog.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** What was printed with last. */
+    /** The last print settings. */
     printSettings?: PrintSettings;
   }
 }
 
 type EditedPreset = { name: string; values: PrintSettings };
 
-/** Sets a print job up and prints it; answers null when nothing is printed. */
+/** Opens the Print dialog and prints. Returns null if nothing is printed. */
 export async function printDialog(app: App): Promise<true | null> {
   const { editor } = app;
   if (!editor) return null;
@@ -59,7 +59,7 @@ export async function printDialog(app: App): Promise<true | null> {
   return true;
 }
 
-/** Asks for the name and the settings of a preset, in the same dialog. */
+/** Opens the same dialog to edit the name and settings of a preset. */
 export async function printPresetDialog(
   app: App,
   preset: PresetToEdit<PrintSettings>,
@@ -87,7 +87,7 @@ async function printPagesOf(
   await sendToPrinter(job);
 }
 
-/** The settings of a print job with a picture of what they make of the active document. */
+/** Edits print settings and previews their effect on the active document. */
 class PrintDialog {
   readonly el: HTMLElement;
   pages: PrintPage[] = [];
@@ -98,7 +98,7 @@ class PrintDialog {
   private plates: PrintPlate[] = [];
   private sheets: PrintSheet[] = [];
   private shown = 0;
-  /** Why there is nothing to print. */
+  /** The reason why nothing can be printed. */
   private problem = '';
   private readonly sheetLabel = buildElement('output.print-sheet');
   private readonly line = buildElement('p.print-line', { 'aria-live': 'polite' });
@@ -109,7 +109,7 @@ class PrintDialog {
     on: iconButton('chevron-right', 'Next page', () => this.turnTo(this.shown + 1)),
   };
 
-  /** With the field of a name, the values are those of a preset. */
+  /** If `name` is given, the dialog edits a preset. */
   constructor(app: App, values: object, name?: PresetNameField) {
     this.app = app;
     this.editor = app.editor;
@@ -156,7 +156,7 @@ class PrintDialog {
     );
     this.form.refresh();
     this.refresh();
-    // Pictures, fonts and generated artwork may still be on their way.
+    // Redraws the preview once images, fonts and generated artwork are loaded.
     if (doc)
       void preloadImages(doc)
         .then(() => artworkSettled(doc))
@@ -170,7 +170,7 @@ class PrintDialog {
     return this.form.values;
   }
 
-  /** Plans the job by settings that come from elsewhere; fails where that leaves nothing to print. */
+  /** Applies settings from an action or script. Throws if they leave nothing to print. */
   use(settings: PrintSettings): void {
     const { which, range } = settings;
     this.form.change({ ...normalizePrintSettings(settings), which, range });
@@ -189,7 +189,7 @@ class PrintDialog {
     return !problem && this.sheets.length > 0;
   }
 
-  /** Works the job out anew and shows it. */
+  /** Recalculates the pages and updates the preview and the summary. */
   private refresh(): void {
     this.error.textContent = '';
     this.plan();

@@ -11,7 +11,7 @@ import { type PrintPlate, plateToGray, printPlates, printSheets } from './print-
 const app = { prefs: new Preferences(null) } as App;
 const settings = (changes: object = {}) => ({ ...normalizePrintSettings(changes), ...changes });
 
-/** Three artboards beside each other; what is drawn lies on the second. */
+/** Three adjacent artboards with artwork on the second one. */
 function threeArtboards() {
   const doc = drawing(rectPath('a', 120, 10, 50, 50, { fill: { type: 'solid', color: '#000000' } }));
   const artboards = [0, 1, 2].map(
@@ -113,7 +113,7 @@ test('separations print every ink but those that nobody wants, and spot inks apa
   expect(inks()).toEqual(all);
   expect(inks({ skipPlates: ['m', 'gold'] })).toEqual([all[0], all[2], all[3], all[4]]);
   expect(inks({ spotToProcess: true }).join()).not.toContain('orange');
-  // The shadow of a logo may need any ink.
+  // A shadow can need any process ink.
   const effects = [{ type: 'dropShadow', x: 2, y: 2, blur: 2, color: '#000000' }];
   doc.transact('Shadow', () => doc.update('logo', { effects }));
   expect(inks()).toEqual(['c', 'm', 'y', 'k', 'orange', 'gold unused']);

@@ -11,7 +11,7 @@ import { MOST_SHEETS, type PrintPage, printPages, TOO_MANY_SHEETS } from '../../
 import type { PrintSettings } from '../../io/print/print-settings';
 import { printLayersView } from './document-views';
 
-/** The pages of a job, one after the other. Fails with a sentence for the user when they are too many. */
+/** Returns the pages of a print job. Throws a `UserError` if there are too many. */
 export function printPageList(
   doc: DocumentView,
   settings: PrintSettings,
@@ -50,7 +50,7 @@ function artboardsToPrint(
   return Array.from({ length: count }, (_, index) => index);
 }
 
-/** Whether no visible object lies on an artboard or touches it. */
+/** Whether no visible object intersects an artboard. */
 function isBlankArtboard(view: DocumentView, artboard: Artboard): boolean {
   let isBlank = true;
   for (const layer of shownLayers(view))

@@ -22,27 +22,27 @@ import { MOST_SHEETS, type PrintPage } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { overprintBlackView, printLayersView, spotToProcessView } from './document-views';
 
-/** What one sheet is printed with: an ink, or all together. */
+/** A printing plate: a single ink, or all inks together. */
 export interface PrintPlate {
-  /** `composite`, `c`, `m`, `y`, `k`, or the id of a spot ink's swatch. */
+  /** `composite`, `c`, `m`, `y`, `k`, or the swatch id of a spot ink. */
   id: string;
-  /** Empty for all inks together. */
+  /** Empty for the composite. */
   name: string;
   spot: boolean;
-  /** Whether anything is printed with it. */
+  /** Whether any artwork uses this ink. */
   used: boolean;
 }
 
 export interface PrintSheet {
   page: PrintPage;
   plate: PrintPlate;
-  /** The place of the page among all. */
+  /** The position of the page in the job. */
   n: number;
 }
 
 const COMPOSITE: PrintPlate = { id: 'composite', name: '', spot: false, used: true };
 
-/** The CMYK profile of the device that is printed on, or simulated. */
+/** Returns the CMYK profile of the printer or simulated press. */
 export function printerProfileFor(
   app: App,
   doc: DocumentView | null,
@@ -53,7 +53,10 @@ export function printerProfileFor(
     : documentCmykProfile(app, doc);
 }
 
-/** All inks of a document, and which of them its artwork needs; without a document the process inks. */
+/**
+ * Returns all inks of a document and whether its artwork uses them. Without a document, returns the process
+ * inks.
+ */
 export function documentInks(app: App, doc: DocumentView | null, settings: PrintSettings): PrintPlate[] {
   const shown = doc && printLayersView(doc, settings.layers);
   const view = shown && settings.spotToProcess ? spotToProcessView(shown) : shown;
@@ -72,7 +75,10 @@ export function documentInks(app: App, doc: DocumentView | null, settings: Print
   return [...process, ...spots];
 }
 
-/** Null where some artwork can't be made: all inks may be needed then, and printing says what is wrong. */
+/**
+ * Returns null if some artwork can't be generated. All inks then count as used, and printing reports the
+ * error.
+ */
 function usageOf(app: App, view: DocumentView, settings: PrintSettings): PlateUsage | null {
   try {
     return platesUsed(view, printerProfileFor(app, view, settings), documentRgbProfile(app, view));
@@ -81,13 +87,13 @@ function usageOf(app: App, view: DocumentView, settings: PrintSettings): PlateUs
   }
 }
 
-/** What each page is printed with. */
+/** Returns the plates that each page is printed with. */
 export function printPlates(app: App, doc: DocumentView, settings: PrintSettings): PrintPlate[] {
   if (settings.mode !== 'separations') return [COMPOSITE];
   return documentInks(app, doc, settings).filter(({ id }) => !settings.skipPlates.includes(id));
 }
 
-/** The sheets of a job in the order in which they come out of the printer. */
+/** Returns the sheets of a print job in printing order. */
 export function printSheets(
   pages: readonly PrintPage[],
   plates: readonly PrintPlate[],
@@ -104,7 +110,7 @@ export function printSheets(
   return collate ? copied.flatMap(() => sheets) : sheets.flatMap(sheet => copied.map(() => sheet));
 }
 
-/** Whether sheets are printed as pictures. */
+/** Whether sheets are rasterized before printing. */
 export function printNeedsRaster(settings: PrintSettings): boolean {
   const { mode, bitmap, overprints } = settings;
   return mode === 'separations' || bitmap || overprints === 'simulate' || simulatesPress(settings);
@@ -114,17 +120,17 @@ function simulatesPress({ mode, colorHandling }: PrintSettings): boolean {
   return mode === 'composite' && colorHandling === 'proof';
 }
 
-/** Whether these pictures show how inks mix. */
+/** Whether rasterized sheets show overprinting. */
 export function showsOverprints(settings: PrintSettings): boolean {
   return printNeedsRaster(settings) && (settings.overprints === 'simulate' || settings.overprintBlack);
 }
 
-/** The resolution of these pictures on paper. */
+/** Returns the resolution of rasterized sheets, in pixels per inch. */
 export function printRasterPpi(app: App, { bitmap, bitmapPpi, flattener }: PrintSettings): number {
   return bitmap ? bitmapPpi : (findPreset(app, 'flattener', flattener)?.values.lineArtPpi ?? 300);
 }
 
-/** From the document's colours to the inks of the printer. */
+/** Returns the conversion from the document's colors to the printer's inks. */
 export function plateTransform(
   app: App,
   doc: DocumentView,
@@ -135,7 +141,7 @@ export function plateTransform(
   return colorTransform(documentRgbProfile(app, doc), printer, transformOptions(app, { intent }));
 }
 
-/** From the document's colours to those that a press makes of them; null where colours stay as they are. */
+/** Returns the conversion that simulates a press, or null if none is simulated. */
 export function pressProof(app: App, doc: DocumentView, settings: PrintSettings): ColorTransform | null {
   if (!simulatesPress(settings)) return null;
   const { intent } = settings;
@@ -143,7 +149,7 @@ export function pressProof(app: App, doc: DocumentView, settings: PrintSettings)
   return documentProofTransform(app, doc, { device, ...transformOptions(app, { intent }) });
 }
 
-/** Gives opaque pixels the colours that a transform makes of them. */
+/** Converts the colors of opaque pixels in place. */
 export function proofPixels(pixels: Uint8ClampedArray, transform: ColorTransform): void {
   const rgb = [0, 0, 0];
   const out = [0, 0, 0];
@@ -159,7 +165,7 @@ export function proofPixels(pixels: Uint8ClampedArray, transform: ColorTransform
   }
 }
 
-/** The document as a plate shows it, the darker the more ink. */
+/** Returns the document as one plate prints it: the more ink, the darker. */
 export function plateView(
   app: App,
   doc: DocumentView,
@@ -172,7 +178,7 @@ export function plateView(
   return inkDocument(view, plate.id as ProcessInk, plateTransform(app, doc, settings) ?? plainPress());
 }
 
-/** The artwork that a job takes apart into plates. */
+/** Returns the document that is split into plates. */
 export function printedView(
   doc: DocumentView,
   { layers, overprintBlack, mode, spotToProcess }: PrintSettings,
@@ -182,12 +188,12 @@ export function printedView(
   return overprintBlack ? overprintBlackView(inks) : inks;
 }
 
-/** Whether a picture of a plate shows colours, of which only one ink is wanted. */
+/** Whether a plate is rendered in color and reduced to its ink afterwards. */
 export function isProcessPlate({ id, spot }: PrintPlate): boolean {
   return !spot && id !== COMPOSITE.id;
 }
 
-/** Turns colours into the ink of one process plate: the more of it, the darker. */
+/** Converts colors to the amount of ink on one process plate: the more ink, the darker. */
 export function plateToGray(
   pixels: Uint8ClampedArray,
   transform: ColorTransform,

@@ -42,7 +42,7 @@ const PRINT_PRESETS: Presets<PrintSettings> = {
 
 const LAYERS = { printable: 'Visible & printable', visible: 'Visible', all: 'All' };
 
-/** What a preset holds, a line for each setting. */
+/** Returns a line for each setting of a preset. */
 function printSettingsSummary(settings: PrintSettings): SummaryRow[] {
   const { copies, collate, reverse, mode, color, emulsion, image } = settings;
   const order = copies > 1 ? (collate ? ', collated' : ', not collated') : '';
@@ -91,7 +91,7 @@ const MARK_NAMES: Record<keyof PrinterMarks, string> = {
   pageInfo: 'page information',
 };
 
-/** The marks that are on, as the presets of prints and of PDF files list them. */
+/** Lists the enabled printer's marks for preset summaries. */
 export function marksSummary({ marks, markType }: { marks: PrinterMarks; markType: string }): string {
   const names = (Object.keys(NO_PRINTER_MARKS) as (keyof PrinterMarks)[])
     .filter(key => marks[key])

@@ -25,10 +25,10 @@ import { patchColor } from './printed-marks';
 
 const SIZE = { w: 260, h: 300 };
 const ROOM = { w: 236, h: 276 };
-/** The longest side of a picture that is kept, in pixels. */
+/** The maximum side length of a cached image, in pixels. */
 const LARGEST_PICTURE = 4096;
 
-/** Pixels that a click may take the pointer along. */
+/** Movements up to this many pixels count as a click. */
 const LEAST_MOVE = 4;
 
 export interface PreviewedJob {
@@ -37,17 +37,17 @@ export interface PreviewedJob {
   sheet: PrintSheet;
 }
 
-/** Shows one sheet as it will come out of the printer. The artwork can be dragged to another place on it. */
+/** Previews one printed sheet. The artwork can be dragged to another position. */
 export class PrintPreview {
   readonly canvas = buildElement('canvas', { role: 'img', 'aria-label': 'Page preview' });
   readonly el = buildElement('div.print-preview', this.canvas);
   private readonly app: App;
   private job: PreviewedJob | null = null;
-  /** While the artwork is dragged, what it looks like: drawing it anew for every move could take too long. */
+  /** Cached images of the artwork during a drag, since redrawing it for each move can be slow. */
   private dragged: Map<DocumentView, OffscreenCanvas> | null = null;
   private readonly redraw = oncePerFrame(() => this.draw());
 
-  /** `move` hears of new offsets of the artwork, in points. */
+  /** `move` is called with the new offsets of the artwork, in points. */
   constructor(app: App, move: (offsets: { offsetX: number; offsetY: number }) => void) {
     this.app = app;
     this.canvas.addEventListener('pointerdown', press => {
@@ -84,7 +84,7 @@ export class PrintPreview {
     Object.assign(canvas, { width: Math.round(SIZE.w * ratio), height: Math.round(SIZE.h * ratio) });
     canvas.classList.toggle('movable', !!job && isMovable(job.settings));
     this.filterColors();
-    // Separations and proofs are read back.
+    // The pixels of separations and proofs are read back.
     const context = canvas.getContext('2d', { willReadFrequently: true });
     if (!context || !job) return;
     const { page } = job.sheet;
@@ -137,7 +137,7 @@ export class PrintPreview {
     }
   }
 
-  /** Shows all in the colours of a press that is simulated. */
+  /** Converts the preview to the colors of the simulated press. */
   private showPrinted(context: CanvasRenderingContext2D, { doc, settings, sheet }: PreviewedJob): void {
     const proof = pressProof(this.app, doc, settings);
     if (!proof) return;
@@ -155,7 +155,7 @@ export class PrintPreview {
     proofPixels(pixels.data, proof);
     const ink = new OffscreenCanvas(pixels.width, pixels.height);
     ink.getContext('2d')!.putImageData(pixels, 0, 0);
-    // Drawn instead of put, so that the sheet clips it.
+    // `putImageData` would ignore the clipping to the sheet.
     context.save();
     context.resetTransform();
     context.drawImage(ink, left, top);
@@ -180,14 +180,14 @@ function pictureOf(
   { scale, width, height }: { scale: number; width: number; height: number },
 ): OffscreenCanvas {
   const picture = new OffscreenCanvas(width, height);
-  // Drawing knows only one kind of context; both draw the same.
+  // The drawing code is typed for on-screen contexts only. Both kinds behave the same.
   const context = picture.getContext('2d') as unknown as CanvasRenderingContext2D;
   context.scale(scale, scale);
   drawArtwork(context, rect, job, view);
   return picture;
 }
 
-/** Draws a part of what a plate shows, with its corner at the origin. */
+/** Draws a region as a plate prints it, with its corner at the origin. */
 function drawArtwork(
   context: CanvasRenderingContext2D,
   rect: Rect,
@@ -212,7 +212,7 @@ function scaleOf({ page }: PrintSheet): number {
   return Math.min(ROOM.w / page.w, ROOM.h / page.h);
 }
 
-/** The line of page information would be too small to be read, and is left out. */
+/** Draws a printer's mark. Page information is skipped, since it would be too small to read. */
 function drawMark(
   context: CanvasRenderingContext2D,
   mark: PrinterMark,

@@ -26,7 +26,7 @@ const isApart = ({ mode }: PrintSettings): boolean => mode === 'separations';
 const isByArtboard = ({ media }: PrintSettings): boolean => media === 'artboard';
 const ANY_LENGTH = { min: -14_400, max: 14_400 };
 
-/** The pages of the Print dialog with all settings of a job. */
+/** Builds the pages of the Print dialog. */
 export function printSettingsPages(
   app: App,
   doc: DocumentView | null,
@@ -70,7 +70,7 @@ function generalPage(doc: DocumentView | null, form: Form): HTMLElement[] {
       form.select(
         {
           get: ({ media }) => media,
-          // A sheet that is made for the artwork always fits.
+          // Media defined by the artboard always fits, so scaling is reset.
           change: (media, { scaling }) => ({
             media,
             ...(media === 'artboard' && scaling !== 'custom' && { scaling: 'none' }),

@@ -14,14 +14,14 @@ import type { SummaryRow } from '../presets/preset-registry';
 import { type PrintPlate, printerProfileFor, printNeedsRaster, printRasterPpi } from './print-plates';
 import { marksSummary } from './print-presets';
 
-/** A job as the Print dialog has worked it out. */
+/** The pages and plates that the Print dialog has calculated for its settings. */
 export interface PlannedJob {
   settings: PrintSettings;
   pages: readonly PrintPage[];
   plates: readonly PrintPlate[];
 }
 
-/** The job in one line, with lengths in a unit. */
+/** Summarizes a job in one line, with lengths in the given unit. */
 export function summaryLine({ settings, pages, plates }: PlannedJob, unit: string): string {
   const [{ w, h, tiles }] = pages;
   const { copies } = settings;
@@ -34,7 +34,7 @@ export function summaryLine({ settings, pages, plates }: PlannedJob, unit: strin
   ].join(' · ');
 }
 
-/** The whole job, a line for each setting. */
+/** Returns a line for each setting of a print job. */
 export function printJobSummary(app: App, doc: DocumentView, job: PlannedJob): SummaryRow[] {
   const { settings, pages, plates } = job;
   const { scaling, scale, marks, markType, mode, color, copies } = settings;
@@ -71,7 +71,7 @@ export function printJobSummary(app: App, doc: DocumentView, job: PlannedJob): S
   ];
 }
 
-/** What may surprise whoever prints the job. */
+/** Returns warnings about unexpected results of a print job. */
 export function printWarnings(
   app: App,
   doc: DocumentView,
@@ -98,7 +98,10 @@ export function printWarnings(
   return warnings.filter(warning => typeof warning === 'string');
 }
 
-/** Whether artwork lies beyond a sheet; what one of several tiles lacks, its neighbours have. */
+/**
+ * Whether artwork extends beyond a sheet. Pages split into tiles don't count, since neighboring tiles show
+ * the rest.
+ */
 function isCutOff({ w, h, tile, tiles }: PrintPage): boolean {
   const slack = 0.5;
   return (

@@ -52,7 +52,7 @@ afterEach(() => {
 
 const SHEET = { w: 236, h: 276 };
 
-/** Draws a sheet in the size of the preview, and answers what lies within its border. */
+/** Draws a sheet at the size of the preview and returns the pixels within its border. */
 function sheetPicture(
   page: PrintPage,
   draw: (context: CanvasRenderingContext2D, sheet: Rect) => void,
@@ -68,7 +68,7 @@ function sheetPicture(
   return context.getImageData(sheet.x + 2, sheet.y + 2, w - 4, h - 4);
 }
 
-/** A printed page as an image, which can't refer to anything outside of itself. */
+/** Converts a printed page to an image. Images can't refer to external files, so these are embedded. */
 async function imageOf(drawing: SVGSVGElement): Promise<HTMLImageElement> {
   for (const image of drawing.querySelectorAll('image')) {
     const bytes = new Uint8Array(await (await fetch(image.href.baseVal)).arrayBuffer());
@@ -98,7 +98,7 @@ describe('what the preview shows is printed', () => {
       preview.show({ doc, settings, sheet });
       await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
       const shown = sheetPicture(sheet.page, context => {
-        // The page mirrors the canvas as a whole.
+        // The page mirrors the whole canvas with CSS.
         if (settings.emulsion === 'down') context.setTransform(-1, 0, 0, 1, 260, 0);
         context.drawImage(preview.canvas, 0, 0, 260, 300);
       });
@@ -132,7 +132,7 @@ test('black ink is printed with the black plate alone', async () => {
   expect(cyan[2]).toBeLessThan(100);
 });
 
-/** How light the darkest place is on each film that a document needs. */
+/** Returns the brightness of the darkest pixel on each film. */
 async function darkestOnFilms(doc: Document): Promise<number[]> {
   const settings = normalizePrintSettings({ mode: 'separations', scaling: 'none' });
   const { root } = await buildPrintRoot(app, doc, printPageList(doc, settings), settings);
@@ -221,7 +221,7 @@ test('inks that overprint are all there beneath what is mixed as light', async (
 
 const VARNISH = { ...solid('#ffffb3'), cmyk: { c: 0, m: 0, y: 30, k: 0 } } as const;
 
-/** Artwork with a varnish all over it, which overprints. */
+/** Artwork completely covered by an overprinting varnish. */
 function varnished(...nodes: Node[]): Document {
   const fill = { ...VARNISH, swatchId: 'varnish' } as Paint;
   const doc = drawing(...nodes, rectPath('varnish', 0, 0, 30, 30, { fill, overprintFill: true }));
@@ -295,7 +295,7 @@ test('converted colours multiply with ink values beneath them, and add up with t
   ];
   for (const entry of entries) {
     const cyanOf = async (mode: BlendMode) => {
-      // The disc lies above all, and its edge is soft.
+      // The disc is on top and has an antialiased edge.
       const doc = drawing(rectPath('ground', 0, 0, 30, 30, cyan), entry(mode), disc(60, 15, 10.3, cyan));
       doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK' });
       const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 80, h: 30 }, { scale: 1 }))!;
@@ -304,7 +304,7 @@ test('converted colours multiply with ink values beneath them, and add up with t
     const row = await cyanOf('multiply');
     expect(row[40]).toBeGreaterThan(0.4);
     expect(row[15]).toBeCloseTo(0.8 + row[40] - 0.8 * row[40], 2);
-    // Had the edge of the disc less ink than that of opaque colours, a light line would surround it.
+    // With less ink than opaque colors, the edge of the disc would be surrounded by a light line.
     expect(row.slice(32)).toEqual((await cyanOf('normal')).slice(32));
   }
 });
@@ -340,7 +340,7 @@ test('black shadows multiply with converted colours beneath them, and leave no l
   for (const entry of casting) {
     const row = await blackOf(ground, entry, over);
     expect(Math.abs(row[15] - (153 + 0.4 * beneath[15]))).toBeLessThan(2);
-    // With less than either on its soft edge, the disc would have a light line around it.
+    // With less ink than the artwork below, the antialiased edge would be a light line.
     expect(Math.min(...row.slice(32))).toBe(153);
   }
 });
@@ -356,7 +356,7 @@ test('an object whose fill alone overprints casts the shadow of the whole, besid
     return [22, 36].map(x => inks[4 * (15 * 60 + x) + 3]);
   };
   expect(await blackOf({})).toEqual([0, 255]);
-  // On the canvas, too, what multiplies shows its shadow through.
+  // With Multiply, the shadow is visible through the object, as on the canvas.
   expect(await blackOf({ blendMode: 'multiply' })).toEqual([255, 255]);
 });
 

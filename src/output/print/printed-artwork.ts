@@ -26,17 +26,17 @@ import {
 } from './print-plates';
 import { parseSafely } from './safe-markup';
 
-/** Draws parts of a document for the pages that the browser prints: as shapes where that is possible. */
+/** Draws regions of a document for printing, as vector shapes if possible. */
 export class PrintedArtwork {
-  /** Addresses of pictures, to be released after printing. */
+  /** Object URLs of images, which must be revoked after printing. */
   readonly urls: string[] = [];
   private readonly app: App;
   private readonly doc: DocumentView;
   private readonly settings: PrintSettings;
-  /** What is printed otherwise than was asked for, as sentences for the user. */
+  /** Warnings for the user about differences between the settings and the printed result. */
   readonly warnings = new Set<string>();
 
-  /** What all plates show a part of. */
+  /** Shared by all plates. */
   private artwork: ArtworkOnGround | null = null;
 
   constructor(app: App, doc: DocumentView, settings: PrintSettings) {
@@ -45,7 +45,7 @@ export class PrintedArtwork {
     this.settings = settings;
   }
 
-  /** A part of the document, `scale` times as large; null for a picture that can't be made. */
+  /** Draws a region of the document at the given scale. Returns null for an image that can't be created. */
   draw(rect: Rect, scale: number, plate: PrintPlate, idPrefix: string): Promise<SVGElement | null> {
     return printNeedsRaster(this.settings)
       ? this.drawPicture(rect, scale, plate)
@@ -73,13 +73,13 @@ export class PrintedArtwork {
     for (const [name, value] of Object.entries(size)) drawing.setAttribute(name, String(value));
     drawing.style.overflow = 'hidden';
     sharpenPatterns(drawing);
-    // What blends needs the paper beneath it, which browsers don't count.
+    // Blend modes need white paper below the artwork, but browsers blend with a transparent background.
     if (paperMatters(view))
       drawing.prepend(svgElement('rect', { width: rect.w, height: rect.h, fill: '#ffffff' }));
     return drawing;
   }
 
-  /** Without live objects, whose texts can't be outlined before they are made. */
+  /** Returns the document with live objects expanded, since their texts can only be outlined afterwards. */
   private async readyShapes(rect: Rect): Promise<DocumentView> {
     const view = printLayersView(this.doc, this.settings.layers);
     const areas = [inflateRect(rect, SVG_MARGIN)];
@@ -113,13 +113,13 @@ export class PrintedArtwork {
     if (!blob) return null;
     const href = URL.createObjectURL(blob);
     this.urls.push(href);
-    // Whole pixels are rarely as large as the rectangle.
+    // The canvas has whole pixels, so its size can differ slightly from the rectangle.
     const width = (canvas.width / pixels) * scale;
     const height = (canvas.height / pixels) * scale;
     return svgElement('image', { href, width, height, preserveAspectRatio: 'none' });
   }
 
-  /** All inks together, as the press makes them that is simulated. */
+  /** Renders all inks together, in the colors of the simulated press if there is one. */
   private async composite(view: DocumentView, rect: Rect, scale: number): Promise<HTMLCanvasElement> {
     const canvas = await this.render(view, rect, scale);
     const proof = pressProof(this.app, this.doc, this.settings);
@@ -145,14 +145,17 @@ export class PrintedArtwork {
   }
 }
 
-/** Chromium prints what is painted with a pattern in coarse blocks, unless a filter has it drawn for the printer. */
+/**
+ * Adds a filter without visible effect to elements with patterns. Without it, Chromium prints them at a low
+ * resolution.
+ */
 function sharpenPatterns(drawing: SVGSVGElement): void {
   const patterns = new Set(Array.from(drawing.querySelectorAll('pattern'), ({ id }) => `url(#${id})`));
   if (!patterns.size) return;
   for (const element of drawing.querySelectorAll<SVGElement>('[fill^="url("], [stroke^="url("]')) {
     const paints = ['fill', 'stroke'].map(name => element.getAttribute(name) ?? '');
     if (!paints.some(paint => patterns.has(paint))) continue;
-    // Parts of a text have no filters of their own.
+    // `tspan` elements can't have filters.
     const whole = element.closest<SVGElement>(':not(tspan)');
     if (whole && !whole.hasAttribute('filter')) whole.style.filter = 'brightness(1)';
   }

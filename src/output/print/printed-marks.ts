@@ -6,7 +6,7 @@ import { isProcessPlate, type PrintPlate, plateToGray } from './print-plates';
 
 const BLACK = '#000';
 
-/** A printer's mark as a shape of the sheet. */
+/** Converts a printer's mark to an SVG element. */
 export function printedMark(
   mark: PrinterMark,
   plate: PrintPlate,
@@ -35,7 +35,7 @@ export function printedMark(
     }
     case 'text': {
       const { x, y, size } = mark;
-      // Numbers of sheets stand on the artwork.
+      // The white outline keeps page numbers readable on top of artwork.
       const rim = { stroke: '#fff', 'stroke-width': size / 4, 'paint-order': 'stroke' };
       const text = svgElement('text', {
         ...{ x, y, 'font-family': 'sans-serif', 'font-size': size, fill: BLACK },
@@ -47,7 +47,10 @@ export function printedMark(
   }
 }
 
-/** A patch of a color bar as a plate prints it: each ink on its own plate, and none of them with a spot ink. */
+/**
+ * Returns the color of a color bar patch on a plate. Process inks appear only on their own plate, and no
+ * patch appears on spot plates.
+ */
 export function patchColor(color: string, plate: PrintPlate, transform: ColorTransform | null): string {
   if (plate.spot) return '#ffffff';
   if (!isProcessPlate(plate) || !transform) return color;

@@ -1,18 +1,21 @@
-/** What can run code, load pages or change other elements. */
+/** Elements that can run code, load pages or change other elements. */
 const ACTIVE = new Set([
   ...['script', 'foreignObject', 'handler', 'listener'],
   ...['set', 'animate', 'animateMotion', 'animateTransform', 'discard'],
 ]);
 const SVG = 'http://www.w3.org/2000/svg';
 const LINKS = new Set(['http:', 'https:', 'mailto:']);
-/** The only rules that the writer makes: they choose features of fonts. */
+/** The only style rules that the SVG writer creates: they set font features. */
 const FONT_RULE = /^\s*\.[\w-]+\{font-feature-settings:[^{}@\\]*\}\s*$/;
-/** The classes that these are for. Others are for the pages that a drawing comes from, and have other looks on this one. */
+/**
+ * The class names in these rules. Other classes come from imported files and could match the program's own
+ * styles.
+ */
 const FONT_CLASS = /tq-ff\d+$/;
 
 /**
- * Parses SVG into an element that may become part of this page: a document can come from anybody, and whatever it
- * brings would run with the rights of the program.
+ * Parses SVG and removes everything that could run code. Documents may come from others, and their markup
+ * would run with the program's rights.
  */
 export function parseSafely(svg: string): SVGSVGElement {
   const parsed = new DOMParser().parseFromString(svg, 'image/svg+xml');
@@ -35,11 +38,11 @@ function isSafe(element: Element, { localName, value }: Attr): boolean {
   if (/^on/i.test(localName)) return false;
   if (localName !== 'href') return true;
   if (element.localName === 'a') return LINKS.has(protocolOf(value));
-  // An address within the page, or the data of a picture, which runs nothing.
+  // References within the page, and image data, which can't run code.
   return value.startsWith('#') || (element.localName === 'image' && protocolOf(value) !== 'javascript:');
 }
 
-/** Addresses that lead on from this page have none. */
+/** Returns the protocol of an absolute URL, or an empty string for a relative one. */
 function protocolOf(address: string): string {
   try {
     return new URL(address).protocol;

@@ -6,14 +6,14 @@ import { type PrintJob, pageName } from './build-print-root';
 import './print.css';
 
 /**
- * How long the pages stay where no browser says that it has printed them: phones return at once and read them while the
- * user still looks at their dialog.
+ * How long pages are kept if the browser doesn't report the end of printing. Phones return at once and read
+ * the pages while their print dialog is open.
  */
 const PATIENCE = 10 * 60_000;
 
 let endEarlierJob: (() => void) | undefined;
 
-/** Prints a job; resolves when the browser has done with its pages, which are gone then. */
+/** Prints a job. Resolves when the browser has finished, and removes the pages. */
 export async function sendToPrinter({ root, sheets, urls }: PrintJob): Promise<void> {
   endEarlierJob?.();
   const sizes = paperSizes(sheets.map(({ page }) => page));
@@ -41,7 +41,7 @@ export async function sendToPrinter({ root, sheets, urls }: PrintJob): Promise<v
   await document.fonts.ready.catch(() => {});
   const pictures = [...new Set(pictureAddresses(root))];
   const isOfWeb = (address: string) => /^https?:/i.test(address);
-  // All others come for certain.
+  // All other images are local, so they need no timeout.
   await settleWithin(pictures.filter(isOfWeb).map(loaded), IMAGE_WAIT);
   await Promise.all(pictures.filter(address => !isOfWeb(address)).map(loaded));
   await new Promise(requestAnimationFrame);
@@ -67,14 +67,17 @@ interface Size {
   h: number;
 }
 
-/** Each page's own size. Firefox prints all in that of the first, which has to have room for the others then. */
+/**
+ * Returns the paper size of each page. Firefox uses the first size for all pages, so there all pages get the
+ * largest size.
+ */
 function paperSizes(pages: readonly Size[]): readonly Size[] {
   if (!CSS.supports('-moz-appearance', 'none')) return pages;
   const room = { w: Math.max(...pages.map(({ w }) => w)), h: Math.max(...pages.map(({ h }) => h)) };
   return pages.map(() => room);
 }
 
-/** Gives every sheet a page of its own size. */
+/** Returns CSS that gives every sheet its own page size. */
 function printPageCss(pages: readonly Size[]): string {
   const size = ({ w, h }: Size) => `size: ${roundTo(w, 3)}pt ${roundTo(h, 3)}pt; margin: 0;`;
   const rules = pages.map((page, i) => `@page ${pageName(i)} { ${size(page)} }`);
@@ -87,7 +90,7 @@ function pictureAddresses(root: HTMLElement): string[] {
     .filter(href => !!href && !href.startsWith('#'));
 }
 
-/** Waits for a picture; one that can't be loaded stays empty. */
+/** Resolves when an image is loaded or has failed to load. */
 function loaded(address: string): Promise<void> {
   return new Promise(resolve => {
     const picture = new Image();

@@ -17,7 +17,7 @@ const MARKS: readonly (readonly [keyof PrinterMarks, string])[] = [
 const SIDES = ['top', 'bottom', 'left', 'right'] as const;
 const LENGTH = { min: 0, max: 72 };
 
-/** The controls of printer's marks and bleed, as prints and PDF files have them. */
+/** Builds the controls for printer's marks and bleed in the Print and PDF Options dialogs. */
 export function marksAndBleed(
   form: SettingsForm<MarkSettings>,
   { documentBleed, bleedTitle = 'Bleed' }: { documentBleed: Sides; bleedTitle?: string },

@@ -9,11 +9,11 @@ import './settings.css';
 
 type KeyOf<S, V> = { [K in keyof S]-?: S[K] extends V ? K : never }[keyof S];
 
-/** Where a control finds its value: a member of the settings, or something that is computed from them. */
+/** The source of a control's value: a key of the settings, or functions that compute and change it. */
 export type Source<S, V> = KeyOf<S, V> | { get(values: S): V; change(value: V, values: S): Partial<S> };
 
 export interface ControlOptions<S> {
-  /** What assistive technology calls the control where its caption isn't enough. */
+  /** An accessible name, for controls whose caption isn't sufficient. */
   name?: string;
   disabled?(values: S): boolean;
 }
@@ -21,19 +21,19 @@ export interface ControlOptions<S> {
 export interface NumberOptions<S> extends ControlOptions<S> {
   min: number;
   max: number;
-  /** Stands for text that is no number; absent keeps what was there. */
+  /** The value for invalid input. By default, the previous value is kept. */
   usual?: number;
 }
 
 type Choices<S> = readonly SelectOption[] | ((values: S) => readonly SelectOption[]);
 
 /**
- * The controls of a large dialog that changes one record of settings. They are made once and follow the record, whoever
- * changes it, so that the focus stays where it is.
+ * Builds the controls of a large dialog that edits one settings record. Controls are created once and updated
+ * on every change, so that they keep the focus.
  */
 export class SettingsForm<S extends object> {
   values: S;
-  /** In which lengths are shown; the settings hold points. */
+  /** The unit for displayed lengths. The settings themselves are in points. */
   readonly unit: string;
   private readonly changed: { call(): void };
   private readonly parts: { follow(values: S): void }[] = [];
@@ -44,7 +44,7 @@ export class SettingsForm<S extends object> {
     this.changed = { call: onChange };
   }
 
-  /** Changes settings, and whatever shows them. */
+  /** Changes settings and updates all controls. */
   change(change: Partial<S>): void {
     this.values = { ...this.values, ...change };
     this.refresh();
@@ -55,12 +55,12 @@ export class SettingsForm<S extends object> {
     for (const part of this.parts) part.follow(this.values);
   }
 
-  /** Has something called with the settings, now by `refresh` and after every change. */
+  /** Registers a callback for the settings. It is called by `refresh` and after every change. */
   follow(follow: (values: S) => void): void {
     this.parts.push({ follow });
   }
 
-  /** Shows an element only as long as the settings want it. */
+  /** Shows or hides an element depending on the settings. */
   shown(el: HTMLElement, isShown: (values: S) => boolean): HTMLElement {
     this.follow(values => {
       el.hidden = !isShown(values);
@@ -102,7 +102,7 @@ export class SettingsForm<S extends object> {
     return el;
   }
 
-  /** A choice of which all possibilities are in view. */
+  /** Builds a segmented control, which shows all choices at once. */
   segments<V extends string>(
     label: string,
     source: Source<S, string>,
@@ -131,7 +131,7 @@ export class SettingsForm<S extends object> {
     });
   }
 
-  /** A caption with its controls. */
+  /** Builds a row with a caption and its controls. */
   row(label: string, ...controls: ElementChild[]): HTMLElement {
     return formKit.row(label, buildElement('div.settings-controls', controls));
   }
@@ -186,7 +186,7 @@ export class SettingsForm<S extends object> {
   }
 }
 
-/** Settings under a heading of their own. */
+/** Builds a group of settings with a heading. */
 export function settingsGroup(title: string, ...content: ElementChild[]): HTMLElement {
   return buildElement(
     'div.settings-group',
@@ -196,7 +196,7 @@ export function settingsGroup(title: string, ...content: ElementChild[]): HTMLEl
   );
 }
 
-/** What settings amount to, line by line. */
+/** Builds a list of labels and values. */
 export function settingsSummary(rows: readonly (readonly [label: string, text: string])[]): HTMLElement {
   return buildElement(
     'dl.settings-summary',
@@ -204,7 +204,7 @@ export function settingsSummary(rows: readonly (readonly [label: string, text: s
   );
 }
 
-/** What the user should know about settings before he goes on. */
+/** Builds a list of warnings. */
 export function settingsWarnings(warnings: readonly string[]): HTMLElement {
   return warnings.length
     ? buildElement(

@@ -1,26 +1,29 @@
 import type { PaletteColor } from '../../base/raster-image';
 import { medianCut } from './median-cut';
 
-/** How the colours of a picture are chosen when it may have only a few. */
+/** How colors are chosen for images with a limited palette. */
 export type ReductionMethod = 'adaptive' | 'perceptual' | 'web' | 'grayscale' | 'bw';
 
-/** The levels of red, green and blue that even old screens with few colours show as they are. */
+/** The red, green and blue levels of the web-safe palette. */
 const WEB_SAFE_LEVELS = [0, 51, 102, 153, 204, 255];
 const WEB_SAFE = WEB_SAFE_LEVELS.flatMap(r =>
   WEB_SAFE_LEVELS.flatMap(g => WEB_SAFE_LEVELS.map((b): PaletteColor => [r, g, b])),
 );
 
-/** How much the eye makes of differences in red, green and blue. */
+/** The relative visibility of differences in red, green and blue. */
 const SEEN: PaletteColor = [1.15, 1.5, 0.6];
 const EQUAL: PaletteColor = [1, 1, 1];
 
-/** Pixels without opacity: three bytes each in `rgb`, and 1 in `clear` for those that show nothing. */
+/**
+ * Pixels without partial opacity: `rgb` has three bytes for each pixel, and `clear` is 1 for transparent
+ * ones.
+ */
 export interface FlatPixels {
   rgb: Uint8Array;
   clear: Uint8Array;
 }
 
-/** The colours that a picture of at most so many should have. */
+/** Returns a palette with at most the given number of colors. */
 export function choosePalette(
   pixels: FlatPixels,
   { colors = 256, method = 'adaptive' }: { colors?: number; method?: ReductionMethod } = {},
@@ -44,7 +47,7 @@ export function choosePalette(
   }
 }
 
-/** The colours of a picture in the order in which they are met; null when there are more than `limit`. */
+/** Returns all colors of an image in order of appearance, or null if there are more than `limit`. */
 function exactPalette({ rgb, clear }: FlatPixels, limit: number): PaletteColor[] | null {
   const known = new Set<number>();
   let last = -1;
@@ -58,7 +61,7 @@ function exactPalette({ rgb, clear }: FlatPixels, limit: number): PaletteColor[]
   return [...known].map(color => [color >> 16, (color >> 8) & 255, color & 255]);
 }
 
-/** The web-safe colours next to those of a picture, the most frequent first. */
+/** Returns the web-safe colors closest to those of an image, most frequent first. */
 function webSafeColors({ rgb, clear }: FlatPixels): PaletteColor[] {
   const counts = new Map<number, number>();
   const level = (value: number) => Math.round(value / 51);

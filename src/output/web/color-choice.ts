@@ -4,7 +4,7 @@ import { formKit } from '../../shell/ui/form-kit';
 
 const COLORS: Readonly<Record<string, string>> = { White: '#ffffff', Black: '#000000' };
 
-/** A colour behind a picture: none, white, black or one of the user's own. */
+/** A control for a background color: none, white, black or a custom color. */
 export interface ColorChoice {
   el: HTMLElement;
   get(): string | null;

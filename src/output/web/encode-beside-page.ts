@@ -3,7 +3,9 @@ import { encodeIndexed, type IndexedFile, type IndexedRequest } from './encode-i
 
 export type IndexedEncoder = WorkerJobs<IndexedRequest, IndexedFile>;
 
-/** Encodes pictures with few colours while the page goes on: choosing the colours of a large one takes about a second. */
+/**
+ * Returns an encoder that runs in a worker, since reducing the colors of a large image takes about a second.
+ */
 export function indexedEncoder(): IndexedEncoder {
   return new WorkerJobs({
     start: () => new Worker(new URL('./indexed-worker.ts', import.meta.url), { type: 'module' }),

@@ -1,13 +1,13 @@
 import { GrowingBytes } from '../../base/growing-bytes';
 import type { IndexedImage } from '../../base/raster-image';
 
-/** The most codes that a GIF file can name at a time. */
+/** The maximum number of codes in the GIF dictionary. */
 const TABLE = 4096;
-/** Twice as many places as there are codes, so that each string is found near its own. */
+/** The size of the hash table. Twice the number of codes keeps collisions rare. */
 const PLACES = 2 * TABLE;
 const LONGEST_BLOCK = 255;
 
-/** A GIF file that shows one picture. Interlaced, browsers show it coarse at first and then ever finer. */
+/** Encodes an image as a GIF file. Browsers show interlaced files coarsely at first while they load. */
 export function encodeGif(
   width: number,
   height: number,
@@ -33,7 +33,7 @@ export function encodeGif(
   return output.written();
 }
 
-/** The rows of a picture in the order in which an interlaced file has them. */
+/** Returns the row order of interlaced GIF files. */
 export function interlaceRows(height: number): number[] {
   const rows: number[] = [];
   for (const [first, step] of [
@@ -54,14 +54,14 @@ function interlaced(indices: Uint8Array, width: number, height: number): Uint8Ar
   return result;
 }
 
-/** Writes palette entries as the LZW codes of GIF, the lowest bit first, in blocks with their length before them. */
+/** Writes palette indices as LZW codes, least significant bit first, in blocks preceded by their length. */
 function lzwEncode(output: GrowingBytes, indices: Uint8Array, codeSize: number): void {
   const clear = 1 << codeSize;
   let width = codeSize + 1;
   let free = clear + 2;
   let bits = 0;
   let bitCount = 0;
-  // Where the length of the running block will stand.
+  // The position of the current block's length byte.
   let blockStart = -1;
   const writeByte = (byte: number) => {
     if (blockStart < 0) {
@@ -82,7 +82,8 @@ function lzwEncode(output: GrowingBytes, indices: Uint8Array, codeSize: number):
       bits >>>= 8;
     }
   };
-  // Known strings, each as the code of all but its last entry and that entry; 0 is a free place.
+  // Hash table of known strings, each stored as the code of its prefix and its last index. 0 marks a free
+  // slot.
   const strings = new Uint32Array(PLACES);
   const codes = new Uint16Array(PLACES);
   write(clear);

@@ -14,13 +14,13 @@ export interface IndexedRequest {
 
 export interface IndexedFile {
   bytes: Uint8Array<ArrayBuffer>;
-  /** What the file looks like. */
+  /** The decoded pixels of the file. */
   rgba: Uint8ClampedArray<ArrayBuffer>;
-  /** Its colours, without the one that stands for clear pixels. */
+  /** The colors without the transparent entry. */
   palette: readonly PaletteColor[];
 }
 
-/** A picture as a file that holds only a few colours. */
+/** Encodes an image as a file with a limited palette. */
 export async function encodeIndexed(request: IndexedRequest): Promise<IndexedFile> {
   const { width, height, rgba, options, format, interlace } = request;
   const image = reducePixels(rgba, width, height, options);

@@ -89,7 +89,7 @@ test('a picture keeps its clear pixels, its brightness and the limit of 256 colo
   expect(dithered.indices.reduce((sum, index) => sum + index, 0)).toBeCloseTo(256, -1);
 });
 
-/** Reads the picture of a GIF file without interlacing, as any viewer does. */
+/** Decodes a GIF file without interlacing. */
 function readGif(bytes: Uint8Array): Uint8Array {
   let at = 13 + 3 * (2 << (bytes[10] & 7)) + 10;
   const codeSize = bytes[at++];

@@ -8,7 +8,6 @@ import { sliceExportAreas } from './slices/slice-table';
 
 const MOST_PERCENT = 1000;
 
-/** The controls for the size of an area's picture. */
 export function imageSizeControls(
   area: OptimizedArea,
   clips: boolean,
@@ -48,7 +47,7 @@ export function imageSizeControls(
   });
   const clip = formKit.checkbox('Clip to Artboard', clips);
   const { doc } = area.workshop.editor;
-  // An empty drawing has artboards but no artwork to take their place.
+  // Without artwork, only artboards can be exported, so clipping can't be turned off.
   clip.input.disabled = !sliceExportAreas(doc, !clips).length;
   clip.input.addEventListener('change', () => onClip(clip.input.checked));
   const el = group('Image Size', [

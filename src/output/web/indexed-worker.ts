@@ -1,5 +1,5 @@
 import { answerJobs } from '../../base/answer-jobs';
 import { encodeIndexed } from './encode-indexed';
 
-/** The script of a worker that encodes pictures with few colours. */
+/** Worker script that encodes images with a limited palette. */
 answerJobs(encodeIndexed, file => [file.bytes.buffer, file.rgba.buffer]);

@@ -1,7 +1,7 @@
 import type { PaletteColor } from '../../base/raster-image';
 import type { FlatPixels } from './choose-palette';
 
-/** Colours that agree in the five highest bits of each channel, and how many pixels have one of them. */
+/** Colors with the same five highest bits in each channel, and their number of pixels. */
 interface Bin {
   levels: PaletteColor;
   count: number;
@@ -10,12 +10,12 @@ interface Bin {
 interface Box {
   bins: readonly Bin[];
   total: number;
-  /** The channel in which its colours differ most, and by how much that calls for a cut. */
+  /** The channel with the largest difference, and the priority for splitting this box. */
   axis: number;
   score: number;
 }
 
-/** A palette for a picture with many colours: they are parted in two again and again where they differ most. */
+/** Computes a palette by median cut: repeatedly splits the box of colors with the highest score. */
 export function medianCut(
   pixels: FlatPixels,
   count: number,
@@ -60,7 +60,7 @@ function boxOf(bins: readonly Bin[], weights: PaletteColor): Box {
   return { bins, total, axis: ranges.indexOf(range), score: range * Math.sqrt(total) };
 }
 
-/** Two parts with about as many pixels each. */
+/** Splits a box into two with about the same number of pixels. */
 function halvesOf({ bins, total, axis }: Box): [Bin[], Bin[]] {
   const sorted = bins.toSorted((a, b) => a.levels[axis] - b.levels[axis]);
   let [end, sum] = [0, 0];

@@ -5,25 +5,24 @@ import type { SliceRow } from './slices/slice-table';
 
 export type SliceFormat = 'png24' | 'png8' | 'jpeg' | 'gif' | 'svg';
 
-/** How a slice becomes a small file. */
 export interface OptimizeSettings {
   format: SliceFormat;
-  /** The size of the palette of PNG-8 and GIF files, and how its colours are chosen. */
+  /** The palette size of PNG-8 and GIF files, and how their colors are chosen. */
   colors: number;
   method: ReductionMethod;
-  /** Percent. */
+  /** In percent. */
   dither: number;
-  /** Clear pixels stay clear. */
+  /** Whether transparent pixels stay transparent. */
   transparency: boolean;
-  /** What lies behind translucent pixels. */
+  /** The background color of translucent pixels. */
   matte: string | null;
   interlace: boolean;
-  /** Of JPEG files, 1 to 100. */
+  /** JPEG quality from 1 to 100. */
   quality: number;
-  /** Decimals of coordinates. */
+  /** The number of decimal places of coordinates. */
   svgDigits: number;
   svgMinify: boolean;
-  /** Without a size of its own. */
+  /** Whether SVG files have no fixed size. */
   svgResponsive: boolean;
 }
 
@@ -42,12 +41,12 @@ export const DEFAULT_SETTINGS: Readonly<OptimizeSettings> = Object.freeze({
 });
 
 interface SaveForWebChoices {
-  /** For slices without settings of their own. */
+  /** Defaults for slices without their own settings. */
   settings: Partial<OptimizeSettings>;
-  /** The size of the images. */
+  /** The image size in percent. */
   percent: number;
   antialias: 'art' | 'none';
-  /** Which slices are saved. */
+  /** Which slices are exported. */
   export: 'all' | 'selected' | 'user';
   dest: 'device' | 'cirrane';
 }
@@ -64,7 +63,6 @@ const DEFAULT_CHOICES: SaveForWebChoices = {
 
 declarePreferences({ saveForWeb: DEFAULT_CHOICES });
 
-/** What was chosen when slices were last saved. */
 export function lastChoices(prefs: Preferences): SaveForWebChoices {
   return overlay(DEFAULT_CHOICES, prefs.get('saveForWeb'));
 }
@@ -88,7 +86,7 @@ export const METHODS: readonly { value: ReductionMethod; label: string }[] = [
   { value: 'bw', label: 'Black and White' },
 ];
 
-/** Each changes only the settings that it names. */
+/** Presets only change the settings they contain. */
 export const PRESETS: readonly { label: string; settings: Partial<OptimizeSettings> }[] = [
   { label: 'PNG, full color', settings: { format: 'png24', transparency: true } },
   { label: 'PNG, 128 colors, dithered', settings: { format: 'png8', colors: 128, dither: 100 } },
@@ -103,7 +101,7 @@ export const PRESETS: readonly { label: string; settings: Partial<OptimizeSettin
   { label: 'SVG', settings: { format: 'svg' } },
 ];
 
-/** The settings of a slice: those that it has itself, and the defaults for all others. */
+/** Returns the settings of a slice on top of the defaults. */
 export function settingsFor(
   { slice }: Pick<SliceRow, 'slice'>,
   defaults: Partial<OptimizeSettings> = {},
@@ -112,7 +110,7 @@ export function settingsFor(
   return soundSettings({ ...defaults, ...slice?.export, ...changes });
 }
 
-/** Settings come from files and from earlier versions of the program. */
+/** Validates settings, which can come from files or earlier versions of the program. */
 function soundSettings(given: object): OptimizeSettings {
   const settings = overlay<OptimizeSettings>(DEFAULT_SETTINGS, given);
   enforceChoices(

@@ -11,17 +11,17 @@ import { formatInfo, type OptimizeSettings } from './optimize-settings';
 import type { SliceRow } from './slices/slice-table';
 import { type Slice, sliceDefaultName } from './slices/slices';
 
-/** What a slice has become. */
+/** The exported file of a slice. */
 export interface SliceResult {
-  /** Null for slices that are no images. */
+  /** Null for slices without an image. */
   blob: Blob | null;
   extension: string;
-  /** What the file looks like. */
+  /** The decoded image. */
   preview: CanvasImageSource | null;
   palette: readonly PaletteColor[] | null;
 }
 
-/** Who makes the files of slices. */
+/** What is needed to export slices. */
 export interface SliceWorkshop {
   app: App;
   editor: Editor;
@@ -29,8 +29,8 @@ export interface SliceWorkshop {
 }
 
 /**
- * The pixels of a rectangle in the picture of its area. Edges are rounded, not sizes, so that neighbours have neither a
- * gap between them nor a pixel in common.
+ * Returns the pixels of a rectangle in the image of its area. Rounds edges instead of sizes, so that
+ * neighbors neither overlap nor leave a gap.
  */
 export function sliceBox(area: Rect, rect: Rect, scale: number): Rect {
   const x = Math.round((rect.x - area.x) * scale);
@@ -43,7 +43,7 @@ export function sliceBox(area: Rect, rect: Rect, scale: number): Rect {
   };
 }
 
-/** The colour behind a slice; null without one, and for a text that is no colour. */
+/** Returns the background color of a slice, or null if it has none or an invalid one. */
 export function sliceBackground(slice: Slice | null): string | null {
   const color = slice?.bg ? resolveSvgColor(slice.bg) : null;
   if (!color || color.alpha <= 0) return null;
@@ -52,8 +52,8 @@ export function sliceBackground(slice: Slice | null): string | null {
 }
 
 /**
- * The colour that the file of a slice has behind all artwork, where that looks otherwise on it than by itself; null where
- * it can as well be laid under the finished picture.
+ * Returns the background that must be drawn beneath the artwork because of its blend modes. Returns null if
+ * it can be added to the finished image instead.
  */
 export function sliceGround(
   doc: DocumentView,
@@ -64,7 +64,7 @@ export function sliceGround(
   return isOpaque && paperMatters(doc) ? (sliceBackground(slice) ?? matte ?? '#ffffff') : null;
 }
 
-/** Makes the file of a slice out of the picture of the area that it is in. */
+/** Exports a slice from the rendered image of its area. */
 export async function optimizeSlice(
   workshop: SliceWorkshop,
   source: HTMLCanvasElement,
@@ -122,7 +122,7 @@ function layUnder(canvas: HTMLCanvasElement, color: string): void {
   context.fillRect(0, 0, canvas.width, canvas.height);
 }
 
-/** What compression has made of a picture; the picture itself where the browser can't tell. */
+/** Returns the compressed image as it looks, or the original if the browser can't decode it. */
 async function decoded(blob: Blob, picture: HTMLCanvasElement): Promise<CanvasImageSource> {
   try {
     return await createImageBitmap(blob);
@@ -160,7 +160,7 @@ async function sliceSvg(
   { svgDigits, svgMinify, svgResponsive }: OptimizeSettings,
   scale: number,
 ): Promise<Blob> {
-  // Exactly what its pixels cover: otherwise the browser would leave a seam beside it.
+  // Covers exactly the slice's pixels, to avoid seams between images.
   const rect = {
     x: area.x + box.x / scale,
     y: area.y + box.y / scale,
@@ -175,7 +175,7 @@ async function sliceSvg(
     title: slice?.name || undefined,
     fileName: slice?.name || sliceDefaultName(editor.name, number),
     hasSiblings: id !== 'whole',
-    // Pages show pictures without the fonts that these would ask for.
+    // SVG images on web pages can't load fonts.
     textMode: 'outlines',
   });
   return new Blob([text], { type: 'image/svg+xml' });

@@ -6,7 +6,7 @@ import { exportRows } from './slice-files';
 import { sliceSelection } from './slices/slice-selection';
 import type { ExportArea, SliceRow } from './slices/slice-table';
 
-/** What the user has chosen for all slices of the dialog. */
+/** Settings that apply to all slices in the dialog. */
 export interface AreaChoices {
   defaults: Partial<OptimizeSettings>;
   percent: number;
@@ -14,33 +14,33 @@ export interface AreaChoices {
 }
 
 export interface AreaWatcher {
-  /** What is going on, or an empty text. */
+  /** Called with the current status, or an empty string. */
   onStatus(text: string): void;
-  /** There is something new to see. */
+  /** Called when the preview must be redrawn. */
   onPicture(): void;
 }
 
 /**
- * The slices of one export area while the user tries settings on them. The area is drawn once for each size, and only
- * slices whose settings have changed are encoded again. Nothing reaches the document.
+ * Previews the slices of one export area while the user changes settings. The area is rendered once for each
+ * size, and only slices with changed settings are encoded again. The document isn't changed.
  */
 export class OptimizedArea {
   readonly workshop: SliceWorkshop;
   readonly choices: AreaChoices;
-  /** What was changed here, by row. */
+  /** Changed settings by row id. */
   readonly changes = new Map<string, Partial<OptimizeSettings>>();
   readonly results = new Map<string, SliceResult>();
   area!: ExportArea;
   rows: readonly SliceRow[] = [];
-  /** The rows that changes are meant for; with none they are meant for all. */
+  /** The rows to change. If empty, all rows are changed. */
   selected: ReadonlySet<string> = new Set();
   source: HTMLCanvasElement | null = null;
   private readonly watcher: AreaWatcher;
-  /** The settings that each result was made with. */
+  /** The settings of each result, for detecting changes. */
   private readonly made = new Map<string, string>();
   private isDrawn = false;
   private onGround: { background: string; picture: HTMLCanvasElement } | null = null;
-  /** Counts the passes: only the last one may go on. */
+  /** Identifies the current update. Earlier ones stop. */
   private pass = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -50,7 +50,7 @@ export class OptimizedArea {
     this.watcher = watcher;
   }
 
-  /** Goes on to an area, with those of its slices selected that are selected on the canvas. */
+  /** Switches to an export area and selects the slices that are selected on the canvas. */
   choose(index: number, clips: boolean): void {
     const { editor } = this.workshop;
     const chosen = exportRows(editor.doc, index, clips) ?? exportRows(editor.doc, 0, clips);
@@ -67,7 +67,7 @@ export class OptimizedArea {
     return this.choices.percent / 100;
   }
 
-  /** The size of the whole picture in pixels. */
+  /** The size of the whole image in pixels. */
   get size(): { width: number; height: number } {
     const [width, height] = [this.area.w, this.area.h].map(length =>
       Math.max(1, Math.round(length * this.scale)),
@@ -75,12 +75,12 @@ export class OptimizedArea {
     return { width, height };
   }
 
-  /** The rows that changes go to. */
+  /** The rows that are changed by the controls. */
   get targets(): readonly SliceRow[] {
     return this.selected.size ? this.rows.filter(({ id }) => this.selected.has(id)) : this.rows;
   }
 
-  /** The settings that the controls show: those of the first row that changes go to. */
+  /** The settings shown by the controls: those of the first target row. */
   get settings(): OptimizeSettings {
     return this.settingsOf(this.targets[0] ?? this.rows[0]);
   }
@@ -89,7 +89,7 @@ export class OptimizedArea {
     return settingsFor(row, this.choices.defaults, this.changes.get(row.id));
   }
 
-  /** Whether the file of a row is there, and is what its settings ask for. */
+  /** Whether the file of a row is up to date. */
   isMade(row: SliceRow): boolean {
     return this.made.get(row.id) === this.keyOf(row);
   }
@@ -101,7 +101,7 @@ export class OptimizedArea {
     this.timer = setTimeout(() => this.show(), 150);
   }
 
-  /** Draws the area anew, after a change of its size. */
+  /** Renders the area again, after its size has changed. */
   draw(): void {
     this.isDrawn = false;
     this.onGround = null;
@@ -109,13 +109,13 @@ export class OptimizedArea {
     this.show();
   }
 
-  /** Ends whatever is under way. */
+  /** Stops any running update. */
   stop(): void {
     clearTimeout(this.timer);
     this.pass++;
   }
 
-  /** Makes what is missing of the picture and of the files. A later call takes over from an earlier one. */
+  /** Renders the area and encodes outdated slices. Cancels earlier calls. */
   async update(): Promise<void> {
     const { workshop, area, rows, scale, watcher } = this;
     clearTimeout(this.timer);
@@ -145,7 +145,10 @@ export class OptimizedArea {
     watcher.onPicture();
   }
 
-  /** The whole area on a colour. Only the last is kept, since it is the same for nearly all slices. */
+  /**
+   * Renders the area on a background color. Caches only the last image, since nearly all slices use the same
+   * background.
+   */
   private async pictureOn(background: string | null): Promise<HTMLCanvasElement> {
     const { workshop, choices, area, scale, onGround } = this;
     const { doc } = workshop.editor;
@@ -160,7 +163,7 @@ export class OptimizedArea {
     return JSON.stringify(this.settingsOf(row));
   }
 
-  /** The same for the dialog, which says what went wrong and stays. */
+  /** Updates the preview and shows any error in the dialog. */
   private show(): void {
     const pass = this.pass + 1;
     this.update().catch((error: Partial<Error>) => {

@@ -17,12 +17,12 @@ const ZOOMS = [
   { value: 1, label: '100%' },
   { value: 2, label: '200%' },
 ];
-/** Between the panes, around them, and between a picture and its caption; as in the style sheet. */
+/** The gap between panes, the margin around them and the gap above captions. Must match the style sheet. */
 const [GAP, MARGIN, CAPTION_GAP] = [12, 24, 6];
-/** Bits a second of a slow connection. */
+/** Speed of a slow connection in bits per second, for estimated download times. */
 const SPEED = 2_000_000;
 
-/** Shows an area as it is and as its files are, side by side or one at a time. */
+/** Shows the original and the optimized image of an area, side by side or one at a time. */
 export class PreviewPanes {
   readonly el: HTMLElement;
   private readonly area: OptimizedArea;
@@ -115,14 +115,14 @@ export class PreviewPanes {
 
   private draw(canvas: HTMLCanvasElement, paint: (context: CanvasRenderingContext2D) => void): void {
     const { area } = this;
-    // Sets all pixels back, too.
+    // Setting the size also clears the canvas.
     Object.assign(canvas, area.size);
     const context = canvas.getContext('2d')!;
     paint(context);
     if (area.rows.length > 1) drawSliceGrid(context, area);
   }
 
-  /** Makes the pictures as large as the zoom says. */
+  /** Scales the images according to the zoom level. */
   private fit(): void {
     const { region, area } = this;
     if (!area.area) return;
@@ -138,7 +138,9 @@ export class PreviewPanes {
       canvas.style.width = `${Math.max(1, width * scale)}px`;
   }
 
-  /** Selects the clicked slice; with Shift it joins the others or leaves them. A click beside the picture selects none. */
+  /**
+   * Selects the clicked slice. Shift-click toggles it, and a click outside the image clears the selection.
+   */
   private select(event: MouseEvent): void {
     const { area } = this;
     const hit = event.target instanceof HTMLCanvasElement ? rowAt(area, event.target, event) : null;
@@ -187,7 +189,7 @@ function drawResult(
     if (!background) return;
     context.fillStyle = background;
     context.fillRect(x, y, w, h);
-  } // Until its file is there, a slice looks as it is.
+  } // Slices look unchanged until they are encoded.
   else context.drawImage(source, x, y, w, h, x, y, w, h);
 }
 
@@ -213,7 +215,7 @@ function drawSliceGrid(context: CanvasRenderingContext2D, area: OptimizedArea): 
   }
 }
 
-/** The size of a file, exact enough to keep below a limit. */
+/** Formats a file size precisely enough for checking size limits. */
 export function exactSize(count: number): string {
   if (count < 1024) return `${count} bytes`;
   if (count < 1_048_576) return `${(count / 1024).toFixed(count < 10_240 ? 1 : 0)} KB`;

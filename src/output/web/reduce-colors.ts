@@ -4,14 +4,14 @@ import { choosePalette, type FlatPixels, type ReductionMethod } from './choose-p
 export interface ReductionOptions {
   colors: number;
   method: ReductionMethod;
-  /** How strongly errors are spread to the pixels around, from 0 to 1. */
+  /** The strength of the error diffusion, from 0 to 1. */
   dither: number;
   transparency: boolean;
-  /** "#rrggbb", what lies behind translucent pixels. */
+  /** The background color of translucent pixels, as "#rrggbb". */
   matte: string | null;
 }
 
-/** Draws a picture with a few colours of its own choice. */
+/** Reduces an image to a limited palette. */
 export function reducePixels(
   rgba: Uint8ClampedArray,
   width: number,
@@ -32,15 +32,15 @@ export function reducePixels(
 }
 
 /**
- * Takes the opacity out of a picture: with transparency, pixels that are less than half opaque show nothing; all others
- * are laid on the matte, or keep their colour without one.
+ * Removes partial opacity. With `transparency`, pixels below 50% opacity become transparent. All others are
+ * blended with the matte, or keep their color if there is none.
  */
 export function flattenPixels(
   rgba: Uint8ClampedArray,
   { transparency = true, matte = '#ffffff' }: { transparency?: boolean; matte?: string | null } = {},
 ): FlatPixels {
   const count = rgba.length / 4;
-  // Rounds halves to even, as the matte is mixed in.
+  // A clamped array rounds the blended colors instead of truncating them.
   const rgb = new Uint8ClampedArray(3 * count);
   const clear = new Uint8Array(count);
   const behind = paletteColor(matte);
@@ -58,7 +58,7 @@ export function flattenPixels(
   return { rgb: new Uint8Array(rgb.buffer), clear };
 }
 
-/** What an indexed picture looks like. */
+/** Converts palette indices to RGBA pixels. */
 export function indicesToRgba({
   palette,
   indices,
@@ -74,21 +74,21 @@ export function indicesToRgba({
   return rgba;
 }
 
-/** The colour of a "#rrggbb" text, white without one. */
+/** Parses a "#rrggbb" color. Defaults to white. */
 function paletteColor(text: string | null | undefined): PaletteColor {
   const color = Number.parseInt((text ?? '#ffffff').slice(1), 16);
   return [(color >> 16) & 255, (color >> 8) & 255, color & 255];
 }
 
 /**
- * Answers the entry of a palette that looks most like a colour. Colours of the palette are found as they are; others that
- * hardly differ share an answer.
+ * Returns a function that finds the closest palette entry. Exact matches are always found, and other colors
+ * are cached in groups of similar ones.
  */
 function nearestColor(palette: readonly PaletteColor[]): (r: number, g: number, b: number) => number {
   const exact = new Map(palette.map(([r, g, b], i) => [(r << 16) | (g << 8) | b, i]));
   const known = new Int16Array(1 << 18).fill(-1);
   const cellOf = (r: number, g: number, b: number) => ((r >> 2) << 12) | ((g >> 2) << 6) | (b >> 2);
-  // Few colours are near one of the palette: the others needn't be looked up there.
+  // Marks the cells that contain a palette color. Only there can a color match exactly.
   const nearExact = new Uint8Array(1 << 18);
   for (const color of palette) nearExact[cellOf(...color)] = 1;
   let [last, answer] = [-1, 0];
@@ -122,7 +122,7 @@ function nearestIndices({ rgb, clear }: FlatPixels, palette: readonly PaletteCol
   return indices;
 }
 
-/** Spreads the error of each pixel to its neighbours, the rows in turn to the right and to the left. */
+/** Maps pixels to the palette with error diffusion, in alternating directions. */
 function ditheredIndices(
   { rgb, clear }: FlatPixels,
   width: number,
@@ -132,10 +132,10 @@ function ditheredIndices(
 ): Uint8Array {
   const nearest = nearestColor(palette);
   const indices = new Uint8Array(clear.length);
-  // The errors that reach this row and the next one, with a pixel of margin on both sides.
+  // The errors of the current and the next row, with a margin of one pixel on both sides.
   let errors = new Float32Array(3 * (width + 2));
   let below = new Float32Array(3 * (width + 2));
-  /** Passes a channel's error on: ahead, and behind, below and ahead of the pixel in the next row. */
+  /** Distributes the error of a channel to the next pixel and to three pixels of the next row. */
   const spread = (at: number, ahead: number, error: number) => {
     const part = (error * strength) / 16;
     errors[at + ahead] += 7 * part;

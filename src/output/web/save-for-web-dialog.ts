@@ -18,7 +18,7 @@ import './save-for-web.css';
 
 type Answer = 'preview' | 'done' | 'save' | undefined;
 
-/** Lets the user find the smallest files that look good enough, slice by slice, and saves them with their page. */
+/** Opens the Save for Web dialog, which optimizes slices and saves them with an HTML page. */
 export async function saveForWebDialog(app: App, editor: Editor): Promise<void> {
   const encoder = indexedEncoder();
   try {
@@ -121,7 +121,7 @@ class SaveForWeb {
     if (answer !== 'done') await this.finish(answer);
   }
 
-  /** Goes on to the chosen artboard, or to all artwork. */
+  /** Switches to the chosen artboard, or to all artwork. */
   private chooseArea(): void {
     const { area, clips, artboard, imageSize } = this;
     area.choose(clips ? this.artboardIndex : 0, clips);
@@ -142,7 +142,7 @@ class SaveForWeb {
     return slice.name || sliceDefaultName(this.editor.name, number);
   }
 
-  /** Shows which slices are selected, and their settings. */
+  /** Updates the controls to the selected slices. */
   private showSelection(): void {
     const { area, slice, settings } = this;
     const [id, ...others] = area.selected;
@@ -163,7 +163,7 @@ class SaveForWeb {
     );
   }
 
-  /** Remembers how the slices were set up: for all documents, and in this one for each slice. */
+  /** Stores the general settings in the preferences and those of slices in the document. */
   private keepChoices(): void {
     const { app, editor, area, clips, rows, dest } = this;
     const { doc } = editor;
@@ -179,7 +179,7 @@ class SaveForWeb {
     const patches = new Map(
       changed.map(slice => [slice.id, { export: { ...slice.export, ...area.changes.get(slice.id) } }]),
     );
-    // Viewers of a shared document are told that it stays as it is, and get their files all the same.
+    // The document can be read-only. The files are saved anyway.
     void app.commands.attempt(() =>
       doc.transact(clipChanges ? 'Clip Slices to Artboard' : 'Save for Web Settings', () => {
         if (clipChanges) doc.updateRoot({ sliceClip: clips });

@@ -43,7 +43,7 @@ function openSliced(...slices: NewSlice[]): Editor {
 
 const control = (name: string) =>
   page.elementLocator(topDialog()!).getByRole('combobox', { name, exact: true });
-/** Waits until all files are there; the caption then tells their size. */
+/** Waits until all slices are encoded. The caption then contains their size. */
 const optimized = (text: string | RegExp) =>
   vi.waitFor(() => {
     expect(topDialog()?.querySelector('.web-status')?.textContent).toBe('');
@@ -92,7 +92,7 @@ test('each slice is set up for itself and keeps it, as one step', async () => {
   await userEvent.selectOptions(control('Preset'), 'GIF, 32 colors, no dither');
   await optimized(/^GIF.* colors {2}·.*1 of 2 slices/);
   await userEvent.selectOptions(control('Slice'), 'All slices');
-  // The preset can be chosen for the next slices, too.
+  // The preset can be selected again for other slices.
   expect(control('Format')).toHaveValue('png24');
   expect(control('Preset')).toHaveValue('');
   await pressInDialog('Cancel');

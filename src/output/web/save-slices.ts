@@ -13,7 +13,7 @@ import { sliceFileName } from './slice-files';
 import { sliceSelection } from './slices/slice-selection';
 import { sliceTable } from './slices/slice-table';
 
-/** Saves the selected slices as they were last set up, without asking. */
+/** Exports the selected slices with their last settings, without a dialog. */
 export async function saveSelectedSlices(app: App, editor: Editor): Promise<void> {
   const selected = sliceSelection(editor);
   const rows = sliceTable(editor).filter(({ id }) => selected.has(id));

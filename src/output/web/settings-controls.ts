@@ -13,7 +13,7 @@ export interface SettingsControls {
   show(settings: OptimizeSettings): void;
 }
 
-/** The controls for the settings of slices. `onChange` gets those that the user has changed. */
+/** Builds the controls for slice settings. `onChange` is called with the changed settings. */
 export function settingsControls(onChange: (patch: Partial<OptimizeSettings>) => void): SettingsControls {
   const numbers = (values: readonly number[]) => values.map(value => ({ value, label: String(value) }));
   const preset = formKit.select(
@@ -84,7 +84,7 @@ export function settingsControls(onChange: (patch: Partial<OptimizeSettings>) =>
     onChange(patch);
   };
 
-  // The sliders change only their own setting, also while they are moved.
+  // Sliders only change their own setting, and do so while they are dragged.
   dither.input.addEventListener('input', () => apply({ dither: dither.input.valueAsNumber }));
   quality.input.addEventListener('input', () => apply({ quality: quality.input.valueAsNumber }));
   const settings = group(
@@ -106,7 +106,7 @@ export function settingsControls(onChange: (patch: Partial<OptimizeSettings>) =>
     groups: [formKit.row('Preset', preset), settings],
     firstField: preset,
     show(settings) {
-      // A preset that was chosen for one slice can then be chosen for the next.
+      // Reset, so that the same preset can be chosen again for the next slice.
       preset.value = '';
       show(settings);
     },

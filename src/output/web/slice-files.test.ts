@@ -17,7 +17,7 @@ const image = (): SliceResult => ({
   palette: null,
 });
 
-/** The slices of an artboard of 100 by 50 points as they are handed to the writer of files. */
+/** The slices of a 100 × 50 point artboard, prepared for writing files. */
 function finished(...slices: NewSlice[]): FinishedSlices {
   const doc = drawing();
   doc.transact('Set up', () => {

@@ -8,18 +8,18 @@ import { type ExportArea, type SliceRow, sliceExportAreas, sliceRows } from './s
 import { sliceDefaultName, slicesClipToArtboards } from './slices/slices';
 import { slicesHtml } from './slices-html';
 
-/** The slices of an area that become files. */
+/** The exported slices of an area. */
 export interface FinishedSlices {
   doc: DocumentView;
   area: Rect;
   rows: readonly SliceRow[];
   results: ReadonlyMap<string, SliceResult>;
   scale: number;
-  /** The name of the page and, without its extension, of its file. */
+  /** The page title, which is also the base name of its file. */
   base: string;
 }
 
-/** An area by its index, and what it is cut into; without any slice it stays whole. */
+/** Returns an export area and its slices. An area without slices is exported as a whole. */
 export function exportRows(
   doc: DocumentView,
   index: number,
@@ -41,17 +41,17 @@ export function exportRows(
   return { area, rows: [whole] };
 }
 
-/** The name of a slice's file, without an extension. A lone one is named after the document. */
+/** Returns the file name of a slice without extension. A single image is named after the document. */
 export function sliceFileName({ slice, number }: SliceRow, isSingle: boolean, base: string): string {
   if (isSingle && !slice) return safeFileName(base);
   return safeFileName(slice?.name || sliceDefaultName(base, number));
 }
 
-/** Whether the images need a page around them: several do, and so do links and texts. */
+/** Whether an HTML page is needed: for several slices, links or texts. */
 const needsPage = (rows: readonly SliceRow[]): boolean =>
   rows.length > 1 || rows.some(({ slice }) => slice && (slice.url || slice.type !== 'image'));
 
-/** The files of slices: a single image, or the images in a folder and the page that shows them. */
+/** Returns the files of an export: a single image, or a page with a folder of images. */
 export function sliceFiles(finished: FinishedSlices): DeliveryFile[] {
   const { rows, results, base } = finished;
   const isPage = needsPage(rows);
@@ -63,7 +63,7 @@ export function sliceFiles(finished: FinishedSlices): DeliveryFile[] {
     if (!blob || !extension) continue;
     const name = names.free(sliceFileName(row, rows.length === 1, base), extension);
     files.push({ name: isPage ? `images/${name}` : name, blob });
-    // A name may hold characters that mean something else in an address.
+    // File names may contain characters with a special meaning in URLs.
     images.set(row.id, `images/${encodeURIComponent(name)}`);
   }
   if (!isPage) return files;
@@ -71,11 +71,11 @@ export function sliceFiles(finished: FinishedSlices): DeliveryFile[] {
   return [...files, { name: `${safeFileName(base)}.html`, blob: new Blob([page], { type: 'text/html' }) }];
 }
 
-/** The program's own address is also that of the preview, so that nothing may run there. */
+/** The preview has the program's own origin, so no scripts may run in it. */
 const POLICY =
   "default-src 'none'; img-src blob:; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'";
 
-/** Shows the finished page in a new window. The addresses last as long as the program's page, for a reload. */
+/** Opens the finished page in a new window. Its object URLs are never revoked, so that it can be reloaded. */
 export function previewInBrowser(finished: FinishedSlices): void {
   const { rows, results, base } = finished;
   const images = new Map(

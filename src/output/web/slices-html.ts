@@ -12,13 +12,15 @@ export interface SlicePage {
   area: Rect;
   rows: readonly SliceRow[];
   scale: number;
-  /** The addresses of the images by the ids of their rows. */
+  /** Image URLs by row id. */
   images: ReadonlyMap<string, string>;
-  /** What the page may load, for one that is shown on the program's own address. */
+  /** The content security policy, for a page with the program's own origin. */
   policy?: string;
 }
 
-/** A page that puts the images of slices together again. It is in the language of the texts. */
+/**
+ * Returns an HTML page that reassembles the images of slices. Its language is that of the document's texts.
+ */
 export function slicesHtml({ doc, title, area, rows, scale, images, policy }: SlicePage): string {
   const [w, h] = [area.w, area.h].map(length => Math.round(length * scale));
   return [
@@ -67,14 +69,14 @@ const FLEX = {
   ...{ top: 'flex-start', middle: 'center', bottom: 'flex-end' },
 };
 
-/** The slice's own text, or that of the text object that it follows. */
+/** Returns the text of a slice, or that of its linked text object. */
 function cellText(doc: DocumentView, slice: SliceRow['slice']): string {
   if (slice?.html || slice?.type !== 'html' || slice.kind !== 'object') return slice?.html ?? '';
   const node = doc.get(slice.node);
   return node?.type === 'text' ? node.text : '';
 }
 
-/** Whether an address leads somewhere. Others could run scripts on the page, and documents come from anybody. */
+/** Whether a link is safe. Documents may come from others, and `javascript:` links would run scripts. */
 export function isSafeLink(url: string | undefined): boolean {
   if (!url) return false;
   try {

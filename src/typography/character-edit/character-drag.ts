@@ -11,23 +11,23 @@ import { styleCharRange } from '../../engines/type/layout/restyle-text';
 import { styleAt } from '../../engines/type/layout/styled-ranges';
 import { type CharacterBox, type CharacterPlace, characterBox, startsLine } from './character-place';
 
-/** The character itself, a corner by its sides, or the knob above. */
+/** The dragged part: the character itself, a handle named by its sides, or the rotation handle. */
 export type CharacterPart = 'move' | 'rotate' | 'tl' | 'tr' | 'br';
 
-/** What a change gives a character, and the one behind it. */
+/** The changed attributes of a character and of the one after it. */
 export type CharacterPatches = readonly [own: RunOverrides, next: RunOverrides];
 
 const DRAG_THRESHOLD = 2;
 
 export interface GrabbedCharacter {
-  /** The head of its story. */
+  /** The id of the first frame of its story. */
   id: string;
   index: number;
   place: CharacterPlace;
   part: CharacterPart;
 }
 
-/** One gesture on a character. Everything counts from how it stood when it was pressed. */
+/** A drag of a character. All changes are relative to its state at the press. */
 export class CharacterDrag implements Gesture {
   private readonly editor: Editor;
   private readonly grabbed: GrabbedCharacter;
@@ -35,7 +35,7 @@ export class CharacterDrag implements Gesture {
   private readonly begin: () => Transaction | null;
   private readonly node: TextNode;
   private readonly box: CharacterBox;
-  /** Undefined until the press has become a drag, null where the document takes no change. */
+  /** Undefined until the press becomes a drag. Null if the document can't be changed. */
   private tx: Transaction | null | undefined;
 
   constructor(editor: Editor, grabbed: GrabbedCharacter, press: ToolEvent, begin: () => Transaction | null) {
@@ -71,7 +71,10 @@ export class CharacterDrag implements Gesture {
     return [part === 'rotate' ? this.turned(event) : this.scaled(event, part), {}];
   }
 
-  /** Along the line by kerning, across it by the baseline shift; with Shift only one of both. */
+  /**
+   * Converts a movement along the line to kerning and across it to baseline shift. Shift limits it to one of
+   * them.
+   */
   private moved(event: ToolEvent): CharacterPatches {
     const { node, press } = this;
     const { place, index } = this.grabbed;
@@ -120,8 +123,8 @@ export class CharacterDrag implements Gesture {
 }
 
 /**
- * Moves a character by thousandths of its size along the line and by points up from it. The next one takes the kerning
- * back, so that the rest of the line stays where it is.
+ * Moves a character along its line by kerning (in thousandths of its size) and up by baseline shift (in
+ * points). The next character gets the opposite kerning, so that the rest of the line doesn't move.
  */
 export function movedCharacter(
   node: TextNode,
@@ -138,7 +141,7 @@ export function movedCharacter(
   ];
 }
 
-/** The runs of a text in which a character and the one behind it look different. */
+/** Returns the runs of a text with new attributes for a character and the one after it. */
 export function restyledCharacter(
   node: TextNode,
   index: number,

@@ -22,7 +22,7 @@ import {
   startsLine,
 } from './character-place';
 
-/** How near to a handle the pointer has to be, in screen pixels. */
+/** The maximum distance from a handle for a hit, in screen pixels. */
 const CHAR_EDIT_HANDLE_RADIUS = 7;
 
 const CURSORS: Readonly<Record<CharacterPart, string>> = {
@@ -40,13 +40,13 @@ const ARROWS: Readonly<Record<string, Point>> = {
   ArrowDown: { x: 0, y: 1 },
 };
 
-/** A character by its story and its place in the text, so that it is followed from frame to frame. */
+/** A character by its story and index. Remains valid when the text flows into another frame. */
 interface CharacterTarget {
   id: string;
   index: number;
 }
 
-/** Moves, scales and turns single characters, which stay text. */
+/** Moves, scales and rotates single characters of live text. */
 export class CharacterEditTool extends GestureTool {
   private target: CharacterTarget | null = null;
   private hovered: CharacterTarget | null = null;
@@ -92,12 +92,12 @@ export class CharacterEditTool extends GestureTool {
     this.overlay();
   }
 
-  /** While no character is chosen, Tab hides the panels. */
+  /** Without a selected character, Tab hides the panels. */
   override claimsKey({ key }: KeyboardEvent): boolean {
     return key === 'Tab' && !!this.current();
   }
 
-  /** Tab leads from character to character, and the arrow keys move the chosen one. */
+  /** Tab selects the next character, and the arrow keys move the selected one. */
   override onKeyDown(event: KeyboardEvent): boolean {
     const { target, editor } = this;
     if (super.onKeyDown(event)) return true;
@@ -124,7 +124,7 @@ export class CharacterEditTool extends GestureTool {
     if (box) drawCharacterHandles(context, editor, box);
   }
 
-  /** Kerning and shift in steps along and across the line, whichever way that runs. */
+  /** Moves a character by steps of kerning and baseline shift. Also works for vertical text. */
   private nudge(
     editor: Editor,
     { id, index }: CharacterTarget,
@@ -181,7 +181,7 @@ export class CharacterEditTool extends GestureTool {
     const inside = applyMatrix(invertMatrix(box.matrix), event.x, event.y);
     const isInside =
       clamp(inside.x, 0, box.width) === inside.x && clamp(inside.y, box.top, box.bottom) === inside.y;
-    // The middle of a small character has to stay free for moving it.
+    // Handles are smaller on small characters, to keep the middle free for moving.
     const [width, height] = [distance(corners[0], corners[1]), distance(corners[1], corners[2])];
     const near = isInside ? Math.min(reach, width / 3, height / 3) : reach;
     const isAt = ({ x, y }: Point) => Math.abs(x - event.sx) <= near && Math.abs(y - event.sy) <= near;

@@ -2,11 +2,11 @@ import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import type { CharacterBox } from './character-place';
 
-/** How far the knob that turns a character stands above its box, in screen pixels. */
+/** The distance of the rotation handle from the box, in screen pixels. */
 const CHAR_EDIT_KNOB_DISTANCE = 18;
 const COLOR = '#4f80ff';
 
-/** Where the knob stands, given the corners of the box on screen. */
+/** Returns the position of the rotation handle, given the screen positions of the box corners. */
 export function knobPosition([topLeft, topRight, bottomRight, bottomLeft]: readonly Point[]): Point {
   const [top, bottom] = [middle(topLeft, topRight), middle(bottomLeft, bottomRight)];
   const [dx, dy] = [top.x - bottom.x, top.y - bottom.y];
@@ -17,7 +17,7 @@ export function knobPosition([topLeft, topRight, bottomRight, bottomLeft]: reado
   };
 }
 
-/** Outlines a character and answers the corners on screen. */
+/** Outlines a character and returns its corners in screen coordinates. */
 export function drawCharacterBox(
   context: CanvasRenderingContext2D,
   { view }: Editor,
@@ -34,7 +34,7 @@ export function drawCharacterBox(
   return corners;
 }
 
-/** The box of the chosen character with what it is scaled and turned by, and a dot where it stands on its line. */
+/** Draws the box of the selected character with its handles, and a dot at its baseline origin. */
 export function drawCharacterHandles(
   context: CanvasRenderingContext2D,
   editor: Editor,

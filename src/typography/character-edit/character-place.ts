@@ -8,17 +8,17 @@ import { scaledFontMetrics } from '../../engines/type/layout/measure-text';
 import { placedCharacters } from '../../engines/type/layout/placed-glyphs';
 import { storyFrames } from '../../type/stories/story-frames';
 
-/** One character of a story where it stands now. */
+/** A character with its current frame, layout and glyph. */
 export interface CharacterPlace {
   frame: TextNode;
   layout: TextLayout;
   glyph: PlacedGlyph;
 }
 
-/** The rectangle of a character: its corners from the upper left one clockwise, in document points. */
+/** The rotated rectangle of a character. Corners are clockwise from the top left, in document coordinates. */
 export interface CharacterBox extends GlyphBox {
   corners: [Point, Point, Point, Point];
-  /** From the glyph's own space to the document. */
+  /** Maps the glyph's coordinates to the document. */
   matrix: Matrix;
 }
 
@@ -28,7 +28,10 @@ interface GlyphBox {
   bottom: number;
 }
 
-/** The glyph that shows a character, which may stand for its neighbours too; null for what shows none. */
+/**
+ * Returns the glyph of a character, which may also represent its neighbors. Returns null for invisible
+ * characters.
+ */
 export function placedCharacter(doc: DocumentView, storyId: string, index: number): CharacterPlace | null {
   const head = doc.get(storyId);
   if (head?.type !== 'text') return null;
@@ -42,7 +45,7 @@ export function placedCharacter(doc: DocumentView, storyId: string, index: numbe
   return null;
 }
 
-/** The next character of a story that shows something, or the one before. */
+/** Returns the index of the next or previous visible character of a story. */
 export function neighbourCharacter(
   doc: DocumentView,
   storyId: string,
@@ -57,7 +60,7 @@ export function neighbourCharacter(
   return places.length ? places.reduce((a, b) => ((a - b) * direction < 0 ? a : b)) : null;
 }
 
-/** Whether a line begins with the character: kerning doesn't move it there. */
+/** Whether a character starts a line. Kerning has no effect there. */
 export function startsLine({ layout, glyph }: CharacterPlace): boolean {
   return layout.lines.some(({ start }) => start === glyph.i);
 }
@@ -75,7 +78,7 @@ export function characterBox({ frame, layout, glyph }: CharacterPlace): Characte
   return { corners, matrix, width, top, bottom };
 }
 
-/** The glyph of a frame that is nearest to a point in the frame's own space. */
+/** Returns the glyph closest to a point in the frame's coordinates. */
 export function nearestGlyph(
   layout: TextLayout,
   x: number,
@@ -91,11 +94,11 @@ export function nearestGlyph(
   return nearest;
 }
 
-/** In the glyph's own space, whose origin is the start of its baseline. */
+/** In glyph coordinates. The origin is the start of the baseline. */
 function glyphBox({ chars }: TextLayout, { i, style, size, w }: PlacedGlyph): GlyphBox {
   const { ascent, descent } = scaledFontMetrics(style);
   const scale = size / style.fontSize;
-  // Down a column every upright letter takes its height, however narrow it is.
+  // In vertical text, all upright characters advance by their height.
   const width = chars.vertical ? (100 * chars.gw[i]) / (style.horizontalScale || 100) : w;
   return { width: Math.max(0.001, width), top: -ascent * scale, bottom: descent * scale };
 }

@@ -12,7 +12,7 @@ declare module '../../type/attributes/type-targets' {
   }
 }
 
-/** The texts that hold the targeted stories, each once. */
+/** Returns the first frames of the targeted stories, without duplicates. */
 function antialiasTargets(app: App): TextNode[] {
   const doc = app.editor?.doc;
   return doc ? [...new Set(typeTargets(app).map(node => storyHead(doc, node)))] : [];

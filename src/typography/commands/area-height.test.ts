@@ -12,7 +12,7 @@ import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
 import { fitAreaHeight, installAreaAutoSize } from './area-height';
 
-// Without a font, texts are measured all the same.
+// Texts are measured even without a font.
 fontSource.read = async () => new ArrayBuffer(0);
 
 const frame = (text: string, areaOptions: AreaOptions, extra: Partial<TextNode> = {}) =>

@@ -14,14 +14,13 @@ import { typeTargets } from '../../type/attributes/type-targets';
 import { loadTextPatterns, missingPatterns } from '../../type/hyphenate-on-demand';
 import { isThreaded, storyFrames, storyHead } from '../../type/stories/story-frames';
 
-/** Frames whose height follows their text. */
+/** Automatic height of text frames. */
 
-/** The targeted texts that flow in frames. */
 export function selectedAreaText(app: App): TextNode[] {
   return typeTargets(app).filter(({ kind }) => kind === 'area');
 }
 
-/** The height in points at which a frame shows all of its text; its present one when none does. */
+/** Returns the height at which a frame shows all of its text, or its current height if none does. */
 export function fitAreaHeight(node: TextNode): number {
   if (!areaAutoSizeSingle(node)) return searchHeight(node);
   const { lines, ascent, descent } = layoutText(node);
@@ -31,13 +30,13 @@ export function fitAreaHeight(node: TextNode): number {
   return Math.max(1, roundUp(bottom + inset - node.y));
 }
 
-/** How near to the least possible height the search comes. */
+/** The precision of the search, in points. */
 const PRECISION = 0.25;
 const MOST_STEPS = 24;
 
 /**
- * Rows and columns share their height, so it is found by trying. Most edits change little: the search begins at the
- * height that the frame has, and takes larger steps away from it only while these are needed.
+ * Finds the height by trial, since rows and columns share it. Starts at the current height with growing
+ * steps, as most edits change little.
  */
 function searchHeight(node: TextNode): number {
   const fits = (height: number) => !layoutText({ ...node, height }).overflow;
@@ -68,7 +67,7 @@ function searchHeight(node: TextNode): number {
 
 const roundUp = (value: number): number => Math.ceil(value * 100 - 1e-6) / 100;
 
-/** Has such frames follow their text within the same undo step, whatever changes it. */
+/** Adjusts the height of auto-sized frames whenever their text changes, within the same undo step. */
 export function installAreaAutoSize(app: App): void {
   eachDocument(app, doc => {
     let fitting = false;
@@ -87,7 +86,7 @@ export function installAreaAutoSize(app: App): void {
   });
 }
 
-/** The changed frames that grow with their text, and those at the end of changed threads. */
+/** Returns the changed frames that are auto-sized, including those at the end of changed threads. */
 function growingFrames(doc: Document, ids: Iterable<string>): Set<TextNode> {
   const frames = new Set<TextNode>();
   for (const id of ids) {
@@ -99,18 +98,21 @@ function growingFrames(doc: Document, ids: Iterable<string>): Set<TextNode> {
   return frames;
 }
 
-/** What the height depends on, besides the frame's options. */
+/** The fields that affect the height, apart from the frame's options. */
 const FITTED_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'width', 'height'] as const;
-/** Frames by their options, which an edit of the text leaves alone. A frame that is only moved isn't set again. */
+/**
+ * The last fitted state of each frame, keyed by its options, which stay the same when the text is edited.
+ * Frames that were only moved aren't fitted again.
+ */
 const fitted = new WeakMap<object, TextNode>();
 
-/** Whether the text is still set without its font or the hyphenation of its language. */
+/** Whether a text still waits for its font or its hyphenation patterns. */
 function isUnsettled(doc: Document, frame: TextNode): boolean {
   const story = storyHead(doc, frame);
   return styledRanges(story).some(({ style }) => isFaceAwaited(style)) || missingPatterns(story).length > 0;
 }
 
-/** Such a frame is fitted again once they have come, as part of the same step. */
+/** Fits a frame again after fonts and hyphenation patterns have loaded, within the same undo step. */
 async function fitWhenSettled(doc: Document, id: string, tx: Transaction): Promise<void> {
   tx.coalesce ??= `fit ${randomToken()}`;
   const { label, coalesce } = tx;
@@ -118,7 +120,7 @@ async function fitWhenSettled(doc: Document, id: string, tx: Transaction): Promi
   await Promise.all([loadTextFonts(story), loadTextPatterns(story)]);
   await transactionsEnded(doc);
   const frame = doc.get(id);
-  // What was undone meanwhile can still be done again.
+  // Any change would discard steps that can be redone.
   if (frame?.type !== 'text' || !areaAutoSizeAllowed(frame) || doc.readOnly || doc.canRedo) return;
   fitted.delete(frame.areaOptions!);
   doc.continueStep(coalesce);

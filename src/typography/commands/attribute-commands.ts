@@ -12,9 +12,9 @@ import {
 import type { Choice } from '../attribute-choices';
 import type { TypePanelSwitch } from '../panel-preferences';
 
-/** Commands that switch one attribute of the targeted text; their label is the undo text unless they say otherwise. */
+/** Commands that change an attribute of the targeted text. By default, the label is also the undo text. */
 
-/** Gives text a value, or takes it away where all of it has it. */
+/** Creates a command that sets an attribute, or resets it if all of the text has it. */
 export function charToggleCommand<Key extends keyof CharAttrs>(
   id: string,
   label: string,
@@ -44,7 +44,7 @@ export function paraToggleCommand(id: string, label: string, key: keyof ParaAttr
   };
 }
 
-/** One command for each value of a character attribute. */
+/** Creates a command for each value of a character attribute. */
 export function charChoiceCommands<Key extends keyof CharAttrs>(
   prefix: string,
   key: Key,
@@ -57,7 +57,7 @@ export function charChoiceCommands<Key extends keyof CharAttrs>(
   });
 }
 
-/** One command for each value of a paragraph attribute. */
+/** Creates a command for each value of a paragraph attribute. */
 export function paraChoiceCommands<Key extends keyof ParaAttrs>(
   prefix: string,
   key: Key,
@@ -88,7 +88,7 @@ export function choiceCommands<Value>(
   }));
 }
 
-/** Shows or hides something in the type panels. */
+/** Creates a command that shows or hides controls of the type panels. */
 export function prefToggleCommand(id: string, label: string, key: TypePanelSwitch): Command {
   return {
     id,

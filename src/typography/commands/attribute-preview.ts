@@ -4,9 +4,9 @@ import type { App } from '../../shell/app/app';
 import { type ChangeOptions, setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, hasTypeTarget } from '../../type/attributes/type-targets';
 
-/** Shows on the targeted text what a dialog would set, and makes one undo step of it in the end. */
+/** Previews attributes on the targeted text. `commit` makes a single undo step. */
 export interface AttributePreview<Patch> {
-  /** Nothing shows the text as it was. */
+  /** Without a patch, shows the original text. */
   preview(patch?: Patch | null): void;
   commit(patch: Patch): void;
   cancel(): void;
@@ -20,7 +20,7 @@ export function paragraphPreview(app: App, label: string): AttributePreview<Part
   return attributePreview(app, label, setParaAttrs);
 }
 
-/** Has a dialog ask for a patch while it shows what it would do; nothing is left of that when it answers none. */
+/** Runs a dialog with a preview. Reverts the preview if the dialog returns no patch. */
 export async function askWithPreview<Patch>(
   preview: AttributePreview<Patch>,
   ask: () => Promise<Patch | undefined>,
@@ -38,8 +38,8 @@ export async function askWithPreview<Patch>(
 }
 
 /**
- * The attributes of new type have nothing to show them on, and a transaction that is open already has to stay as it
- * is: in both cases only `commit` changes anything.
+ * For new type there is nothing to preview, and an open transaction can't be reverted. In both cases, only
+ * `commit` changes anything.
  */
 function attributePreview<Patch>(
   app: App,

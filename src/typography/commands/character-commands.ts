@@ -10,9 +10,9 @@ import {
   paraToggleCommand,
 } from './attribute-commands';
 
-/** In which language a text is written is no matter of its look. */
+/** The language isn't part of the formatting, so it is kept. */
 const { charStyle: _, language: _l, ...CHARACTER_RESET_ATTRS } = CHAR_DEFAULTS;
-/** Tabs and lists are part of what is written, so they stay. */
+/** Tabs and lists are part of the content, so they are kept. */
 const { paraStyle: _p, tabs: _t, list: _i, ...PARAGRAPH_RESET_ATTRS } = TEXT_PARA_DEFAULTS;
 
 const COMMANDS: readonly Command[] = [
@@ -63,7 +63,7 @@ const COMMANDS: readonly Command[] = [
   },
 ];
 
-/** The commands that the menus of the Character and Paragraph panels begin with. */
+/** Installs the commands of the Character and Paragraph panel menus. */
 export function installCharacterCommands(app: App): void {
   app.commands.register(COMMANDS);
 }

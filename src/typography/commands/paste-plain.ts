@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 import { activeTypeSession, ensureTypeDefaults } from '../../type/attributes/type-targets';
 import { clipboardWords } from '../../type/editing/text-clipboard';
 
-/** Pastes the words of the system's clipboard: into the text being edited as its own, else as a new text. */
+/** Pastes the clipboard as plain text, into the edited text or as a new object. */
 export async function pastePlain(app: App): Promise<void> {
   const session = activeTypeSession(app);
   if (session) {
@@ -23,7 +23,10 @@ export async function pastePlain(app: App): Promise<void> {
   else app.notify('The clipboard has no text.');
 }
 
-/** Puts a new text into the middle of the view and answers its id; null where nothing can be drawn. */
+/**
+ * Creates a text in the center of the view and returns its id. Returns null if the target layer is locked or
+ * hidden.
+ */
 function pasteAsText(app: App, text: string): string | null {
   const { editor } = app;
   if (!editor) return null;

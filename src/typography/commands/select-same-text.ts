@@ -30,7 +30,7 @@ function paints({ fill, stroke }: ResolvedStyle): unknown[] {
   return [paintKey(fill), paintKey(stroke)];
 }
 
-/** Selects all texts in which some characters are in one respect like some of the first selected text. */
+/** Selects all texts that share an attribute with the first selected text. One matching range is enough. */
 export function selectSameText(app: App, editor: Editor, criterion: TextCriterion): void {
   endEditing(app);
   const [reference] = selectedTextNodes(editor);

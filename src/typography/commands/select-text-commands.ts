@@ -6,7 +6,7 @@ import { selectedTextNodes } from '../../type/attributes/type-targets';
 
 const selecting = loadOnce(() => import('./select-same-text'));
 
-/** In what respect texts are alike. */
+/** The attributes that can be compared. */
 const CRITERIA = {
   text: 'Text',
   fontFamily: 'Font Family',
@@ -23,7 +23,7 @@ const KINDS = { point: 'Point Type Objects', area: 'Area Type Objects' } as cons
 
 const hasSelectedText = ({ editor }: App): boolean => !!editor && selectedTextNodes(editor).length > 0;
 
-/** Commands that select texts by how they look and by how they flow. */
+/** Commands that select texts by appearance and by threading. */
 export const SELECT_TEXT_COMMANDS: readonly Command[] = [
   ...Object.entries(CRITERIA).map(
     ([criterion, label]): Command => ({

@@ -23,7 +23,7 @@ const COMMANDS: readonly Command[] = [
   ...paraChoiceCommands('type.burasagari', 'burasagari', BURASAGARI_OPTIONS, 'Burasagari'),
 ];
 
-/** The less common commands of the type panels, those for East Asian text among them. */
+/** Installs the less common type commands, including those for East Asian text. */
 export function installTypeOptionCommands(app: App): void {
   app.commands.register(COMMANDS);
 }

@@ -1,11 +1,11 @@
 import { addIcons, type IconDrawing } from '../../shell/ui/icons';
 
-/** The drawings of type attributes. They come with the first control that names one. */
+/** Icons of type attributes. Loaded with the first control that uses one. */
 
 type Part = IconDrawing[number];
 
 const line = (d: string, width = '1.75'): Part => ['path', { d, 'stroke-width': width }];
-/** A capital A that stands on a line. */
+/** Draws a capital A on a baseline. */
 const letterA = (x: number, baseline: number, width: number, height: number): Part => {
   const [half, bar] = [width / 2, height * 0.35];
   const inset = half * 0.35;
@@ -25,7 +25,7 @@ const leftRight = (left: number, right: number, y: number): Part =>
     '1.5',
   );
 const box = (x: number, y: number, size: number): Part => line(`M${x} ${y}h${size}v${size}h-${size}z`, '1.5');
-/** Lines of text between two margins. */
+/** Draws lines of text. */
 const textLines = (x: number, ...ys: number[]): Part => line(ys.map(y => `M${x} ${y}H21`).join(''), '1.5');
 
 addIcons({

@@ -13,39 +13,39 @@ import { passUndoKeys } from '../../shell/ui/pass-undo-keys';
 import './type-controls.css';
 import './type-icons';
 
-/** A number, one of the field's words, or null for "Auto". */
+/** A number, one of the field's keywords, or null for "Auto". */
 export type TypeValue = number | string | null;
 
 export interface TypeNumberFieldOptions {
-  /** Name and tooltip. */
+  /** The accessible name and tooltip. */
   label: string;
   iconName: string;
-  /** `pt` is a length, which is stored in points and shown in `units`. */
+  /** `pt` is a length that is stored in points and displayed in `units`. */
   kind?: 'pt' | 'number' | 'percent' | 'angle';
   units?(): string;
-  /** Offered in a menu; null is "Auto", "-" a separator. */
+  /** The values in the menu. Null is "Auto", and "-" a separator. */
   presets?: readonly (TypeValue | '-')[];
-  /** Takes "Auto" too. */
+  /** Whether "Auto" is allowed. */
   auto?: boolean;
-  /** Values that are said in words. */
+  /** Keywords that are allowed as values. */
   words?: readonly { value: string; label: string }[];
   min?: number;
   max?: number;
-  /** In points for a length, whatever it is shown in. */
+  /** In points for lengths, regardless of the displayed unit. */
   step?: number;
   onCommit(value: TypeValue): unknown;
-  /** Adds to the values of texts that differ; without it they have to be set to one value first. */
+  /** Changes different values by the same amount. Without this, mixed values can't be stepped. */
   onStep?(amount: number): unknown;
 }
 
 export interface TypeNumberField {
   el: HTMLElement;
   input: HTMLInputElement;
-  /** `autoValue` is what "Auto" comes to at the moment; it is shown in parentheses. */
+  /** `autoValue` is the current result of "Auto" and shown in parentheses. */
   set(value: TypeValue | Mixed | undefined, state?: { autoValue?: number }): void;
 }
 
-/** A type attribute as text, with a menu of common values. */
+/** A text field for a type attribute, with a menu of common values. */
 export function typeNumberField(app: App, options: TypeNumberFieldOptions): TypeNumberField {
   return new Field(app, options);
 }
@@ -64,7 +64,7 @@ class Field implements TypeNumberField {
   private readonly options: TypeNumberFieldOptions;
   private value: TypeValue | undefined;
   private autoValue: number | undefined;
-  /** The text as the field has written it. */
+  /** The text last written by the field itself. */
   private shown = '';
 
   constructor(app: App, options: TypeNumberFieldOptions) {
@@ -115,10 +115,10 @@ class Field implements TypeNumberField {
     return this.options.units?.() ?? 'pt';
   }
 
-  /** What the text says; nothing when that is no value. */
+  /** Parses the text. Returns undefined if it is invalid. */
   private parse(): TypeValue | undefined {
     const { kind = 'pt', auto, words = [], min = -Infinity, max = Infinity } = this.options;
-    // A rounded text that nobody has changed stands for the exact value.
+    // Unedited text can be rounded, so the exact value is used instead.
     if (!this.edited && isFiniteNumber(this.value)) return this.value;
     const text = this.input.value.trim().replace(/^\((.*)\)$/, '$1');
     const same = (other: string) => other.toLowerCase() === text.toLowerCase();
@@ -131,7 +131,7 @@ class Field implements TypeNumberField {
   }
 
   private commit(): void {
-    // An empty text that only says that the values differ isn't an answer.
+    // An empty field can also mean mixed values.
     const value = !this.edited && this.value === undefined ? undefined : this.parse();
     if (value === undefined || value === this.value) this.show();
     else this.take(value);
@@ -161,7 +161,7 @@ class Field implements TypeNumberField {
 
   private stepBy(steps: number): void {
     const { step = 1, min = -Infinity, max = Infinity, onStep } = this.options;
-    // "Auto" comes to several values where the sizes differ.
+    // With different font sizes, "Auto" has several results.
     const differs = this.input.placeholder || (this.value === null && this.autoValue === undefined);
     if (differs && !this.edited) {
       onStep?.(steps * step);

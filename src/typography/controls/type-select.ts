@@ -10,11 +10,11 @@ export interface TypeSelect {
   el: HTMLElement;
   select: HTMLSelectElement;
   setOptions(options: readonly SelectOption[]): void;
-  /** `MIXED` and nothing show as "Mixed", which can't be chosen. */
+  /** Shows "Mixed" for `MIXED` or no value. It can't be selected by the user. */
   set(value: string | number | Mixed | null | undefined): void;
 }
 
-/** One attribute of type as a drop-down list beside its icon. */
+/** Builds a drop-down list with an icon for a type attribute. */
 export function typeSelectRow(
   iconName: string,
   label: string,
@@ -46,7 +46,6 @@ export function typeSelectRow(
   };
 }
 
-/** A button that says by its pressed state whether text has some attribute. */
 export function typeToggleButton(iconName: string, label: string, onClick: () => unknown): HTMLButtonElement {
   return iconButton(iconName, label, onClick, { pressed: false });
 }

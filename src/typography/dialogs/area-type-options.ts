@@ -37,7 +37,7 @@ function flowsOf(text: string) {
   ];
 }
 
-/** Asks for size, columns and margins of the targeted frames; they begin with those of the first one. */
+/** Asks for the size, columns and margins of the targeted frames. Starts with those of the first one. */
 export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | null> {
   const doc = app.editor?.doc;
   const targets = selectedAreaText(app);
@@ -57,7 +57,7 @@ export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | nu
   });
 }
 
-/** What a frame has, as the fields show it. */
+/** Returns the initial field values for a frame. */
 function valuesOf({ width, height, areaOptions }: TextNode): AreaTypeValues {
   return {
     rows: 1,
@@ -76,7 +76,7 @@ function valuesOf({ width, height, areaOptions }: TextNode): AreaTypeValues {
   };
 }
 
-/** What a frame takes over; in everything that wasn't entered it stays as it is. */
+/** Returns the changes for a frame. Values that weren't entered stay as they are. */
 export function areaPatch(
   frame: TextNode,
   { width, height, ...entered }: Partial<AreaTypeValues>,

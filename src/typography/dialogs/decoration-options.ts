@@ -27,7 +27,7 @@ const KINDS = {
   strike: { label: 'Strikethrough', styleKey: 'strikeStyle', side: 'above' },
 } as const;
 
-/** Asks how the targeted text is underlined or struck through. */
+/** Asks for the underline or strikethrough options of the targeted text. */
 export async function openDecorationOptions(
   app: App,
   kind: DecorationKind,
@@ -51,7 +51,7 @@ export async function openDecorationOptions(
   });
 }
 
-/** What the dialog's values set. A colour that was left alone keeps all that was known of it. */
+/** Converts dialog values to attributes. An unchanged color keeps its swatch and ink values. */
 export function decorationPatch(
   kind: DecorationKind,
   values: DecorationValues,
@@ -83,7 +83,7 @@ function decorationFields(
   const { weight, offset, color, dash } = record;
   const automatic = automaticRule(kind, attrs.fontSize === MIXED ? 12 : attrs.fontSize);
   const textColor = attrs.fill !== MIXED && attrs.fill?.type === 'solid' ? attrs.fill.color : '#000000';
-  // Whoever sets how the line looks wants to see it.
+  // Changing any option turns the line on.
   const onInput = (_: unknown, form: FormAccess<DecorationValues>) => form.set('on', true);
   const isAuto = ({ auto }: DecorationValues) => auto;
   const isSolid = ({ dashed }: DecorationValues) => !dashed;
@@ -145,7 +145,7 @@ function decorationFields(
   ] as FormField<DecorationValues>[];
 }
 
-/** Weight and offset as the engine chooses them, the offset as the dialog shows it. */
+/** Returns the automatic weight and offset, with the offset as the dialog shows it. */
 function automaticRule(kind: DecorationKind, fontSize: number): { weight: number; offset: number } {
   const plain = { fontSize, underlineStyle: null, strikeStyle: null } as ResolvedStyle;
   const { thickness, offset } = decorationStyle(plain, fontSize, kind);

@@ -11,14 +11,14 @@ interface HyphenationValues extends HyphenationSettings {
   preview: boolean;
 }
 
-/** Asks how the targeted paragraphs hyphenate; where they differ, the dialog begins with the defaults. */
+/** Asks for the hyphenation settings of the targeted paragraphs. Starts with the defaults if they differ. */
 export async function openHyphenationDialog(app: App): Promise<Partial<ParaAttrs> | undefined> {
   const attrs = getParaAttrs(app);
   if (!attrs) return undefined;
   const { hyphenate, hyphenation } = attrs;
   const start = hyphenation === MIXED ? HYPHENATION_DEFAULTS : hyphenationSettings({ hyphenation });
   const preview = paragraphPreview(app, 'Hyphenation');
-  // Headings that aren't hyphenated stay so beside text that is, until somebody sets the box for all.
+  // If only some paragraphs are hyphenated, that is kept unless the user changes the checkbox.
   const entered = new Set<string>();
   const isMixed = () => hyphenate === MIXED && !entered.has('hyphenate');
   return askWithPreview(preview, async () => {
@@ -72,7 +72,9 @@ function hyphenationFields(
   ];
 }
 
-/** What the dialog sets; of paragraphs that differ, an empty box leaves to each whether it is hyphenated. */
+/**
+ * Converts dialog values to attributes. For mixed paragraphs, an empty checkbox leaves hyphenation as it is.
+ */
 export function hyphenationPatch(values: HyphenationValues, isMixed: boolean): Partial<ParaAttrs> {
   const { hyphenate, zone, capitalized } = values;
   const [minWord, minBefore, minAfter, limit] = [

@@ -39,7 +39,7 @@ const COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Settings of type that want a dialog, each of them shown on the text while it is open. */
+/** Installs the dialogs for type settings, all with a preview. */
 export function installTypeDialogs(app: App): void {
   app.commands.register(COMMANDS);
 }

@@ -28,7 +28,9 @@ const SINGLE_WORDS = [
 
 type PercentKey = Exclude<keyof JustificationSettings, 'singleWord'>;
 
-/** Asks how far justified lines may stretch; where the targeted paragraphs differ, it begins with the defaults. */
+/**
+ * Asks for the justification settings of the targeted paragraphs. Starts with the defaults if they differ.
+ */
 export async function openJustificationDialog(app: App): Promise<JustificationSettings | undefined> {
   const attrs = getParaAttrs(app);
   if (!attrs) return undefined;
@@ -103,7 +105,7 @@ function justificationForm(start: Readonly<JustificationSettings>) {
     el,
     values,
     previews: () => previews.checked,
-    /** Says what is wrong, if anything, and answers whether all is well. */
+    /** Shows an error if the values are invalid. Returns whether they are valid. */
     check(): boolean {
       error.textContent = justificationError(values());
       return !error.textContent;
@@ -111,7 +113,7 @@ function justificationForm(start: Readonly<JustificationSettings>) {
   };
 }
 
-/** Arrow keys change the number by one, with Shift by ten. */
+/** Builds a percentage field. Arrow keys change it by 1, or by 10 with Shift. */
 function percentInput(label: string, value: number): HTMLInputElement {
   const input: HTMLInputElement = buildElement('input.number-text', {
     type: 'text',

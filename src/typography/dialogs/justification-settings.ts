@@ -2,14 +2,14 @@ import { isEqual } from '../../base/equal';
 import type { JustificationSettings } from '../../core/document/text-types';
 import { JUSTIFICATION_DEFAULTS } from '../../engines/type/layout/settings';
 
-/** What justified lines may change, with the least and the greatest percentage. */
+/** The spacing that justification can change, with the allowed percentages. */
 export const JUSTIFICATION_ROWS = [
   { key: 'word', label: 'Word Spacing', lowest: 0, highest: 1000 },
   { key: 'letter', label: 'Letter Spacing', lowest: -100, highest: 500 },
   { key: 'glyph', label: 'Glyph Scaling', lowest: 50, highest: 200 },
 ] as const;
 
-/** A sentence about the first setting that can't be, or nothing. Missing numbers are NaN. */
+/** Returns an error message for the first invalid setting, or an empty string. Missing numbers are NaN. */
 export function justificationError(settings: JustificationSettings): string {
   for (const { key, label, lowest, highest } of JUSTIFICATION_ROWS) {
     const [min, desired, max] = [settings[`${key}Min`], settings[`${key}Desired`], settings[`${key}Max`]];
@@ -22,7 +22,7 @@ export function justificationError(settings: JustificationSettings): string {
   return autoLeading >= 0 && autoLeading <= 500 ? '' : 'Auto Leading goes from 0% to 500%.';
 }
 
-/** Settings as paragraphs store them: nothing for the defaults. */
+/** Returns the settings as stored in paragraphs: null for the defaults. */
 export function storedJustification(settings: JustificationSettings): JustificationSettings | null {
   return isEqual(settings, JUSTIFICATION_DEFAULTS) ? null : settings;
 }

@@ -13,7 +13,7 @@ export interface FontFamilyButton {
   set(family: string | Mixed | null | undefined): void;
 }
 
-/** Shows a font family in its own letters and opens the list of all. */
+/** A button that shows a font family in its own typeface and opens the font picker. */
 export function fontFamilyButton(
   app: App,
   { label = 'Font family', onPick }: { label?: string; onPick(family: string): unknown },

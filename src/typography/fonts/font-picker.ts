@@ -17,7 +17,7 @@ import { searchFamilies } from './search-families';
 const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 };
 const REFUSALS = new Set(['SecurityError', 'NotAllowedError']);
 
-/** Offers all font families, each in its own letters, with a search. */
+/** Opens a searchable list of all font families, each in its own typeface. */
 export function openFontPicker(
   app: App,
   anchor: HTMLElement,
@@ -37,7 +37,7 @@ class FontPicker {
   private readonly search: HTMLInputElement;
   private readonly list: HTMLElement;
   private readonly footer = buildElement('div.font-picker-footer');
-  /** A face is only fetched when its option comes into sight. */
+  /** Loads fonts only when their option becomes visible. */
   private readonly inSight: IntersectionObserver;
   private families: FontFamily[] = [];
   private options: HTMLElement[] = [];
@@ -73,7 +73,7 @@ class FontPicker {
         for (const { isIntersecting, target } of entries) {
           if (!isIntersecting) continue;
           this.inSight.unobserve(target);
-          // The platform shows installed ones by their names; each that is loaded has all text set again.
+          // Browsers can show installed fonts by name. Loading one would trigger a new layout of all text.
           const shown = this.families[this.options.indexOf(target as HTMLElement)];
           if (shown?.source === 'bundled') void loadFontFace(shown.family);
         }
@@ -154,7 +154,7 @@ class FontPicker {
   }
 
   private onKey(event: KeyboardEvent): void {
-    // These two are the popover's.
+    // These keys are handled by the popover.
     if (event.key === 'Escape' || event.key === 'Tab') return;
     event.stopPropagation();
     if (event.target !== this.search) return;
@@ -183,7 +183,7 @@ class FontPicker {
   }
 
   private async listLocalFonts(button: HTMLButtonElement): Promise<void> {
-    // Listing them takes a while, in which a name that is typed already must not choose tools.
+    // Keeps the focus in the search field meanwhile, so that typing doesn't trigger shortcuts.
     this.search.focus();
     try {
       const count = await listLocalFonts();

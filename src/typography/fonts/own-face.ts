@@ -1,3 +1,3 @@
-/** A family's own letters, or those of the interface. */
+/** Returns a CSS font stack for a family, with the interface font as a fallback. */
 export const ownFace = (family: string): string =>
   family ? `"${family.replaceAll(/["\\]/g, '\\$&')}", var(--font)` : '';

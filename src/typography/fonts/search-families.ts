@@ -1,6 +1,6 @@
 import type { FontFamily } from '../../engines/type/fonts/catalog';
 
-/** The families that a search finds, those of the program first and in each part the better matches before others. */
+/** Returns the matching families, best matches first. Bundled fonts come before local ones. */
 export function searchFamilies(families: readonly FontFamily[], text: string): FontFamily[] {
   const query = text.trim().toLowerCase();
   if (!query) return [...families];
@@ -11,7 +11,10 @@ export function searchFamilies(families: readonly FontFamily[], text: string): F
   return found.sort((a, b) => a.score - b.score).map(({ family }) => family);
 }
 
-/** 1 is best, 0 no match: the start of the name, of a word in it, a part of it, a part of the category. */
+/**
+ * Returns the quality of a match from 1 (best) to 4, or 0 for no match: start of the name, start of a word,
+ * part of the name, part of the category.
+ */
 function matchScore({ family, category }: FontFamily, query: string): number {
   const name = family.toLowerCase();
   if (name.startsWith(query)) return 1;

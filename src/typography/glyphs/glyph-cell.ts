@@ -4,10 +4,10 @@ import { buildElement } from '../../shell/ui/build-element';
 import { svgElement } from '../../shell/ui/svg-element';
 import { glyphName } from './glyph-lists';
 
-/** The part of a cell that the font size takes. */
+/** The font size as a share of the cell size. */
 const FONT_SIZE = 0.72;
 
-/** An entry of a list of glyphs: the picture, and a mark where there are alternates. */
+/** Builds a list entry with a glyph, marked if it has alternates. */
 export function glyphCell(font: ParsedFont, glyph: number, size: number): HTMLElement {
   return buildElement(
     'div.glyph-cell',
@@ -23,7 +23,7 @@ export function glyphCell(font: ParsedFont, glyph: number, size: number): HTMLEl
   );
 }
 
-/** One glyph in a square, all of a font on the same baseline. */
+/** Draws a glyph in a square. All glyphs of a font share a baseline. */
 export function glyphSvg(font: ParsedFont, glyph: number, size: number): SVGElement {
   const outline = font.glyphs.get(glyph);
   const fontSize = FONT_SIZE * size;
@@ -36,7 +36,10 @@ export function glyphSvg(font: ParsedFont, glyph: number, size: number): SVGElem
   return svgElement('svg', { viewBox: `0 0 ${size} ${size}`, 'aria-hidden': 'true' }, path);
 }
 
-/** Outlines have points at their extremes, so that their control points lie in no other box than they do. */
+/**
+ * Returns the horizontal extent of an outline. Control points can be ignored, since font outlines have points
+ * at their extremes.
+ */
 function horizontalExtent(commands: readonly PathCommand[]): [left: number, right: number] | null {
   let [left, right] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
   for (const command of commands) {

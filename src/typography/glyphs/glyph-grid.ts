@@ -3,20 +3,23 @@ import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { buildElement } from '../../shell/ui/build-element';
 import { glyphCell } from './glyph-cell';
 
-/** How far beyond the visible part cells are kept ready, in pixels. */
+/** The distance beyond the visible area in which cells are created, in pixels. */
 const AHEAD = 120;
 const GAP = 1;
 
 export interface GlyphGridEvents {
-  /** A glyph was chosen. */
+  /** Called when a glyph is selected. */
   focus(glyph: number): void;
   insert(glyph: number): void;
 }
 
-/** The glyphs of a font in rows. Only those in sight have elements, since a font may have tens of thousands. */
+/**
+ * Shows the glyphs of a font in rows. Only visible cells have elements, since fonts can have tens of
+ * thousands of glyphs.
+ */
 export class GlyphGrid {
   readonly el: HTMLElement;
-  /** The chosen glyph. */
+  /** The selected glyph. */
   focused: number | null = null;
   private readonly events: GlyphGridEvents;
   private readonly rows = buildElement('div.glyph-rows', { role: 'presentation' });
@@ -48,7 +51,7 @@ export class GlyphGrid {
     }).observe(this.el);
   }
 
-  /** Shows glyphs of a font, or a message where there are none. */
+  /** Shows glyphs, or a message if there are none. */
   show(font: ParsedFont | null, glyphs: readonly number[], size: number, message = ''): void {
     const stays = font === this.font && size === this.size && sameList(glyphs, this.glyphs);
     this.message.textContent = glyphs.length ? '' : message;
@@ -61,13 +64,13 @@ export class GlyphGrid {
     this.reset();
   }
 
-  /** For other glyphs than those before: none is chosen, and the first ones are in sight. */
+  /** Clears the selection and scrolls to the top. Called for a new list of glyphs. */
   startOver(): void {
     this.focused = null;
     this.el.scrollTop = 0;
   }
 
-  /** Chooses a glyph, brings it into view and gives it the keyboard. */
+  /** Selects a glyph, scrolls to it and focuses it. */
   focus(glyph: number): void {
     const position = this.glyphs.indexOf(glyph);
     if (position < 0) return;
@@ -94,7 +97,7 @@ export class GlyphGrid {
     this.paint();
   }
 
-  /** Makes the cells that have come into sight, and drops those that have left it. */
+  /** Creates cells that have become visible and removes others. */
   private paint(): void {
     const { font, glyphs, columns, size, width, el } = this;
     if (!font || !width) return;

@@ -3,7 +3,7 @@ import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { blocksOf, type GlyphFilter, glyphName, listGlyphs } from './glyph-lists';
 import { joinFonts } from './whole-font';
 
-/** A font with these characters behind the glyph for missing ones; a dot stands for a glyph that has none. */
+/** A font with these characters after the glyph for missing ones. Dots are glyphs without a character. */
 function fontOf(characters: string): ParsedFont {
   const glyphs = [...`.${characters}`].map((character, index) => ({
     index,

@@ -2,7 +2,7 @@ import { glyphAlternates, glyphCharacter } from '../../engines/type/fonts/glyph-
 import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { UNICODE_BLOCKS, unicodeBlockName } from './unicode-blocks';
 
-/** Which glyphs of a font are shown: those of a kind, of a block, or all. */
+/** A filter for glyphs: a category, a Unicode block, or all. */
 export type GlyphFilter = (typeof GLYPH_SHOW_OPTIONS)[number]['value'] | `block:${string}`;
 
 export const GLYPH_SHOW_OPTIONS = [
@@ -18,7 +18,7 @@ const CATEGORIES = { letters: /[\p{L}\p{M}]/u, numbers: /\p{N}/u, punctuation: /
 
 const codePoints = new WeakMap<ParsedFont, Int32Array>();
 
-/** The code point of every glyph, or −1 for those that stand for no character by themselves. */
+/** Returns the code point of each glyph, or -1 for glyphs without one. */
 function codePointsOf(font: ParsedFont): Int32Array {
   const known = codePoints.get(font);
   if (known) return known;
@@ -40,21 +40,21 @@ export function codePointLabel(codePoint: number): string {
   return `U+${codePoint.toString(16).toUpperCase().padStart(4, '0')}`;
 }
 
-/** The blocks of which a font has any glyph. */
+/** Returns the Unicode blocks that a font covers at least partly. */
 export function blocksOf(font: ParsedFont): string[] {
   const found = new Set<string>();
   for (const codePoint of codePointsOf(font)) if (codePoint >= 0) found.add(unicodeBlockName(codePoint));
   return UNICODE_BLOCKS.map(([name]) => name).filter(name => found.has(name));
 }
 
-/** The glyphs that a filter lets through. `selected` is the text whose alternates are asked for. */
+/** Returns the glyphs that match a filter. `selected` is the text for the filter `alternates`. */
 export function listGlyphs(font: ParsedFont, filter: GlyphFilter, selected: string): number[] {
   if (filter === 'alternates') return alternatesOfText(font, selected);
   const all = codePointsOf(font);
   const passes = filterTest(filter);
   const glyphs: number[] = [];
-  // The first glyph stands for characters that the font doesn't have; parts of others have none to insert, and control
-  // characters, for which some fonts have empty glyphs, belong in no text.
+  // Skips the first glyph, which represents missing characters, and glyphs that can't be inserted: parts of
+  // other glyphs and control characters.
   for (let i = 1; i < all.length; i++) {
     if (passes ? all[i] >= 0 && passes(all[i]) : (glyphCharacter(font, i) ?? '') >= ' ') glyphs.push(i);
   }
@@ -83,7 +83,7 @@ function alternatesOfText(font: ParsedFont, text: string): number[] {
   return [...glyphs];
 }
 
-/** What a glyph is called, with its code point if it has one. */
+/** Returns the name of a glyph, with its code point if it has one. */
 export function glyphName(font: ParsedFont, glyph: number): string {
   const codePoint = glyphCodePoint(font, glyph);
   const name = font.glyphs.get(glyph)?.name || `glyph ${glyph}`;

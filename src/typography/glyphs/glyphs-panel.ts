@@ -38,13 +38,13 @@ const GLYPH_CELL_SIZES = [24, 32, 40, 52, 68];
 
 const ARROWS = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
-/** Every glyph of a face, to look at and to insert into text. */
+/** Shows all glyphs of a font and inserts them into text. */
 export class GlyphsPanel extends Panel {
   private family = '';
   private face: Face = REGULAR;
-  /** The face of the text that the panel has followed last. */
+  /** The font of the text that the panel followed last. */
   private followed = '';
-  /** The face that was asked for last; what comes of others is dropped. */
+  /** The last requested font. Other fonts that load later are ignored. */
   private wanted = '';
   private isLoading = true;
   private font: ParsedFont | null = null;
@@ -85,7 +85,7 @@ export class GlyphsPanel extends Panel {
     this.render();
   }
 
-  /** Follows the font of the text, if the user wants that. */
+  /** Follows the font of the text if the option is on. */
   override update(): void {
     const attrs = this.editor && getCharAttrs(this.app);
     const family = attrs && attrs.fontFamily !== MIXED ? attrs.fontFamily : '';
@@ -143,7 +143,7 @@ export class GlyphsPanel extends Panel {
     ];
   }
 
-  /** Shows the face of a family that comes nearest to the wanted one. */
+  /** Shows the font of a family that is closest to the wanted weight and style. */
   async pickFont(family: string, wanted = this.face): Promise<void> {
     this.face = faceInFamily(family, wanted);
     this.family = family;
@@ -154,7 +154,7 @@ export class GlyphsPanel extends Panel {
     this.isLoading = true;
     this.say(`Loading ${family}…`);
     this.grid.startOver();
-    // The letters of most languages are there at once, others a moment later.
+    // Shows the main file first, followed by the complete font.
     for (const load of [loadParsedFont, loadWholeFont]) {
       const font = await load(faceOf({ family, ...this.face })).catch(() => null);
       if (key !== this.wanted) return;
@@ -197,7 +197,7 @@ export class GlyphsPanel extends Panel {
     this.showChosen();
   }
 
-  /** What is selected in the edited text, or the character before its caret. */
+  /** Returns the selected text, or the character before the caret. */
   private selectedText(): string {
     const session = activeTypeSession(this.app);
     const text = session?.node?.text;
@@ -206,7 +206,7 @@ export class GlyphsPanel extends Panel {
     return start < end ? session.selectedText : text.slice(clusterStartBefore(text, start), start);
   }
 
-  /** Tells about the chosen glyph, or about the font. */
+  /** Shows information about the selected glyph, or about the font. */
   private showChosen(): void {
     const { font, family, face } = this;
     const glyph = this.grid.focused;
@@ -254,7 +254,7 @@ export class GlyphsPanel extends Panel {
     this.renderRecent();
   }
 
-  /** The kinds of glyphs, and the blocks that the font has any of. */
+  /** Updates the filter menu with the categories and the Unicode blocks of the font. */
   private fillShow(): void {
     const blocks = this.font ? blocksOf(this.font) : [];
     const options = blocks.map(name => ({ value: `block:${name}`, label: name, group: 'Unicode blocks' }));
@@ -295,7 +295,7 @@ export class GlyphsPanel extends Panel {
     return select;
   }
 
-  /** A line of small cells; Enter inserts one, and arrow keys lead along them. */
+  /** Builds a row of small cells with keyboard navigation. Enter inserts a glyph. */
   private row(label: string): HTMLElement {
     const row: HTMLElement = buildElement('div.glyph-cells', {
       role: 'listbox',

@@ -10,8 +10,8 @@ import { glyphCodePoint } from './glyph-lists';
 export type GlyphFace = Pick<CharAttrs, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
 
 /**
- * Puts a glyph in the place of what is selected in the edited text. One that has no character of its own comes as the
- * character it is an alternate of. Answers whether it did; else the user is told why.
+ * Replaces the selected text with a glyph. Alternates without their own character are inserted as the base
+ * character with a glyph choice. Returns false and notifies the user if that isn't possible.
  */
 export function insertGlyph(app: App, font: ParsedFont, glyph: number, face: GlyphFace): boolean {
   const session = activeTypeSession(app);

@@ -25,7 +25,6 @@ const PANELS = [
   ),
 ];
 
-/** The panels that show what a font holds beside its plain letters. */
 export function installGlyphFeatures(app: App): void {
   for (const panel of PANELS) app.registerPanel(panel);
 }

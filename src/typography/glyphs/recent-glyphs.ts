@@ -7,7 +7,7 @@ import { glyphSvg } from './glyph-cell';
 import type { GlyphFace } from './insert-glyph';
 import { loadWholeFont } from './whole-font';
 
-/** A glyph by its face and its number there. */
+/** A glyph by its font and index. */
 export interface RecentGlyph {
   family: string;
   weight: number;
@@ -17,9 +17,9 @@ export interface RecentGlyph {
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** The size of the cells in the Glyphs panel. */
+    /** The cell size in the Glyphs panel. */
     glyphsZoom: number;
-    /** Whether the Glyphs panel shows the font of the selected text. */
+    /** Whether the Glyphs panel follows the font of the selected text. */
     glyphsFollow: boolean;
     glyphsRecent: readonly RecentGlyph[];
   }
@@ -28,7 +28,7 @@ declare module '../../core/document/preferences' {
 declarePreferences({ glyphsZoom: 40, glyphsFollow: true, glyphsRecent: [] });
 
 const GLYPHS_RECENT_LIMIT = 14;
-/** The side of the pictures outside the grid, in pixels. */
+/** The cell size outside the grid, in pixels. */
 export const SMALL_CELL = 30;
 
 export const faceOf = ({ family, weight, style }: Omit<RecentGlyph, 'glyph'>): GlyphFace => ({
@@ -37,13 +37,13 @@ export const faceOf = ({ family, weight, style }: Omit<RecentGlyph, 'glyph'>): G
   fontStyle: style,
 });
 
-/** Puts a glyph in front of those that were inserted before. */
+/** Adds a glyph to the front of the recently used ones. */
 export function rememberGlyph(prefs: Preferences, entry: RecentGlyph): void {
   const others = prefs.get('glyphsRecent').filter(each => !isEqual(each, entry));
   prefs.set('glyphsRecent', [entry, ...others].slice(0, GLYPHS_RECENT_LIMIT));
 }
 
-/** The cell of a glyph, whose picture comes when its font does. */
+/** Builds a cell for a recent glyph. Its image appears once the font is loaded. */
 export function recentCell(
   entry: RecentGlyph,
   insert: (font: ParsedFont, entry: RecentGlyph) => void,

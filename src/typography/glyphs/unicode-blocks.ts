@@ -1,4 +1,4 @@
-/** Ranges of code points that belong together, in the order in which they are offered. */
+/** Unicode blocks in display order. */
 export const UNICODE_BLOCKS: readonly (readonly [name: string, first: number, last: number])[] = [
   ['Basic Latin', 0x0000, 0x007f],
   ['Latin-1 Supplement', 0x0080, 0x00ff],

@@ -6,8 +6,8 @@ import type { GlyphFace } from './insert-glyph';
 const wholeFonts = new WeakMap<ParsedFont, Promise<ParsedFont>>();
 
 /**
- * A face with the letters that lie in files of their own. They come behind the glyphs of the main file, whose numbers
- * text refers to.
+ * Loads a font with all of its character sets, which are separate files. They are appended after the glyphs
+ * of the main file, since texts refer to these by index.
  */
 export async function loadWholeFont(face: GlyphFace): Promise<ParsedFont | null> {
   const main = await loadParsedFont(face);

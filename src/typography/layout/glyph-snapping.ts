@@ -9,11 +9,11 @@ import { layoutText } from '../../engines/type/layout/layout';
 import type { TextLayout, TextLine } from '../../engines/type/layout/layout-types';
 import { scaledFontMetrics } from '../../engines/type/layout/measure-text';
 
-/** No further text is looked at once it has given so many points. */
+/** The number of snap points after which no further text is searched. */
 const ENOUGH_POINTS = 4000;
 const MOST_PLACES_IN_LINE = 40;
 
-/** The lines that letters stand between, as distances down from the baseline. */
+/** The horizontal lines of type, as distances below the baseline. */
 const GLYPH_SNAP_LINES = [
   { label: 'baseline', below: () => 0 },
   { label: 'x-height', below: ({ xHeight }) => -xHeight },
@@ -25,7 +25,7 @@ const GLYPH_SNAP_LINES = [
   below: (metrics: ReturnType<typeof scaledFontMetrics>) => number;
 }[];
 
-/** Has what is dragged snap to the letters of horizontal text, where words begin and lines end. */
+/** Lets dragged objects snap to horizontal text, at the start of words and the end of lines. */
 export const snapToGlyphs: SnapPointProvider = (editor, points, { exclude, visible }) => {
   const { doc, viewOptions } = editor;
   if (viewOptions.snapGlyph === false || !viewOptions.alignmentGuides) return;
@@ -53,7 +53,7 @@ function addLetterPoints(points: SnapPoint[], node: TextNode): void {
   }
 }
 
-/** Where a line and its words begin, and where it ends. */
+/** Returns the horizontal positions of a line's start, word starts and end. */
 function wordPlaces({ text }: TextLayout, { start, contentEnd, xs }: TextLine): number[] {
   const places = [xs[0], xs[contentEnd - start]];
   for (let i = start + 1; i < contentEnd && places.length < MOST_PLACES_IN_LINE; i++)

@@ -11,7 +11,7 @@ import { PATH_TYPE_EFFECTS } from './path-type-effects';
 
 declare module '../../core/editor/view-options' {
   interface ViewOptions {
-    /** What is dragged snaps to the lines of letters; unless it is false. */
+    /** Whether objects snap to glyphs. Only false turns it off. */
     snapGlyph?: boolean;
   }
 }
@@ -117,7 +117,7 @@ const COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Lists, margins and orientation of type, and type on paths. */
+/** Installs the commands for lists, margins, orientation and type on a path. */
 export function installTypeLayoutCommands(app: App): void {
   app.commands.register(COMMANDS);
 }

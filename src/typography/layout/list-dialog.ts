@@ -38,7 +38,7 @@ interface ListValues {
   markerAt: number;
 }
 
-/** Asks which markers the targeted paragraphs have and where these stand. */
+/** Asks for the list type and marker positions of the targeted paragraphs. */
 export async function bulletsDialog(app: App): Promise<void> {
   const attrs = getParaAttrs(app);
   if (!attrs) return;
@@ -51,7 +51,7 @@ export async function bulletsDialog(app: App): Promise<void> {
     label: `${value}  ${name}`,
   }));
   const bullet = list.bullet ?? '•';
-  // Files may bring any character.
+  // Files can contain any bullet character.
   if (!bullets.some(({ value }) => value === bullet)) bullets.push({ value: bullet, label: bullet });
   const isNot = (kind: ListSpec['kind']) => (values: ListValues) => values.kind !== kind;
 
@@ -121,13 +121,16 @@ export async function bulletsDialog(app: App): Promise<void> {
   const made = chosenList(values);
   const patch = made ? { list: made, indentLeft, indentFirst: markerAt - indentLeft } : { list: null };
   const start = Math.round(values.start);
-  // The first paragraph begins to count, the others go on from it.
+  // Only the first paragraph restarts the numbering.
   const begins = made?.kind === 'number' && start !== next;
   const beginning = begins ? { list: { ...made, start, restart: true } } : undefined;
   setParaAttrs(app, patch, { label: 'Bullets and Numbering', first: beginning });
 }
 
-/** The list of the first targeted paragraph, and what it counts as where it goes on from the one above. */
+/**
+ * Returns the list of the first targeted paragraph, and the number it would have if it continued the previous
+ * one.
+ */
 function firstList(app: App): { own: ListSpec | null; next: number } {
   const session = activeTypeSession(app);
   const node = session?.node ?? (app.editor ? selectedStoryHeads(app.editor)[0] : undefined);

@@ -15,10 +15,10 @@ import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
 
-/** How far the text of a new list stands in from its markers, in points. */
+/** The indent of text in a new list, in points. */
 export const LIST_INDENT = 18;
 
-/** Gives the targeted paragraphs a list of a kind, or takes it away where all of them have one. */
+/** Turns a kind of list on for the targeted paragraphs, or off if all of them have it. */
 export function toggleList(app: App, kind: ListSpec['kind']): void {
   const attrs = getParaAttrs(app);
   if (!attrs) return;
@@ -38,7 +38,7 @@ export function toggleList(app: App, kind: ListSpec['kind']): void {
   setParaAttrs(app, { list: made, ...(isFlush && hanging) }, { label: `Apply ${name}` });
 }
 
-/** Makes the markers of the targeted paragraphs part of their text. */
+/** Converts the list markers of the targeted paragraphs to text. */
 export function convertLists(app: App): void {
   const { editor } = app;
   if (!editor) return;
@@ -54,7 +54,7 @@ export function convertLists(app: App): void {
     }
   });
   if (!session?.node || !edited) return;
-  // The caret stays between the same letters.
+  // Keeps the caret between the same characters.
   const [before, after] = [paragraphRanges(edited.text), paragraphRanges(session.node.text)];
   const moved = (offset: number): number => {
     const index = paragraphIndexAt(edited.text, offset);
@@ -64,8 +64,8 @@ export function convertLists(app: App): void {
 }
 
 /**
- * The patch that writes the markers of the paragraphs from `first` to `last` into the text, a tab behind each. The text
- * stays where it is, also behind a marker that is wider than the indent.
+ * Returns the patch that converts markers of the paragraphs from `first` to `last` to text, each followed by
+ * a tab. The remaining text doesn't move, even if a marker is wider than the indent.
  */
 export function listToText(node: TextNode, first: number, last: number): TextPatch {
   const markers = listMarkerMetrics(node, node.text) ?? [];
@@ -81,7 +81,7 @@ export function listToText(node: TextNode, first: number, last: number): TextPat
     const tabs = withTab(attrs.tabs, lineIndent(attrs, true, marker));
     changed = { ...changed, ...styleParaRange(changed, index, index, { list: null, tabs }) };
   }
-  // What follows would else begin to count anew.
+  // Otherwise, the following list would restart its numbering.
   const number = listNumbers(node, node.text)[last + 1] ?? null;
   const { list } = paraAttrsAt(changed, last + 1);
   if (number !== null && list && number !== (list.start ?? 1))
@@ -93,7 +93,7 @@ export function listToText(node: TextNode, first: number, last: number): TextPat
   return { text, runs, paras, para };
 }
 
-/** The stops of a paragraph with one where its text has begun. */
+/** Returns tab stops with one added at the start of the text. */
 function withTab(tabs: readonly TabStop[] | null | undefined, pos: number): TabStop[] | null {
   const kept = (tabs ?? []).filter(each => Math.abs(each.pos - pos) > 0.01);
   if (pos > 0) kept.push({ pos, align: 'left' });

@@ -13,7 +13,7 @@ const ALIGNMENTS = [
   { value: 'center', label: 'Center' },
 ] as const;
 
-/** Asks how the targeted type follows its path; the dialog begins with what the first one has. */
+/** Asks for the path options of the targeted type. Starts with those of the first one. */
 export async function pathTypeOptionsDialog(app: App): Promise<void> {
   const targets = pathTypeTargets(app);
   const doc = app.editor?.doc;

@@ -1,6 +1,6 @@
 import type { PathOptions } from '../../core/document/text-types';
 
-/** How letters stand on a path. */
+/** The orientation of characters on a path. */
 export const PATH_TYPE_EFFECTS = [
   { id: 'rainbow', label: 'Rainbow', value: 'rainbow' },
   { id: 'skew', label: 'Skew', value: 'skew' },

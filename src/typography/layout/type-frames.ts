@@ -8,7 +8,7 @@ import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, typeTargets } from '../../type/attributes/type-targets';
 import { storyFrames, storyHead } from '../../type/stories/story-frames';
 
-/** What is set for texts as wholes, also where only a part of one is being edited. */
+/** Settings of whole text objects, which also apply if only a part of the text is edited. */
 
 export function pathTypeTargets(app: App): TextNode[] {
   return typeTargets(app).filter(({ kind }) => kind === 'path');
@@ -22,7 +22,10 @@ export function toggleOpticalMargin(app: App): void {
   );
 }
 
-/** Turns the lines of the targeted texts, with all frames of their threads. Vertical frames are rectangles. */
+/**
+ * Changes the orientation of the targeted texts and of all frames in their threads. Vertical frames can only
+ * be rectangles.
+ */
 export function setOrientation(app: App, vertical: boolean): void {
   const { doc } = app.editor!;
   const frames = new Set(typeTargets(app).flatMap(node => storyFrames(doc, node)));
@@ -39,7 +42,7 @@ export function setPathEffect(app: App, effect: PathOptions['effect'], label: st
   }));
 }
 
-/** Brings the options of path type back to what they can be, such as a start beyond the path's end. */
+/** Corrects invalid path options, such as a start beyond the end of the path. */
 export function updatePathType(app: App): void {
   updateTexts(app, 'Update Type on a Path', pathTypeTargets(app), node => ({
     pathOptions: soundPathOptions(node),

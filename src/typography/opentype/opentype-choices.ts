@@ -2,7 +2,9 @@ import type { CharAttrs } from '../../core/document/text-types';
 import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import type { Choice } from '../attribute-choices';
 
-/** What OpenType fonts offer, and whether a font does. Tags name the features of its substitution table. */
+/**
+ * The choices for OpenType features, and tests for their support. Tags are those of the font's GSUB table.
+ */
 
 export const FIGURE_OPTIONS: readonly Choice<CharAttrs['figures']>[] = [
   { value: 'default', label: 'Default Figure' },
@@ -20,7 +22,7 @@ export const POSITION_OPTIONS: readonly Choice<CharAttrs['otPosition']>[] = [
   { value: 'dnom', label: 'Denominator' },
 ];
 
-/** A feature that is on or off, with letters that it changes in many fonts. */
+/** A feature that is on or off, with sample text that shows it in many fonts. */
 export interface OpenTypeToggle {
   key:
     | 'ligatures'
@@ -34,7 +36,7 @@ export interface OpenTypeToggle {
   label: string;
   sample: string;
   tags: readonly string[];
-  /** Whether it is on where nothing is said of it. */
+  /** Whether the feature is on by default. */
   byDefault: boolean;
 }
 
@@ -59,12 +61,12 @@ function toggle(
   return { key, label, sample, tags: tags.split(' '), byDefault };
 }
 
-/** The numbers that stylistic sets have. */
+/** The numbers of stylistic sets. */
 export const STYLISTIC_SETS: readonly number[] = Array.from({ length: 20 }, (_, i) => i + 1);
 
 const stylisticSetTag = (set: number): string => `ss${String(set).padStart(2, '0')}`;
 
-/** The feature tags of a font; null as long as it isn't known. */
+/** The feature tags of a font, or null while they are unknown. */
 export type FeatureTags = ReadonlySet<string> | null;
 
 const tagsOfFonts = new WeakMap<ParsedFont, ReadonlySet<string>>();
@@ -78,7 +80,7 @@ export function fontFeatureTagsOf(font: ParsedFont): ReadonlySet<string> {
   return tags;
 }
 
-/** Whether a font has any of the features behind a switch; fractions can also be made of numerators. */
+/** Whether a font supports a feature. Fractions can also be composed of numerators. */
 export function supportsToggle(tags: FeatureTags, { key, tags: wanted }: OpenTypeToggle): boolean {
   return !tags || wanted.some(tag => tags.has(tag)) || (key === 'fractions' && tags.has('numr'));
 }
@@ -91,7 +93,7 @@ export function supportsStylisticSet(tags: FeatureTags, set: number): boolean {
   return !tags || tags.has(stylisticSetTag(set));
 }
 
-/** Whether a font can set figures in a style, be it that its plain figures look so already. */
+/** Whether a font supports a figure style, either by a feature or by default. */
 export function supportsFigureStyle(tags: FeatureTags, figures: CharAttrs['figures']): boolean {
   if (!tags || figures === 'default') return true;
   const [spacing, shape] = figures.split('-');
@@ -101,7 +103,7 @@ export function supportsFigureStyle(tags: FeatureTags, figures: CharAttrs['figur
   return hasSpacing && (tags.has(shape === 'lining' ? 'lnum' : 'onum') || shape === plainShape);
 }
 
-/** The sets after one of them was switched, as text stores them. */
+/** Toggles a stylistic set and returns the sets as stored in text. */
 export function withStylisticSet(sets: readonly number[] | null, set: number): number[] | null {
   const others = (sets ?? []).filter(each => each !== set);
   const next = sets?.includes(set) ? others : [...others, set].sort((a, b) => a - b);

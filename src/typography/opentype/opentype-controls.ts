@@ -26,13 +26,13 @@ import {
 } from './opentype-choices';
 import './opentype-panel.css';
 
-/** A control that knows what the font offers and answers what it lacks of what is chosen. */
+/** A control for OpenType features. `refresh` returns the selected features that the font lacks. */
 interface FeatureControl {
   el: HTMLElement;
   refresh(attrs: MixedStyle, tags: FeatureTags): string[];
 }
 
-/** The switches of all OpenType features, and a line about those that the font of the text doesn't have. */
+/** Builds the controls for all OpenType features, with a note about selected features that the font lacks. */
 export function buildOpenTypeControls(app: App): TypeControls {
   const choices = [figureControl(app), positionControl(app)];
   const features = [...OPENTYPE_TOGGLES.map(toggle => toggleButton(app, toggle)), stylisticSetsButton(app)];
@@ -65,7 +65,9 @@ export function buildOpenTypeControls(app: App): TypeControls {
   };
 }
 
-/** What the font of some text offers; null while it loads and where the text has several. */
+/**
+ * Returns the feature tags of a text's font, or null while it is loading or if the text has several fonts.
+ */
 export function tagsOfText({ fontFamily, fontWeight, fontStyle }: MixedStyle): FeatureTags {
   if (fontFamily === MIXED) return null;
   const font = parsedFontFor({
@@ -138,7 +140,7 @@ function choiceRow<Value extends string>(
   };
 }
 
-/** Shows letters with the feature switched on. */
+/** Builds a button that shows sample text with the feature turned on. */
 function toggleButton(app: App, toggle: OpenTypeToggle): FeatureControl {
   const { key, label, sample, tags: own, byDefault } = toggle;
   const text = buildElement('span', { 'aria-hidden': 'true' }, sample);
@@ -150,7 +152,7 @@ function toggleButton(app: App, toggle: OpenTypeToggle): FeatureControl {
       'aria-label': label,
       onclick: () => {
         const value = getCharAttrs(app)?.[key] ?? byDefault;
-        // Text that differs comes back to what is usual.
+        // Mixed values are reset to the default.
         setCharAttrs(app, { [key]: value === MIXED ? byDefault : !value }, { label });
       },
     },

@@ -16,7 +16,7 @@ import {
 } from './opentype-choices';
 import { buildOpenTypeControls, chosenSets, stylisticSetEntry, tagsOfText } from './opentype-controls';
 
-/** Switches what the font of the targeted text offers beside its plain letters. */
+/** Shows the OpenType features of the targeted text. */
 export class OpenTypePanel extends TypeControlsPanel {
   protected buildControls(app: App): TypeControls {
     return buildOpenTypeControls(app);

@@ -33,7 +33,7 @@ const KERNING_PRESETS = [0, -100, -75, -50, -25, -10, -5, 5, 10, 25, 50, 75, 100
 const SCALE_PRESETS = [50, 75, 100, 125, 150, 200];
 const ROTATION_PRESETS = [0, 15, 30, 45, 60, 90, 180, 270, -15, -30, -45, -90];
 
-/** Space beside a character, in em. */
+/** The space next to a character, in em. */
 const AKI_OPTIONS = [
   { value: 0, label: 'None' },
   { value: 1 / 8, label: '1/8 em' },
@@ -61,7 +61,7 @@ const TOGGLES = [
   ['type.strikethrough', 'strikethrough', 'Strikethrough'],
 ] as const;
 
-/** The controls for characters: all of them, or with `compact` only font, size and spacing. */
+/** Builds the character controls. With `compact`, only those for font, size and spacing. */
 export function buildCharacterControls(app: App, { compact = false } = {}): TypeControls {
   const family = familyControl(app);
   const face = faceControl(app);
@@ -121,7 +121,7 @@ function optionalControls(app: App): TypeControl[] {
   return all;
 }
 
-/** Fields in two columns. */
+/** Arranges controls in two columns. */
 function pair<Attrs>(...controls: readonly TypeControl<Attrs>[]): TypeControl<Attrs> {
   return {
     el: buildElement(
@@ -138,7 +138,7 @@ type NumberKey = {
   [K in keyof CharAttrs]: CharAttrs[K] extends number | null ? K : never;
 }[keyof CharAttrs];
 
-/** A field for one attribute. Its changes that follow each other soon are one undo step. */
+/** Builds a field for an attribute. Changes in quick succession form one undo step. */
 function attributeField(
   app: App,
   key: NumberKey,
@@ -157,7 +157,10 @@ function attributeField(
   return { el: field.el, refresh: attrs => field.set(attrs[key]) };
 }
 
-/** The size in the measure that the user has chosen: the em, or the height of some letters, which each font has its own of. */
+/**
+ * Builds the font size field. Depending on the user's setting, it measures the em or the height of certain
+ * letters, which differs between fonts.
+ */
 function sizeControl(app: App): TypeControl {
   const [min, max] = FONT_SIZE_RANGE;
   const field = typeNumberField(app, {
@@ -180,7 +183,7 @@ function sizeControl(app: App): TypeControl {
   };
 }
 
-/** The height that all letters have, be they of several fonts or partly bold. */
+/** Returns the common letter height of all ranges, which can have different fonts, or `MIXED`. */
 function letterHeight(app: App): number | Mixed {
   const heights = getCharStyles(app).map(style => style.fontSize * fontHeightFactor(app, style));
   return heights.every(height => Math.abs(height - heights[0]) < 1e-3) ? heights[0] : MIXED;
@@ -189,7 +192,7 @@ function letterHeight(app: App): number | Mixed {
 const isByLetters = ({ prefs }: App): boolean =>
   prefs.get('showFontHeightOptions') && prefs.get('fontSizeReference') !== 'em';
 
-/** What stands for a size of 1: letters that are squeezed to save room are lower, too. */
+/** Returns the letter height for a font size of 1. Includes the vertical scale. */
 function fontHeightFactor(app: App, style: ResolvedStyle): number {
   if (!isByLetters(app)) return 1;
   const scale = fontHeightScale(style, app.prefs.get('fontSizeReference'));
@@ -223,7 +226,7 @@ function leadingControl(app: App): TypeControl {
   };
 }
 
-/** A word says how pairs are kerned by themselves, a number what is added by hand. */
+/** Builds the kerning field. Keywords choose an automatic method, numbers add manual kerning. */
 function kerningControl(app: App): TypeControl {
   const options = { label: 'Kerning', coalesce: 'char-kerning' };
   const field = typeNumberField(app, {

@@ -3,7 +3,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { typeToggleButton } from '../controls/type-select';
 import type { TypeControl } from './type-control';
 
-/** A row of buttons that run commands and show by their pressed state what these would show in a menu. */
+/** Builds a row of toggle buttons for commands. */
 export function commandToggles(
   app: App,
   label: string,

@@ -8,7 +8,6 @@ import { typeSelectRow } from '../controls/type-select';
 import { fontFamilyButton } from '../fonts/font-family-button';
 import type { TypeControl } from './type-control';
 
-/** Chooses the font family of the targeted text. */
 export function familyControl(app: App): TypeControl {
   const button = fontFamilyButton(app, { onPick: family => applyFontFamily(app, family) });
   const caption = buildElement('span.type-field-icon', icon('type', 16));
@@ -18,7 +17,7 @@ export function familyControl(app: App): TypeControl {
   };
 }
 
-/** Chooses one of the family's faces; for several families one of those that most have. */
+/** Builds the control for weight and style. For mixed families, it offers the most common ones. */
 export function faceControl(app: App): TypeControl {
   const row = typeSelectRow('italic', 'Font style', [], chosen => {
     const [weight, fontStyle] = chosen.split('|');

@@ -22,7 +22,7 @@ const sections = loadOnce(() => import('./type-sections'));
 
 const hasText = (editor: Editor) => !!editor.textEdit || selectedTextNodes(editor).length > 0;
 
-/** Short forms of the panels. */
+/** Sections for the Properties panel. */
 const SECTIONS: readonly PropertiesSection[] = [
   {
     id: 'character',
@@ -38,7 +38,7 @@ const SECTIONS: readonly PropertiesSection[] = [
   },
 ];
 
-/** The Character and Paragraph panels, in whole and in the Properties panel. */
+/** Installs the Character and Paragraph panels and their sections in the Properties panel. */
 export function installTypePanels(app: App): void {
   for (const panel of PANELS) app.registerPanel(panel);
   for (const section of SECTIONS) app.own(plug(extraSections, section));

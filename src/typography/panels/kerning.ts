@@ -9,7 +9,10 @@ import type { TypeSession } from '../../type/editing/type-session';
 const isCaret = (session: TypeSession | null): session is TypeSession =>
   !!session && session.range.start === session.range.end;
 
-/** The kerning that the panel shows: at a caret that of the character after it, which is how pairs are kerned. */
+/**
+ * Returns the displayed kerning. At a caret it is that of the next character, which stores the kerning of the
+ * pair.
+ */
 export function kerningAtCaret(app: App, attrs: MixedStyle): MixedStyle['kerning'] {
   const session = activeTypeSession(app);
   const node = session?.node;
@@ -17,7 +20,7 @@ export function kerningAtCaret(app: App, attrs: MixedStyle): MixedStyle['kerning
   return isInside ? styleAt(node, session.caret).kerning : attrs.kerning;
 }
 
-/** Kerns the pair at a caret, which takes two characters; else all that is selected. */
+/** Sets the kerning of the pair at the caret, or of the selected text. */
 export function setKerningAtCaret(app: App, kerning: number, options: ChangeOptions): void {
   const session = activeTypeSession(app);
   if (!isCaret(session)) {

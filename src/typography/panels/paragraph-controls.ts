@@ -42,7 +42,7 @@ const LISTS_AND_MARGINS = [
   ['type.listOptions', 'sliders-horizontal', 'Bullets and Numbering Options'],
 ] as const;
 
-/** The controls for paragraphs: all of them, or with `compact` only alignment and indents. */
+/** Builds the paragraph controls. With `compact`, only those for alignment and indents. */
 export function buildParagraphControls(app: App, { compact = false } = {}): TypeControls {
   const controls = [
     alignmentControl(app),

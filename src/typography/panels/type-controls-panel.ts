@@ -4,7 +4,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { hasTypeTarget } from '../../type/attributes/type-targets';
 import type { TypeControls } from './type-control';
 
-/** A panel of type attributes: its controls, and a note where they stand for new type. */
+/** A panel of type attributes, with a note if they apply to new type. */
 export abstract class TypeControlsPanel extends Panel {
   private controls!: TypeControls;
   private readonly note = buildElement('p.panel-note', { role: 'status' });

@@ -5,7 +5,7 @@ import { buildParagraphControls } from './paragraph-controls';
 import type { TypeControls } from './type-control';
 import { TypeControlsPanel } from './type-controls-panel';
 
-/** A panel whose less frequent controls can be hidden. */
+/** A panel with optional controls that can be hidden. */
 abstract class TypePanel extends TypeControlsPanel {
   protected abstract readonly optionsKey: 'characterOptions' | 'paragraphOptions';
   protected abstract commands(): MenuSpec[];

@@ -12,7 +12,7 @@ export const characterSection = (app: App): SectionContent =>
 export const paragraphSection = (app: App): SectionContent =>
   withMore(app, buildParagraphControls(app, { compact: true }), 'paragraph');
 
-/** The short form of a panel, with a button that opens the whole one. */
+/** Adds a button that opens the full panel. */
 function withMore(app: App, { el, refresh }: TypeControls, panel: string): SectionContent {
   const more = iconButton('ellipsis', 'More Options', () => app.openPanel(panel));
   return { el: buildElement('div.type-section', el, more), refresh };

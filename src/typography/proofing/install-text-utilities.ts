@@ -44,19 +44,19 @@ const COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Finding and replacing words and fonts, punctuation, and selecting texts that are alike. */
+/** Installs Find and Replace, font tools, smart punctuation and the selection of similar texts. */
 export function installTextUtilities(app: App): void {
   app.commands.register([...COMMANDS, ...SELECT_TEXT_COMMANDS]);
   installRecentFonts(app);
   eachEditor(app, async editor => {
-    // The document is shown first. Offline nobody is told, and nothing is lost.
+    // Waits until the document is shown. Offline, the warning is skipped.
     await untilIdle(1000);
     const late = await utilities().catch(() => null);
     if (app.editor === editor) await late?.announceMissingFonts(app);
   });
 }
 
-/** Repeats the last search; the first one is asked for. */
+/** Repeats the last search, or opens the dialog if there is none. */
 async function findNextAgain(app: App): Promise<void> {
   const { findNext, lastFind, matchElsewhere, openFindReplace } = await utilities();
   if (!lastFind.query) {

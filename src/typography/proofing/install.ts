@@ -3,7 +3,7 @@ import { installHyphenation } from './hyphenation/install-hyphenation';
 import { installTextUtilities } from './install-text-utilities';
 import { installSpelling } from './spelling/install-spelling';
 
-/** Spelling, hyphenation, finding and replacing: what texts are proofed with. */
+/** Installs spelling, hyphenation, and finding and replacing. */
 export function installProofing(app: App): void {
   installSpelling(app);
   installHyphenation(app);

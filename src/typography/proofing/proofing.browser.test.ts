@@ -31,7 +31,7 @@ afterEach(() => {
   Object.assign(lastFind, { query: '', replace: '', current: null, includeLocked: false });
 });
 
-/** The text as it is selected. */
+/** Returns the edited text with its selection in brackets. */
 function selected(): string | null {
   const session = hand.app.typeSession;
   if (!session?.node) return null;
@@ -40,7 +40,7 @@ function selected(): string | null {
   return `${session.id}: ${text.slice(0, start)}[${text.slice(start, end)}]${text.slice(end)}`;
 }
 
-/** Presses a button of the open dialog's body as soon as it is there. */
+/** Clicks a button in the open dialog as soon as it is enabled. */
 async function press(label: string): Promise<void> {
   const button = await vi.waitFor(() => {
     const found = [...(topDialog()?.querySelectorAll('button') ?? [])].find(
@@ -78,7 +78,7 @@ test('words are found, replaced one by one or all at once, and found again from 
   await expect.poll(selected).toBe('a: A cat—cat, a [cat]');
   await press('Find Next');
   await expect.poll(selected).toBe('b: [Cat]s');
-  // What was found far away is in sight.
+  // The view scrolls to a distant match.
   const { y } = editor.view.toScreen(50, 3000);
   expect(y > 0 && y < editor.view.height).toBe(true);
 
@@ -98,7 +98,7 @@ test('words are found, replaced one by one or all at once, and found again from 
   await pressInDialog('Done');
   await expect.poll(() => topDialog()).toBeUndefined();
 
-  // Whoever types on replaces what was found, and the search goes on from the caret.
+  // Typing replaces the match, and the search continues from the caret.
   await app.commands.run('edit.findNext');
   expect(selected()).toBe('a: A [dog]—dog, a dog');
   await userEvent.keyboard('x');
@@ -193,7 +193,7 @@ test('text in one font is found and changed, piece by piece or everywhere', asyn
   await press('Change All');
   await expect.poll(fonts).toEqual(['Inter Regular', 'Oswald Regular']);
   expect(hand.steps()).toEqual(['Change Font', 'Change Font']);
-  // New type follows the font that is replaced for it.
+  // New type uses the replacement font.
   expect(ensureTypeDefaults(app).char.fontFamily).toBe('Inter');
   await press('Change All');
   await expect.poll(fonts).toEqual(['Oswald Regular']);

@@ -1,4 +1,4 @@
-/** What the commands for texts do, which loads together on first use. */
+/** The implementation of the text commands, loaded together on first use. */
 export { pastePlain } from '../commands/paste-plain';
 export { openFindReplace } from './find/find-replace-dialog';
 export { findNext, lastFind, matchElsewhere } from './find/find-text';

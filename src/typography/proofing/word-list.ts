@@ -7,15 +7,17 @@ import '../../shell/panels/named-list-editor.css';
 
 export interface WordListOptions {
   label: string;
-  /** A word was chosen, by a click or by the arrow keys. */
+  /** Called when a word is selected by click or arrow keys. */
   onChoose(index: number, by: 'pointer' | 'key'): void;
-  /** Enter or a double click. */
+  /** Called on Enter or a double-click. */
   onAccept?(): void;
-  /** Delete or Backspace. */
+  /** Called on Delete or Backspace. */
   onRemove?(): void;
 }
 
-/** A list of words of which one can be chosen. It keeps the focus itself, so that its words may change below it. */
+/**
+ * A list of words with a single selection. The list itself has the focus, so that its words can be replaced.
+ */
 export class WordList {
   readonly el: HTMLElement;
   private readonly options: WordListOptions;
@@ -32,7 +34,7 @@ export class WordList {
     });
   }
 
-  /** Shows words, or what else makes up a row; -1 chooses none. */
+  /** Shows words or other row contents. -1 selects none. */
   show(words: readonly ElementChild[], chosen: number, empty: string): void {
     this.chosen = chosen;
     this.rows = words.map((word, i) =>
@@ -49,7 +51,7 @@ export class WordList {
       ),
     );
     setListContent(this.el, this.rows, emptyNote(empty));
-    // It can have the focus even so, and then says what it is.
+    // An empty list can still have the focus, so it needs a label.
     if (!this.rows.length) {
       this.el.role = 'group';
       this.el.ariaLabel = this.options.label;
@@ -57,7 +59,7 @@ export class WordList {
     this.mark();
   }
 
-  /** Chooses another of the shown words. */
+  /** Selects another word. */
   choose(index: number): void {
     this.chosen = index;
     this.rows.forEach((row, i) => {

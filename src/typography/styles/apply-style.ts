@@ -21,10 +21,10 @@ import {
   type StyleLists,
 } from './text-styles';
 
-/** How text names a style: Normal goes without saying. */
+/** Returns the style id as stored in text: null for Normal. */
 const tagOf = (id: string): string | null => (id === NORMAL ? null : id);
 
-/** Gives the targeted text, or new type, a style. What was set by hand stays, unless it is to be cleared. */
+/** Applies a style to the targeted text or to new type. Overrides are kept unless `clear` is set. */
 export function applyTextStyle(app: App, kind: StyleKind, id: string, { clear = false } = {}): void {
   const { editor } = app;
   const lists = editor && documentStyles(editor.doc);
@@ -40,7 +40,10 @@ export function applyTextStyle(app: App, kind: StyleKind, id: string, { clear = 
   }
 }
 
-/** Gives the targets a style that was made of them, within the open transaction: they look as they did. */
+/**
+ * Assigns a new style to the text that it was created from, without changing its look. Must run inside a
+ * transaction.
+ */
 export function assignNewStyle(app: App, kind: StyleKind, style: TextStyle): void {
   const targets = styleTargets(app);
   if (targets.mode === 'defaults') return;
@@ -49,7 +52,7 @@ export function assignNewStyle(app: App, kind: StyleKind, style: TextStyle): voi
   else giveStyle(app, targets, kind, style, { keep: true });
 }
 
-/** Has the targeted text look as its styles say. */
+/** Removes all overrides from the targeted text. */
 export function clearStyleOverrides(app: App, kind: StyleKind): void {
   const targets = styleTargets(app);
   if (!app.editor || targets.mode === 'defaults') return;
@@ -70,7 +73,7 @@ export function clearStyleOverrides(app: App, kind: StyleKind): void {
 
 type SessionTargets = Extract<StyleTargets, { mode: 'session' }>;
 
-/** A character style chosen at a caret is for what will be typed there. */
+/** Whether a character style only applies to text typed next at the caret. */
 export function isCaretTarget(targets: StyleTargets, kind: StyleKind): targets is SessionTargets {
   return targets.mode === 'session' && kind === 'char' && targets.start === targets.end;
 }
@@ -111,7 +114,7 @@ function applyToNewType(app: App, lists: StyleLists, kind: StyleKind, { id }: Te
   });
 }
 
-/** Has new type follow its styles when these are changed, as all text does. */
+/** Updates the attributes of new type after its styles have changed. */
 export function restyleNewType(app: App, oldLists: StyleLists, newLists: StyleLists): void {
   const defaults = ensureTypeDefaults(app);
   const patch = applyStylesToText(createText('', 0, 0, defaults), { oldLists, newLists });
@@ -119,7 +122,7 @@ export function restyleNewType(app: App, oldLists: StyleLists, newLists: StyleLi
     if (patch && key in patch) Object.assign(defaults, { [key]: patch[key as keyof typeof patch] });
 }
 
-/** Has new type that names no style follow the Normal style that it stands for. */
+/** Updates new type without a style after the Normal style has changed. */
 export function syncDefaultsWithNormal(app: App, lists: StyleLists, kind: StyleKind): void {
   const defaults = ensureTypeDefaults(app);
   const { char, para } = defaults;

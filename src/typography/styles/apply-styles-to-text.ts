@@ -18,27 +18,27 @@ import {
   type StyleLists,
 } from './text-styles';
 
-/** Which style a paragraph or a stretch of characters is to have; null is Normal. */
+/** The new style of a paragraph or character range. Null is Normal. */
 export interface StyleTarget {
   id: string | null;
-  /** Drop what was overridden. */
+  /** Whether overrides are removed. */
   clear?: boolean;
-  /** Change the name of the style only, and no attribute. */
+  /** Whether only the style name changes and all attributes are kept. */
   keep?: boolean;
 }
 
 export interface Restyling {
   oldLists: StyleLists;
-  /** The styles as they will be, when they change. */
+  /** The new style definitions, if they change. */
   newLists?: StyleLists;
-  /** The new style of a paragraph; null leaves it the one that it has. */
+  /** Returns the new style of a paragraph, or null to keep the current one. */
   paraTarget?(index: number, id: string | null): StyleTarget | null;
   charTarget?(start: number, end: number, id: string | null, paragraph: number): StyleTarget | null;
-  /** Offsets where `charTarget` begins to answer something else. */
+  /** Offsets at which the result of `charTarget` changes. */
   cuts?: readonly number[];
 }
 
-/** A stretch of one style within one paragraph, whose last piece holds the line feed that ends it. */
+/** A range with a single style within one paragraph. The last range of a paragraph includes its line feed. */
 export interface StyledPiece {
   start: number;
   end: number;
@@ -54,8 +54,8 @@ interface Paragraph {
 }
 
 /**
- * The patch that gives a text other styles, or the same ones under another definition; null when nothing changes.
- * Attributes that were no override follow the styles, the others stay unless they are to be cleared.
+ * Returns the patch that applies other styles or changed definitions to a text, or null if nothing changes.
+ * Overrides are kept unless they are cleared.
  */
 export function applyStylesToText(node: TextNode, restyling: Restyling): TextPatch | null {
   const paragraphs = paragraphRanges(node.text).map((_, index) => restyleParagraph(node, index, restyling));
@@ -77,7 +77,7 @@ export function applyStylesToText(node: TextNode, restyling: Restyling): TextPat
   };
 }
 
-/** The stretches of one style, cut where paragraphs end and at some further offsets; one for an empty text. */
+/** Returns the ranges with a single style, split at paragraphs and at `cuts`. An empty text has one range. */
 export function styledPieces(node: TextNode, cuts: readonly number[] = []): StyledPiece[] {
   const starts = paragraphRanges(node.text).map(({ start }) => start);
   const edges = [...new Set([...starts, ...cuts])].sort((a, b) => a - b);
@@ -132,7 +132,10 @@ function restyleCharacters(
   return followed(tagged, styles, CHAR_STYLE_KEYS, clear);
 }
 
-/** The values after their style has changed from the first to the second one; the same record when none differs. */
+/**
+ * Updates values after their style has changed from `old` to `now`. Returns the same record if nothing
+ * differs.
+ */
 function followed<T extends ParaAttrs | ResolvedStyle>(
   values: T,
   [old, now]: readonly [StyleAttrs, StyleAttrs],
@@ -149,7 +152,9 @@ function followed<T extends ParaAttrs | ResolvedStyle>(
   return changed ? { ...values, ...changed } : values;
 }
 
-/** Most texts wear styles that a change doesn't reach, which is found out once for each pair of styles. */
+/**
+ * Caches the differing attributes of two styles, since most texts use styles that a change doesn't affect.
+ */
 const differing = new WeakMap<StyleAttrs, WeakMap<StyleAttrs, (keyof StyleAttrs)[]>>();
 
 function differingKeys(old: StyleAttrs, now: StyleAttrs, keys: readonly (keyof StyleAttrs)[]) {
@@ -176,7 +181,7 @@ function storedCharacters(node: TextNode, pieces: readonly StyledPiece[]): TextP
   return { runs: normalizeRuns(runs, node) };
 }
 
-/** Texts that look the same share one record, since what was measured is found by it. */
+/** Returns the same record for equal attributes, since text measurements are cached by record. */
 function sharedRecord(char: CharAttrs): CharAttrs {
   const known = recent.find(each => sameValues(each, char, CHAR_KEYS));
   if (!known) recent = [char, ...recent.slice(0, 20)];

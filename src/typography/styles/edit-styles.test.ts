@@ -107,7 +107,7 @@ describe('a style', () => {
     expect(getCharAttrs(app)).toMatchObject({ fontSize: 12, horizontalScale: 90 });
     setCharAttrs(app, { horizontalScale: 100 });
     expect(node('a').char.horizontalScale).toBeCloseTo(100 / 0.9);
-    // Along a path each is squeezed in another direction.
+    // On a path, each letter is scaled in another direction.
     const bent = { kind: 'path', pathAnchors: lineAnchors(0, 0, 90, 0) } as const;
     editor.doc.transact('Bend', () => editor.doc.update('a', bent));
     expect(getCharAttrs(app)!.horizontalScale).toBeCloseTo(100 / 0.9);

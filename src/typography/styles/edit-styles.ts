@@ -24,7 +24,7 @@ import {
   storeStyles,
 } from './text-styles';
 
-/** A style that looks like the targeted text, not yet in the document. */
+/** Creates a style from the targeted text without adding it to the document. */
 export function draftStyle(app: App, kind: StyleKind, name?: string): TextStyle {
   const lists = documentStyles(app.editor!.doc);
   return {
@@ -35,7 +35,7 @@ export function draftStyle(app: App, kind: StyleKind, name?: string): TextStyle 
   };
 }
 
-/** Makes a style of the targeted text, which wears it from then on; answers its id. */
+/** Creates a style from the targeted text, applies it and returns its id. */
 export function newTextStyle(
   app: App,
   kind: StyleKind,
@@ -55,7 +55,10 @@ export function newTextStyle(
   return style.id;
 }
 
-/** Has a style say what the targeted text looks like; all text that wears it follows. Answers whether it changed. */
+/**
+ * Redefines a style from the targeted text and updates all text that uses it. Returns whether anything
+ * changed.
+ */
 export function redefineStyle(
   app: App,
   kind: StyleKind,
@@ -79,13 +82,13 @@ export function redefineStyle(
   return true;
 }
 
-/** Puts a copy after a style; answers its id. */
+/** Inserts a copy after a style and returns its id. */
 export function duplicateStyle(app: App, kind: StyleKind, id: string): string | null {
   const doc = app.editor?.doc;
   const lists = doc && documentStyles(doc);
   const style = lists && findStyle(lists[kind], id);
   if (!doc || !style) return null;
-  // What all others are based on can't be based on the copy, which therefore says everything itself.
+  // The Normal style can't be a parent of its copy, so the copy gets all of its attributes.
   const attrs = style.id === NORMAL && kind === 'para' ? resolveParaStyle(lists.para, NORMAL) : style.attrs;
   const copy: TextStyle = {
     ...style,
@@ -99,8 +102,8 @@ export function duplicateStyle(app: App, kind: StyleKind, id: string): string | 
 }
 
 /**
- * Deletes styles; answers how many. Their text takes the replacement, or keeps its look without a style. Styles that
- * are based on them keep theirs.
+ * Deletes styles and returns their number. Their text gets the replacement, or keeps its look without a
+ * style. Styles based on them keep their attributes.
  */
 export function deleteStyles(
   app: App,
@@ -139,7 +142,7 @@ export function deleteStyles(
   return deleted.size;
 }
 
-/** The style on the first ancestor that stays, with the attributes of those between. */
+/** Bases a style on its closest remaining ancestor and copies the attributes of deleted ones in between. */
 function rebased(style: TextStyle, deleted: ReadonlyMap<string, TextStyle>): TextStyle {
   let { basedOn, attrs } = style;
   const passed = new Set<string>();
@@ -163,26 +166,26 @@ export function sortTextStyles(app: App, kind: StyleKind): void {
   doc.transact('Sort by Name', () => storeStyles(doc, { ...lists, [kind]: sorted }));
 }
 
-/** What a new style says; one for characters always names its font. */
+/** Returns the attributes of a new style. Character styles always include the font. */
 function attrsForNewStyle(app: App, kind: StyleKind, lists: StyleLists): StyleAttrs {
   const { char, para, paraId } = currentTextAttrs(app);
   if (kind === 'para') {
     const normal = resolveParaStyle(lists.para, NORMAL);
     return { ...differences(char, normal, CHAR_STYLE_KEYS), ...differences(para, normal, PARA_STYLE_KEYS) };
   }
-  // What the Normal Character Style says, no other one says.
+  // Leaves out the attributes of the paragraph style, apart from the font.
   return {
     ...differences(char, resolveParaStyle(lists.para, paraId), CHAR_STYLE_KEYS),
     ...differences(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']),
   };
 }
 
-/** What the targeted text says differently from a style. */
+/** Returns the overrides of the targeted text relative to a style. */
 function differencesFrom(app: App, kind: StyleKind, lists: StyleLists, id: string): StyleAttrs {
   const { char, para, paraId } = currentTextAttrs(app);
   if (kind === 'char') return differences(char, effectiveCharAttrs(lists, paraId, id), CHAR_STYLE_KEYS);
   const style = resolveParaStyle(lists.para, id);
-  // Characters with a style of their own say nothing about that of the paragraph.
+  // Characters with their own style don't affect the paragraph style.
   const hasOwnStyle = char.charStyle !== null && char.charStyle !== MIXED;
   return {
     ...(!hasOwnStyle && differences(char, style, CHAR_STYLE_KEYS)),

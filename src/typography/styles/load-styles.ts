@@ -16,8 +16,8 @@ import {
 } from './text-styles';
 
 /**
- * Takes over the styles of another document, all but its Normal one. Those that have a namesake here redefine it, and
- * text that wears it follows. With the document itself as `source` its inks come along.
+ * Imports the styles of another document, except for its Normal style. Styles with the same name are
+ * redefined, and their text is updated. If `source` is given, its swatches are imported, too.
  */
 export function loadStylesFrom(
   app: App,
@@ -63,7 +63,7 @@ function addStyles(doc: Document, kind: StyleKind, incoming: readonly TextStyle[
   return { added, replaced };
 }
 
-/** A style that would in the end be based on itself is based on none. */
+/** Removes the parent of styles that would be based on themselves. */
 function withoutCircles(styles: readonly TextStyle[], kind: StyleKind): TextStyle[] {
   const sound = [...styles];
   sound.forEach(({ id, basedOn }, index) => {

@@ -16,8 +16,8 @@ declare module '../../core/document/definitions' {
 }
 
 /**
- * Styles go along with the text that wears them. One that is there already stays as it is there, and the
- * text follows it in all that was no override.
+ * Styles are copied with the text that uses them. Existing styles aren't replaced: pasted text adopts them
+ * and keeps its overrides.
  */
 export const TEXT_STYLE_KINDS: readonly DefinitionKind[] = [kindOf('char'), kindOf('para')];
 
@@ -50,8 +50,8 @@ function kindOf(kind: StyleKind): DefinitionKind {
 }
 
 /**
- * The paints that a text keeps although its style has others here. A global colour that was changed stands beside its
- * namesake now, for the shapes that came along, and the text goes with these.
+ * Returns the colors that pasted text keeps although its style differs here. If a global swatch with the same
+ * name exists in another color, pasted objects get a copy of their own swatch, and the text must match them.
  */
 function keptColors(doc: Document, given: TextStyle, own: TextStyle): TextStyle['attrs'] {
   const kept: TextStyle['attrs'] = {};

@@ -1,7 +1,7 @@
 import type { TextStyle } from '../../core/document/text-types';
 import { STYLE_KINDS, type StyleKind } from './text-styles';
 
-/** The name itself, or with the first free number from 2 when another style has it. */
+/** Returns the name, with a number appended if it is taken. */
 export function uniqueStyleName(list: readonly TextStyle[], name: string): string {
   const taken = new Set(list.map(style => style.name));
   if (!taken.has(name)) return name;
@@ -10,7 +10,7 @@ export function uniqueStyleName(list: readonly TextStyle[], name: string): strin
   return `${name} ${number}`;
 }
 
-/** What a new style is called until somebody names it: "Character Style 1". */
+/** Returns a default name such as "Character Style 1". */
 export function nextStyleName(list: readonly TextStyle[], kind: StyleKind): string {
   const taken = new Set(list.map(style => style.name));
   let number = 1;

@@ -1,7 +1,9 @@
 import type { TextStyle } from '../../core/document/text-types';
 import type { KeptPaints, PaintChange } from '../../engines/paint/node-paints';
 
-/** Styles follow global swatches as the text does that wears them, which would else differ from its style. */
+/**
+ * Updates the colors of styles together with global swatches. Otherwise, text would differ from its style.
+ */
 export const TEXT_STYLE_PAINTS: KeptPaints = {
   paints(node) {
     if (node.type !== 'root') return [];
@@ -17,7 +19,7 @@ export const TEXT_STYLE_PAINTS: KeptPaints = {
   },
 };
 
-/** The same list when no paint changes. */
+/** Returns the same list if no paint changes. */
 function repainted(styles: TextStyle[], change: PaintChange): TextStyle[] {
   const changed = styles.map(style => {
     const { fill, stroke } = style.attrs;

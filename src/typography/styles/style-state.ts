@@ -26,9 +26,9 @@ import {
   type StyleLists,
 } from './text-styles';
 
-/** Which style the targets have, and whether they differ from it. */
+/** The style of the targeted text, and whether the text has overrides. */
 export interface StyleState {
-  /** `MIXED` for several styles; null without a document. */
+  /** `MIXED` for several styles, or null without a document. */
   id: string | Mixed | null;
   override: boolean;
   mode: 'none' | 'defaults' | 'session' | 'objects';
@@ -67,7 +67,7 @@ export function styleState(app: App, kind: StyleKind): StyleState {
   return { ...stateOfCharacters(lists, node, piece), mode };
 }
 
-/** The character or paragraph styles of some paragraphs, of all by default. */
+/** Returns the state of a range of paragraphs, by default all. */
 function stateOfParagraphs(
   lists: StyleLists,
   kind: StyleKind,
@@ -90,7 +90,10 @@ function stateOfParagraph(lists: StyleLists, node: TextNode, attrs: ParaAttrs): 
   return { id, override: differs(attrs, stated, PARA_STYLE_KEYS) };
 }
 
-/** The character style of a stretch of text, and whether the text differs from it and from that of its paragraph. */
+/**
+ * Returns the character style of a range, and whether the range differs from its character and paragraph
+ * styles.
+ */
 function stateOfCharacters(lists: StyleLists, node: TextNode, { style, paragraph }: StyledPiece): Found {
   const id = knownId(lists, 'char', style.charStyle);
   const stated = effectiveCharAttrs(lists, paraAttrsAt(node, paragraph).paraStyle, id);
@@ -101,7 +104,7 @@ function differs(values: StyleAttrs, style: StyleAttrs, keys: readonly (keyof St
   return keys.some(key => !valuesEqual(values[key], style[key]));
 }
 
-/** A name that the document doesn't know stands for Normal. */
+/** Unknown style ids count as Normal. */
 function knownId(lists: StyleLists, kind: StyleKind, id: string | null): string {
   return id && findStyle(lists[kind], id) ? id : NORMAL;
 }
@@ -114,7 +117,7 @@ function combined(all: readonly Found[]): Found {
   };
 }
 
-/** The ids of all styles that some text of the document names. */
+/** Returns the ids of all styles used by text. */
 export function styleUsage(doc: DocumentView): Record<StyleKind, Set<string>> {
   const used = { char: new Set<string>(), para: new Set<string>() };
   for (const node of textNodes(doc)) {
@@ -127,7 +130,7 @@ export function styleUsage(doc: DocumentView): Record<StyleKind, Set<string>> {
   return used;
 }
 
-/** The styles that no text names, in their order; one that only others are based on is among them. */
+/** Returns the styles that no text uses, including those that only other styles are based on. */
 export function unusedStyles(doc: DocumentView, kind: StyleKind): string[] {
   const used = styleUsage(doc)[kind];
   return documentStyles(doc)

@@ -21,7 +21,9 @@ import { rewriteTexts } from '../proofing/texts/document-texts';
 import { applyStylesToText, type Restyling } from './apply-styles-to-text';
 import type { StyleLists } from './text-styles';
 
-/** What styles are given to and read from: the edited range, else the selected stories, else the type made next. */
+/**
+ * The text that style commands apply to: the edited range, or else the selected stories, or else new type.
+ */
 export type StyleTargets =
   | { mode: 'session'; session: TypeSession; node: TextNode; start: number; end: number }
   | { mode: 'objects'; nodes: readonly TextNode[] }
@@ -41,7 +43,7 @@ export interface CurrentAttrs {
   paraId: string | null;
 }
 
-/** What the targets look like; of several selected texts the first one counts. */
+/** Returns the attributes of the targeted text. If several texts are selected, those of the first one. */
 export function currentTextAttrs(app: App): CurrentAttrs {
   const targets = styleTargets(app);
   if (targets.mode === 'defaults') {
@@ -67,7 +69,7 @@ export function currentTextAttrs(app: App): CurrentAttrs {
   };
 }
 
-/** Gives the targets that are text other styles, within the open transaction. */
+/** Applies styles to the targeted text. Must run inside a transaction. */
 export function restyleTargets(
   doc: Document,
   targets: StyleTargets,
@@ -88,7 +90,7 @@ export function restyleTargets(
   });
 }
 
-/** Has all text of the document follow its styles, within the open transaction. */
+/** Updates all text of the document after styles have changed. Must run inside a transaction. */
 export function restyleDocument(
   doc: Document,
   oldLists: StyleLists,
@@ -104,7 +106,7 @@ function restyle(doc: Document, node: TextNode, restyling: Restyling): void {
   if (patch) doc.update(node.id, patch);
 }
 
-/** Tells an open session that its text looks different now. */
+/** Notifies an open editing session that its text was reformatted. */
 export function tellSession(app: App): void {
   activeTypeSession(app)?.changed();
 }

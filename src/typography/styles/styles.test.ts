@@ -73,7 +73,7 @@ const lists = (size: number): StyleLists => ({
   char: [style('normal', {}), style('strong', { fontWeight: 700 })],
   para: [style('normal', {}), style('head', { fontSize: size, spaceAfter: size / 2 })],
 });
-/** Two paragraphs: a heading with one size set by hand, then plain text. */
+/** Two paragraphs: a heading with a manually set size, and plain text. */
 const article = (): TextNode => {
   const node = createText('Big news\nText', 0, 0, { strokeWidth: 1 });
   const head = {

@@ -5,19 +5,19 @@ import type { ParaAttrs, ResolvedStyle, StyleAttrs, TextStyle } from '../../core
 import { CHAR_KEYS, NODE_STYLE_KEYS, PARA_KEYS } from '../../engines/type/layout/styled-ranges';
 
 /**
- * Character and paragraph styles. Text is never looked up in them while it is set: its own attributes say all, and
- * it only remembers by id which styles it was given. What differs from them is an override.
+ * Character and paragraph styles. Text stores all of its attributes itself and refers to its styles only by
+ * id, so layout never looks them up. Differences from the style are overrides.
  */
 
 export type StyleKind = 'char' | 'para';
 
-/** What the interface calls the two kinds, and where the document keeps them. */
+/** The names of the two kinds in the interface, and their fields in the document root. */
 export const STYLE_KINDS = {
   char: { title: 'Character Styles', one: 'Character Style', root: 'charStyles' },
   para: { title: 'Paragraph Styles', one: 'Paragraph Style', root: 'paraStyles' },
 } as const;
 
-/** Both lists of a document in the order of the panels, each beginning with its Normal style. */
+/** Both lists of a document in display order. Each starts with its Normal style. */
 export type StyleLists = Readonly<Record<StyleKind, readonly TextStyle[]>>;
 
 export const NORMAL = 'normal';
@@ -25,15 +25,15 @@ export const NORMAL = 'normal';
 export type CharStyleKey = keyof Omit<ResolvedStyle, 'charStyle' | 'altGlyph'>;
 export type ParaStyleKey = keyof Omit<ParaAttrs, 'paraStyle'>;
 
-/** What character styles set. */
+/** The attributes of character styles. */
 export const CHAR_STYLE_KEYS = [...CHAR_KEYS, ...NODE_STYLE_KEYS].filter(
   (key): key is CharStyleKey => key !== 'charStyle' && key !== 'altGlyph',
 );
-/** What only paragraph styles set; they set those of characters too. */
+/** The additional attributes of paragraph styles, which also include all character attributes. */
 export const PARA_STYLE_KEYS = PARA_KEYS.filter((key): key is ParaStyleKey => key !== 'paraStyle');
 const ALL_KEYS = [...CHAR_STYLE_KEYS, ...PARA_STYLE_KEYS];
 
-/** What lies under every paragraph style. */
+/** The base values of all paragraph styles. */
 const NORMAL_PARA_BASE: Readonly<Required<StyleAttrs>> = Object.freeze(
   pickKeys(
     {
@@ -52,7 +52,7 @@ const BUILT_IN: Readonly<Record<StyleKind, TextStyle>> = {
   para: { id: NORMAL, name: 'Normal Paragraph Style', basedOn: null, attrs: {} },
 };
 
-/** The styles of a document: the same record for as long as its root lists are the same. */
+/** Returns the styles of a document. The same record as long as the lists are unchanged. */
 export function documentStyles({ root }: Pick<DocumentView, 'root'>): StyleLists {
   const char = withNormal('char', root.charStyles ?? NO_STYLES);
   const para = withNormal('para', root.paraStyles ?? NO_STYLES);
@@ -79,7 +79,9 @@ function withNormal(kind: StyleKind, stored: readonly TextStyle[]): readonly Tex
   return list;
 }
 
-/** Replaces the styles of a document, within the open transaction. A Normal style that says nothing isn't kept. */
+/**
+ * Replaces the styles of a document. Must run inside a transaction. An unchanged Normal style isn't stored.
+ */
 export function storeStyles(doc: Document, lists: StyleLists): void {
   const current = documentStyles(doc);
   const stored = (kind: StyleKind): TextStyle[] =>
@@ -90,14 +92,14 @@ export function storeStyles(doc: Document, lists: StyleLists): void {
     if (lists[kind] !== current[kind]) doc.updateRoot({ [STYLE_KINDS[kind].root]: stored(kind) });
 }
 
-/** An empty id is that of the Normal style. */
+/** Finds a style by id. An empty id refers to the Normal style. */
 export function findStyle(list: readonly TextStyle[], id: string | null | undefined): TextStyle | null {
   return list.find(style => style.id === (id || NORMAL)) ?? null;
 }
 
 /**
- * The style, the one that it is based on, and so on. Paragraph styles all end in the Normal style, character styles
- * don't. A circle ends where it would begin again.
+ * Returns a style and its ancestors. For paragraph styles, the chain ends with the Normal style. Stops at
+ * circular references.
  */
 function styleChain(
   list: readonly TextStyle[],
@@ -114,7 +116,7 @@ function styleChain(
   return chain;
 }
 
-/** Whether a style is `id` or takes attributes from it, so that `id` can't be based on it. */
+/** Whether `candidate` is the style `id` or inherits from it, and so can't become its parent. */
 export function styleBasedOn(
   list: readonly TextStyle[],
   id: string,
@@ -127,7 +129,7 @@ export function styleBasedOn(
   );
 }
 
-/** What a character style says, with those that it is based on; nothing for an unknown one. */
+/** Returns the attributes of a character style, including inherited ones. Empty for an unknown id. */
 export function resolveCharStyle(
   list: readonly TextStyle[],
   id: string | null | undefined,
@@ -137,7 +139,7 @@ export function resolveCharStyle(
   );
 }
 
-/** All attributes of a paragraph style; an unknown one counts as Normal. */
+/** Returns all attributes of a paragraph style. Unknown ids count as Normal. */
 export function resolveParaStyle(
   list: readonly TextStyle[],
   id: string | null | undefined,
@@ -146,7 +148,7 @@ export function resolveParaStyle(
   return remembered(list, `para ${id || NORMAL}`, resolve) as Required<StyleAttrs>;
 }
 
-/** What characters of one style look like in a paragraph of another, as long as nothing is overridden. */
+/** Returns the character attributes for a combination of paragraph and character style, without overrides. */
 export function effectiveCharAttrs(
   lists: StyleLists,
   paraId: string | null | undefined,
@@ -158,7 +160,7 @@ export function effectiveCharAttrs(
   }));
 }
 
-/** What was resolved from lists, which never change. */
+/** Caches resolved attributes by list. Lists are immutable. */
 const resolved = new WeakMap<object, Map<string, StyleAttrs>>();
 
 function remembered(source: object, key: string, resolve: () => StyleAttrs): StyleAttrs {
@@ -169,13 +171,12 @@ function remembered(source: object, key: string, resolve: () => StyleAttrs): Sty
   return attrs;
 }
 
-/** What a style takes from the one that it is based on. */
 export function inheritedAttrs(lists: StyleLists, kind: StyleKind, { id, basedOn }: TextStyle): StyleAttrs {
   if (kind === 'char') return basedOn ? resolveCharStyle(lists.char, basedOn) : {};
   return id === NORMAL ? NORMAL_PARA_BASE : resolveParaStyle(lists.para, basedOn);
 }
 
-/** The values of some keys, without those that are missing. */
+/** Returns the given keys of a record, without missing ones. */
 export function pickKeys(record: object, keys: readonly string[]): StyleAttrs {
   const values = record as Record<string, unknown>;
   return Object.fromEntries(keys.filter(key => values[key] !== undefined).map(key => [key, values[key]]));

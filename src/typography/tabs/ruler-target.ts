@@ -7,24 +7,24 @@ import type { App } from '../../shell/app/app';
 import { activeTypeSession, typeTargets } from '../../type/attributes/type-targets';
 import { storyHead } from '../../type/stories/story-frames';
 
-/** What a tab ruler measures, in the text's own space. */
+/** The text that a tab ruler applies to, in text coordinates. */
 interface MeasuredText {
   node: TextNode;
-  /** Where positions count from. */
+  /** The position of 0 on the ruler. */
   origin: number;
   width: number;
-  /** The upper edge of horizontal text that a ruler can stand above. */
+  /** The top edge of horizontal text, for the ruler on the canvas. */
   top: number | null;
   vertical: boolean;
 }
 
-/** The width is told as it is seen, like the stops and indents that stand on the ruler. */
+/** `width` is the displayed width, like the stops and indents on the ruler. */
 export interface TabRulerTarget extends MeasuredText {
-  /** How many points of the ruler one of the text's own measures. */
+  /** The displayed size of one point in text coordinates. */
   scale: number;
 }
 
-/** Text without a frame has no width of its own. */
+/** The ruler width for text without a frame. */
 const PATH_WIDTH = 400;
 const LEAST_POINT_WIDTH = 288;
 const BEYOND_POINT_TEXT = 72;
@@ -41,7 +41,7 @@ export function tabRulerTarget(app: App): TabRulerTarget | null {
 function measuredText(node: TextNode): MeasuredText {
   const vertical = !!node.vertical;
   if (node.kind === 'area') {
-    // Tabs count from the edge of the column that they stand in; all columns are as wide.
+    // Tab positions are relative to the column. All columns have the same width.
     const [cell] = areaCells(node, vertical);
     const width = Math.max(1, cell.w - 2 * cell.inset);
     return vertical
@@ -54,7 +54,7 @@ function measuredText(node: TextNode): MeasuredText {
   return { node, origin: node.x, width, top: bounds.y, vertical };
 }
 
-/** The frame of a thread in which the caret stands. */
+/** Returns the frame of a thread that contains the caret. */
 function editedFrame(app: App): TextNode | null {
   const session = activeTypeSession(app);
   const layout = session?.layout;

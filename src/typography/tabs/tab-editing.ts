@@ -16,21 +16,21 @@ import {
   toThousandths,
 } from './tab-stops';
 
-/** Steps of one drag share a key. */
+/** Changes with the same key form one undo step. */
 export interface TabStep {
   coalesce?: string;
 }
 
 export type IndentKind = 'first' | 'left';
 
-/** The tab stops and indents of the targeted paragraphs, as the panel and both rulers change them. */
+/** Edits the tab stops and indents of the targeted paragraphs, for the Tabs panel and both rulers. */
 export class TabEditing {
-  /** The chosen stop by its place among the sorted ones. */
+  /** The index of the selected stop in sorted order. */
   selected: number | null = null;
-  /** What new stops are. */
+  /** The alignment of new stops. */
   newAlign: TabAlignment = 'left';
   target: TabRulerTarget | null = null;
-  /** Pixels for a point on the panel's ruler, whose ticks stops snap to. */
+  /** Pixels per point on the panel's ruler. Stops snap to its ticks. */
   scale = 1;
   private readonly app: App;
   private readonly changed: () => void;
@@ -52,7 +52,7 @@ export class TabEditing {
     return getParaAttrs(this.app)?.tabs === MIXED;
   }
 
-  /** In the order of their positions; none where the paragraphs differ. */
+  /** Sorted by position. Empty if the paragraphs have different stops. */
   get stops(): readonly TabStop[] {
     const tabs = getParaAttrs(this.app)?.tabs;
     return tabs === MIXED ? [] : sortedTabStops(tabs);
@@ -67,7 +67,7 @@ export class TabEditing {
     return { left: lengthOr0(attrs?.indentLeft), first: lengthOr0(attrs?.indentFirst) };
   }
 
-  /** Finds out what is targeted now. */
+  /** Updates the target. */
   follow(): void {
     this.target = tabRulerTarget(this.app);
     if (!this.selectedStop) this.selected = null;
@@ -86,7 +86,7 @@ export class TabEditing {
     this.changed();
   }
 
-  /** Answers where the stop stands in the list. One that is there already is left as it is. */
+  /** Adds a stop and returns its index. An existing stop at this position is kept. */
   addTab(pos: number, step?: TabStep): number {
     const { stops } = this;
     const known = findStop(stops, pos);
@@ -97,11 +97,11 @@ export class TabEditing {
     return put.index;
   }
 
-  /** For whoever can't press the ruler: a stop where the next default one would be. */
+  /** Adds a stop at the next default position. For keyboard users. */
   addNextTab(): void {
     const last = this.stops.at(-1)?.pos ?? Math.max(0, this.indents.left);
     const scale = this.target?.scale ?? 1;
-    // What was scaled can lie a hair before the default stop that it stands for.
+    // The offset compensates for rounding errors from scaling.
     this.addTab(defaultStopAfter(last / scale + 0.01) * scale);
   }
 
@@ -143,7 +143,7 @@ export class TabEditing {
     this.setStops([], 'Clear Tabs');
   }
 
-  /** The first line keeps its place when the others move. */
+  /** The first line doesn't move when the left indent changes. */
   moveIndent(kind: IndentKind, pos: number, step?: TabStep): void {
     const { left, first } = this.indents;
     if (kind === 'first') this.set({ indentFirst: pos - left }, 'First-Line Indent', step);

@@ -12,14 +12,14 @@ import './tabs-panel.css';
 
 const MOST_TICKS = 2000;
 const STRIP = 16;
-/** A label stands behind its tick. */
+/** Space for a label to the right of its tick. */
 const LABEL_ROOM = 24;
-/** How far from the ruler a stop is dragged to be removed, in pixels. */
+/** Stops dragged this far from the ruler are removed, in pixels. */
 const REMOVE_DISTANCE = 36;
 
 const IN_PLACE = { preventScroll: true };
 
-/** Shows the stops and indents of paragraphs at a scale, to be moved by pointer and keys. */
+/** A ruler with the stops and indents of paragraphs, which can be moved by pointer and keyboard. */
 export class TabRuler {
   readonly el: HTMLElement;
   private readonly editing: TabEditing;
@@ -30,7 +30,10 @@ export class TabRuler {
   private scale = 1;
   private drawn = '';
 
-  /** A ruler that reaches beyond the window can't be reached by Tab: the focus would scroll to what can't be seen. */
+  /**
+   * `hasTabStop` is false for a ruler that can extend beyond the window: focusing it by Tab could scroll the
+   * page.
+   */
   constructor(editing: TabEditing, label: string, { hasTabStop = true } = {}) {
     this.editing = editing;
     this.hasTabStop = hasTabStop;
@@ -49,12 +52,12 @@ export class TabRuler {
     );
   }
 
-  /** Draws the ruler with so many pixels for a point. */
+  /** Draws the ruler. `scale` is in pixels per point. */
   render(scale: number): void {
     const { target, stops, selected, indents, unit } = this.editing;
     if (!target) return;
     this.scale = scale;
-    // Arrow and delete keys are for the marker that was clicked, but who is writing writes on.
+    // The clicked marker receives arrow and delete keys, unless text is being edited.
     this.el.toggleAttribute('data-keeps-keys', !this.editing.isWriting);
     const width = Math.max(1, target.width * scale);
     this.el.style.width = `${width}px`;
@@ -91,7 +94,7 @@ export class TabRuler {
     return [this.indents.first, this.indents.left, ...this.tabs];
   }
 
-  /** The position in points below a place on the screen. */
+  /** Converts a screen position to a position on the ruler, in points. */
   posAt(clientX: number): number {
     return (clientX - this.el.getBoundingClientRect().left) / this.scale;
   }
@@ -99,7 +102,7 @@ export class TabRuler {
   private onPress(event: PointerEvent): void {
     event.stopPropagation();
     if (event.button !== 0) return;
-    // Else the press takes the focus away from the marker that it gives it to.
+    // The default action would take the focus away from the marker.
     event.preventDefault();
     const { editing } = this;
     const marker = (event.target as Element).closest('button');
@@ -113,7 +116,7 @@ export class TabRuler {
       );
       return;
     }
-    // A stop that is added and dragged at once is one step.
+    // Adding and dragging a stop is one undo step.
     const coalesce = `tabs-drag-${Date.now()}`;
     const pressed = marker ? this.tabs.indexOf(marker) : -1;
     let index = pressed;
@@ -170,7 +173,7 @@ export class TabRuler {
         const isDelete = event.key === 'Delete' || event.key === 'Backspace';
         if (!step && !isDelete) return;
         event.preventDefault();
-        // The text isn't what was meant.
+        // The keys must not also change the text.
         event.stopPropagation();
         if (!step) return;
         const pos = kind === 'left' ? left : left + first;
@@ -179,7 +182,7 @@ export class TabRuler {
     }) as HTMLButtonElement;
   }
 
-  /** One unit of the document, with Shift ten of them. */
+  /** Returns the distance for an arrow key: one document unit, or ten with Shift. */
   private keyStep({ key, shiftKey }: KeyboardEvent): number {
     const direction = key === 'ArrowRight' ? 1 : key === 'ArrowLeft' ? -1 : 0;
     return direction * (UNITS[this.editing.unit]?.factor ?? 1) * (shiftKey ? 10 : 1);

@@ -2,17 +2,16 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { TabStop } from '../../core/document/text-types';
 import { UNITS } from '../../core/document/units';
 
-/** How text stands against a stop. */
 export type TabAlignment = NonNullable<TabStop['align']>;
 
-/** Two stops are told apart by so many points. */
+/** Stops closer than this count as the same one, in points. */
 const SAME_PLACE = 0.5;
-/** Stops nearer to each other than this are not repeated, in points. */
+/** Stops closer than this to the previous one aren't repeated, in points. */
 const LEAST_GAP = 1;
 
 const byPosition = (a: TabStop, b: TabStop) => a.pos - b.pos;
 
-/** A list of stops after a change, and where in it the changed stop stands. */
+/** The changed list of stops, and the index of the changed stop. */
 export interface ChangedStops {
   stops: TabStop[];
   index: number;
@@ -27,12 +26,15 @@ export function putStop(stops: readonly TabStop[], stop: TabStop): ChangedStops 
   return { stops: changed, index: changed.indexOf(stop) };
 }
 
-/** Another alignment for a stop; only decimal ones name the character that they align. */
+/** Returns a stop with another alignment. Only decimal stops have an alignment character. */
 export function alignedStop({ decimal, ...stop }: TabStop, align: TabAlignment): TabStop {
   return { ...stop, align, ...(align === 'decimal' && { decimal: decimal || '.' }) };
 }
 
-/** The stop again and again at the distance that it has from the one before, up to a width. */
+/**
+ * Repeats a stop at its distance from the previous one up to the given width. Returns null if they are too
+ * close.
+ */
 export function repeatStop(
   stops: readonly TabStop[],
   index: number,
@@ -53,7 +55,7 @@ export const toThousandths = (value: number): number => Math.round(value * 1000)
 const INCH_STEPS = [0.125, 0.25, 0.5, 1, 2, 5, 10];
 const STEPS = [1, 2, 5, 10, 20, 50, 100, 200, 500, 1000];
 
-/** The distances of labels and of ticks on a ruler, in points; `scale` is pixels for one of them. */
+/** Returns the intervals of labels and ticks on a ruler, in points. `scale` is in pixels per point. */
 export function rulerSteps(scale: number, unit: string): { label: number; minor: number } {
   const { factor } = UNITS[unit] ?? UNITS.pt;
   const pixels = (step: number) => step * factor * scale;

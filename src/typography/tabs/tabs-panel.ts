@@ -12,9 +12,9 @@ import './tabs-panel.css';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
-    /** Tab stops snap to the ticks of their ruler. */
+    /** Whether tab stops snap to the ruler's ticks. */
     tabsSnap: boolean;
-    /** A second ruler stands above the text. */
+    /** Whether a second ruler is shown above the text. */
     tabsOnCanvas: boolean;
   }
 }
@@ -23,10 +23,10 @@ declarePreferences({ tabsSnap: false, tabsOnCanvas: true });
 
 type TabSwitch = 'tabsSnap' | 'tabsOnCanvas';
 
-/** How far above the text the ruler on the canvas begins, in pixels. */
+/** The distance of the ruler from the text, in pixels. */
 const ABOVE_TEXT = 34;
 
-/** Tab stops and indents of paragraphs, on a ruler in the panel and on one above the text. */
+/** Edits the tab stops and indents of paragraphs, on a ruler in the panel and one above the text. */
 export class TabsPanel extends Panel {
   private readonly editing = new TabEditing(this.app, () => this.update());
   private readonly ruler = new TabRuler(this.editing, 'Tab ruler');
@@ -136,7 +136,7 @@ export class TabsPanel extends Panel {
     if (this.note.textContent !== text) this.note.textContent = text;
   }
 
-  /** Upright text has a ruler right above it, at the size in which it is seen. */
+  /** Shows the ruler above upright text, at the current zoom. */
   private placeCanvasRuler(): void {
     const { editor, app, canvasRuler } = this;
     const { target } = this.editing;
@@ -161,7 +161,7 @@ function noteFor({ target, isMixed }: TabEditing): string {
   return target.vertical ? 'Stops are measured down the columns of vertical type.' : '';
 }
 
-/** A few characters with their caption; what is being typed stays. */
+/** Builds a short text field. Doesn't replace what the user is typing. */
 function textField(label: string, maxLength: number, placeholder: string, onCommit: (text: string) => void) {
   const input: HTMLInputElement = buildElement('input.number-text', {
     type: 'text',

@@ -1,13 +1,13 @@
 import type { PixelConverter } from '../../paint/color';
 import { decodeSrgb } from './color-math';
 
-/** Amounts of black ink whose look is asked for; between them it changes evenly enough. */
+/** The number of black amounts that are sampled. Values in between are interpolated. */
 const AMOUNTS = 64;
 
 /**
- * How light the plate of black is for each shade of gray, both as bytes, so that black ink alone looks like it: a press
- * prints half of the paper darker or lighter than the middle of what a screen shows. As black ink alone is lighter than
- * black, all shades move up a little with it, and none of them is lost.
+ * Returns the black plate's brightness for each shade of gray, both as bytes, so that black ink alone matches
+ * the shade. A press prints 50% black darker or lighter than a screen's middle gray. Since pure black ink is
+ * lighter than black, all shades are raised slightly, and none are lost.
  */
 export function blackForGray(toRgb: PixelConverter['toRgb']): Uint8Array {
   const lights = Array.from({ length: AMOUNTS + 1 }, (_, i) => {

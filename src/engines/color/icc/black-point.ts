@@ -4,12 +4,12 @@ import type { ProfileModel, RenderingIntent } from './profile-model';
 
 const NO_BLACK: Triple = [0, 0, 0];
 
-/** The black that perceptual tables of version 4 aim at, whatever the device. */
+/** The black point of perceptual tables in version 4 profiles, for any device. */
 const PERCEPTUAL_BLACK: Triple = [0.00336, 0.0034731, 0.00287];
 
 /**
- * XYZ of the darkest that a device shows, as a neutral colour. As a source it may hold more ink than it ever gets as a
- * destination, and the darkest of that has to stay visible.
+ * Returns the black point of a device as neutral XYZ. A source can contain more ink than conversions to it
+ * ever produce, and its darkest colors must stay distinguishable.
  */
 export function detectBlackPoint(
   model: ProfileModel,
@@ -26,19 +26,22 @@ export function detectBlackPoint(
   return D50_WHITE.map(white => white * luminance) as unknown as Triple;
 }
 
-/** What a press is given for black; no ink profile is asked for more, unless `allInks` says so. */
+/**
+ * Returns the darkest color of a device. For inks, that is what the profile uses for black, or all inks at
+ * full strength with `allInks`.
+ */
 function darkestColor(model: ProfileModel, intent: RenderingIntent, allInks: boolean): number[] | undefined {
   const { colorSpace, channels } = model;
   if (colorSpace === 'Lab ' || colorSpace === 'XYZ ') return undefined;
   if (channels <= 3 && colorSpace !== 'CMY ') return Array(channels).fill(0);
-  // Relative tables may answer black with less ink than the press can print; perceptual ones are made to reach it.
+  // Relative tables can return black with less ink than the press allows. Perceptual ones use the full range.
   const fromPcs = allInks ? undefined : model.fromPcs(intent === 'relative' ? 'perceptual' : intent);
   return fromPcs ? fromPcs(model.version < 4 ? NO_BLACK : PERCEPTUAL_BLACK) : Array(channels).fill(1);
 }
 
 /**
- * Black point compensation: maps the black of one device to that of another and leaves white where it is. Undefined
- * where the two are the same.
+ * Returns the black point compensation, which maps one black point to another and keeps white. Returns
+ * undefined if both are the same.
  */
 export function mapBlackPoint(from: Triple, to: Triple): ((xyz: ArrayLike<number>) => number[]) | undefined {
   if (Math.abs(from[1] - to[1]) < 1e-6) return undefined;

@@ -1,18 +1,22 @@
 import { unit } from './color-math';
 import type { Clut } from './icc-profile';
 
-/** What colours are written into: a plain list or a typed array. */
+/** An output buffer for colors. */
 export type NumberArray = number[] | Float32Array | Float64Array;
 
-/** Answers the values for some channels, in `out` when it is given. */
+/** Converts the values of some channels. Writes to `out` if it is given. */
 export type ColorFunction = (values: ArrayLike<number>) => number[];
 
-/** Adds to `out` what a table holds for the inputs from its own first one on, behind `point` in its data. */
+/**
+ * Adds the weighted table values for all inputs from a certain one on to `out`. `point` is the offset in the
+ * table data.
+ */
 type Adder = (out: NumberArray, weight: number, point: number, values: ArrayLike<number>) => void;
 
 /**
- * Makes the function that reads a colour table between its points. The last three inputs are interpolated within
- * tetrahedra, which keeps grays gray and costs four points instead of eight; `corners` takes all corners of a cell.
+ * Returns a function that interpolates a color table. The last three inputs use tetrahedral interpolation,
+ * which keeps grays neutral and needs four points instead of eight. `corners` uses all corners of a cell
+ * instead.
  */
 export function clutEvaluator(
   clut: Clut,
@@ -24,10 +28,10 @@ export function clutEvaluator(
   let first: number;
   if (inputs < 3 || corners) add = alongEdge(clut, (first = inputs - 1));
   else add = throughTetrahedra(clut, strides, (first = inputs - 3));
-  // The inputs before those, from the last to the first, each between two points of its own.
+  // The remaining inputs are interpolated linearly, from last to first.
   while (first--) add = betweenPoints(add, grid[first], strides[first], first);
   return (values, out = new Array<number>(outputs)) => {
-    // The channels may be read from where the result goes.
+    // The input and output can be the same array.
     const sums = out === values ? new Float64Array(outputs) : out;
     for (let o = 0; o < outputs; o++) sums[o] = 0;
     add(sums, 1, 0, values);
@@ -59,7 +63,10 @@ function alongEdge({ grid, outputs, data }: Clut, input: number): Adder {
   };
 }
 
-/** Walks from a cell's lowest corner to its highest, along the inputs in the order of their fractions. */
+/**
+ * Interpolates within a tetrahedron: from a cell's lowest to its highest corner, in descending order of the
+ * fractions.
+ */
 function throughTetrahedra({ grid, outputs, data }: Clut, strides: readonly number[], input: number): Adder {
   const [stepsX, stepsY, stepsZ] = grid.slice(input).map(points => points - 1);
   const [strideX, strideY, strideZ] = strides.slice(input);
@@ -67,7 +74,7 @@ function throughTetrahedra({ grid, outputs, data }: Clut, strides: readonly numb
     const atX = unit(values[input]) * stepsX;
     const atY = unit(values[input + 1]) * stepsY;
     const atZ = unit(values[input + 2]) * stepsZ;
-    // The last point belongs to the cell before it.
+    // The last point belongs to the previous cell.
     const indexX = Math.min(atX | 0, stepsX - 1);
     const indexY = Math.min(atY | 0, stepsY - 1);
     const indexZ = Math.min(atZ | 0, stepsZ - 1);
@@ -90,7 +97,7 @@ function throughTetrahedra({ grid, outputs, data }: Clut, strides: readonly numb
   };
 }
 
-/** A colour table that is being computed; it can be filled piece by piece. */
+/** A color table that can be computed in several steps. */
 export class ClutSampling {
   readonly clut: Clut;
   private readonly points: number;
@@ -108,7 +115,7 @@ export class ClutSampling {
     return this.next * this.clut.outputs >= this.clut.data.length;
   }
 
-  /** Computes up to so many more points. */
+  /** Computes up to `count` further points. */
   fill(count = Number.POSITIVE_INFINITY): void {
     const { inputs, outputs, data } = this.clut;
     const values = new Array<number>(inputs);

@@ -11,7 +11,7 @@ import {
 /** A CIE xy chromaticity. */
 export type Chromaticity = readonly [x: number, y: number];
 
-/** XYZ of the white to which all conversions relate, and of which Lab values speak. */
+/** The D50 white point, which all XYZ and Lab values are relative to. */
 export const D50_WHITE: Triple = [0.9642, 1, 0.8249];
 
 export const D65_CHROMATICITY: Chromaticity = [0.3127, 0.329];
@@ -19,17 +19,17 @@ export const D65_CHROMATICITY: Chromaticity = [0.3127, 0.329];
 const BRADFORD: Matrix3 = [0.8951, 0.2664, -0.1614, -0.7502, 1.7135, 0.0367, 0.0389, -0.0685, 1.0296];
 const BRADFORD_BACK = invert3(BRADFORD)!;
 
-/** A channel within 0 to 1; 0 for what is no number. */
+/** Limits a channel to the range from 0 to 1. Returns 0 for invalid numbers. */
 export function unit(value: number): number {
   return value > 0 ? (value < 1 ? value : value === Number.POSITIVE_INFINITY ? 0 : 1) : 0;
 }
 
-/** XYZ of a chromaticity with a luminance of 1. */
+/** Returns the XYZ values of a chromaticity with luminance 1. */
 export function chromaticityToXyz([x, y]: Chromaticity): [number, number, number] {
   return [x / y, 1, (1 - x - y) / y];
 }
 
-/** Turns XYZ seen under one white into what looks the same under another. */
+/** Returns the Bradford adaptation, which converts XYZ values between two white points. */
 export function bradfordAdaptation(from: Triple, to: Triple): Matrix3 {
   const source = transformTriple(BRADFORD, from);
   const target = transformTriple(BRADFORD, to);
@@ -37,7 +37,7 @@ export function bradfordAdaptation(from: Triple, to: Triple): Matrix3 {
   return multiply3(BRADFORD_BACK, multiply3(gains, BRADFORD));
 }
 
-/** From linear red, green and blue to XYZ relative to the space's own white. */
+/** Returns the matrix from linear RGB to XYZ, relative to the space's own white point. */
 export function nativeRgbMatrix(primaries: readonly Chromaticity[], white: Chromaticity): Matrix3 {
   const [r, g, b] = primaries.map(chromaticityToXyz);
   const columns = columns3(r, g, b);
@@ -45,7 +45,7 @@ export function nativeRgbMatrix(primaries: readonly Chromaticity[], white: Chrom
   return multiply3(columns, diagonal3(amounts));
 }
 
-/** From linear red, green and blue to XYZ under D50. */
+/** Returns the matrix from linear RGB to XYZ, relative to D50. */
 export function rgbToXyzMatrix(primaries: readonly Chromaticity[], white: Chromaticity): Matrix3 {
   return multiply3(
     bradfordAdaptation(chromaticityToXyz(white), D50_WHITE),
@@ -75,7 +75,7 @@ export function labToXyz(lab: ArrayLike<number>, white: Triple = D50_WHITE): [nu
 const labCurve = (t: number): number => (t > LAB_EPSILON ? Math.cbrt(t) : (LAB_KAPPA * t + 16) / 116);
 const labCurveBack = (t: number): number => (t > 6 / 29 ? t ** 3 : (116 * t - 16) / LAB_KAPPA);
 
-/** How far apart two Lab colours lie; a difference of 1 is hardly seen. */
+/** Returns the distance of two Lab colors. A difference of 1 is barely visible. */
 export function deltaE76(a: ArrayLike<number>, b: ArrayLike<number>): number {
   return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
 }
@@ -93,7 +93,7 @@ export const SRGB_PRIMARIES: readonly Chromaticity[] = [
 const SRGB_MATRIX = rgbToXyzMatrix(SRGB_PRIMARIES, D65_CHROMATICITY);
 const SRGB_MATRIX_BACK = invert3(SRGB_MATRIX)!;
 
-/** D50 XYZ of a screen colour with channels from 0 to 1. */
+/** Converts an sRGB color with channels from 0 to 1 to D50 XYZ. */
 export function srgbToXyz(rgb: ArrayLike<number>): [number, number, number] {
   return transformTriple(SRGB_MATRIX, [
     decodeSrgb(unit(rgb[0])),
@@ -102,7 +102,7 @@ export function srgbToXyz(rgb: ArrayLike<number>): [number, number, number] {
   ]);
 }
 
-/** The screen colour of D50 XYZ. What lies outside the screen's gamut is limited, or with `clamp` off kept outside 0 to 1. */
+/** Converts D50 XYZ to sRGB. Without `clamp`, colors outside the gamut have channels outside 0 to 1. */
 export function xyzToSrgb(xyz: ArrayLike<number>, clamp = true): [number, number, number] {
   const channel = clamp
     ? (v: number) => unit(encodeSrgb(unit(v)))
@@ -111,7 +111,7 @@ export function xyzToSrgb(xyz: ArrayLike<number>, clamp = true): [number, number
   return [channel(r), channel(g), channel(b)];
 }
 
-/** Moves a colour away from the gray of its luminance, or towards it with a factor below 1. */
+/** Increases the saturation of a color, or decreases it for factors below 1. The luminance is kept. */
 export function saturateRgb([r, g, b]: ArrayLike<number> & Iterable<number>, factor: number): number[] {
   const gray = 0.2126 * r + 0.7152 * g + 0.0722 * b;
   return [r, g, b].map(channel => unit(gray + (channel - gray) * factor));

@@ -10,13 +10,13 @@ import type { CurveSpec } from './icc-curve';
 import type { Matrix3 } from './matrix3';
 import { dotArea } from './press-models';
 
-/** A built-in colour space of screens and working documents. */
+/** A built-in RGB color space. */
 export interface RgbSpace {
   label: string;
   /** Of red, green and blue. */
   primaries: readonly Chromaticity[];
   white: Chromaticity;
-  /** From an encoded channel to linear light. */
+  /** Converts an encoded channel to linear light. */
   decode(value: number): number;
   encode(value: number): number;
 }
@@ -33,7 +33,7 @@ function rgbSpace(label: string, primaries: readonly Chromaticity[], gamma?: num
   };
 }
 
-/** In the order of menus. The monitor is one that nobody has measured, so its numbers are those of sRGB. */
+/** In menu order. The monitor isn't calibrated, so its values are treated as sRGB. */
 export const RGB_SPACES: Readonly<Record<string, RgbSpace>> = {
   srgb: rgbSpace('sRGB (IEC 61966-2.1)', SRGB_PRIMARIES),
   p3: rgbSpace('Display P3', [
@@ -79,7 +79,7 @@ const SRGB_CURVE: CurveSpec = {
 };
 const power = (gamma: number): CurveSpec => ({ kind: 'para', type: 0, params: [gamma] });
 
-/** How each space's curve is written in its profile; the others have that of sRGB. */
+/** The tone curves written to the profiles. Spaces without an entry use the sRGB curve. */
 const RGB_SPACE_CURVES: Readonly<Record<string, CurveSpec>> = {
   srgb: SRGB_CURVE,
   p3: SRGB_CURVE,
@@ -94,7 +94,10 @@ export const rgbSpaceCurve = (key: string): CurveSpec => RGB_SPACE_CURVES[key] ?
 
 const matrices = new Map<string, Matrix3>();
 
-/** From a space's linear channels to XYZ relative to its own white; that of sRGB for an unknown space. */
+/**
+ * Returns the matrix from linear channels to XYZ, relative to the space's own white point. Defaults to sRGB
+ * for unknown spaces.
+ */
 export function rgbSpaceMatrix(key: string): Matrix3 {
   const known = Object.hasOwn(RGB_SPACES, key) ? key : 'srgb';
   let matrix = matrices.get(known);
@@ -105,7 +108,7 @@ export function rgbSpaceMatrix(key: string): Matrix3 {
   return matrix;
 }
 
-/** A built-in gray space: a curve from the gray value, 1 for white, to luminance. */
+/** A built-in gray space. Maps gray values, where 1 is white, to luminance. */
 export interface GraySpace {
   label: string;
   deviceClass: 'mntr' | 'prtr';

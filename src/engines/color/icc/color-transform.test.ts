@@ -21,15 +21,15 @@ const rgbModel = (key: string, version?: number) => {
 };
 const srgb = rgbModel('srgb');
 
-/** How far apart two colours of a device look. */
+/** Returns the visible difference between two colors of a device. */
 function distance(model: ProfileModel, a: ArrayLike<number>, b: ArrayLike<number>): number {
   const look = model.toPcs('relative')!;
   return deltaE76(xyzToLab(look(a)), xyzToLab(look(b)));
 }
 
 /**
- * What the reference engine of the trade makes of the very bytes that are written here: device values, 0 to 255 or
- * percent, the intent, black point compensation, the result.
+ * Reference values from another color engine for the same profile files: device values (0 to 255 or percent),
+ * intent, black point compensation, and the result.
  */
 describe('agrees with others about', () => {
   type Case = [from: number[], intent: string, bpc: boolean, to: number[]];

@@ -5,9 +5,12 @@ import { unit } from './color-math';
 import type { Triple } from './matrix3';
 import { intentOf, type ProfileModel, type RenderingIntent } from './profile-model';
 
-/** Colours at regular points of all inputs, the last input varying fastest: a quick stand-in for a transform. */
+/**
+ * A table of colors at regular points, in which the last input varies fastest. A fast approximation of a
+ * transform.
+ */
 export interface LutGrid {
-  /** Points of each input. */
+  /** Sample points per input. */
   n: number;
   nIn: number;
   nOut: number;
@@ -16,30 +19,32 @@ export interface LutGrid {
 }
 
 export interface TransformOptions {
-  /** Anything that is no intent means `relative`. */
+  /** A rendering intent. Invalid values are treated as `relative`. */
   intent?: string;
   /** Black point compensation. */
   bpc?: boolean;
 }
 
-/** Converts the channels of one device, 0 to 1, into those of another. */
+/** Converts the channels of one device to those of another. All channels are from 0 to 1. */
 export interface ColorTransform {
   key: string;
   nIn: number;
   nOut: number;
-  /** Exact; for single colours. */
+  /** Converts exactly. For single colors. */
   convert: ColorFunction;
-  /** Through the grid, which the first call makes; for pixels. */
+  /** Converts with the lookup table, which is built by the first call. For pixels. */
   fast(values: ArrayLike<number>, out?: NumberArray): NumberArray;
-  /** The grid with so many points of each input, made once. */
+  /** Returns the lookup table with `n` points per input. Cached. */
   lut(n?: number): LutGrid;
-  /** Makes the grid in slices, so that the page goes on running; `lut` and `fast` then have it at once. */
+  /**
+   * Builds the lookup table in time slices to keep the page responsive. Afterwards, `lut` and `fast` use it.
+   */
   prepare(n?: number): Promise<LutGrid>;
-  /** How many points the grid has where nobody says. */
+  /** The default number of points per input. */
   grid?: number;
 }
 
-/** Joins two profiles; fails with a sentence when one of them lacks its direction. */
+/** Creates the transform between two profiles. Throws if one of them doesn't support its direction. */
 export function buildTransform(
   source: ProfileModel,
   destination: ProfileModel,
@@ -65,7 +70,7 @@ export function buildTransform(
   });
 }
 
-/** Names a transform in caches. */
+/** Returns the cache key of a transform. */
 export function transformKey(
   source: ProfileModel,
   destination: ProfileModel,
@@ -74,7 +79,7 @@ export function transformKey(
   return `${source.key}>${destination.key}|${intentOf(intent)}|${bpc ? 1 : 0}`;
 }
 
-/** One transform after the other; those that are missing are passed over. */
+/** Combines several transforms in sequence. Missing ones are skipped. */
 export function chainTransforms(...members: (ColorTransform | null | undefined)[]): ColorTransform {
   const transforms = members.filter(member => !!member);
   const steps = transforms.map(each => (each.grid ? (each.fast as ColorFunction) : each.convert));
@@ -140,7 +145,7 @@ function firstOf<T, R>(items: readonly T[], find: (item: T) => R | undefined): R
   return undefined;
 }
 
-/** What happens to XYZ between the two devices; undefined for nothing. */
+/** Returns the adjustment of XYZ values between two devices, or undefined if there is none. */
 function pcsStep(
   source: ProfileModel,
   destination: ProfileModel,
@@ -148,7 +153,7 @@ function pcsStep(
   bpc: boolean,
 ): ((xyz: ArrayLike<number>) => number[]) | undefined {
   if (intent === 'absolute') return scaleWhite(source.mediaWhite, destination.mediaWhite);
-  // The tables of version 4 expect their own black under these intents, whatever the user wants.
+  // Version 4 tables require black point compensation for these intents, regardless of the user's choice.
   if (!bpc && (destination.version < 4 || intent === 'relative')) return undefined;
   return mapBlackPoint(
     detectBlackPoint(source, intent, { asSource: true }),

@@ -1,14 +1,17 @@
 import { lowerIndex } from '../../../base/numbers';
 import { unit } from './color-math';
 
-/** A tone curve as profiles store it; `params` are g, a, b, c, d, e, f of the parametric functions 0 to 4. */
+/**
+ * A tone curve as stored in profiles. `params` are the parameters g, a, b, c, d, e and f of the parametric
+ * types 0 to 4.
+ */
 export type CurveSpec =
   | { kind: 'identity' }
   | { kind: 'gamma'; gamma: number }
   | { kind: 'table'; table: ArrayLike<number> }
   | { kind: 'para'; type: number; params: readonly number[] };
 
-/** A tone curve with what it does to a value from 0 to 1. */
+/** A tone curve with a function that evaluates it from 0 to 1. */
 export type IccCurve = CurveSpec & { eval(x: number): number };
 
 export function makeCurve(spec: CurveSpec): IccCurve {
@@ -53,7 +56,7 @@ function parametric(type: number, params: readonly number[]): (x: number) => num
 
 const INVERSE_STEPS = 4096;
 
-/** The way back through a curve, which may rise or fall. */
+/** Returns the inverse of an ascending or descending curve. */
 export function invertCurve(curve: IccCurve): (y: number) => number {
   if (curve.kind === 'identity') return y => y;
   if (curve.kind === 'gamma' && curve.gamma > 0) return y => power(unit(y), 1 / curve.gamma);

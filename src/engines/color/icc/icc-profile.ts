@@ -2,12 +2,12 @@ import { UserError } from '../../../base/user-error';
 import type { IccCurve } from './icc-curve';
 import type { Matrix3, Triple } from './matrix3';
 
-/** A profile that can't be read or used; the message is for the user. */
+/** Thrown if a profile can't be read or used. The message is shown to the user. */
 export class IccProfileError extends UserError {
   override name = 'IccProfileError';
 }
 
-/** The colour spaces of profiles by their signature, with their numbers of channels. */
+/** The number of channels of each color space, by ICC signature. */
 export const ICC_COLOR_SPACES: Readonly<Record<string, number>> = {
   'XYZ ': 3,
   'Lab ': 3,
@@ -23,31 +23,34 @@ export const ICC_COLOR_SPACES: Readonly<Record<string, number>> = {
   ...Object.fromEntries([...'23456789ABCDEF'].map(digit => [`${digit}CLR`, Number.parseInt(digit, 16)])),
 };
 
-/** A colour table over a grid: the first input varies slowest, and the outputs of one point lie side by side. */
+/** A color table. The first input varies slowest, and the outputs of a point are adjacent. */
 export interface Clut {
-  /** Points of each input. */
+  /** Sample points of each input. */
   grid: readonly number[];
   inputs: number;
   outputs: number;
   data: Float32Array;
-  /** With how many bytes a value is written where the kind of table leaves the choice; absent means 2. */
+  /** Bytes per value, for table types that support both. Defaults to 2. */
   precision?: 1 | 2;
 }
 
-/** The older kind of conversion table, whose connection space is Lab or XYZ in its own encoding. */
+/** The older type of conversion table, with its own encoding of Lab or XYZ. */
 export interface LutTag {
   kind: 'lut';
   bits: 8 | 16;
   inputs: number;
   outputs: number;
-  /** Absent when it would change nothing. */
+  /** Undefined for an identity matrix. */
   matrix?: Matrix3;
   inCurves: readonly IccCurve[];
   clut: Clut;
   outCurves: readonly IccCurve[];
 }
 
-/** The newer kind: `mAB` leads from device colours to the connection space, `mBA` back. Absent stages do nothing. */
+/**
+ * The newer type of conversion table. `mAB` converts device colors to the connection space, `mBA` the other
+ * way. Missing stages have no effect.
+ */
 export interface StagedLutTag {
   kind: 'mAB' | 'mBA';
   inputs: number;
@@ -66,19 +69,19 @@ export type IccTag =
   | { kind: 'sf32'; values: readonly number[] }
   | LutTag
   | StagedLutTag
-  /** Of a type that conversions don't need. */
+  /** A tag type that conversions don't need. */
   | { kind: 'raw'; type: string }
-  /** Can't be read; the rest of the profile may still serve. */
+  /** An unreadable tag. The rest of the profile may still be usable. */
   | { kind: 'bad'; error: string };
 
 export interface IccProfile {
   bytes: Uint8Array<ArrayBuffer>;
   size: number;
   version: { major: number; minor: number; bugfix: number; text: string };
-  /** Signatures keep the spaces at their end. */
+  /** Signatures include trailing spaces. */
   deviceClass: string;
   colorSpace: string;
-  /** The connection space, `XYZ ` or `Lab `. */
+  /** The profile connection space, `XYZ ` or `Lab `. */
   pcs: string;
   channels: number;
   intent: number;
@@ -93,7 +96,7 @@ export interface IccProfile {
   blackPoint?: Triple;
 }
 
-/** The tag with a signature if it is of one of these kinds. */
+/** Returns a tag if it has one of the given kinds. */
 export function tagOf<K extends IccTag['kind']>(
   { tags }: Pick<IccProfile, 'tags'>,
   signature: string,

@@ -1,4 +1,4 @@
-/** Collects the bytes of a profile; all numbers are big-endian. */
+/** Collects the bytes of a profile. All numbers are big-endian. */
 export class IccWriter {
   private readonly bytes: number[] = [];
 
@@ -11,7 +11,7 @@ export class IccWriter {
     return this;
   }
 
-  /** Rounded and limited to what two bytes hold. */
+  /** Writes a rounded 16-bit number. Values out of range are clamped. */
   u16(value: number): this {
     const whole = Math.min(Math.max(Math.round(value), 0), 0xffff);
     return this.u8(whole >> 8).u8(whole);
@@ -24,12 +24,12 @@ export class IccWriter {
       .u8(value);
   }
 
-  /** With 16 bits before and 16 behind the point. */
+  /** Writes a fixed-point number with 16 fractional bits. */
   s15(value: number): this {
     return this.u32(Math.round(value * 65536));
   }
 
-  /** Four characters; missing ones are spaces. */
+  /** Writes a four-character signature, padded with spaces. */
   sig(text: string): this {
     for (const character of text.padEnd(4).slice(0, 4)) this.u8(character.charCodeAt(0));
     return this;
@@ -44,7 +44,7 @@ export class IccWriter {
     return this.zeros(-this.length & 3);
   }
 
-  /** Adds what was written elsewhere. */
+  /** Appends existing bytes. */
   add(bytes: ArrayLike<number>): this {
     for (let i = 0; i < bytes.length; i++) this.bytes.push(bytes[i]);
     return this;

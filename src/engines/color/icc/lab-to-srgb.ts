@@ -1,4 +1,4 @@
-/** The screen colour, from 0 to 255, of L*a*b* under the light of printing (D50). */
+/** Converts D50 Lab to sRGB with channels from 0 to 255. */
 export function labToSrgb(l: number, a: number, b: number): [r: number, g: number, b: number] {
   const fy = (l + 16) / 116;
   const x = 0.9642 * unfold(fy + a / 500);

@@ -5,12 +5,12 @@ import type { Clut, LutTag, StagedLutTag } from './icc-profile';
 import { type Matrix3, type Triple, transformTriple } from './matrix3';
 
 interface Spaces {
-  /** The connection space, `XYZ ` or `Lab `. */
+  /** The profile connection space, `XYZ ` or `Lab `. */
   pcs: string;
   colorSpace: string;
 }
 
-/** From device channels to D50 XYZ through a profile's table. */
+/** Returns the conversion from device channels to D50 XYZ by a profile's table. */
 export function tableToPcs(table: LutTag | StagedLutTag, { pcs, colorSpace }: Spaces): ColorFunction {
   const run = pipeline(table);
   const decode = pcs === 'Lab ' ? labDecoder(table) : decodeXyz;
@@ -18,20 +18,21 @@ export function tableToPcs(table: LutTag | StagedLutTag, { pcs, colorSpace }: Sp
   return values => decode(run(toTable(values)));
 }
 
-/** From D50 XYZ to device channels. */
+/** Returns the conversion from D50 XYZ to device channels. */
 export function tableFromPcs(table: LutTag | StagedLutTag, { pcs, colorSpace }: Spaces): ColorFunction {
-  // The grays of Lab run along an edge of its cells, not along their diagonal as those of RGB do.
+  // In Lab tables, grays lie along the edges of cells and not along their diagonals, so tetrahedral
+  // interpolation is unsuitable.
   const run = pipeline(table, { corners: pcs === 'Lab ' });
   const encode = pcs === 'Lab ' ? labEncoder(table) : encodeXyz;
   const fromTable = usesOldLab(table, colorSpace) ? newLab : same;
   return xyz => fromTable(run(encode(xyz)));
 }
 
-/** 16-bit tables of the older kind hold Lab with the white at 0xff00. */
+/** Older tables with 16 bits encode Lab with white at 0xff00. */
 const isOld = (table: LutTag | StagedLutTag): boolean => table.kind === 'lut' && table.bits === 16;
 const OLD_SCALE = 65280 / 65535;
 
-/** The device colours of a Lab profile are encoded as its connection space is. */
+/** In Lab profiles, device colors have the same encoding as the connection space. */
 const usesOldLab = (table: LutTag | StagedLutTag, colorSpace: string): boolean =>
   colorSpace === 'Lab ' && isOld(table);
 const oldLab = (values: ArrayLike<number>): number[] => Array.from(values, value => value * OLD_SCALE);
@@ -56,7 +57,7 @@ function labEncoder(table: LutTag | StagedLutTag): ColorFunction {
   };
 }
 
-/** The stages of a table one after the other; what is absent is passed over. */
+/** Combines the stages of a table. Missing ones are skipped. */
 function pipeline(table: LutTag | StagedLutTag, cells = {}): ColorFunction {
   const stages = (table.kind === 'lut' ? lutStages(table, cells) : stagedLutStages(table, cells)).filter(
     stage => !!stage,

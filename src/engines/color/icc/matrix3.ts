@@ -1,7 +1,7 @@
-/** Three numbers: XYZ, Lab, linear red, green and blue. */
+/** Three values, such as XYZ, Lab or linear RGB. */
 export type Triple = readonly [number, number, number];
 
-/** Nine numbers in the order of rows. */
+/** A 3×3 matrix in row-major order. */
 export type Matrix3 = readonly number[];
 
 export function transformTriple(m: Matrix3, v: ArrayLike<number>): [number, number, number] {
@@ -12,7 +12,7 @@ export function transformTriple(m: Matrix3, v: ArrayLike<number>): [number, numb
   ];
 }
 
-/** The matrix that does what `b` does and then what `a` does. */
+/** Returns the product of two matrices, which applies `b` first. */
 export function multiply3(a: Matrix3, b: Matrix3): Matrix3 {
   const product: number[] = [];
   for (let row = 0; row < 9; row += 3)
@@ -21,7 +21,7 @@ export function multiply3(a: Matrix3, b: Matrix3): Matrix3 {
   return product;
 }
 
-/** The way back, or null for a matrix that has none. */
+/** Returns the inverse of a matrix, or null if it has none. */
 export function invert3(m: Matrix3): Matrix3 | null {
   const [a, b, c, d, e, f, g, h, i] = m;
   const cofactors = [e * i - f * h, f * g - d * i, d * h - e * g];
@@ -44,7 +44,7 @@ export function diagonal3([x, y, z]: ArrayLike<number> & Iterable<number>): Matr
   return [x, 0, 0, 0, y, 0, 0, 0, z];
 }
 
-/** The matrix with these three as its columns. */
+/** Creates a matrix from three columns. */
 export function columns3(a: Triple, b: Triple, c: Triple): Matrix3 {
   return [a[0], b[0], c[0], a[1], b[1], c[1], a[2], b[2], c[2]];
 }

@@ -1,10 +1,10 @@
 /**
- * What the paper and every combination of solid inks look like in sRGB, 0 to 1. The bits of a place say which inks are
- * printed, cyan being the lowest and black the highest; each has three numbers.
+ * The colors of paper and of all combinations of solid inks, as sRGB values from 0 to 1. The index is a bit
+ * mask of the printed inks, from cyan (lowest bit) to black (highest), times three.
  */
 export type Overprints = ArrayLike<number>;
 
-/** How many combinations four inks have. */
+/** The number of combinations of four inks. */
 export const COMBINATIONS = 16;
 
 export function overprintsOf(look: (inks: readonly number[]) => ArrayLike<number>): Float64Array {
@@ -16,15 +16,15 @@ export function overprintsOf(look: (inks: readonly number[]) => ArrayLike<number
   return colors;
 }
 
-/** Inks that take away one channel each, and black. */
+/** Ideal inks, which absorb one channel each, and black. */
 export const IDEAL_OVERPRINTS = overprintsOf(([c, m, y, k]) => [c, m, y].map(ink => (ink || k ? 0 : 1)));
 
 const corners = new Float64Array(3 * COMBINATIONS);
 
 /**
- * Fills `out` with the sRGB colour of dots that cover these shares of the paper, 0 to 1. Dots lie on each other by chance.
- * Light spreads in the paper and meets them twice, so that tints are darker than the light of dots and paper added up:
- * halfway between these colours as sRGB numbers them, as measured prints show.
+ * Computes the sRGB color of halftone dots that cover the given shares of the paper, and writes it to `out`.
+ * Dots are assumed to overlap randomly. Mixing encoded sRGB values instead of linear light matches measured
+ * prints, which are darker since light spreads within the paper.
  */
 export function printDots(overprints: Overprints, areas: ArrayLike<number>, out: number[]): void {
   for (let i = 0; i < corners.length; i++) corners[i] = overprints[i];

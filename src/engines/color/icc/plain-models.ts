@@ -3,7 +3,7 @@ import { bradfordAdaptation, D50_WHITE, labToXyz, unit, xyzToLab } from './color
 import { type Matrix3, multiply3, type Triple, transformTriple } from './matrix3';
 import type { ProfileModel } from './profile-model';
 
-/** How Lab stands in channels from 0 to 1. */
+/** Encodes a Lab color in channels from 0 to 1. */
 export function encodeLab(lab: ArrayLike<number>): [number, number, number] {
   return [unit(lab[0] / 100), unit((lab[1] + 128) / 255), unit((lab[2] + 128) / 255)];
 }
@@ -16,7 +16,7 @@ const labToPcs: ColorFunction = values =>
   labToXyz(decodeLab([unit(values[0]), unit(values[1]), unit(values[2])]));
 const pcsToLab: ColorFunction = xyz => encodeLab(xyzToLab(xyz));
 
-/** Lab as if it were a device. */
+/** Treats Lab as a device color space. */
 export const LAB_PROFILE_MODEL: ProfileModel = {
   key: 'lab',
   name: 'CIE L*a*b* (D50)',
@@ -32,14 +32,17 @@ export const LAB_PROFILE_MODEL: ProfileModel = {
 
 export interface Calibration {
   white?: Triple;
-  /** One for gray, three for red, green and blue. */
+  /** One value for gray, or three for RGB. */
   gamma?: readonly number[];
-  /** XYZ of the first component, then of the second, then of the third. */
+  /** The XYZ values of the first, second and third component. */
   matrix?: readonly number[] | null;
   channels?: 1 | 3;
 }
 
-/** Gray or RGB that a file describes by a white point, gammas and a matrix. Colours can only be read from it. */
+/**
+ * Returns a model for calibrated gray or RGB, as defined by a white point, gammas and a matrix in a file.
+ * Only supports conversions from it.
+ */
 export function calibratedModel({
   white = [0.9505, 1, 1.089],
   gamma = [1, 1, 1],
@@ -61,7 +64,7 @@ export function calibratedModel({
     toPcs = values => transformTriple(toXyz, linear(values));
   }
   return {
-    // The gammas that count, so that gray and RGB never share a key.
+    // Includes only the relevant gammas, whose number keeps the keys of gray and RGB different.
     key: `cal:${white}:${powers}:${matrix ?? ''}`,
     name: channels === 1 ? 'Calibrated Gray' : 'Calibrated RGB',
     colorSpace: channels === 1 ? 'GRAY' : 'RGB ',

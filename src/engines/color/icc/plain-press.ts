@@ -2,7 +2,7 @@ import { clamp } from '../../../base/numbers';
 import { colorConverter } from '../../paint/color';
 import type { Press } from './press';
 
-/** Converts colours as the program does by itself, where no profile says how. */
+/** Returns a press that uses the program's current color conversion. */
 export const plainPress = (): Press => ({
   convert: rgb => {
     const { c, m, y, k } = colorConverter.toCmyk({ r: rgb[0] * 255, g: rgb[1] * 255, b: rgb[2] * 255 });

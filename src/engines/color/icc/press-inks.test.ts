@@ -34,7 +34,7 @@ test('inks over each other are as dark as on a real press, and vivid colours get
   const { c, m } = pressCmykOf(channelsOf('#3355dd'));
   expect(c).toBeGreaterThan(80);
   expect(m).toBeGreaterThan(40);
-  // Ideal inks take away what they are.
+  // Ideal inks absorb exactly one channel each.
   expect(hex('basic', 0, 0.5, 1, 0)).toBe('#ff8000');
 });
 

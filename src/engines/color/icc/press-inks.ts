@@ -11,24 +11,24 @@ import {
 } from './press-models';
 import { solveInks, type Three } from './solve-inks';
 
-/** What the conversions of a press model need; colours are red, green and blue from 0 to 1. */
+/** The precomputed data of a press model. Colors are RGB values from 0 to 1. */
 export interface PressState {
   model: PressModel;
   paper: Three;
-  /** Each solid ink, in the order of `PROCESS_INKS`. */
+  /** The colors of solid inks, in the order of `PROCESS_INKS`. */
   inks: readonly Three[];
   overprints: Overprints;
-  /** The blackness from which black ink comes in. */
+  /** The darkness above which black ink is used. */
   start: number;
-  /** The darkest neutral: all black, and what the ink limit leaves spread over the other three. */
+  /** The darkest neutral color: full black, with the remaining ink limit distributed to the other inks. */
   richBlack: readonly [c: number, m: number, y: number, k: number];
-  /** Its colour relative to the paper. */
+  /** Its color relative to the paper. */
   blackRel: Three;
 }
 
 const states = new WeakMap<PressModel, PressState>();
 
-/** The state of a press by its key or model, made once. */
+/** Returns the data of a press model. Cached. */
 export function pressStateOf(press: string | PressModel): PressState {
   const model = pressModelOf(press);
   let state = states.get(model);
@@ -52,7 +52,7 @@ function makeState(model: PressModel): PressState {
   return state;
 }
 
-/** What solid inks over each other look like on paper that counts as white. */
+/** Returns the color of overlapping solid inks, relative to the paper. */
 function solidColor({ inks, overprints }: PressModel, printed: readonly number[]): Three {
   const names = PROCESS_INKS.filter((_, i) => printed[i]);
   if (!names.length) return [1, 1, 1];
@@ -65,7 +65,7 @@ function hexToChannels(hex: string): Three {
   return [r / 255, g / 255, b / 255];
 }
 
-/** What ink looks like on paper that counts as white, in channels from 0 to 1. */
+/** Returns the color of inks relative to the paper. Channels are from 0 to 1. */
 export function inkReflectance({ overprints, model }: PressState, cmyk: ArrayLike<number>): Three {
   const rgb: Three = [1, 1, 1];
   const areas = PROCESS_INKS.map((_, ink) => dotArea(unit(cmyk[ink]), model.gain));
@@ -74,8 +74,9 @@ export function inkReflectance({ overprints, model }: PressState, cmyk: ArrayLik
 }
 
 /**
- * The ink that prints a colour, 0 to 1 each. With `blackMap` the colour black aims at the press's darkest neutral and
- * all others follow; without it colours are matched as they are, as far as the press reaches.
+ * Returns the inks that print a color, from 0 to 1. With `blackMap`, black becomes the darkest neutral of the
+ * press, and all other colors are adjusted accordingly. Without it, colors are matched exactly as far as the
+ * press allows.
  */
 export function pressRgbToCmyk(
   state: PressState,
@@ -91,7 +92,7 @@ export function pressRgbToCmyk(
   let k = Math.min(blackInk(1 - lightness, start) * model.kmax, model.kmax);
   let solved = solveInks(state, target, k);
   if (!solved) return [0, 0, 0, k];
-  // Black that makes the colour too dark gives way to the other inks.
+  // If black ink makes the color too dark, it is partly replaced with the other inks.
   for (let i = 0; i < 6 && k > 0.005 && darkness(target, solved.rgb) >= 0.01; i++) {
     k *= 0.6;
     solved = solveInks(state, target, k) ?? solved;
@@ -103,19 +104,19 @@ export function pressRgbToCmyk(
   return [c * scale, m * scale, y * scale, k];
 }
 
-/** A channel on a press whose darkest black still gives some light, so that all others become lighter with it. */
+/** Raises a channel to the range of a press whose darkest black still reflects light. */
 function overBlack(value: number, black: number): number {
   const least = decodeSrgb(black);
   return encodeSrgb(least + decodeSrgb(value) * (1 - least));
 }
 
-/** The opposite: the press's darkest black counts as black. */
+/** The inverse of `overBlack`: the darkest black of the press becomes 0. */
 export function withoutBlack(value: number, black: number): number {
   const least = decodeSrgb(black);
   return unit(encodeSrgb((decodeSrgb(value) - least) / Math.max(1e-6, 1 - least)));
 }
 
-/** How much of the largest black a blackness calls for. */
+/** Returns the share of the maximum black ink for a given darkness. */
 function blackInk(blackness: number, start: number): number {
   if (start >= 1) return 0;
   return start < 0 ? blackness : blackness * unit((blackness - start) / (1 - start));
@@ -126,12 +127,12 @@ const darkness = (target: Three, fitted: Three): number =>
   Math.max(0, target[1] - fitted[1]) +
   Math.max(0, target[2] - fitted[2]);
 
-/** The screen colour of ink on the press's paper taken as white; channels from 0 to 1. */
+/** Returns the sRGB color of inks relative to the paper. Channels are from 0 to 1. */
 export function pressCmykToRgb(press: string | PressModel, cmyk: ArrayLike<number>): Three {
   return inkReflectance(pressStateOf(press), cmyk);
 }
 
-/** The ink for a colour, in percent. */
+/** Returns the inks that print a color, in percent. */
 export function pressCmykOf(
   rgb: ArrayLike<number>,
   press: string | PressModel = 'coatedWeb',

@@ -2,7 +2,7 @@ import { unit } from './color-math';
 
 export type ProcessInk = 'c' | 'm' | 'y' | 'k';
 
-/** The order of plates, of ink tables and of CMYK values. */
+/** The order of plates, ink tables and CMYK values. */
 export const PROCESS_INKS: readonly ProcessInk[] = ['c', 'm', 'y', 'k'];
 
 export const PROCESS_INK_NAMES: Readonly<Record<ProcessInk, string>> = {
@@ -12,7 +12,7 @@ export const PROCESS_INK_NAMES: Readonly<Record<ProcessInk, string>> = {
   k: 'Black',
 };
 
-/** From which blackness on, 0 to 1, black ink takes the place of the other three. */
+/** The darkness from 0 to 1 above which black ink replaces the other three. */
 export const BLACK_GENERATION: Readonly<Record<string, { label: string; start: number }>> = {
   none: { label: 'None', start: 2 },
   light: { label: 'Light', start: 0.45 },
@@ -21,28 +21,31 @@ export const BLACK_GENERATION: Readonly<Record<string, { label: string; start: n
   max: { label: 'Maximum', start: -1 },
 };
 
-/** Inks that are printed over each other, in the order of `PROCESS_INKS`. */
+/** Overlapping inks, in the order of `PROCESS_INKS`. */
 export type Overprint = ('cm' | 'cy' | 'my' | 'cmy') | ('ck' | 'mk' | 'yk' | 'cmk' | 'cyk' | 'myk' | 'cmyk');
 
-/** A simulated printing condition; its colours are `#rrggbb`. */
+/** A simulated printing condition. Colors are in the format `#rrggbb`. */
 export interface PressModel {
   label: string;
   paper: string;
-  /** The solid colour of each ink on this paper. */
+  /** The colors of solid inks on this paper. */
   inks: Readonly<Record<ProcessInk, string>>;
-  /** The colours of solid inks over each other; where one is absent, they give black. */
+  /** The colors of overlapping solid inks. Missing combinations are black. */
   overprints: Readonly<Partial<Record<Overprint, string>>>;
-  /** By how much a dot of 50 % is darker than halfway from paper to ink on a screen; below 0 for a lighter one. */
+  /**
+   * The dot gain at 50%, relative to the middle between paper and ink on screen. Negative if the dot is
+   * lighter.
+   */
   gain: number;
-  /** Total ink limit in percent. */
+  /** The total ink limit in percent. */
   til: number;
-  /** The largest coverage of black, 0 to 1. */
+  /** The maximum coverage of black ink, from 0 to 1. */
   kmax: number;
   /** A key of `BLACK_GENERATION`. */
   bg: string;
 }
 
-/** In the order of menus. */
+/** In menu order. */
 export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
   coatedWeb: {
     label: 'Coated Web Press (300% ink)',
@@ -148,18 +151,18 @@ export const PRESS_MODELS: Readonly<Record<string, PressModel>> = {
   },
 };
 
-/** A model by its key, or the given one itself; an unknown key means the coated web press. */
+/** Returns a press model by key. Unknown keys return the coated web press. */
 export function pressModelOf(press: string | PressModel): PressModel {
   if (typeof press !== 'string') return press;
   return Object.hasOwn(PRESS_MODELS, press) ? PRESS_MODELS[press] : PRESS_MODELS.coatedWeb;
 }
 
-/** The printed area of a dot, which grows by `gain` at 50 %. */
+/** Returns the printed area of a halftone dot, including a dot gain of `gain` at 50%. */
 export function dotArea(coverage: number, gain: number): number {
   return unit(coverage + gain * 4 * coverage * (1 - coverage));
 }
 
-/** The coverage that prints such an area. */
+/** Returns the coverage that results in a printed area. The inverse of `dotArea`. */
 export function dotCoverage(area: number, gain: number): number {
   const slope = 1 + 4 * gain;
   return gain ? (slope - Math.sqrt(Math.max(0, slope * slope - 16 * gain * area))) / (8 * gain) : area;

@@ -4,7 +4,7 @@ import type { Triple } from './matrix3';
 import { inkReflectance, type PressState, pressRgbToCmyk, pressStateOf, withoutBlack } from './press-inks';
 import type { ProfileModel, RenderingIntent } from './profile-model';
 
-/** A press model as a profile. Its colours are those of the screen, and the paper counts as white. */
+/** Returns a press model as a profile. Its colors are sRGB, and the paper counts as white. */
 export function pressProfileModel(key: string): ProfileModel {
   const state = pressStateOf(key);
   const blackXyz = srgbToXyz(state.blackRel);
@@ -32,7 +32,7 @@ export function pressProfileModel(key: string): ProfileModel {
   };
 }
 
-/** These intents take the darkest that the press prints for black. */
+/** Whether an intent maps the darkest printable color to black. */
 const reachesBlack = (intent: RenderingIntent): boolean => intent === 'perceptual' || intent === 'saturation';
 
 function toXyz(state: PressState, stretch: boolean): ColorFunction {

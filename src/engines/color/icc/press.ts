@@ -1,16 +1,19 @@
 import { keepLatest } from '../../../base/keep-latest';
 
-/** How colours are printed where each plate is made by itself. Transforms to inks are such. */
+/**
+ * Defines how colors are converted to inks for separate plates. Color transforms to CMYK fulfill this
+ * interface.
+ */
 export interface Press {
-  /** The inks of a colour that names none: cyan, magenta, yellow and black, from 0 to 1. */
+  /** Converts a color without its own ink values to cyan, magenta, yellow and black, from 0 to 1. */
   convert(rgb: ArrayLike<number>): ArrayLike<number>;
-  /** The same for pixels; may write into `out`. */
+  /** A faster version for pixels. Can write to `out`. */
   fast?(rgb: ArrayLike<number>, out?: number[]): ArrayLike<number>;
-  /** What is printed for inks that the document names; absent means just these. */
+  /** Converts ink values defined in the document. By default, they are printed unchanged. */
   numbers?: { convert(inks: ArrayLike<number>): ArrayLike<number> } | null;
 }
 
-/** Turns the colours of pixels, in place, into how much of one ink they have: the more, the darker. */
+/** Converts pixels in place to the amount of one ink: the more ink, the darker. */
 export function showInk(pixels: Uint8ClampedArray, press: Press, ink: number): void {
   const words = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length >> 2);
   const papers = papersOf(words, press);
@@ -20,17 +23,20 @@ export function showInk(pixels: Uint8ClampedArray, press: Press, ink: number): v
   }
 }
 
-/** A picture, and how light the paper stays in each of its pixels beneath each of the four inks. */
+/** An image with its converted inks: one byte of paper white for each ink and pixel. */
 interface Converted {
   press: Press;
   pixels: Uint32Array;
   papers: Uint32Array;
 }
 
-/** Each plate of a picture asks for the same colours. They go as soon as memory is needed. */
+/**
+ * Recently converted images, since each plate needs the same conversion. Weak references free them when
+ * memory is needed.
+ */
 const recent = new Map<number, WeakRef<Converted>>();
 const MOST_KEPT = 64;
-/** So many pixels tell most pictures apart. */
+/** The number of pixels that are hashed to identify an image. */
 const SAMPLES = 64;
 
 function papersOf(pixels: Uint32Array, press: Press): Uint32Array {
@@ -49,16 +55,18 @@ function isSame(a: Uint32Array, b: Uint32Array): boolean {
   return a.length === b.length;
 }
 
-/** So many colours of a picture are remembered at a time. */
+/** The maximum number of colors that are cached during a conversion. */
 const MOST_KNOWN = 1 << 16;
 
-/** How light the paper stays beneath the four inks of each pixel, as bytes: that of cyan is the lowest. */
+/**
+ * Returns the paper white left by the four inks for each pixel, one byte per ink. Cyan is the lowest byte.
+ */
 export function papersUnder(pixels: Uint32Array, press: Press): Uint32Array {
   const convert = press.fast ?? press.convert;
   const rgb = [0, 0, 0];
   const inks = [0, 0, 0, 0];
   const converted = new Uint32Array(pixels.length);
-  // Nearly all colours of a photo come again and again.
+  // Most colors of a photo occur repeatedly.
   const places = Math.min(MOST_KNOWN, pixels.length) | 1;
   const known = new Int32Array(places).fill(-1);
   const bytes = new Uint32Array(places);

@@ -14,25 +14,25 @@ export const RENDERING_INTENTS: readonly RenderingIntent[] = [
   'absolute',
 ];
 
-/** Anything that is no intent means relative colorimetric. */
+/** Validates a rendering intent. Defaults to relative colorimetric. */
 export function intentOf(intent: unknown): RenderingIntent {
   return RENDERING_INTENTS.find(each => each === intent) ?? 'relative';
 }
 
-/** What a device's numbers look like, and which numbers give a look; XYZ is relative to D50. */
+/** Converts between the colors of a device and XYZ relative to D50. */
 export interface ProfileModel {
-  /** Names the model in caches: two with the same key convert alike. */
+  /** The cache key. Models with the same key convert identically. */
   key: string;
   name: string;
-  /** Its ICC signature. */
+  /** The ICC signature. */
   colorSpace: string;
   channels: number;
   deviceClass: string;
-  /** The major one. */
+  /** The major version. */
   version: number;
   mediaWhite: Triple;
   profile?: IccProfile;
-  /** Converts by a matrix and curves. */
+  /** Whether the profile converts with a matrix and curves. */
   matrixShaper?: boolean;
   matrix?: Matrix3;
   lutBased?: boolean;
@@ -41,7 +41,7 @@ export interface ProfileModel {
   blackPoint?(intent: RenderingIntent): Triple;
   /** The key of a press model. */
   press?: string;
-  /** Each conversion to it takes long, so that it is asked for few. */
+  /** Whether conversions to this device are slow, so that fewer points are sampled. */
   costly?: boolean;
 }
 
@@ -54,7 +54,7 @@ interface Directions {
 
 const TABLE_OF_INTENT = { perceptual: 0, relative: 1, saturation: 2, absolute: 1 };
 
-/** Makes a profile's conversions; fails for one that has none. */
+/** Creates the conversions of a profile. Throws if it has none. */
 export function buildProfileModel(profile: IccProfile, key?: string): ProfileModel {
   const { colorSpace, channels, deviceClass, description, version, whitePoint } = profile;
   const shaper = matrixShaper(profile);
@@ -62,7 +62,7 @@ export function buildProfileModel(profile: IccProfile, key?: string): ProfileMod
   const lutBased = ['A2B0', 'A2B1', 'B2A0', 'B2A1'].some(signature => tableOf(profile, signature));
   if (!lutBased && !plain) throw new Error('This profile has no color conversion tables.');
 
-  // One table may stand for both directions.
+  // A table can be shared by several intents.
   const made = {
     A2B: new Map<Table, ColorFunction | undefined>(),
     B2A: new Map<Table, ColorFunction | undefined>(),
@@ -93,7 +93,7 @@ export function buildProfileModel(profile: IccProfile, key?: string): ProfileMod
 const tableOf = (profile: IccProfile, signature: string): Table | undefined =>
   tagOf(profile, signature, 'lut', 'mAB', 'mBA');
 
-/** A table with other numbers of channels than the profile's is none. */
+/** Ignores tables whose number of channels doesn't match the profile. */
 function throughTable(
   { channels, pcs, colorSpace }: IccProfile,
   prefix: 'A2B' | 'B2A',
@@ -123,7 +123,7 @@ function matrixShaper(profile: IccProfile): (Directions & { matrix: Matrix3 }) |
 }
 
 function shaperBack(back: Matrix3, curves: IccCurve[]): ColorFunction {
-  // Most profiles have the same curve for all three channels.
+  // Most profiles use the same curve for all three channels.
   const inverses = new Map(curves.map(curve => [curve, invertCurve(curve)]));
   const [red, green, blue] = curves.map(curve => inverses.get(curve)!);
   return xyz => {

@@ -10,13 +10,13 @@ const { label, primaries, white } = RGB_SPACES.srgb;
 const srgbBytes = (version?: number) =>
   writeRgbProfile(label, primaries, white, rgbSpaceCurve('srgb'), version);
 
-/** A profile whose only tags are these. */
+/** Writes a profile that only has these tags. */
 const bytesWith = (tags: [string, IccTag][], version = 2) =>
   writeIccProfile({ version, deviceClass: 'mntr', colorSpace: 'RGB ', tags });
 
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset);
 
-/** The entries of the tag table. */
+/** Returns the entries of the tag table. */
 function entries(bytes: Uint8Array): { signature: string; offset: number; size: number }[] {
   const view = viewOf(bytes);
   return Array.from({ length: view.getUint32(128) }, (_, i) => ({

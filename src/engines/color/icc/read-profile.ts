@@ -6,8 +6,8 @@ const SMALLEST = 132;
 const MOST_TAGS = 1000;
 
 /**
- * Reads an ICC profile of version 2 or 4. A tag that can't be read is kept as a bad one, since the profile may serve
- * without it; only what is no profile at all fails.
+ * Reads an ICC profile of version 2 or 4. Unreadable tags are marked as `bad`, since the profile may work
+ * without them. Throws if the data isn't a profile.
  */
 export function readIccProfile(data: Uint8Array | ArrayBuffer): IccProfile {
   const given = (data instanceof Uint8Array ? data : new Uint8Array(data)) as Uint8Array<ArrayBuffer>;
@@ -63,7 +63,7 @@ function readTags(bytes: Uint8Array, count: number): Map<string, IccTag> {
     throw new IccProfileError('The profile’s tag table is damaged.');
   const view = viewOf(bytes);
   const tags = new Map<string, IccTag>();
-  // Several tags often name one block of data, which is then read once.
+  // Several tags often refer to the same block of data, which is only read once.
   const blocks = new Map<string, IccTag>();
   let sum = 0;
   for (let entry = SMALLEST; entry < SMALLEST + 12 * count; entry += 12) {
@@ -73,7 +73,8 @@ function readTags(bytes: Uint8Array, count: number): Map<string, IccTag> {
     let tag = blocks.get(block);
     if (!tag) {
       sum += size;
-      // Blocks that lie over each other, a thousand times, would fill the memory from a small file.
+      // Limits the total size, since a small file could define thousands of overlapping blocks and exhaust
+      // the memory.
       blocks.set(block, (tag = sum > 2 * bytes.length ? OUT_OF_RANGE : tagAt(bytes, offset, size)));
     }
     tags.set(readSignature(view, entry), tag);

@@ -2,7 +2,7 @@ import { type CurveSpec, type IccCurve, makeCurve } from './icc-curve';
 import type { Clut, IccTag, LutTag, StagedLutTag } from './icc-profile';
 import type { Triple } from './matrix3';
 
-/** Reads the data of one tag, which is all that `data` holds. What can't be read is thrown as an error. */
+/** Reads a tag from its data. Throws if it is invalid. */
 export function readTag(data: DataView): IccTag {
   const type = readSignature(data, 0);
   switch (type) {
@@ -40,7 +40,7 @@ export function readSignature(data: DataView, at: number): string {
   );
 }
 
-/** Numbers with 16 bits before and 16 behind the point. */
+/** Reads fixed-point numbers with 16 fractional bits. */
 function readFixed(data: DataView, at: number, count: number): number[] {
   return Array.from({ length: count }, (_, i) => data.getInt32(at + 4 * i) / 65536);
 }
@@ -51,7 +51,7 @@ export function readTriple(data: DataView, at: number): Triple {
 
 const PARAMETERS = [1, 3, 4, 5, 7];
 
-/** A curve, and how many bytes it takes. */
+/** Reads a curve and returns it with its size in bytes. */
 function readCurve(data: DataView, at: number): { curve: IccCurve; size: number } {
   need(data, at + 12, 'Curve out of range');
   const type = readSignature(data, at);
@@ -76,7 +76,7 @@ function sampledCurve(data: DataView, at: number, count: number): CurveSpec {
   return { kind: 'table', table: readValues(data, at, count, 2) };
 }
 
-/** Curves one after another, each on a multiple of four bytes from the first. */
+/** Reads consecutive curves. Each is aligned to four bytes relative to the first. */
 function readCurveSet(data: DataView, at: number, count: number): IccCurve[] {
   return Array.from({ length: count }, () => {
     const { curve, size } = readCurve(data, at);
@@ -85,7 +85,7 @@ function readCurveSet(data: DataView, at: number, count: number): IccCurve[] {
   });
 }
 
-/** Whole numbers of one or two bytes as values from 0 to 1. */
+/** Reads unsigned integers of one or two bytes as values from 0 to 1. */
 function readValues(data: DataView, at: number, count: number, bytes: 1 | 2): Float32Array {
   const values = new Float32Array(count);
   if (bytes === 1) for (let i = 0; i < count; i++) values[i] = data.getUint8(at + i) / 255;
@@ -184,7 +184,7 @@ function readBytesText(data: DataView, from: number, to: number): string {
   return text;
 }
 
-/** The English text among those in several languages, else the first one. */
+/** Returns the English text, or the first one if there is none. */
 function readLocalizedText(data: DataView, count: number): string {
   if (data.byteLength < 16) return '';
   const recordSize = data.getUint32(12) || 12;

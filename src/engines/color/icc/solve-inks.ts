@@ -2,24 +2,25 @@ import { unit } from './color-math';
 import type { Overprints } from './overprints';
 import { dotArea, dotCoverage } from './press-models';
 
-/** Three channels or three inks from 0 to 1. */
+/** Three channels or inks, from 0 to 1. */
 export type Three = [number, number, number];
 
 const STEPS = 12;
 const DAMPING = 0.0001;
 
-// Thousands of colours are solved for one table, each in up to 84 steps: nothing is made anew in them.
-/** The colour of each combination of cyan, magenta and yellow over the black. */
+// Buffers are reused, since thousands of colors are solved for a table, each in up to 84 steps.
+/** The color of each combination of cyan, magenta and yellow on top of the given black. */
 const corners = new Float64Array(24);
 const printed = new Float64Array(3);
-/** How the seen colour changes with the area of each ink. */
+/** The derivatives of the visible color by the area of each ink. */
 const slopes = new Float64Array(9);
 const off = new Float64Array(3);
 const change = new Float64Array(3);
 
 /**
- * The cyan, magenta and yellow that print a colour over some black, with what they really give; undefined where the
- * black lets nothing through. Found by damped Gauss-Newton steps, since inks aren't pure.
+ * Finds the amounts of cyan, magenta and yellow that print a color together with a given amount of black, and
+ * the resulting color. Returns undefined if the black lets no light through. Uses damped Gauss-Newton steps,
+ * since each ink affects all channels.
  */
 export function solveInks(
   { overprints, model: { gain } }: { overprints: Overprints; model: { gain: number } },
@@ -36,7 +37,7 @@ export function solveInks(
     if (Math.abs(off[0]) + Math.abs(off[1]) + Math.abs(off[2]) < 2e-5) break;
     asSeen(off, 0, 1);
     leastSquares();
-    // An ink that can't go further has the others go as if it weren't there.
+    // Solves again without inks that have reached their limits.
     while (holdsBack(areas)) leastSquares();
     let moves = false;
     for (let i = 0; i < 3; i++) {
@@ -44,7 +45,7 @@ export function solveInks(
       moves ||= area !== areas[i];
       areas[i] = area;
     }
-    // All inks stand at their limits: the colour lies beyond the press.
+    // All inks are at their limits, so the color is outside the gamut.
     if (!moves) break;
     print(areas);
   }
@@ -52,7 +53,7 @@ export function solveInks(
   return { inks, rgb: [printed[0], printed[1], printed[2]] };
 }
 
-/** Takes an ink out of the step that would go beyond its limits; false when there is none. */
+/** Excludes an ink from the step if it would exceed its limits. Returns false if there is none. */
 function holdsBack(areas: Three): boolean {
   for (let i = 0; i < 3; i++) {
     if (!(areas[i] >= 1 && change[i] < 0) && !(areas[i] <= 0 && change[i] > 0)) continue;
@@ -62,7 +63,7 @@ function holdsBack(areas: Three): boolean {
   return false;
 }
 
-/** Finds the colour that printed areas give over the black, and how it changes with each. */
+/** Computes the color of the printed areas and its derivatives. */
 function print([c, m, y]: Three): void {
   for (let t = 0; t < 3; t++) {
     const none = mix(corners[t], corners[t + 12], y);
@@ -82,8 +83,8 @@ function print([c, m, y]: Three): void {
 const mix = (a: number, b: number, share: number): number => a + share * (b - a);
 
 /**
- * Turns a difference of red, green and blue into one of lightness and two of hue: what the press can't reach comes close in
- * hue, with as much ink as it takes.
+ * Converts an RGB difference to lightness and two hue components. Colors outside the gamut are then matched
+ * by hue first.
  */
 function asSeen(difference: Float64Array, at: number, step: number): void {
   const [r, g, b] = [difference[at], difference[at + step], difference[at + 2 * step]];
@@ -92,7 +93,7 @@ function asSeen(difference: Float64Array, at: number, step: number): void {
   difference[at + 2 * step] = 0.8 * ((r + g) / 2 - b);
 }
 
-/** Solves JᵀJ d = Jᵀr for the slopes J and what is `off`, a little damped. */
+/** Solves JᵀJ d = Jᵀr with damping, for the derivatives J and the difference r in `off`. */
 function leastSquares(): void {
   const [a, b, c, d, e, f, g, h, i] = slopes;
   const [r0, r1, r2] = off;

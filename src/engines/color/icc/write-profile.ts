@@ -5,12 +5,12 @@ import { writeIccTag } from './write-tag';
 export interface IccProfileOptions {
   /** The major version of the format, 2 or 4. */
   version?: number;
-  /** Signatures, as in `IccProfile`. */
+  /** ICC signatures, as in `IccProfile`. */
   deviceClass: string;
   colorSpace: string;
   pcs?: string;
   intent?: number;
-  /** Written in this order. */
+  /** In the order in which they are written. */
   tags: readonly (readonly [signature: string, tag: IccTag])[];
   date?: Date;
   creator?: string;
@@ -18,7 +18,7 @@ export interface IccProfileOptions {
 
 const HEADER = 128;
 
-/** Writes an ICC profile. Tags with the same data share one block of it. */
+/** Writes an ICC profile. Tags with identical data share one block. */
 export function writeIccProfile({
   version = 2,
   deviceClass,
@@ -55,7 +55,7 @@ export function writeIccProfile({
     .u16(date.getUTCDate());
   header.u16(date.getUTCHours()).u16(date.getUTCMinutes()).u16(date.getUTCSeconds());
   header.sig('acsp').zeros(24).u32(intent);
-  // The white of the connection space, in these very numbers.
+  // The D50 white point, encoded exactly as the format requires.
   header.u32(63190).u32(65536).u32(54061);
   header.sig(creator);
   header.zeros(HEADER - header.length);

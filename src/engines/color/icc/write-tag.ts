@@ -5,7 +5,7 @@ import { IccWriter } from './icc-writer';
 
 const IDENTITY = [1, 0, 0, 0, 1, 0, 0, 0, 1];
 
-/** The bytes of one tag, in the form that a major version of the format asks for. */
+/** Returns the bytes of a tag, in the format of the given major version. */
 export function writeIccTag(tag: IccTag, version: number, signature: string): Uint8Array<ArrayBuffer> {
   const writer = new IccWriter();
   switch (tag.kind) {
@@ -38,7 +38,7 @@ export function writeIccTag(tag: IccTag, version: number, signature: string): Ui
   return writer.out();
 }
 
-/** Older texts are ASCII. */
+/** Replaces characters outside ASCII, which older text types don't support. */
 function printable(text: string): number[] {
   return Array.from({ length: text.length }, (_, i) => {
     const code = text.charCodeAt(i);
@@ -52,7 +52,7 @@ function writeDescription(writer: IccWriter, text: string): void {
     .u32(text.length + 1)
     .add(printable(text))
     .u8(0);
-  // The same text in Unicode and for old systems, both empty.
+  // Leaves the Unicode and Macintosh versions of the text empty.
   writer.zeros(8).zeros(3 + 67);
 }
 
@@ -83,7 +83,7 @@ function writeCurve(writer: IccWriter, curve: CurveSpec): void {
   }
 }
 
-/** Writes values from 0 to 1 in one or two bytes each. */
+/** Writes values from 0 to 1 with 8 or 16 bits each. */
 function writeValues(writer: IccWriter, values: ArrayLike<number>, bits: number): void {
   for (let i = 0; i < values.length; i++) {
     if (bits === 8) writer.u8(Math.round(unit(values[i]) * 255));

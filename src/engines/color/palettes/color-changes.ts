@@ -11,23 +11,23 @@ import {
 import { colorConverter, grayToRgb, hexToHsv, hexToRgb, hsvToHex, rgbToHex } from '../../paint/color';
 
 /**
- * What becomes of a colour, by its hex text and the inks that it was mixed of; artwork keeps those that come back
- * unchanged.
+ * Returns the new value of a color, given as hex text with optional inks. Colors that are returned unchanged
+ * are kept in the artwork.
  */
 export type ColorChange = (hex: string, inks?: Cmyk) => string | ChosenColor;
 
-/** The grey that looks as bright. */
+/** Returns the gray with the same brightness. */
 export function grayscaleColor(hex: string): string {
   const gray = luma(hex);
   return rgbToHex({ r: gray, g: gray, b: gray });
 }
 
-/** The same as it is printed: in documents for a press with black ink alone. */
+/** Like `grayscaleColor`, for print documents: uses black ink only. */
 export function grayInk(hex: string, inks?: Cmyk): ChosenColor {
   return isBlackInk(inks) ? { color: hex, mode: 'cmyk', cmyk: inks } : grayOf(luma(hex));
 }
 
-/** Takes the channels apart from the grey of the colour, or towards it: -100 is that grey, 100 twice as far away. */
+/** Changes the saturation of a color. -100 results in gray, 100 doubles the distance from gray. */
 export function saturateColor(hex: string, amount: number): string {
   const gray = luma(hex);
   const factor = 1 + clamp(amount, -100, 100) / 100;
@@ -36,7 +36,7 @@ export function saturateColor(hex: string, amount: number): string {
   return rgbToHex({ r: moved(r), g: moved(g), b: moved(b) });
 }
 
-/** By how many percent each channel of a colour model changes. */
+/** The change of each channel in percent. */
 export interface ColorBalance {
   mode: 'rgb' | 'cmyk' | 'grayscale';
   r: number;
@@ -47,11 +47,11 @@ export interface ColorBalance {
   y: number;
   k: number;
   gray: number;
-  /** In greyscale, other colours become grey; without it they stay. */
+  /** Whether colors are converted to gray in grayscale mode. Otherwise only grays are adjusted. */
   convert: boolean;
 }
 
-/** The colour with other channels; only what the balance says is added to what it has. */
+/** Returns a color with adjusted channels. Unchanged channels keep their exact values. */
 export function adjustColor(hex: string, balance: ColorBalance, inks?: Cmyk): ChosenColor {
   const unchanged = chosenColor({ color: hex, cmyk: inks });
   const rgb = hexToRgb(hex);
@@ -81,7 +81,7 @@ export function adjustColor(hex: string, balance: ColorBalance, inks?: Cmyk): Ch
   return { color: rgbToHex(grayToRgb(ink(100 - (luma(hex) / 255) * 100 + balance.gray))) };
 }
 
-/** Degrees of hue, and points of saturation and brightness, that are added to a colour. */
+/** Changes of hue (in degrees), saturation and brightness (in percentage points). */
 export interface HsbShift {
   h: number;
   s: number;
@@ -93,7 +93,7 @@ export function shiftHsb(hex: string, { h, s, b }: HsbShift): string {
   return hsvToHex(color.h + h, color.s + s, color.v + b);
 }
 
-/** The new colour that a map has for each colour in lower case, shifted. */
+/** Returns a function that replaces colors by a map and then shifts them. Keys of the map are lowercase. */
 export function colorMapper(map: ReadonlyMap<string, string>, shift?: HsbShift): (hex: string) => string {
   const shifts = !!shift && !!(shift.h || shift.s || shift.b);
   return hex => {
@@ -102,7 +102,7 @@ export function colorMapper(map: ReadonlyMap<string, string>, shift?: HsbShift):
   };
 }
 
-/** Colours that are left alone. */
+/** Colors that are not changed. */
 export interface PreservedColors {
   white: boolean;
   black: boolean;
@@ -117,7 +117,7 @@ export function isPreservedColor(hex: string, { white, black, grays }: Preserved
   return (white && isWhite) || (black && isBlack) || (grays && isGray);
 }
 
-/** The same hue, with saturation and brightness drawn by lot. */
+/** Returns a color with the same hue and random saturation and brightness. */
 export function randomSaturationBrightness(hex: string, random: () => number = Math.random): string {
   return hsvToHex(hexToHsv(hex).h, 15 + 85 * random(), 25 + 75 * random());
 }

@@ -1,22 +1,22 @@
 import { type Hsv, hexToHsv, hsvToHex } from '../../paint/color';
 
 /**
- * A way to find colours that go with a base colour: others round the hue circle, or the same hue in other saturation
- * and brightness, with `extra` hues after them.
+ * A rule for colors that harmonize with a base color: other hues, or variations of saturation and brightness
+ * followed by the hues in `extra`.
  */
 export interface HarmonyRule {
   id: string;
   label: string;
-  /** Degrees from the base; 0 is the base itself. */
+  /** Angles relative to the base color. 0 is the base color itself. */
   hues?: readonly number[];
-  /** Pairs of saturation and brightness; the first stands for the base itself. */
+  /** Returns pairs of saturation and brightness. The first one is the base color. */
   tones?(base: Hsv): readonly (readonly [s: number, v: number])[];
   extra?: readonly number[];
 }
 
 const hues = (id: string, label: string, ...offsets: number[]): HarmonyRule => ({ id, label, hues: offsets });
 
-/** In the order of menus. */
+/** In menu order. */
 export const HARMONY_RULES: readonly HarmonyRule[] = [
   hues('complementary', 'Complementary', 0, 180),
   hues('complementary-pair', 'Complementary Pairs', 0, 30, 180, 210),
@@ -61,12 +61,12 @@ export const HARMONY_RULES: readonly HarmonyRule[] = [
   },
 ];
 
-/** The rule with an id; the first one for an id that no rule has. */
+/** Returns a rule by id, or the first one for an unknown id. */
 export function harmonyRule(id: string): HarmonyRule {
   return HARMONY_RULES.find(rule => rule.id === id) ?? HARMONY_RULES[0]!;
 }
 
-/** The colours of a rule, with the base colour itself among them at `baseIndex`. */
+/** Returns the colors of a rule. The base color is at `baseIndex`. */
 export function harmonyColors(base: string, ruleId: string): string[] {
   const rule = harmonyRule(ruleId);
   const { hues = [], tones, extra = [] } = rule;
@@ -76,12 +76,12 @@ export function harmonyColors(base: string, ruleId: string): string[] {
     ...(tones?.(hsv).map(([s, v]) => hsvToHex(hsv.h, s, v)) ?? []),
     ...[...hues, ...extra].map(turned),
   ];
-  // Back and forth through another model, a colour may come out a little different.
+  // Conversions between color models can change the base color slightly, so it is restored.
   colors[baseIndex(rule)] = base.toLowerCase();
   return colors;
 }
 
-/** Where the base colour stands among the colours of a rule. */
+/** Returns the index of the base color among the colors of a rule. */
 export function baseIndex({ hues = [0] }: HarmonyRule): number {
   return hues.indexOf(0);
 }

@@ -38,7 +38,7 @@ it('variations lead from one end through the colour to the other', () => {
   ]);
   expect(new Set(colorVariations('#3366cc', 'vividMuted', 3, 0))).toEqual(new Set(['#3366cc']));
   expect(colorVariations('#3366cc', 'vividMuted', 1)[0]).toBe('#cccccc');
-  // The warmest hue stays; from there both ways to the coolest are as long.
+  // The warmest hue doesn't change. From there, both directions to the coolest one are equally long.
   expect([warmCoolShift('#402000', 1), warmCoolShift('#402000', -1)]).toEqual(['#402000', '#400040']);
 });
 
@@ -76,7 +76,7 @@ it('a harmony is handed out by hue, and dark colours stay dark', () => {
   const map = harmonyRecolorMap(counts('#ff0000', '#0000ff', '#000080'), 'complementary');
   expect([...map.values()]).toEqual(['#ff0000', '#00ffff', '#008080']);
   expect(harmonyRecolorMap([], 'triad').size).toBe(0);
-  // Outlines are what occurs most.
+  // Black outlines are the most frequent color.
   const drawing = harmonyRecolorMap(counts('#000000', '#ff0000', '#00ff00'), 'complementary');
   expect([...drawing.values()]).toEqual(['#000000', '#ff0000', '#00ffff']);
 });
@@ -106,7 +106,7 @@ describe('changing single colours', () => {
     ['#ff0000', { mode: 'grayscale', gray: 50 }, '#ff0000'],
     ['#ff0000', { mode: 'grayscale', convert: true }, '#4c4c4c'],
     ['#808080', { mode: 'grayscale', gray: 10 }, '#676767'],
-    // Nothing is changed by going to ink and back.
+    // Colors aren't converted to inks and back without a change.
     ['#ff0000', { mode: 'cmyk' }, '#ff0000'],
   ])('balances %s by %j', (color, change, expected) => {
     expect(adjustColor(color, { ...balance, ...change }).color).toBe(expected);

@@ -2,24 +2,24 @@ import { colorMatcher, hexToHsv, hexToLab, hsvToHex, type Lab, labDistance } fro
 import { grayscaleColor } from './color-changes';
 import { harmonyColors } from './harmonies';
 
-/** A colour in lower case and how often it occurs. */
+/** A lowercase color and its number of occurrences. */
 export interface ColorCount {
   color: string;
   count: number;
 }
 
-/** What becomes of each colour, both in lower case. */
+/** Maps old colors to new ones. All are lowercase. */
 export type ColorMap = Map<string, string>;
 
-/** Colours in groups that look alike, each told by the one that occurs most. */
+/** Groups of similar colors, each represented by its most frequent one. */
 export interface ColorClusters {
   centers: string[];
-  /** The place among `centers` of each colour's group. */
+  /** The index of each color's group in `centers`. */
   assign: Map<string, number>;
 }
 
 const MOST_ROUNDS = 20;
-/** Colours of less saturation, in percent, pass for grey. */
+/** Colors with a lower saturation count as gray, in percent. */
 const DULL = 15;
 
 interface Sample {
@@ -28,7 +28,7 @@ interface Sample {
   lab: Lab;
 }
 
-/** Sorts colours into `k` groups as the eye does: weighted k-means in L*a*b*. The same colours give the same groups. */
+/** Groups colors by visual similarity, using weighted k-means in Lab. Deterministic. */
 export function clusterColorsLab(colors: readonly ColorCount[], k: number): ColorClusters {
   const samples = colors.map(
     ({ color, count }): Sample => ({
@@ -57,8 +57,9 @@ export function clusterColorsLab(colors: readonly ColorCount[], k: number): Colo
 }
 
 /**
- * Brings the colours down to `k`: all of a group take the hue and saturation of one, and keep their brightness. Of a
- * grey or black one they take greys that look as bright: by its plain brightness, red would be all but white.
+ * Reduces colors to `k` hues. Each color gets the hue and saturation of its group and keeps its brightness.
+ * In gray groups, colors become grays with the same perceived brightness, since HSB brightness would turn red
+ * almost white.
  */
 export function reduceColorsMap(colors: readonly ColorCount[], k: number): ColorMap {
   const { centers, assign } = clusterColorsLab(colors, k);
@@ -71,8 +72,8 @@ export function reduceColorsMap(colors: readonly ColorCount[], k: number): Color
 }
 
 /**
- * Gives the colours those of a harmony whose base is the first of them that has a hue: from the black of outlines, all
- * would become grey. Brighter colours stay the brighter ones.
+ * Maps colors to a harmony while keeping their relative brightness. The base is the first color with a hue,
+ * since starting from black outlines would turn everything gray.
  */
 export function harmonyRecolorMap(colors: readonly ColorCount[], ruleId: string): ColorMap {
   const { color: base } = colors.find(({ color }) => hexToHsv(color).s > 0) ?? colors[0] ?? {};
@@ -88,7 +89,7 @@ export function harmonyRecolorMap(colors: readonly ColorCount[], ruleId: string)
   });
 }
 
-/** Gives each colour the one of a palette that looks most like it. */
+/** Maps each color to the most similar one of a palette. */
 export function nearestColorMap(colors: readonly ColorCount[], palette: readonly string[]): ColorMap {
   return mapColors(colors, colorMatcher(palette));
 }
@@ -102,7 +103,10 @@ function mapColors(colors: readonly ColorCount[], change: (color: string) => str
   );
 }
 
-/** The heaviest colour, then always the one furthest from all before. */
+/**
+ * Returns the starting points of the groups: the most frequent color, followed by those farthest from all
+ * previous ones.
+ */
 function firstCenters(samples: readonly Sample[], k: number): Lab[] {
   const centers = [heaviest(samples)!.lab];
   while (centers.length < k) {

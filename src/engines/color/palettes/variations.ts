@@ -3,7 +3,7 @@ import { hexToHsv, hsvToHex } from '../../paint/color';
 
 export type VariationKind = 'tints' | 'warmCool' | 'vividMuted';
 
-/** Rows of colours between two extremes, with a colour in the middle. The first kind stands in for unknown ones. */
+/** The kinds of color variations, each with its two ends. The first one is the default for unknown ids. */
 export const COLOR_VARIATIONS: readonly { id: VariationKind; label: string; left: string; right: string }[] =
   [
     { id: 'tints', label: 'Tints and Shades', left: 'Shades', right: 'Tints' },
@@ -14,7 +14,10 @@ export const COLOR_VARIATIONS: readonly { id: VariationKind; label: string; left
 const WARMEST = 30;
 const COOLEST = 210;
 
-/** The colour, `steps` variations on each side of it, from the left end to the right; `amount` is their strength in percent. */
+/**
+ * Returns a row of variations with the color in the middle and `steps` on each side. `amount` is the strength
+ * in percent.
+ */
 export function colorVariations(
   color: string,
   kind: VariationKind = 'tints',
@@ -27,7 +30,7 @@ export function colorVariations(
   );
 }
 
-/** The colour with its hue up to half-way to the warmest one (`t` = 1) or the coolest (`t` = -1). */
+/** Shifts the hue toward the warmest (`t` = 1) or coolest one (`t` = -1), by half of the distance at most. */
 export function warmCoolShift(color: string, t: number): string {
   const { h, s, v } = hexToHsv(color);
   const way = (((t > 0 ? WARMEST : COOLEST) - h + 540) % 360) - 180;

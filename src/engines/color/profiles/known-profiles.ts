@@ -1,15 +1,15 @@
-/** The colour spaces of profiles, as menus tell them apart; others go by their ICC signature. */
+/** The color space of a profile as shown in menus. Others are named by their ICC signature. */
 export type ProfileKind = 'RGB' | 'CMYK' | 'Gray' | 'Lab' | 'XYZ' | 'CMY' | (string & {});
 
 /**
- * The loaded profiles by their ids, kept by the profile registry. A module of its own, so that settings can be checked
- * while the registry and the colour engine haven't been fetched.
+ * The kinds and names of loaded profiles by id, updated by the profile registry. In a separate module, so
+ * that settings can be validated before the registry is loaded.
  */
 export const knownProfileKinds = new Map<string, { kind: ProfileKind; name: string }>();
 
 /**
- * Whether an id may stand for a loaded profile of a kind. One that nobody knows yet may: the user's own profiles come
- * after the settings that name them.
+ * Whether an id can refer to a loaded profile of a kind. Unknown ids are accepted, since the user's profiles
+ * are loaded after the settings.
  */
 export function isProfileOfKind(id: unknown, kind: 'RGB' | 'CMYK'): boolean {
   if (typeof id !== 'string') return false;

@@ -11,36 +11,36 @@ import { knownProfileKinds, type ProfileKind } from './known-profiles';
 
 export type ProfileSource = 'builtin' | 'user' | 'embedded';
 
-/** A profile that colours can be given in. Bytes and conversions are made when they are first asked for. */
+/** A registered profile. Its bytes and conversions are created on demand. */
 export interface ProfileEntry {
-  /** The key of a built-in space, or `icc:` and the fingerprint of the bytes. */
+  /** The key of a built-in space, or `icc:` and the fingerprint of the file. */
   id: string;
   name: string;
   kind: ProfileKind;
   source: ProfileSource;
-  /** Its ICC signature. */
+  /** The ICC signature. */
   deviceClass: string;
   bytes(): Uint8Array<ArrayBuffer> | null;
-  /** Fails for a profile that can't convert. */
+  /** Throws if the profile doesn't support conversions. */
   model(): ProfileModel;
   /** The key of a press model. */
   press?: string;
-  /** These three only for loaded profiles. */
+  /** Only defined for loaded profiles. */
   version?: string;
   classLabel?: string;
   parsed?: IccProfile;
 }
 
 export interface ProfileEvents {
-  /** A profile came, became the user's own, or went. */
+  /** Emitted when a profile is added, removed or becomes the user's own. */
   change: string;
-  /** The user's stored profiles have been read. */
+  /** Emitted when the user's stored profiles have been read. */
   loaded: undefined;
 }
 
 export const profileEvents = new Emitter<ProfileEvents>();
 
-/** In the order of registration. */
+/** In order of registration. */
 const profileRegistry = new Map<string, ProfileEntry>();
 
 export const CLASS_LABELS: Readonly<Record<string, string>> = {
@@ -112,7 +112,7 @@ function once<T>(make: () => T): () => T {
   return () => (made ??= { value: make() }).value;
 }
 
-/** Tells profiles apart by their content: 16 hexadecimal digits. */
+/** Returns a hash of 16 hexadecimal digits that identifies a profile by its content. */
 export function profileFingerprint(bytes: Uint8Array): string {
   let h1 = 2166136261;
   let h2 = 16777619;
@@ -124,8 +124,8 @@ export function profileFingerprint(bytes: Uint8Array): string {
 }
 
 /**
- * Makes a profile known, and answers the entry that has the same bytes when there is one; what came with a document
- * becomes the user's own when the user loads it. Fails with an `IccProfileError` for what can't be used.
+ * Registers a profile, or returns the existing entry with the same content. An embedded profile becomes the
+ * user's own if the user loads it. Throws an `IccProfileError` if it can't be used.
  */
 export function registerProfile(
   data: Uint8Array | ArrayBuffer,
@@ -169,7 +169,7 @@ function usableModel(parsed: IccProfile, id: string): ProfileModel {
   return model;
 }
 
-/** Forgets a loaded profile; answers false for a built-in or unknown one. */
+/** Removes a loaded profile. Returns false for built-in and unknown ones. */
 export function unregisterProfile(id: string): boolean {
   const entry = profileRegistry.get(id);
   if (!entry || entry.source === 'builtin') return false;
@@ -181,7 +181,7 @@ export function unregisterProfile(id: string): boolean {
 
 export const profileById = (id: string): ProfileEntry | undefined => profileRegistry.get(id);
 
-/** A profile's conversions; undefined when it is unknown or has none. */
+/** Returns the conversions of a profile, or undefined if it is unknown or has none. */
 export function profileModelOf(id: string): ProfileModel | undefined {
   try {
     return profileRegistry.get(id)?.model();
@@ -190,12 +190,18 @@ export function profileModelOf(id: string): ProfileModel | undefined {
   }
 }
 
-/** The ICC profile for files that carry it; those of presses take some tenths of a second the first time. */
+/**
+ * Returns the file of a profile for embedding. For press models, this takes some tenths of a second the first
+ * time.
+ */
 export function profileBytes(id: string): Uint8Array<ArrayBuffer> | null {
   return profileRegistry.get(id)?.bytes() ?? null;
 }
 
-/** The profiles of a kind, or all, in the order of menus; `outputOnly` leaves out those that nothing converts to. */
+/**
+ * Returns the profiles of a kind in menu order, or all. `outputOnly` leaves out those that can't be a
+ * destination.
+ */
 export function listProfiles(
   kind?: ProfileKind | null,
   { outputOnly = false }: { outputOnly?: boolean } = {},
@@ -213,7 +219,7 @@ function isOutput(id: string): boolean {
   return !!(model?.fromPcs('relative') ?? model?.fromPcs('perceptual'));
 }
 
-/** The same for menus. */
+/** Like `listProfiles`, as menu options. */
 export function profileOptions(
   kind?: ProfileKind | null,
   options?: { outputOnly?: boolean },
@@ -230,7 +236,7 @@ export function profileDisplayName(id: string): string {
 
 const DEFAULT_PROFILES = { RGB: 'srgb', CMYK: 'coatedWeb', Gray: 'gray22' };
 
-/** The id when a profile of the kind has it and works, else the built-in default of the kind. */
+/** Returns the id if a usable profile of the kind has it, or else the default for the kind. */
 export function resolveProfileId(id: string, kind: keyof typeof DEFAULT_PROFILES): string {
   return profileRegistry.get(id)?.kind === kind && profileModelOf(id) ? id : DEFAULT_PROFILES[kind];
 }

@@ -9,10 +9,10 @@ import {
 import type { ProfileModel } from '../icc/profile-model';
 import { profileById, profileModelOf, resolveProfileId } from './profile-registry';
 
-/** Beyond so many the oldest goes. */
+/** The maximum number of cached transforms. */
 const MOST = 65;
 
-/** What was asked for, with null for what can't be built: a bad profile isn't tried with every colour. */
+/** Caches transforms. Stores null for failed ones, so that an invalid profile isn't tried for every color. */
 class TransformCache {
   private readonly made = new Map<string, ColorTransform | null>();
 
@@ -23,7 +23,7 @@ class TransformCache {
     try {
       transform = build();
     } catch {
-      // One of the profiles lacks its direction.
+      // One of the profiles doesn't support its direction.
     }
     return keepLatest(this.made, key, transform, MOST);
   }
@@ -32,7 +32,7 @@ class TransformCache {
 const transforms = new TransformCache();
 const chains = new TransformCache();
 
-/** The conversion between two profiles, by id or as models; null when there is none. */
+/** Returns the transform between two profiles, given as ids or models, or null if there is none. */
 export function colorTransform(
   source: string | ProfileModel,
   destination: string | ProfileModel,
@@ -45,8 +45,8 @@ export function colorTransform(
 }
 
 /**
- * The inks of another press that look like those of the first; null when there is none. Black ink alone stays alone, since
- * small type in four inks shows every shift of the paper.
+ * Returns the conversion of inks between two presses, or null if there is none. Pure black stays pure, since
+ * small type in four inks would show any misregistration.
  */
 export function pressConversion(
   source: string,
@@ -63,15 +63,15 @@ export function pressConversion(
 }
 
 export interface ProofOptions extends TransformOptions {
-  /** Show the paper's tint. */
+  /** Whether to simulate the color of the paper. */
   paper?: boolean;
-  /** Show how dark the press's black really is. */
+  /** Whether to simulate the darkness of black ink. */
   black?: boolean;
-  /** Take the document's numbers for those of the device; only for RGB devices. */
+  /** Whether color values are passed to the device without conversion. Only for RGB devices. */
   preserve?: boolean;
 }
 
-/** What the numbers of a device look like on screen. */
+/** Returns the conversion from a device's colors to the screen. */
 export function shownTransform(
   device: string,
   { paper = false, black = false }: Pick<ProofOptions, 'paper' | 'black'> = {},
@@ -83,7 +83,7 @@ export function shownTransform(
   });
 }
 
-/** What colours of a profile look like on screen when a device shows or prints them; null without a way. */
+/** Returns the conversion that shows how colors look on another device, or null if there is none. */
 export function proofTransform(
   source: string,
   device: string,
@@ -95,6 +95,6 @@ export function proofTransform(
   if (isRgb && preserve) return back;
   const there = colorTransform(source, id, { intent, bpc });
   if (!there || !back) return null;
-  // Kept whole, since the grid of a proof takes long to compute.
+  // Cached as a whole, since its lookup table takes long to compute.
   return chains.get(`${there.key}»${back.key}`, () => chainTransforms(there, back));
 }

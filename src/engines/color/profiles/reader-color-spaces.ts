@@ -8,30 +8,30 @@ import { readIccProfile } from '../icc/read-profile';
 import { profileFingerprint } from './profile-registry';
 import { colorTransform } from './profile-transforms';
 
-/** How a PDF or PostScript file gives colours; the readers add kinds of their own. */
+/** A color space in a PDF or PostScript file. The readers add further kinds. */
 export interface ColorSpace {
   kind: string;
-  /** Number of components. */
+  /** The number of components. */
   n: number;
-  /** The components before a colour is set. */
+  /** The initial color. */
   initial: number[];
-  /** Channels from 0 to 1 in the working space. */
+  /** Converts components to the working space. Channels are from 0 to 1. */
   toRGB(components: ArrayLike<number>): number[];
-  /** The same for pictures, where the exact way would take minutes; absent where that is quick enough. */
+  /** A faster conversion for images. Undefined if `toRGB` is fast enough. */
   forPixels?(components: ArrayLike<number>): ArrayLike<number>;
-  /** Converts by a profile. */
+  /** Whether the color space uses an ICC profile. */
   icc?: boolean;
-  /** The least and the largest value of each component, where that isn't 0 to 1. */
+  /** The range of each component, if it isn't 0 to 1. */
   ranges?: [number, number][];
   profileName?: string;
 }
 
-/** What the readers convert to and how. Follows the colour settings. */
+/** The working space and conversion options of file readers. Updated with the color settings. */
 export const READER_COLOR_DEFAULTS = { rgb: 'srgb', intent: 'relative', bpc: true };
 
 const KINDS: Readonly<Record<number, string>> = { 1: 'gray', 3: 'rgb', 4: 'cmyk' };
 
-/** The space whose components are the channels of a profile. */
+/** Creates a color space whose components are the channels of a profile. */
 function profileColorSpace(
   model: ProfileModel,
   {
@@ -40,7 +40,7 @@ function profileColorSpace(
     extra = {},
   }: {
     kind?: string;
-    /** Turns components into channels from 0 to 1. */
+    /** Converts components to channels from 0 to 1. */
     normalize?(components: ArrayLike<number>): number[];
     extra?: Partial<ColorSpace>;
   } = {},
@@ -63,11 +63,14 @@ function profileColorSpace(
   };
 }
 
-/** With null for profiles that can't be used. */
+/** Null for unusable profiles. */
 const iccSpaces = new Map<string, ColorSpace | null>();
 const MOST_SPACES = 33;
 
-/** The space of a profile that a file carries; null when it can't be used or has other channels than the file says. */
+/**
+ * Returns the color space of an embedded profile. Returns null if it can't be used or has a different number
+ * of channels than stated.
+ */
 export function iccColorSpace(bytes: Uint8Array | null | undefined, channels: number): ColorSpace | null {
   if (!bytes?.length) return null;
   const fingerprint = profileFingerprint(bytes);
@@ -101,7 +104,7 @@ const labRanges = ([a0, a1, b0, b1]: readonly number[]): [number, number][] => [
   [b0, b1],
 ];
 
-/** Lab under a white of the file's own. */
+/** Returns a Lab color space with a custom white point. */
 export function labColorSpace(
   white: Triple = [0.9505, 1, 1.089],
   range: readonly number[] = [-100, 100, -100, 100],
@@ -126,15 +129,18 @@ export function labColorSpace(
   });
 }
 
-/** Gray or RGB that a file describes by numbers. */
+/** Returns a calibrated gray or RGB color space. */
 export function calibratedColorSpace(calibration: Calibration): ColorSpace {
   return profileColorSpace(calibratedModel(calibration));
 }
 
-/** The fewest hexadecimal digits that can be a profile. */
+/** The minimum number of hexadecimal digits of a profile. */
 const FEWEST_DIGITS = 264;
 
-/** The profile that an EPS or PostScript file carries in its comments; null without one that can be read. */
+/**
+ * Returns the profile embedded in the comments of an EPS or PostScript file, or null if there is no readable
+ * one.
+ */
 export function iccFromEps(text: string): Uint8Array<ArrayBuffer> | null {
   const begin = /^%%BeginICCProfile:([^\r\n]*)/im.exec(text);
   if (!begin || /\bbinary\s*$/i.test(begin[1])) return null;

@@ -70,7 +70,7 @@ const FIELDS: FormField<DivideValues>[] = [
   { key: 'preview', label: 'Preview', type: 'checkbox', value: false },
 ];
 
-/** Asks into how many rows and columns the selected slices are cut, and cuts them. */
+/** Opens the Divide Slices dialog and divides the selected slices into rows and columns. */
 export async function divideSlicesDialog(app: App, editor: Editor): Promise<void> {
   const { doc } = editor;
   const divide = (values: DivideValues): string[] =>
@@ -89,7 +89,7 @@ export async function divideSlicesDialog(app: App, editor: Editor): Promise<void
       try {
         if (values.preview) preview.show(() => divide(values));
       } catch {
-        // Too many slices: that is told when the values are final.
+        // Errors are reported when the user confirms.
       }
     },
   });

@@ -3,13 +3,13 @@ import type { Document } from '../../../core/document/document';
 import type { Rect } from '../../../core/geometry/types';
 import { docSlices, newSlice, setSlices, sliceRect } from './slices';
 
-/** In how many pieces a length is cut, or how long each is; the last one has what remains. */
+/** The number of pieces, or their size. With a size, the last piece gets the remainder. */
 export type Division = { count: number } | { size: number };
 
-/** As many as a hundred rows and columns give. More would only keep the page busy. */
+/** A hundred rows and columns. More would block the page. */
 const MOST_CELLS = 10_000;
 
-/** Cuts slices into rows and columns, within a transaction, and answers the new slices. */
+/** Divides slices into rows and columns and returns the new ids. Must run inside a transaction. */
 export function divideSlices(
   doc: Document,
   ids: readonly string[],
@@ -30,7 +30,7 @@ export function divideSlices(
   return made;
 }
 
-/** The cells of a rectangle, row by row. */
+/** Divides a rectangle into cells, row by row. */
 export function divideRect({ x, y, w, h }: Rect, across: Division, down: Division): Rect[] {
   const [columns, rows] = [piecesOf(w, across), piecesOf(h, down)];
   if (columns * rows > MOST_CELLS)
@@ -38,7 +38,7 @@ export function divideRect({ x, y, w, h }: Rect, across: Division, down: Divisio
   return gridCells(cutsOf(x, w, across), cutsOf(y, h, down));
 }
 
-/** The cells between cuts, row by row. */
+/** Returns the cells between the given positions, row by row. */
 export function gridCells(xs: readonly number[], ys: readonly number[]): Rect[] {
   return ys
     .slice(1)
@@ -52,7 +52,7 @@ export function gridCells(xs: readonly number[], ys: readonly number[]): Rect[] 
 const piecesOf = (length: number, division: Division): number =>
   'size' in division ? Math.ceil(length / division.size) : Math.max(1, Math.round(division.count));
 
-/** Where a length is cut, both ends included. What is left at the end counts from half a point on. */
+/** Returns the positions of all cuts, including both ends. Skips a last piece of less than half a point. */
 function cutsOf(start: number, length: number, division: Division): number[] {
   const pieces = piecesOf(length, division);
   const step = 'size' in division ? division.size : length / pieces;

@@ -12,7 +12,7 @@ import { leaveSlicesWithObjects } from './slice-selection';
 import { docSlices } from './slices';
 import { slicesOnArtboard } from './slices-on-artboard';
 
-/** Installs slices, which cut the artwork into the images of a web page, and Save for Web, which writes them. */
+/** Installs slices, which divide artwork into the images of a web page, and the Save for Web command. */
 export function installSlices(app: App): void {
   addIcons({
     'tool-slice-select': [

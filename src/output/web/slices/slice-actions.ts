@@ -25,7 +25,7 @@ const dialog = loadOnce(() => import('./slice-options-dialog'));
 
 export { divideSlicesDialog } from './divide-slices-dialog';
 
-/** Makes a slice of each selected object that follows it. */
+/** Creates a linked slice for each selected object that has none. */
 export function makeSlices(editor: Editor, app: App): void {
   const { doc } = editor;
   const nodes = editor.topSelection().filter(id => !objectSlicesOf(doc, [id]).length);
@@ -46,7 +46,7 @@ export function releaseSlices(editor: Editor): void {
   setSliceSelection(editor, []);
 }
 
-/** Cuts the active artboard along its guides, in the place of the slices that it has. */
+/** Divides the active artboard along its guides and replaces its existing slices. */
 export async function createSlicesFromGuides(editor: Editor, app: App): Promise<void> {
   const { doc } = editor;
   const artboard = editor.artboard();
@@ -65,7 +65,7 @@ export async function createSlicesFromGuides(editor: Editor, app: App): Promise<
   );
 }
 
-/** Replaces the slices on an artboard by those that its guides make, within a transaction. */
+/** Replaces the slices on an artboard with ones made from its guides. Must run inside a transaction. */
 export function slicesFromGuides(doc: Document, artboard: Rect): string[] {
   const cuts = (axis: 'x' | 'y', start: number, size: number) => {
     const inside = doc.root.guides.filter(({ pos, ...guide }) => {
@@ -80,11 +80,11 @@ export function slicesFromGuides(doc: Document, artboard: Rect): string[] {
   return addSlices(doc, gridCells(xs, ys));
 }
 
-/** Those that share some area with an artboard; its neighbour's only touch it. */
+/** Returns the user slices that overlap an artboard. Touching it isn't enough. */
 const userSlicesOn = (doc: Document, artboard: Rect): string[] =>
   docSlices(doc).flatMap(slice => (slice.kind === 'user' && commonRect(slice, artboard) ? slice.id : []));
 
-/** Makes a slice as large as each selected object is now. */
+/** Creates a slice with the current size of each selected object. */
 export function createSlicesFromSelection(editor: Editor): void {
   const { doc } = editor;
   const rects = editor.topSelection().flatMap(id => wholeBounds(doc, [id]) ?? []);
@@ -110,7 +110,7 @@ export function duplicateSlices(editor: Editor): void {
   setSliceSelection(editor, copies);
 }
 
-/** Makes one slice of several: it is as large as all of them, and like the first. */
+/** Replaces several slices with one that covers them all and has the settings of the first. */
 export function combineSlices(editor: Editor): void {
   const { doc } = editor;
   const combined = doc.transact('Combine Slices', () => {
@@ -136,7 +136,7 @@ function slicesOf(doc: Document, ids: readonly string[]): { slice: Slice; rect: 
   });
 }
 
-/** What a slice says of its image, without its place. */
+/** Returns the image settings of a slice without its position. */
 function contentOf(slice: Slice) {
   const { id: _id, kind: _kind, node: _node, ...content } = { node: '', ...slice };
   return content;
@@ -155,7 +155,7 @@ export function deleteAllSlices(editor: Editor): void {
   setSliceSelection(editor, []);
 }
 
-/** Asks for the options of the one selected slice. A space between slices becomes one by that. */
+/** Opens the options of the selected slice. An automatic slice becomes a user slice. */
 export async function editSliceOptions(editor: Editor, app: App): Promise<void> {
   const { doc } = editor;
   let targets = targetSlices(editor);

@@ -14,7 +14,7 @@ type Actions = typeof import('./slice-actions');
 const actions = loadOnce(() => import('./slice-actions'));
 const saveForWeb = loadOnce(() => import('../save-for-web'));
 
-/** Runs one of the actions, which come on first use. */
+/** Returns a command handler that loads the slice actions on first use. */
 const act =
   (choose: (actions: Actions) => (editor: Editor, app: App) => unknown): Command['run'] =>
   async app => {
@@ -102,7 +102,7 @@ export const SLICE_COMMANDS: readonly Command[] = [
   },
 ];
 
-/** While the Slice Selection tool is in hand, Clear means the selected slices. */
+/** Makes the Clear command delete the selected slices while the Slice Selection tool is active. */
 export function clearSlices(app: App): void {
   const deletable = ({ editor, toolId }: App) =>
     toolId === 'slice-select' && editor && !editor.viewOptions.lockSlices && selectedSlices(editor).length > 0

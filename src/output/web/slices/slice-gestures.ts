@@ -12,10 +12,10 @@ import { setSliceSelection, sliceSelection } from './slice-selection';
 import { addSlices, pixelRect, type SlicePatch, sliceById, type UserSlice, updateSlices } from './slices';
 import { selectedRows, targetSlices } from './target-slices';
 
-/** A slice smaller than this on screen was no more than an unsteady click. */
+/** Smaller slices are treated as clicks, in screen pixels. */
 const LEAST_SIDE = 2;
 
-/** Draws a new slice, with Shift a square, with Alt from its middle. */
+/** Draws a new slice. Shift constrains it to a square, Alt draws it from the center. */
 export function drawSlice(editor: Editor, press: ToolEvent, open: OpenChange): Gesture {
   const { doc, view } = editor;
   let rect: Rect | null = null;
@@ -44,13 +44,13 @@ export function drawSlice(editor: Editor, press: ToolEvent, open: OpenChange): G
   };
 }
 
-/** Selects slices that were just made, and has the canvas show slices if it doesn't. */
+/** Selects new slices, and makes slices visible if they are hidden. */
 export function showNewSlices(editor: Editor, ids: readonly string[]): void {
   if (!editor.viewOptions.slices) editor.setViewOption('slices', true);
   setSliceSelection(editor, ids);
 }
 
-/** Drags a handle of a slice; past the opposite side the slice is turned over. */
+/** Resizes a slice by a handle. Dragging past the opposite side flips it. */
 export function resizeSlice(
   editor: Editor,
   press: ToolEvent,
@@ -78,8 +78,8 @@ export function resizeSlice(
 }
 
 /**
- * Moves the selected slices, or with Alt copies of them. What lies between slices becomes a slice by that. A press that
- * is let go where it was is a click.
+ * Moves the selected slices, or copies of them with Alt. Automatic slices become user slices. Without
+ * movement, it is a click.
  */
 export function moveSlices(
   editor: Editor,
@@ -138,13 +138,13 @@ const userSlices = ({ doc }: Editor, ids: readonly string[]): UserSlice[] =>
     return slice?.kind === 'user' ? slice : [];
   });
 
-/** A step that begins when the press becomes a drag, and not at all where the document takes none. */
+/** Opens a transaction when a press becomes a drag, unless the document is read-only. */
 class LateStep {
   tx: Transaction | null = null;
   private readonly editor: Editor;
   private readonly press: ToolEvent;
   private readonly begin: () => Transaction | null;
-  /** Whether the press has become a drag. */
+  /** Whether the press has become a drag, even if no transaction could be opened. */
   isTried = false;
 
   constructor(editor: Editor, press: ToolEvent, begin: () => Transaction | null) {
@@ -162,7 +162,7 @@ class LateStep {
   }
 }
 
-/** Slices lie on whole points. */
+/** Slice positions are whole points. */
 function wholeDistance(from: ToolEvent, to: ToolEvent): { dx: number; dy: number } {
   return { dx: Math.round(to.x - from.x) + 0, dy: Math.round(to.y - from.y) + 0 };
 }

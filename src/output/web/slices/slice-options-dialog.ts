@@ -15,7 +15,6 @@ const SLICE_TYPES = [
 ];
 const SLICE_TARGETS = ['_blank', '_self', '_parent', '_top'];
 
-/** Asks what becomes of one slice on the page. */
 export async function sliceOptionsDialog(app: App, editor: Editor, id: string): Promise<void> {
   const { doc } = editor;
   const slice = sliceById(doc, id);
@@ -75,7 +74,7 @@ export async function sliceOptionsDialog(app: App, editor: Editor, id: string): 
 
   const read = () => ({
     type: type.value,
-    // Kept as a name of its own, the number would soon be that of another slice.
+    // The default name isn't stored, since the slice number in it can change.
     name: name.value.trim() === defaultName ? '' : name.value.trim(),
     url: url.value.trim(),
     target: target.value.trim(),

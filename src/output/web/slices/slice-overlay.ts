@@ -11,7 +11,10 @@ export const DEFAULT_SLICE_LINE_COLOR = '#e8590c';
 const SLICE_HANDLE_SIZE = 7;
 export const SLICE_LABEL_FONT = '600 10px Inter, system-ui, sans-serif';
 
-/** Outlines and numbers the slices, and with the Slice Selection tool shows the handles of a selected one. */
+/**
+ * Draws the outlines and numbers of slices, and handles on a selected slice if the Slice Selection tool is
+ * active.
+ */
 export function drawSliceOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
   const withTool = editor.tool?.id === 'slice' || editor.tool?.id === 'slice-select';
   if (!docSlices(editor.doc).length || !(editor.viewOptions.slices || withTool)) return;
@@ -33,7 +36,7 @@ export function drawSliceOverlay(context: CanvasRenderingContext2D, editor: Edit
   if (handles) drawHandles(context, editor, Object.values(handles));
 }
 
-/** The handles of the one selected slice that can be resized; null without one. */
+/** Returns the handles of the selected slice, or null unless exactly one resizable slice is selected. */
 export function sliceHandles(editor: Editor): Record<HandleName, FrameHandle> | null {
   const [id, ...others] = sliceSelection(editor);
   if (!id || others.length || editor.viewOptions.lockSlices || editor.tool?.id !== 'slice-select')
@@ -42,7 +45,7 @@ export function sliceHandles(editor: Editor): Record<HandleName, FrameHandle> | 
   return slice?.kind === 'user' ? boundingBoxHandles(editor, slice) : null;
 }
 
-/** The colour that the user has chosen for slices. */
+/** Returns the user's color for slices. */
 export function sliceStrokeColor({ prefs }: Pick<Editor, 'prefs'>, alpha = 1): string {
   const chosen = prefs.get('sliceLineColor');
   const { r, g, b } = hexToRgb(/^#[0-9a-f]{6}$/i.test(chosen) ? chosen : DEFAULT_SLICE_LINE_COLOR);

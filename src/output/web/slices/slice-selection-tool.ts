@@ -20,7 +20,7 @@ const ARROWS: Record<string, [dx: number, dy: number]> = {
   ArrowDown: [0, 1],
 };
 
-/** How far from a handle the pointer may be, in screen pixels. */
+/** The maximum distance from a handle for a hit, in screen pixels. */
 const HANDLE_REACH = 7;
 
 /** Selects, moves, copies, resizes and deletes slices. */
@@ -87,7 +87,7 @@ export class SliceSelectionTool extends GestureTool {
     if (event.key === 'Delete' || event.key === 'Backspace') {
       if (!isLocked && selectedSlices(editor).length) this.beginChange(() => deleteSelectedSlices(editor));
       else if (!selectedRows(editor).length) return false;
-      // Who has selected a slice that can't be deleted doesn't mean the artwork that was selected before it.
+      // If only an undeletable slice is selected, the key must not delete the selected artwork.
       return true;
     }
     return !isLocked && !!ARROWS[event.key] && this.nudge(editor, event);
@@ -109,7 +109,7 @@ export class SliceSelectionTool extends GestureTool {
   }
 }
 
-/** The handle of the selected slice at the pointer. */
+/** Returns the handle of the selected slice at the pointer. */
 function handleAt(editor: Editor, event: ToolEvent): HandleName | null {
   const handles = sliceHandles(editor);
   if (!handles) return null;

@@ -3,9 +3,9 @@ import { docSlices, objectSlicesOf } from './slices';
 
 declare module '../../../core/editor/editor' {
   interface EditorExtras {
-    /** Ids of rows of the slice table, some of which may be gone by now. */
+    /** Row ids of the slice table. Some may no longer exist. */
     sliceSelection?: ReadonlySet<string>;
-    /** The objects that were selected at that time. */
+    /** The selected objects at the time the slices were selected. */
     selectedBesideSlices?: ReadonlySet<string>;
   }
 }
@@ -18,7 +18,7 @@ declare module '../../../core/editor/editor-types' {
 
 const NOTHING: ReadonlySet<string> = new Set();
 
-/** The selected slices and spaces between slices. Objects have a selection of their own. */
+/** The selected slices, including automatic ones. Independent of the object selection. */
 export function sliceSelection(editor: Editor): ReadonlySet<string> {
   return editor.sliceSelection ?? NOTHING;
 }
@@ -30,7 +30,7 @@ export function setSliceSelection(editor: Editor, ids: Iterable<string>): void {
   editor.emit('slice-selection');
 }
 
-/** Whoever selects other objects means the slices of these from then on. */
+/** Clears the slice selection when the user selects other objects. */
 export function leaveSlicesWithObjects(editor: Editor): void {
   editor.on('selection', () => {
     const { selection, selectedBesideSlices: before } = editor;
@@ -40,7 +40,7 @@ export function leaveSlicesWithObjects(editor: Editor): void {
   });
 }
 
-/** The selected ones that are slices of the document. */
+/** Returns the selected slices that exist in the document, without automatic ones. */
 export function selectedSlices(editor: Editor): string[] {
   const selected = sliceSelection(editor);
   if (!selected.size) return [];
@@ -48,7 +48,7 @@ export function selectedSlices(editor: Editor): string[] {
   return [...selected].filter(id => known.has(id));
 }
 
-/** Whether slice commands have anything to work on: selected slices, or slices of selected objects. */
+/** Whether slice commands have a target: selected slices, or slices of selected objects. */
 export function hasTargetSlices({ editor }: { editor: Editor | null }): boolean {
   return (
     !!editor &&

@@ -5,25 +5,25 @@ import { artworkBounds } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { docSlices, pixelRect, type Slice, sliceRect, slicesClipToArtboards } from './slices';
 
-/** One image of the finished page: a slice, or what is left between them. */
+/** An image of the exported page: a slice, or an automatic slice that fills a gap. */
 export interface SliceRow {
-  /** The slice's id; `auto:` and two numbers for what lies between slices. */
+  /** The slice id, or `auto:` and two numbers for an automatic slice. */
   id: string;
   kind: Slice['kind'] | 'auto';
   rect: Rect;
   slice: Slice | null;
-  /** The index of its export area, or −1. */
+  /** The index of its export area, or -1. */
   area: number;
-  /** Counts from 1, in reading order through all areas. */
+  /** Starts at 1 and counts in reading order through all areas. */
   number: number;
 }
 
-/** What becomes one page: an artboard by its index, or with −1 all artwork. */
+/** An area that is exported as one page: an artboard, or all artwork if the index is -1. */
 export interface ExportArea extends Rect {
   artboard: number;
 }
 
-/** Differences below this are rounding errors. */
+/** Tolerances for rounding errors. */
 const [SAME, THIN] = [1e-6, 1e-9];
 
 export function sliceExportAreas(doc: DocumentView, clips = slicesClipToArtboards(doc)): ExportArea[] {
@@ -35,7 +35,10 @@ export function sliceExportAreas(doc: DocumentView, clips = slicesClipToArtboard
   return all ? [{ ...pixelRect(all), artboard: -1 }] : [];
 }
 
-/** All slices with what lies between them, numbered in reading order. One that crosses two artboards is there twice. */
+/**
+ * Returns all slices, including automatic ones, numbered in reading order. A slice that crosses two artboards
+ * appears twice.
+ */
 export function sliceRows(doc: DocumentView, clips = slicesClipToArtboards(doc)): SliceRow[] {
   const placed = docSlices(doc).flatMap(slice => {
     const rect = sliceRect(doc, slice);
@@ -71,7 +74,7 @@ function byReadingOrder(a: SliceRow, b: SliceRow): number {
   return Math.abs(a.rect.y - b.rect.y) > SAME ? a.rect.y - b.rect.y : a.rect.x - b.rect.x;
 }
 
-/** Covers what an area has between rectangles: with strips as wide as the gaps, which reach down as far as they can. */
+/** Fills the gaps between rectangles with strips that extend down as far as possible. */
 function autoSlices(area: Rect, rects: readonly Rect[]): Rect[] {
   const inside = rects.flatMap(rect => commonRect(rect, area) ?? []).sort((a, b) => a.x - b.x);
   const edges = [area, ...inside].flatMap(({ y, h }) => [y, y + h]);
@@ -98,7 +101,7 @@ function autoSlices(area: Rect, rects: readonly Rect[]): Rect[] {
   return strips;
 }
 
-/** What rectangles, sorted by their left edges, leave free across an area. */
+/** Returns the gaps across an area. Expects rectangles sorted by their left edges. */
 function gapsBetween(area: Rect, rects: readonly Rect[]): Pick<Rect, 'x' | 'w'>[] {
   const gaps: Pick<Rect, 'x' | 'w'>[] = [];
   let at = area.x;
@@ -111,12 +114,12 @@ function gapsBetween(area: Rect, rects: readonly Rect[]): Pick<Rect, 'x' | 'w'>[
   return gaps;
 }
 
-/** The table of an editor's document, made once until something changes. */
+/** Returns the slice table of a document. Cached until the document changes. */
 export function sliceTable(editor: Editor): readonly SliceRow[] {
   return editor.memo('slice-table', () => sliceRows(editor.doc));
 }
 
-/** The row under a point: the topmost slice, or else what lies between them. */
+/** Returns the row at a point: the topmost slice, or else an automatic one. */
 export function hitSlice(rows: readonly SliceRow[], x: number, y: number): SliceRow | null {
   const holds = ({ rect }: SliceRow) =>
     x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;

@@ -40,7 +40,7 @@ test('slices are drawn, moved, copied, resized and deleted by hand', async () =>
 
   app.setTool('slice-select');
   hand.click([20, 20]);
-  // The lower right handle, dragged beyond the upper left one.
+  // Drags the bottom right handle beyond the top left one.
   hand.drag([
     [61, 56],
     [5, 0],
@@ -62,7 +62,7 @@ test('slices are drawn, moved, copied, resized and deleted by hand', async () =>
   expect(hand.steps().slice(-3)).toEqual(['Resize Slice', 'Duplicate Slice', 'Nudge Slice']);
   const copy = docSlices(editor.doc)[2].id;
   expect([...sliceSelection(editor)]).toEqual([copy]);
-  // A click on one of several leaves it alone selected.
+  // Clicking one of several selected slices selects only this one.
   hand.click([102, 72], { shift: true });
   expect(sliceSelection(editor).size).toBe(2);
   hand.click([115, 90]);
@@ -114,7 +114,7 @@ test('the space between slices becomes one when it is set up; object slices stay
   expect(notify.mock.lastCall?.[0]).toContain('move the object instead');
   expect(hand.steps()).toEqual(['Make Slice']);
 
-  // The key isn't for the artwork, which is selected, too.
+  // Delete must not apply to the selected artwork.
   editor.select(['a']);
   hand.click([20, 20]);
   expect(hand.key('Delete')).toBe(true);

@@ -2,14 +2,15 @@ import { artboardUnder } from '../../../arrangement/artboards/artboard-artwork';
 import type { ArtboardCompanion } from '../../../core/document/artboard-companions';
 import { docSlices, type SlicePatch, type UserSlice, updateSlices } from './slices';
 
-/** Has the slices that were drawn on an artboard move with it, or they would cut what then lies beneath them. */
+/** Moves the slices drawn on an artboard together with it. */
 export const slicesOnArtboard: ArtboardCompanion = (doc, index) => {
   const { artboards } = doc;
   const board = artboards[index];
   const slices = docSlices(doc).filter(
     (slice): slice is UserSlice => slice.kind === 'user' && artboardUnder(slice, artboards) === index,
   );
-  // Slices lie on whole points. Counted from the artboard's place they don't fall behind it, however often it moves.
+  // Slice positions are whole points. Rounding relative to the artboard's start avoids drift over many small
+  // moves.
   const whole = (start: number, by: number) => Math.round(start + by) - Math.round(start);
   return (dx, dy) => {
     if (!slices.length) return;

@@ -12,7 +12,7 @@ import { slicesOnArtboard } from './slices-on-artboard';
 
 const board = (id: string, x: number, w = 300, h = 300) => ({ id, name: id, x, y: 0, w, h });
 
-/** A document with artboards of 300 by 300 points beside each other, and these slices. */
+/** A document with adjacent artboards of 300 × 300 points and the given slices. */
 function sliced(slices: readonly NewSlice[], boards = 1): Document {
   const doc = drawing(rectPath('a', 20, 20, 30, 30));
   doc.transact('Set up', () => {

@@ -10,22 +10,22 @@ interface SliceContent {
   id: string;
   /** Empty for the default name. */
   name: string;
-  /** Only cells of the page that are images become files; the others hold a text. */
+  /** Only cells of type `image` are exported as files. The others contain text. */
   type: 'image' | 'noImage' | 'html';
-  /** Where a click on the cell leads, and in which window. */
+  /** The link of the cell and its target window. */
   url?: string;
   target?: string;
-  /** The image's title. */
+  /** The title attribute of the image. */
   message?: string;
-  /** What is read out in place of the image. */
+  /** The alternative text of the image. */
   alt?: string;
-  /** The text of a cell without image, and where it stands there. */
+  /** The text of a cell without an image, and its alignment. */
   html?: string;
   align?: 'left' | 'center' | 'right';
   valign?: 'top' | 'middle' | 'bottom';
-  /** A CSS colour behind the cell. */
+  /** A CSS background color. */
   bg?: string | null;
-  /** What Save for Web does otherwise than for other slices. */
+  /** Settings that differ from the defaults of Save for Web. */
   export?: Partial<OptimizeSettings>;
 }
 
@@ -33,13 +33,13 @@ export interface UserSlice extends SliceContent, Rect {
   kind: 'user';
 }
 
-/** A slice that is always as large as its object. */
+/** A slice that follows the bounds of an object. */
 export interface ObjectSlice extends SliceContent {
   kind: 'object';
   node: string;
 }
 
-/** A rectangle of the artwork that becomes an image of its own. Records are replaced, never changed. */
+/** A rectangle of the artwork that is exported as an image. Records are immutable. */
 export type Slice = UserSlice | ObjectSlice;
 
 export type NewSlice = Partial<SliceContent> & (Rect | Pick<ObjectSlice, 'kind' | 'node'>);
@@ -48,7 +48,7 @@ export type SlicePatch = Partial<Omit<SliceContent, 'id'> & Rect>;
 declare module '../../../core/document/node' {
   interface RootRecord {
     slices?: readonly Slice[];
-    /** Only false lets slices reach beyond their artboards. */
+    /** Slices are clipped to their artboards unless this is false. */
     sliceClip?: boolean;
   }
 }
@@ -67,12 +67,12 @@ export function sliceById(doc: DocumentView, id: string): Slice | null {
   return docSlices(doc).find(slice => slice.id === id) ?? null;
 }
 
-/** Replaces the list, within a transaction. */
+/** Replaces all slices. Must run inside a transaction. */
 export function setSlices(doc: Document, slices: readonly Slice[]): void {
   doc.updateRoot({ slices });
 }
 
-/** Adds slices at a place of the list, within a transaction, and answers their ids. */
+/** Inserts slices at an index and returns their ids. Must run inside a transaction. */
 export function addSlices(
   doc: Document,
   added: readonly NewSlice[],
@@ -88,7 +88,7 @@ export function newSlice(fields: NewSlice): Slice {
   return 'node' in content ? content : { ...content, kind: 'user', ...pixelRect(content) };
 }
 
-/** Changes slices by their ids, within a transaction. */
+/** Changes slices by id. Must run inside a transaction. */
 export function updateSlices(doc: Document, patches: ReadonlyMap<string, SlicePatch>): void {
   setSlices(
     doc,
@@ -109,7 +109,7 @@ export function deleteSlices(doc: Document, ids: Iterable<string>): void {
   );
 }
 
-/** The slices that follow one of these objects. */
+/** Returns the slices linked to any of the given objects. */
 export function objectSlicesOf(doc: DocumentView, nodeIds: Iterable<string>): string[] {
   const slices = docSlices(doc);
   if (!slices.length) return [];
@@ -117,16 +117,16 @@ export function objectSlicesOf(doc: DocumentView, nodeIds: Iterable<string>): st
   return slices.flatMap(slice => (slice.kind === 'object' && nodes.has(slice.node) ? slice.id : []));
 }
 
-/** Where a slice is; null when its object is gone. */
+/** Returns the bounds of a slice, or null if its object was deleted. */
 export function sliceRect(doc: DocumentView, slice: Slice): Rect | null {
   if (slice.kind === 'user') return { x: slice.x, y: slice.y, w: slice.w, h: slice.h };
   const bounds = wholeBounds(doc, [slice.node]);
   return bounds && pixelRect(bounds);
 }
 
-/** The rectangle grown to whole pixels, at least one each way. */
+/** Expands a rectangle to whole pixels, with a minimum size of one pixel. */
 export function pixelRect({ x, y, w, h }: Rect): Rect {
-  // What is whole but for rounding errors stays as it is.
+  // The tolerance ignores rounding errors.
   const left = Math.floor(x + 1e-6);
   const top = Math.floor(y + 1e-6);
   return {
@@ -137,11 +137,11 @@ export function pixelRect({ x, y, w, h }: Rect): Rect {
   };
 }
 
-/** The name of a slice without one: that of the document's file and the slice's number. */
+/** Returns the default name of a slice: the file name and the slice number. */
 export function sliceDefaultName(fileName: string, number: number): string {
   const base = stripKnownExtension(fileName).replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '_') || 'Untitled';
   return `${base}_${sliceNumber(number)}`;
 }
 
-/** As it is shown on the canvas: 07. */
+/** Formats a slice number with two digits, as on the canvas. */
 export const sliceNumber = (number: number): string => String(number).padStart(2, '0');

@@ -3,15 +3,15 @@ import { selectedSlices, sliceSelection } from './slice-selection';
 import { type SliceRow, sliceTable } from './slice-table';
 import { addSlices, objectSlicesOf } from './slices';
 
-/** The selected rows of the slice table, in the order in which they were selected. */
+/** Returns the selected rows of the slice table in selection order. */
 export function selectedRows(editor: Editor): SliceRow[] {
   const rows = new Map(sliceTable(editor).map(row => [row.id, row]));
   return [...sliceSelection(editor)].flatMap(id => rows.get(id) ?? []);
 }
 
 /**
- * The slices that a command works on: the selected ones, or else those of the selected objects. `promoteAuto` makes
- * slices of selected spaces between slices, which needs an open transaction.
+ * Returns the slices that a command applies to: the selected ones, or else those of the selected objects.
+ * `promoteAuto` converts selected automatic slices to user slices, which requires an open transaction.
  */
 export function targetSlices(editor: Editor, { promoteAuto = false } = {}): string[] {
   const existing = new Set(selectedSlices(editor));

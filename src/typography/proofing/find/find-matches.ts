@@ -1,6 +1,6 @@
 import type { TextRange } from '../../../type/editing/type-session';
 
-/** Characters that the fields of the dialog take as two others, in the order in which they are offered. */
+/** Special characters and their codes in the Find and Replace fields, in menu order. */
 export const FIND_SPECIAL_CODES: readonly { code: string; character: string; label: string }[] = [
   { code: '^t', character: '\t', label: 'Tab' },
   { code: '^p', character: '\n', label: 'Paragraph Return' },
@@ -29,12 +29,12 @@ export const FIND_SPECIAL_CODES: readonly { code: string; character: string; lab
 
 const BY_CODE = new Map(FIND_SPECIAL_CODES.map(({ code, character }) => [code, character]));
 
-/** The text that a field means. */
+/** Replaces the codes in a search text with characters. */
 export function expandCaretCodes(text: string): string {
   return text.replace(/\^./gu, code => BY_CODE.get(code) ?? code);
 }
 
-/** What a field has to hold to mean a text: without line breaks, which it would drop. */
+/** Replaces characters that a text field can't hold, such as line breaks, with codes. */
 export function withCaretCodes(text: string): string {
   return text.replace(
     /[\t\n\u2028^]/g,
@@ -47,7 +47,7 @@ export interface MatchOptions {
   wholeWord: boolean;
 }
 
-/** Where a text holds the wanted characters, literally and without overlaps. */
+/** Returns all non-overlapping occurrences of a literal text. */
 export function findMatches(
   text: string,
   wanted: string,

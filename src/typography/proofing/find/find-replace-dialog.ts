@@ -21,7 +21,7 @@ const CODES = [
   ...FIND_SPECIAL_CODES.map(({ code, label }) => ({ value: code, label: `${label} (${code})` })),
 ];
 
-/** Finds and replaces words in all texts while it is open; what it found last, the menu finds again. */
+/** Opens the Find and Replace dialog. Its settings are also used by the menu command Find Next. */
 export async function openFindReplace(app: App): Promise<void> {
   if (!app.editor) return;
   lastFind.current = null;
@@ -97,12 +97,12 @@ export async function openFindReplace(app: App): Promise<void> {
       status,
     ),
     buttons: [{ label: 'Done' }],
-    // Whoever goes on typing works on the match that was found.
+    // Typing continues at the match.
     onClose: () => activeTypeSession(app)?.focus(),
   });
 }
 
-/** A field with the list of characters that can't be typed into it. */
+/** Builds a text field with a menu of special characters. */
 function textField(label: string, value: string, store: () => void) {
   const input = buildElement('input', {
     type: 'text',

@@ -22,7 +22,7 @@ import { showInText } from '../texts/show-text';
 import { expandCaretCodes, findMatches, type MatchOptions } from './find-matches';
 
 export interface FindSettings extends MatchOptions {
-  /** Both as they were typed, with codes for special characters. */
+  /** Both texts as typed, with codes for special characters. */
   query: string;
   replace: string;
   includeLocked: boolean;
@@ -30,14 +30,13 @@ export interface FindSettings extends MatchOptions {
   backwards: boolean;
 }
 
-/** A match by the text that holds it. */
 export interface TextMatch extends TextRange {
   id: string;
-  /** The text as it was then: others may write in it. */
+  /** The text at the time of the search. Collaborators can change it. */
   node: TextNode;
 }
 
-/** The last search, which the menu repeats; it is the same for all documents and lasts until the page is left. */
+/** The last search. Shared by all documents and kept until the page is closed. */
 export const lastFind: FindSettings & { current: TextMatch | null } = {
   query: '',
   replace: '',
@@ -46,7 +45,7 @@ export const lastFind: FindSettings & { current: TextMatch | null } = {
   includeLocked: false,
   includeHidden: false,
   backwards: false,
-  /** The match that was shown last. */
+  /** The last match shown. */
   current: null,
 };
 
@@ -61,7 +60,7 @@ function searchableTexts(doc: DocumentView): DocumentText[] {
 const matchesIn = ({ node }: DocumentText) =>
   findMatches(node.text, expandCaretCodes(lastFind.query), lastFind);
 
-/** Shows the next match. `empty` tells that there is nothing to search for, or nothing to search. */
+/** Shows the next match. Returns `empty` if there is no search text or no text to search. */
 export function findNext(app: App): 'found' | 'none' | 'empty' {
   const texts = app.editor && lastFind.query ? searchableTexts(app.editor.doc) : [];
   if (!texts.length) return 'empty';
@@ -69,13 +68,13 @@ export function findNext(app: App): 'found' | 'none' | 'empty' {
   lastFind.current = match;
   if (!match) return 'none';
   const isOnCanvas = !findText(app.editor!.doc, match.id)?.inside;
-  // What can't be selected on the canvas is told of by `matchElsewhere`.
+  // `matchElsewhere` describes matches that can't be selected on the canvas.
   if (isOnCanvas && showInText(app, match.id, match)) return 'found';
   endEditing(app, { select: false });
   return 'found';
 }
 
-/** The last match, unless the user has moved on in the text being edited. */
+/** Returns the last match, or the current selection if the user has moved the caret. */
 function startOfSearch(app: App): TextMatch | null {
   const session = activeTypeSession(app);
   const current = presentMatch(app);
@@ -84,14 +83,14 @@ function startOfSearch(app: App): TextMatch | null {
   return isThere ? current : { id: session.id, node: session.node, ...session.range };
 }
 
-/** The last match, where its letters stand by now. */
+/** Returns the last match at its current position in the text. */
 function presentMatch({ editor }: App): TextMatch | null {
   const { current } = lastFind;
   const node = editor && current && findText(editor.doc, current.id)?.node;
   return node ? { id: current.id, node, ...followRange(current.node, node, current) } : current;
 }
 
-/** Goes through all texts once, around the end of the document, and comes back to the rest of the first one. */
+/** Searches all texts once, starting at `from` and wrapping around at the end of the document. */
 function nextMatch(texts: readonly DocumentText[], from: TextMatch | null): TextMatch | null {
   const { backwards } = lastFind;
   const place = texts.findIndex(({ id }) => id === from?.id);
@@ -111,7 +110,10 @@ function nextMatch(texts: readonly DocumentText[], from: TextMatch | null): Text
   return null;
 }
 
-/** Says where the last match is if nobody sees it selected on the canvas; else an empty text. */
+/**
+ * Describes the location of the last match if it isn't visible on the canvas. Otherwise returns an empty
+ * string.
+ */
 export function matchElsewhere(app: App): string {
   const { current } = lastFind;
   const text = app.editor && current ? findText(app.editor.doc, current.id) : undefined;
@@ -134,7 +136,7 @@ function unseenPlace(
   return layout && !selectionRects(layout, start, end).length ? 'text that its frame has no room for' : null;
 }
 
-/** Replaces the match that was shown last; answers false when it isn't there any more. */
+/** Replaces the last match. Returns false if it no longer exists. */
 export function replaceCurrent(app: App): boolean {
   const current = presentMatch(app);
   const doc = app.editor?.doc;
@@ -153,7 +155,10 @@ export function replaceCurrent(app: App): boolean {
   return true;
 }
 
-/** Replaces every match as one step. Answers their number, and how many texts have no longer room for all their words. */
+/**
+ * Replaces all matches in one undo step. Returns their number and the number of texts that no longer fit
+ * their frames.
+ */
 export function replaceAll(app: App): { count: number; overfull: number } {
   const doc = app.editor?.doc;
   if (!doc || !lastFind.query) return { count: 0, overfull: 0 };
@@ -181,7 +186,7 @@ export function replaceAll(app: App): { count: number; overfull: number } {
     });
   });
   lastFind.current = null;
-  // Most texts still fit, and needn't be set as they were.
+  // Checks the new text first: most texts still fit, so the old layout isn't needed.
   const overfull = before.filter(({ id, node }) => !fits(findText(doc, id)?.node) && fits(node)).length;
   return { count, overfull };
 }

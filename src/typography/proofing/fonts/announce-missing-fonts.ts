@@ -3,14 +3,14 @@ import { findInstalledFonts } from '../../../engines/type/fonts/load-fonts';
 import type { App } from '../../../shell/app/app';
 import { missingFonts } from './font-usage';
 
-/** Names the fonts that a document lacks, since its text is set anew without them, and offers to replace them. */
+/** Notifies the user of missing fonts and offers to replace them. */
 export async function announceMissingFonts(app: App): Promise<void> {
   const { editor } = app;
   if (!editor || !missingFonts(editor.doc).length) return;
   await findInstalledFonts({ quietly: true });
   const families = [...new Set(missingFonts(editor.doc).map(({ family }) => family))];
   if (!families.length || app.editor !== editor) return;
-  /** The notice outlives a change to another document, and the closing of its own. */
+  /** The notification stays when another document is activated or this one is closed. */
   const inDocument = (run: () => Promise<unknown>) => {
     if (!app.editors.includes(editor)) return;
     app.activate(editor);
@@ -22,7 +22,7 @@ export async function announceMissingFonts(app: App): Promise<void> {
   if (canListLocalFonts() && !localFontFamilies().length) {
     const lookFor = async () => {
       await findInstalledFonts();
-      // Without any, nothing is known about what is installed.
+      // Without access, it is unknown which fonts are installed.
       if (localFontFamilies().length) await announceMissingFonts(app);
       else await resolve();
     };

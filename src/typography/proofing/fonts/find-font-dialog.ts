@@ -29,10 +29,10 @@ const SOURCES = [
   { value: 'doc', label: 'Fonts in Document' },
   { value: 'recent', label: 'Recent Fonts' },
 ] as const;
-/** The face that comes closest to the one that is replaced. */
+/** The option for the closest available weight and style. */
 const CLOSEST = 'keep';
 
-/** Lists the fonts of the document, finds text that is set in one and gives it another. */
+/** Opens a dialog that lists the fonts of the document, finds text by font and replaces fonts. */
 export async function findFontDialog(app: App): Promise<void> {
   if (!app.editor) return;
   const dialog = new FindFontDialog(app);
@@ -60,7 +60,7 @@ class FindFontDialog {
   private readonly family = selectField('Font', [], null, () => this.listFaces());
   private readonly face = selectField('Style', []);
   private readonly save: HTMLButtonElement;
-  /** What works on the chosen font. */
+  /** Buttons that need a selected font. */
   private readonly actions: HTMLButtonElement[];
   private fonts: FontUse[] = [];
   private key: string | null = null;
@@ -107,7 +107,7 @@ class FindFontDialog {
     return this.fonts.find(({ key }) => key === this.key);
   }
 
-  /** The attributes to give to text in the chosen font. */
+  /** The attributes that replace the selected font. */
   private get wanted(): FontAttrs | null {
     const { chosen } = this;
     const family = this.family.el.value;

@@ -6,15 +6,17 @@ import { storyFrames } from '../../../type/stories/story-frames';
 import { type DocumentText, documentTexts } from '../texts/document-texts';
 import { type FontUse, fontKey } from './font-usage';
 
-/** A stretch of one font by the text that holds it. */
 export interface FontMatch extends TextRange {
   id: string;
 }
 
-/** What can be selected on the canvas. */
+/** Whether a text can be selected on the canvas. */
 const isInReach = ({ inside, isLocked, isHidden }: DocumentText) => !inside && !isLocked && !isHidden;
 
-/** The next text in a font after another match, around the end of the document; null when there is none in reach. */
+/**
+ * Returns the next range in a font, wrapping around at the end of the document. Returns null if there is none
+ * that can be selected.
+ */
 export function nextFontMatch(doc: DocumentView, key: string, from: FontMatch | null): FontMatch | null {
   const texts = documentTexts(doc).filter(text => isInReach(text) && text.node.text);
   const place = texts.findIndex(({ id }) => id === from?.id);
@@ -31,19 +33,19 @@ export function nextFontMatch(doc: DocumentView, key: string, from: FontMatch | 
   return null;
 }
 
-/** The objects on the canvas that use a font; of a thread all frames. */
+/** Returns the objects on the canvas that use a font. Includes all frames of a thread. */
 export function selectableTexts(doc: DocumentView, font: FontUse | undefined): string[] {
   return documentTexts(doc)
     .filter(text => isInReach(text) && font?.objects.has(text.id))
     .flatMap(({ node }) => storyFrames(doc, node).map(({ id }) => id));
 }
 
-/** Names a symbol, pattern or mask that uses a font, since nobody can select its text on the canvas. */
+/** Names a symbol, pattern or mask that uses a font, since its text can't be selected on the canvas. */
 export function placeOutOfReach(doc: DocumentView, font: FontUse | undefined): string | null {
   return documentTexts(doc).find(({ id, inside }) => inside && font?.objects.has(id))?.inside ?? null;
 }
 
-/** Stretches that are set in one font, whatever else changes within them. */
+/** Returns the ranges with a given font, regardless of other attributes. */
 function stretchesIn(node: TextNode, key: string): TextRange[] {
   const stretches: TextRange[] = [];
   for (const { start, end, style } of styledRanges(node)) {

@@ -6,20 +6,20 @@ import { documentTexts } from '../texts/document-texts';
 
 export type FontAttrs = Pick<CharAttrs, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
 
-/** A face that texts of a document are set in. */
+/** A font that is used in a document. */
 export interface FontUse {
   key: string;
   family: string;
   weight: number;
   style: string;
   chars: number;
-  /** The ids of the texts, as `documentTexts` names them. */
+  /** Text ids as in `documentTexts`. */
   objects: Set<string>;
-  /** The program doesn't have the family. */
+  /** Whether the family is unavailable. */
   missing: boolean;
 }
 
-/** Families that every browser has something for. */
+/** Families that every browser can replace. */
 const GENERIC_FAMILIES = new Set([
   ...['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui', 'ui-serif', 'ui-sans-serif'],
   ...['ui-monospace', 'ui-rounded', 'math', 'emoji'],
@@ -33,7 +33,7 @@ export function fontKey({ fontFamily, fontWeight, fontStyle }: Partial<FontAttrs
   return `${fontFamily}|${fontWeight || 400}|${fontStyle || 'normal'}`;
 }
 
-/** The faces that a document uses anywhere, or that some of its texts do, by family, weight and style. */
+/** Returns the fonts used in the given texts, by default in the whole document. */
 export function fontUsage(doc: DocumentView, texts = documentTexts(doc)): FontUse[] {
   const uses = new Map<string, FontUse>();
   for (const { id, node } of texts) {
@@ -65,7 +65,7 @@ export function fontDisplayName({ family, weight, style }: FontUse): string {
   return `${family} ${faceStyleName(weight, style)}`;
 }
 
-/** The face of a family that comes closest to a weight and style. */
+/** Returns the closest available weight and style of a family. */
 export function fontAttrsFor(family: string, weight = 400, style = 'normal'): FontAttrs {
   const known = findFontFamily(family);
   const face = known && matchFace(known, weight, style);
@@ -87,7 +87,7 @@ const SUBSTITUTES: readonly [RegExp, string][] = [
   [/display|black|poster/, 'Bebas Neue'],
 ];
 
-/** The family of the program that resembles a missing one most, as far as its name tells. */
+/** Returns the bundled family most similar to a missing one, judging by its name. */
 export function closestFamily(name: string): string {
   const lower = name.toLowerCase();
   return SUBSTITUTES.find(([names]) => names.test(lower))?.[1] ?? 'Inter';

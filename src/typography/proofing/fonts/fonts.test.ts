@@ -13,7 +13,7 @@ import { replaceFontInText, replaceFontsEverywhere } from './replace-fonts';
 const text = (id: string, words: string, fontFamily: string, extra: Partial<TextNode> = {}) =>
   createText(words, 0, 0, { id, char: { ...CHAR_DEFAULTS, fontFamily } as CharAttrs, ...extra });
 
-/** Texts on a hidden layer, in a mask, a symbol and a pattern, and a thread. */
+/** Texts on a hidden layer, in a mask, a symbol, a pattern and a thread. */
 function everywhere() {
   const masked = text('masked', 'ab', 'Inter', {
     opacityMask: { art: { root: 'm', nodes: [text('m', 'mask', 'Lost')] }, transform: [1, 0, 0, 1, 0, 0] },

@@ -7,7 +7,7 @@ import { applyFontFamily, getCharAttrs } from '../../../type/attributes/type-att
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
-    /** Families, the one used last first. */
+    /** Font families, most recent first. */
     recentFonts: string[];
   }
 }
@@ -16,7 +16,7 @@ declarePreferences({ recentFonts: [] });
 
 const MOST_REMEMBERED = 30;
 
-/** The families used last that can be used now, as many as the user wants to see. */
+/** Returns the recent fonts that are available, up to the number set by the user. */
 export function recentFontList({ prefs }: App): string[] {
   const count = prefs.get('recentFontsCount');
   return storedFonts(prefs.get('recentFonts'))
@@ -24,7 +24,7 @@ export function recentFontList({ prefs }: App): string[] {
     .slice(0, count >= 1 ? count : 10);
 }
 
-/** Remembers every family that is chosen, and offers them in the Type menu. */
+/** Tracks recently used fonts and lists them in the Type menu. */
 export function installRecentFonts(app: App): void {
   const { prefs } = app;
   app.on('font-applied', family => {

@@ -16,13 +16,13 @@ import {
 import { rewriteTexts } from '../texts/document-texts';
 import { type FontAttrs, fontKey } from './font-usage';
 
-/** Another face for the one with a key of `fontKey`. */
+/** Replaces the font with this key (see `fontKey`). */
 export interface FontChange {
   key: string;
   attrs: FontAttrs;
 }
 
-/** The patch that gives what is set in a font within [from, to) another one; null when nothing there is. */
+/** Returns the patch that replaces a font in a range, or null if the range doesn't use it. */
 export function replaceFontInText(
   node: TextNode,
   { key, attrs }: FontChange,
@@ -49,8 +49,8 @@ export function replaceFontInText(
 }
 
 /**
- * Replaces fonts in all texts, and in the text styles that say them, so that text which follows its style still does.
- * One step; answers how many texts have changed.
+ * Replaces fonts in all texts and text styles as one undo step. Styles are included, so that text doesn't
+ * become an override. Returns the number of changed texts.
  */
 export function replaceFontsEverywhere(
   doc: Document,
@@ -68,7 +68,7 @@ export function replaceFontsEverywhere(
   });
 }
 
-/** The same in the active document of the program, whose new type follows. */
+/** Like `replaceFontsEverywhere`, for the active document. Also changes the font of new type. */
 export function replaceFontsInUse(app: App, changes: readonly FontChange[], label?: string): number {
   endEditing(app, { select: false });
   const count = replaceFontsEverywhere(app.editor!.doc, changes, label);
@@ -84,10 +84,10 @@ const FONT_KEYS = ['fontFamily', 'fontWeight', 'fontStyle'] as const;
 function replaceFontInStyles(doc: Document, { key, attrs }: FontChange): void {
   const lists = documentStyles(doc);
   const replaced = (style: TextStyle, resolved: Partial<FontAttrs>): TextStyle => {
-    // What others take their font from may have its own from nowhere.
+    // The Normal style is the base of all others, so it defines the font even without its own attributes.
     const saysFont = style.id === NORMAL || FONT_KEYS.some(name => name in style.attrs);
     if (!saysFont || fontKey(resolved) !== key) return style;
-    // Weight and style that it takes from elsewhere stay so where they can.
+    // Inherited weight and style are only overridden if the new font requires it.
     const before = { fontWeight: 400, fontStyle: 'normal', ...resolved };
     const own = Object.entries(attrs).filter(
       ([name, value]) => name in style.attrs || value !== before[name as keyof FontAttrs],

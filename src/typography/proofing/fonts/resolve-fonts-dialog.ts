@@ -6,7 +6,7 @@ import { closestFamily, fontAttrsFor, fontDisplayName, missingFonts } from './fo
 import { replaceFontsInUse } from './replace-fonts';
 import './font-dialogs.css';
 
-/** Offers a replacement for each font that the program doesn't have. */
+/** Opens a dialog that offers a replacement for each missing font. */
 export async function resolveMissingFontsDialog(app: App): Promise<void> {
   const { editor } = app;
   if (!editor) return;
@@ -26,7 +26,7 @@ export async function resolveMissingFontsDialog(app: App): Promise<void> {
     const cells = [name, use.objects.size, choice.el].map(content => buildElement('td', content));
     return { use, choice: choice.el, el: buildElement('tr', cells) };
   });
-  /** The families that are chosen, each behind the face that it replaces. */
+  /** Returns pairs of a missing font's key and the selected family. */
   const chosenFamilies = () => rows.map(({ use, choice }) => [use.key, choice.value] as const);
   const answer = (await app.dialogs.open({
     title,

@@ -2,7 +2,7 @@ import type { App } from '../../../shell/app/app';
 import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { hyphenationExceptionsEditor } from './exceptions-editor';
 
-/** Edits the words that break otherwise than by the rules; answers whether the user kept them. */
+/** Opens a dialog for hyphenation exceptions. Returns whether the user confirmed the changes. */
 export async function hyphenationExceptionsDialog(app: App): Promise<boolean> {
   const { language } = ensureTypeDefaults(app).char;
   const editor = hyphenationExceptionsEditor(app.prefs.get('hyphenationExceptions'), language);

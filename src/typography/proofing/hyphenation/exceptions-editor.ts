@@ -18,16 +18,16 @@ import {
 import { HYPHENATION_LANGUAGES } from './language-preferences';
 import '../spelling/spelling-dialog.css';
 
-/** As the hyphenator breaks a word wherever it may at all. */
+/** Settings that allow all possible hyphens. */
 const ANYWHERE = { minWord: 2, minBefore: 1, minAfter: 1, capitalized: true };
 
 export interface ExceptionsEditor {
   element: HTMLElement;
-  /** The edited map; the given one stays as it is. */
+  /** Returns the edited exceptions. The original ones are unchanged. */
   value(): HyphenationExceptions;
 }
 
-/** Edits the words of each language; the dialog around it decides what becomes of them. */
+/** Builds an editor for the exceptions of each language. The caller stores the result. */
 export function hyphenationExceptionsEditor(
   given: HyphenationExceptions = {},
   start: string = DEFAULT_LANGUAGE,
@@ -64,7 +64,7 @@ export function hyphenationExceptionsEditor(
     autocomplete: 'off',
     oninput: () => renderHelp(),
     onkeydown: event => {
-      // A word that can't be added yet would be lost if the dialog closed.
+      // Enter adds the word. It must not close the dialog, which would discard it.
       if (event.key !== 'Enter' || event.isComposing || !field.value.trim()) return;
       event.preventDefault();
       event.stopPropagation();

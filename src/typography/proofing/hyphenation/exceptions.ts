@@ -1,18 +1,18 @@
 import { parseHyphenatedWord } from '../../../engines/type/hyphenation/liang';
 
-/** The user's own words by language tag, each with a hyphen wherever it may break. */
+/** The user's hyphenation exceptions by language, with a hyphen at each possible break. */
 export type HyphenationExceptions = Readonly<Record<string, readonly string[]>>;
 
 const SEPARATORS = /[\u00ad\u2010~=]/g;
 const ENTRY = /^[\p{L}\p{M}'\u2019]+(-[\p{L}\p{M}'\u2019]+)*$/u;
 
-/** The entry as it is stored, or an empty text where it isn't one word. */
+/** Normalizes an entry. Returns an empty string if it isn't a single word. */
 export function normalizeExceptionWord(text: string): string {
   const entry = text.trim().replace(SEPARATORS, '-').replace(/-+/g, '-').replace(/^-|-$/g, '');
   return ENTRY.test(entry) ? entry : '';
 }
 
-/** The map with the word; it takes the place of the same word with other breaks. */
+/** Adds a word. Replaces the same word with other breaks. */
 export function addException(
   map: HyphenationExceptions,
   language: string,
@@ -25,7 +25,7 @@ export function addException(
   return { ...map, [language]: [...others, entry].sort((a, b) => a.localeCompare(b)) };
 }
 
-/** The map without an entry, and without the language whose last one it was. */
+/** Removes an entry, and its language if that has no others. */
 export function removeException(
   map: HyphenationExceptions,
   language: string,
@@ -36,7 +36,7 @@ export function removeException(
   return left.length ? { ...rest, [language]: left } : rest;
 }
 
-/** The entries of a language, also where what is stored is no list of words. */
+/** Returns the entries of a language. Ignores invalid stored data. */
 export function exceptionsOf(map: HyphenationExceptions, language: string): readonly string[] {
   const list: unknown = Object.hasOwn(map, language) ? map[language] : null;
   return Array.isArray(list) ? list.filter(entry => typeof entry === 'string') : [];

@@ -10,7 +10,7 @@ const COMMANDS: readonly Command[] = [
     id: 'edit.preferences.hyphenation',
     label: 'Hyphenation...',
     async run({ commands }) {
-      // The section comes with what works on texts.
+      // The preferences section is loaded with the text features.
       await artworkReady();
       await commands.run('edit.preferences', { section: 'hyphenation' });
     },
@@ -22,7 +22,7 @@ const COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Registers the ways to the user's side of hyphenation; `followLanguagePreferences` does what it says. */
+/** Installs the hyphenation commands. `followLanguagePreferences` applies the settings. */
 export function installHyphenation(app: App): void {
   app.commands.register(COMMANDS);
 }

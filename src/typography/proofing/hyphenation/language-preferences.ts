@@ -13,19 +13,18 @@ import type { HyphenationExceptions } from './exceptions';
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
     hyphenationExceptions: HyphenationExceptions;
-    /** The language of new type; that of the browser until somebody chooses one. */
+    /** The language of new type. Defaults to that of the browser. */
     defaultLanguage: string;
   }
 }
 
 declarePreferences({ hyphenationExceptions: {}, defaultLanguage: browserLanguage() });
-// A reset keeps the user's words and takes back the language alone.
+// Resetting the preferences restores the language but keeps the user's words.
 Object.assign(PREFERENCES_DIALOG_DEFAULTS, { defaultLanguage: browserLanguage() });
 
-/** The languages that words can be hyphenated in. */
 export const HYPHENATION_LANGUAGES = DOCUMENT_LANGUAGES.filter(({ code }) => code !== 'none');
 
-/** Has new type and the hyphenator follow the stored language and words. */
+/** Applies the stored language and exceptions to new type and the hyphenator. */
 export function followLanguagePreferences(app: App): void {
   const applyLanguage = (): void => {
     const language = app.prefs.get('defaultLanguage');
@@ -33,7 +32,7 @@ export function followLanguagePreferences(app: App): void {
       ensureTypeDefaults(app).char.language = language;
   };
   const applyExceptions = (): void => setHyphenationExceptions(app.prefs.get('hyphenationExceptions'));
-  // This comes after the panels: a language that was chosen there already stays.
+  // Runs after the panels are available, so it must not replace a language chosen there.
   if (ensureTypeDefaults(app).char.language === DEFAULT_LANGUAGE) applyLanguage();
   applyExceptions();
   app.own(
@@ -46,7 +45,7 @@ export function followLanguagePreferences(app: App): void {
   );
 }
 
-/** Sets and draws all texts again. */
+/** Updates the layout of all texts and redraws them. */
 function refreshTextLayout(app: App): void {
   resetTextCaches();
   for (const view of app.views.values()) view.invalidate();

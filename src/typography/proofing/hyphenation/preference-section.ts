@@ -4,7 +4,6 @@ import type { HyphenationExceptions } from './exceptions';
 import { hyphenationExceptionsEditor } from './exceptions-editor';
 import { HYPHENATION_LANGUAGES } from './language-preferences';
 
-/** The language of new type and the words that break otherwise, in the Preferences dialog. */
 export function hyphenationPrefsSection({ prefs }: App): ProvidedPreferenceSection {
   return {
     id: 'hyphenation',

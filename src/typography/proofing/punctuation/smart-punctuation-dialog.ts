@@ -14,7 +14,7 @@ import './smart-punctuation-dialog.css';
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
     smartPunctuation: Partial<PunctuationOptions>;
-    /** Whether the numbers of replacements are shown. */
+    /** Whether the number of replacements is reported. */
     smartPunctuationReport: boolean;
   }
 }
@@ -30,7 +30,7 @@ const DEFAULTS: PunctuationOptions = {
   ligatures: false,
 };
 
-/** In the order of the dialog. */
+/** In display order. */
 const CHOICES: Readonly<Record<keyof PunctuationOptions, string>> = {
   quotes: 'Smart quotes (“ ” ‘ ’)',
   dashes: 'En and em dashes (-- and ---)',
@@ -51,7 +51,7 @@ const REPORTED: Readonly<Record<keyof PunctuationOptions, string>> = {
 
 type Scope = 'selection' | 'document';
 
-/** Asks what to replace and where, does it, and tells how much it was. */
+/** Opens the Smart Punctuation dialog, replaces punctuation and reports the result. */
 export async function smartPunctuationDialog(app: App): Promise<void> {
   const { editor, prefs } = app;
   if (!editor) return;
@@ -96,7 +96,7 @@ function optionsOf(values: PunctuationOptions): PunctuationOptions {
   return Object.fromEntries(PUNCTUATION_KINDS.map(kind => [kind, values[kind]])) as PunctuationOptions;
 }
 
-/** Replaces typewriter punctuation as one step and answers how often, by kind. */
+/** Replaces punctuation in one undo step. Returns the number of replacements by kind. */
 function runSmartPunctuation(app: App, options: PunctuationOptions, scope: Scope): PunctuationCounts {
   const totals: PunctuationCounts = {};
   const { editor } = app;

@@ -3,7 +3,7 @@ import { styleCharRange, type TextPatch } from '../../../engines/type/layout/res
 import { runOverridesAt } from '../../../engines/type/layout/styled-ranges';
 import { replaceRanges } from '../texts/replace-ranges';
 
-/** What is replaced, in the order in which results are told. */
+/** The kinds of replacements, in the order of the report. */
 export const PUNCTUATION_KINDS = [
   'quotes',
   'dashes',
@@ -20,7 +20,7 @@ export interface PunctuationChange {
   start: number;
   end: number;
   kind: PunctuationKind;
-  /** Null for a fraction that keeps its characters and is set as one. */
+  /** Null for a fraction that keeps its characters and uses the fractions feature. */
   insert: string | null;
 }
 
@@ -30,14 +30,14 @@ const FRACTION_CHARACTERS: Readonly<Record<string, string>> = {
   ...{ '1/9': '⅑', '1/10': '⅒' },
 };
 
-/** Longer ones first, since each character is replaced once. */
+/** Longer sequences come first, since each character is replaced only once. */
 const LIGATURE_CHARACTERS = { ffi: 'ﬃ', ffl: 'ﬄ', ff: 'ﬀ', fi: 'ﬁ', fl: 'ﬂ' } as const;
 
 const OPENING_CONTEXT = /[\s([{\u2014\u2013\-/]/;
 const LETTER = /\p{L}/u;
 const LETTER_OR_NUMBER = /[\p{L}\p{N}]/u;
 
-/** What typographers write otherwise than typewriters, in order; no two changes overlap. */
+/** Returns the replacements of typewriter punctuation, in text order and without overlaps. */
 export function findSmartPunctuation(text: string, options: PunctuationOptions): PunctuationChange[] {
   const changes: PunctuationChange[] = [];
   const claimed = new Uint8Array(text.length);
@@ -76,15 +76,15 @@ export function findSmartPunctuation(text: string, options: PunctuationOptions):
   return changes.sort((a, b) => a.start - b.start);
 }
 
-/** What changes in a text. */
+/** The result of replacing punctuation in a text. */
 export interface PunctuationPatch {
   patch: TextPatch | null;
   counts: PunctuationCounts;
-  /** Where an offset of the text is afterwards. */
+  /** Returns the new position of an offset. */
   moved(offset: number): number;
 }
 
-/** The patch for the characters [from, to) of a text, and how many changes it makes of each kind. */
+/** Returns the patch for the characters from `from` to `to`, with the number of changes by kind. */
 export function smartPunctuationPatch(
   node: TextNode,
   options: PunctuationOptions,
@@ -132,7 +132,7 @@ function isOpening(text: string, at: number): boolean {
 
 const startsSomething = (text: string, at: number): boolean => /\S/.test(text[at + 1] ?? '');
 
-/** Whole characters, also those of two units. */
+/** Returns whole characters, including those with surrogate pairs. */
 const characterAt = (text: string, at: number): string => String.fromCodePoint(text.codePointAt(at) ?? 0);
 const characterBefore = (text: string, at: number): string =>
   characterAt(text, /[\udc00-\udfff]/.test(text[at - 1] ?? '') ? at - 2 : at - 1);

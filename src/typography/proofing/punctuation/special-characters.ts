@@ -8,7 +8,7 @@ import { typeKeyHooks } from '../../../type/editing/key-map';
 interface SpecialCharacter {
   label: string;
   character: string;
-  /** Works while text is edited. */
+  /** Only works while text is edited. */
   shortcut?: string;
 }
 
@@ -64,7 +64,7 @@ const WHITESPACE_CHARACTERS: CharacterTable = [
 
 const BREAK_CHARACTERS: CharacterTable = [character('Forced Line Break', '\u2028', 'Shift+Enter')];
 
-/** Offers characters that keyboards lack, in menus and by keys of their own while text is edited. */
+/** Installs menus and shortcuts for characters that are missing on keyboards. */
 export function installSpecialCharacters(app: App): void {
   const groups = Object.entries(SPECIAL_CHARACTERS);
   app.menuSources.set('insertSpecial', () =>
@@ -88,7 +88,7 @@ export function installSpecialCharacters(app: App): void {
   app.own(insertByKey);
 }
 
-/** Types a character into the edited text; answers whether there is one. */
+/** Inserts a character into the edited text. Returns false if no text is being edited. */
 function insertCharacter(app: App, character: string): boolean {
   const session = activeTypeSession(app);
   session?.insert(character);

@@ -25,7 +25,7 @@ test('words hold their apostrophes, accents and soft hyphens, and end at hyphens
 
 test('unknown words are found, but for those that the options pass over', () => {
   expect(wrongIn('teh cat xiv the XIV 21st 2024 TEH paris')).toEqual(['teh', 'xiv', 'TEH', 'paris']);
-  // Pieces of a word are none by themselves.
+  // Parts of compounds aren't checked as separate words.
   expect(wrongIn('the Tam-tam, tam-cat')).toEqual(['tam']);
   expect(wrongIn('TEH XIV', { ignoreUpper: true })).toEqual([]);
   expect(wrongIn('21st 2024', { ignoreNumbers: false })).toEqual(['21st']);

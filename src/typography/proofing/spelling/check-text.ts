@@ -2,11 +2,11 @@ import { runAtOnce } from '../../../base/time-slices';
 import type { SpellKey } from '../../../engines/type/spelling/dictionaries';
 import type { SpellDictionary } from '../../../engines/type/spelling/spell-dictionary';
 
-/** What is reported and what is passed over. */
+/** Options of the spelling check. */
 export interface SpellingOptions {
-  /** Report a word that stands twice in a row. */
+  /** Whether repeated words are reported. */
   repeated: boolean;
-  /** Names must have their capitals. */
+  /** Whether names must be capitalized. */
   matchCase: boolean;
   ignoreUpper: boolean;
   ignoreNumbers: boolean;
@@ -21,19 +21,19 @@ export const SPELLING_OPTION_DEFAULTS: Readonly<SpellingOptions> = {
   ignoreRoman: true,
 };
 
-/** A word that isn't in the dictionary, or the second of two equal ones. Positions are offsets into the text. */
+/** An unknown word, or the second of two equal ones. Positions are text offsets. */
 export interface SpellingIssue {
   start: number;
   end: number;
   word: string;
   kind: 'spelling' | 'repeated';
-  /** The end of the first of two equal words: from there on the text goes when the second one is deleted. */
+  /** The end of the first of two equal words. Deleting the second one starts here. */
   from?: number;
-  /** The dictionary of the language in which the word is set. */
+  /** The dictionary for the language of the word. */
   dict?: SpellKey;
 }
 
-/** A word of a text as it is looked up: without soft hyphens, its accents joined to their letters. */
+/** A word as it is looked up: without soft hyphens and in Unicode normalization form C. */
 export interface TextWord {
   start: number;
   end: number;
@@ -47,11 +47,11 @@ const UNJOINED = /[\p{M}\u00ad]/u;
 const ROMAN_NUMERAL = /^(?=[MDCLXVI])M{0,4}(?:CM|CD|D?C{0,3})(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/;
 const NUMBER = /\p{N}/u;
 const ONLY_NUMBERS = /^\p{N}+$/u;
-/** Scripts that set no spaces between words, so that a dictionary has nothing to look up. */
+/** Scripts without spaces between words, which dictionaries can't check. */
 const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
 const SPACES = /^[ \t\u00a0]+$/;
 const WORDS_A_STEP = 50;
-/** So far from a word its compound is looked for. */
+/** The maximum distance from a word at which the other parts of its compound are searched. */
 const LONGEST_PIECE = 40;
 
 export function* wordsOf(text: string): Generator<TextWord> {
@@ -61,7 +61,7 @@ export function* wordsOf(text: string): Generator<TextWord> {
   }
 }
 
-/** Finds unknown and repeated words in a text of one language. */
+/** Returns the unknown and repeated words of a text in a single language. */
 export function checkSpelling(
   text: string,
   dictionary: SpellDictionary,
@@ -71,7 +71,7 @@ export function checkSpelling(
   return runAtOnce(checkInSteps(text, dictionary, options, isUserWord));
 }
 
-/** Does the same in steps of a few words, since a first look at a long text takes longer than a frame. */
+/** Like `checkSpelling`, in steps of a few words, since checking a long text takes longer than a frame. */
 export function* checkInSteps(
   text: string,
   dictionary: SpellDictionary,
@@ -98,7 +98,10 @@ export function* checkInSteps(
   return issues;
 }
 
-/** The word with all that hyphens join to it: some pieces, as those of "week-end", are no words by themselves. */
+/**
+ * Returns the whole hyphenated compound around a word. Parts such as those of "week-end" can be unknown on
+ * their own.
+ */
 function compoundAround(text: string, { start, end }: TextWord): string {
   const [before] = /(?:[\p{L}\p{M}'\u2019]+-)*$/u.exec(
     text.slice(Math.max(0, start - LONGEST_PIECE), start),

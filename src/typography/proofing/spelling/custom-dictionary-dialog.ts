@@ -5,7 +5,7 @@ import { WordList } from '../word-list';
 import { getUserWords, setUserWords } from './spelling-preferences';
 import './spelling-dialog.css';
 
-/** Lets people add, change and delete their own words. What they do holds at once. */
+/** Opens a dialog to add, change and delete the user's own words. Changes apply immediately. */
 export async function customDictionaryDialog(app: App): Promise<void> {
   const { prefs, commands } = app;
   let chosen: string | null = null;
@@ -36,7 +36,7 @@ export async function customDictionaryDialog(app: App): Promise<void> {
     onRemove: () => remove.click(),
   });
 
-  /** The field's word, or nothing with a hint in its place. */
+  /** Returns the entered word, or null with a hint if it isn't a single word. */
   const entered = (): string | null => {
     const word = field.value.trim();
     if (word && !/\s/.test(word)) return word;

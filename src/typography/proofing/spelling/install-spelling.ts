@@ -30,7 +30,7 @@ const COMMANDS: readonly Command[] = [
   },
 ];
 
-/** Registers what checks spelling; the underlines come with the first texts. */
+/** Installs the spelling commands. The underlines are loaded with the text features. */
 export function installSpelling(app: App): void {
   app.commands.register(COMMANDS);
 }

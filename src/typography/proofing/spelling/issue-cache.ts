@@ -6,10 +6,13 @@ import type { SpellingIssue } from './check-text';
 import { spellingRules } from './spelling-preferences';
 import { type CheckedParagraphs, collectInSteps, type SpellingRules } from './text-issues';
 
-/** So long a repaint may check for itself; what takes longer is done while the page idles. */
+/**
+ * The time that a repaint can spend on checking, in milliseconds. Longer checks continue while the page is
+ * idle.
+ */
 const TIME_OF_REPAINT = 4;
 const TIME_OF_SLICE = 5;
-/** The longest that a busy page keeps a slice waiting. */
+/** The maximum delay of a time slice on a busy page. */
 const PATIENCE = 25;
 
 interface Check {
@@ -20,17 +23,17 @@ interface Check {
 const NONE: readonly SpellingIssue[] = [];
 const caches = new WeakMap<Editor, IssueCache>();
 
-/** What the texts of an editor's document hold of unknown words, kept as long as they are checked in the same way. */
+/** Caches the spelling issues of a document's texts until the dictionaries or settings change. */
 export class IssueCache {
   private readonly editor: Editor;
   private rules: SpellingRules | null = null;
   private state: readonly unknown[] = [];
   private issues = new WeakMap<TextNode, readonly SpellingIssue[]>();
-  /** By the text's id, as are the checks: those of a newer record take the place of the earlier ones. */
+  /** By text id, like the running checks, so that a newer record replaces the earlier one. */
   private readonly paragraphs = new Map<string, CheckedParagraphs>();
   private readonly waiting = new Map<string, Check>();
   private running = false;
-  /** Milliseconds that the repaint may still check for. */
+  /** The remaining time for checks during the repaint, in milliseconds. */
   private budget = 0;
 
   static of(editor: Editor): IssueCache {
@@ -43,7 +46,7 @@ export class IssueCache {
     this.editor = editor;
   }
 
-  /** To be called before a repaint: follows settings, words and dictionaries, and gives it time to check texts. */
+  /** Must be called before a repaint. Drops outdated results and resets the time budget. */
   refresh(): void {
     this.budget = TIME_OF_REPAINT;
     const { prefs } = this.editor;
@@ -57,7 +60,10 @@ export class IssueCache {
     this.waiting.clear();
   }
 
-  /** The issues of a text; none yet while a long one is being checked, after which the overlay is drawn again. */
+  /**
+   * Returns the issues of a text. Empty while a long text is being checked, after which the overlay is
+   * redrawn.
+   */
   issuesOf(node: TextNode): readonly SpellingIssue[] {
     const known = this.issues.get(node);
     if (known) return known;
@@ -103,7 +109,7 @@ export class IssueCache {
 
 type CheckResult = { issues: readonly SpellingIssue[]; paragraphs: CheckedParagraphs };
 
-/** The same steps, until nobody waits for their end any more. */
+/** Runs steps until they are finished or no longer needed. */
 function* whileWanted<T>(steps: Iterator<void, T>, isWanted: () => boolean): Generator<void, T | undefined> {
   while (isWanted()) {
     const step = steps.next();

@@ -16,7 +16,7 @@ test('a word is changed wherever it is written like that, as one step, and keeps
   expect(mendEverywhere({} as App, doc, new Set(['a', 'b']), 'teh', 'other')).toBe(4);
   expect(['a', 'b', 'other'].map(textOf)).toEqual(['a, (other) Teh other-other', 'see other end', 'teh']);
   expect((doc.get('b') as TextNode).runs).toEqual([{ len: 4 }, { len: 5, fontWeight: 700 }, { len: 4 }]);
-  // A large initial stays the only one.
+  // Only the first letter keeps its large size.
   doc.transact('Enlarge', () =>
     doc.update('b', { text: 'Wellcome', runs: [{ len: 1, fontSize: 40 }, { len: 7 }] }),
   );

@@ -5,7 +5,7 @@ import { rewriteKeptWords } from '../texts/kept-words';
 import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
 import { type SpellingIssue, wordsOf } from './check-text';
 
-/** Puts a text in the place of an unknown word, or takes a repeated one out. Answers where the text goes on. */
+/** Replaces an unknown word, or deletes a repeated one. Returns the offset at which the check continues. */
 export function mendWord(
   app: App,
   doc: Document,
@@ -21,12 +21,12 @@ export function mendWord(
     }),
   );
   const next = repeated ? from : start + text.length;
-  // Whoever edits the text goes on behind the word.
+  // Moves the caret of an open editing session behind the word.
   if (app.typeSession?.id === id) app.typeSession.setSelection(next, next);
   return next;
 }
 
-/** Puts a text in the place of a word wherever it is written like that, as one step. Answers how often it was. */
+/** Replaces all occurrences of a word in one undo step. Matches the exact spelling. Returns their number. */
 export function mendEverywhere(
   app: App,
   doc: Document,

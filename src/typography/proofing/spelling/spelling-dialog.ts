@@ -26,7 +26,7 @@ const OPTION_LABELS: Record<keyof SpellingOptions, string> = {
 };
 const NOT_LOADED = 'The spelling dictionary could not be loaded.';
 
-/** Walks through the unknown and repeated words of a document, and has the user decide about each. */
+/** Opens the Check Spelling dialog, which steps through all issues of a document. */
 export async function checkSpellingDialog(app: App): Promise<void> {
   if (!app.editor) return;
   const dialog = new SpellingDialog(app, app.editor);
@@ -39,7 +39,7 @@ export async function checkSpellingDialog(app: App): Promise<void> {
     beside: () => canvasBesideDialog(app),
     onOpen: () => void dialog.begin(),
   });
-  // What is typed next goes into the text that the dialog has opened.
+  // Typing continues in the text that the dialog has opened.
   app.typeSession?.focus();
 }
 
@@ -49,7 +49,7 @@ class SpellingDialog {
   private readonly app: App;
   private readonly editor: Editor;
   private readonly walk: SpellingWalk;
-  /** What was selected when the dialog opened: it opens one text after the other itself. */
+  /** The selection at the start, since the dialog opens texts itself. */
   private readonly selected: ReadonlySet<string>;
   private scope: 'doc' | 'sel';
   private dictionaries = new Map<SpellKey, SpellDictionary>();
@@ -104,7 +104,7 @@ class SpellingDialog {
     this.showNothing('Loading the dictionary…');
   }
 
-  /** Loads what the document's languages need, and goes to the first issue. */
+  /** Loads the dictionaries for the document's languages and shows the first issue. */
   async begin(): Promise<void> {
     const keys = new Set<SpellKey>(['en-US']);
     for (const { node } of documentTexts(this.editor.doc))
@@ -134,7 +134,7 @@ class SpellingDialog {
       this.showIssue(this.found);
       return;
     }
-    // Whoever types on afterwards goes on behind the last word, and doesn't overwrite it.
+    // Collapses the selection, so that typing doesn't replace the last word.
     const session = activeTypeSession(this.app);
     session?.setSelection(session.range.end, session.range.end);
     const unchecked = this.walk.uncheckedLanguages().map(languageLabel).join(', ');
@@ -167,7 +167,7 @@ class SpellingDialog {
     for (const button of [ignoreAll, changeAll, add]) button.disabled = repeated;
     this.showOnCanvas(text, issue);
     this.keepFocus();
-    // Another word than the suggested one can be typed at once.
+    // Selects the suggestion, so that typing replaces it.
     if (document.activeElement === this.field) this.field.select();
   }
 
@@ -188,13 +188,13 @@ class SpellingDialog {
     this.entries = [];
     this.list.show([], -1, '');
     this.field.value = '';
-    // While the dictionaries are on their way, the focus waits here for the first word.
+    // While dictionaries are loading, the field keeps the focus for the first word.
     this.field.disabled = this.dictionaries.size > 0;
     for (const button of Object.values(this.buttons)) button.disabled = true;
     this.keepFocus();
   }
 
-  /** A button that can't be pressed any more would leave the keys without a place to go. */
+  /** Moves the focus away from disabled buttons, which would otherwise lose keyboard input. */
   private keepFocus(): void {
     const dialog = this.el.closest('dialog');
     if (!dialog || (dialog.contains(document.activeElement) && !document.activeElement?.matches(':disabled')))

@@ -16,12 +16,12 @@ import { languageSegments } from './text-issues';
 import { drawSquiggle, mapPoints, textToScreen, type Underline, underlinesOf } from './underlines';
 
 const COLOR = '#e5242a';
-/** Screen pixels around the view in which underlines are drawn as well. */
+/** Underlines are also drawn within this distance of the view, in screen pixels. */
 const MARGIN = 20;
 const MOST_PIECES = 2000;
 const RETRY_MS = 5000;
 
-/** Underlines unknown and repeated words, except the one that is being typed. */
+/** Underlines unknown and repeated words, except for the word being typed. */
 export const autoSpellOverlay: OverlayPainter = (context, editor) => {
   if (!editor.prefs.get('autoSpellCheck')) return;
   context.beginPath();
@@ -48,7 +48,7 @@ interface UnderlinedText {
   underlines: readonly Underline[];
 }
 
-/** The texts in sight with their underlines, from the lowest to the topmost one. */
+/** Returns the visible texts with their underlines, from bottom to top. */
 export function underlinedTexts(editor: Editor): UnderlinedText[] {
   const { doc, view } = editor;
   const cache = IssueCache.of(editor);
@@ -75,7 +75,9 @@ function shownTexts(editor: Editor): TextNode[] {
 
 const requested = new Set<SpellKey>();
 
-/** Has the canvas drawn again when the dictionary has come; one that can't be had is tried again after a while. */
+/**
+ * Loads a dictionary and redraws the canvas. After a failure, another attempt is possible after `RETRY_MS`.
+ */
 function requestDictionary(editor: Editor, key: SpellKey): void {
   if (getSpellDictionary(key) || requested.has(key)) return;
   requested.add(key);

@@ -5,7 +5,7 @@ import type { SpellingRules } from './text-issues';
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
-    /** Underline unknown words on the canvas. */
+    /** Whether unknown words are underlined on the canvas. */
     autoSpellCheck: boolean;
     spellingOptions: Partial<SpellingOptions>;
     /** The user's own words. */
@@ -15,7 +15,7 @@ declare module '../../../core/document/preferences' {
 
 declarePreferences({ autoSpellCheck: false, spellingOptions: {}, spellingWords: [] });
 
-/** Words passed over until the page is loaded again, in all documents. */
+/** Words that are ignored in all documents until the page is reloaded. */
 export const ignoreAllWords = new Set<string>();
 
 export function getSpellingOptions(prefs: Preferences): SpellingOptions {
@@ -26,7 +26,7 @@ export function getUserWords(prefs: Preferences): readonly string[] {
   return prefs.get('spellingWords').filter(word => typeof word === 'string');
 }
 
-/** Stores the user's words, each once and in order. */
+/** Stores the user's words, sorted and without duplicates. */
 export function setUserWords(prefs: Preferences, words: readonly string[]): void {
   const kept = new Set(words.map(word => word.trim()).filter(Boolean));
   prefs.set(
@@ -35,7 +35,7 @@ export function setUserWords(prefs: Preferences, words: readonly string[]): void
   );
 }
 
-/** Tells words that the user has added, whatever their case, or has chosen to ignore as they are written. */
+/** Returns a test for words that the user has added (in any case) or ignored (as written). */
 export function userWordPredicate(prefs: Preferences): WordTest {
   const own = new Set(getUserWords(prefs).map(word => word.toLowerCase()));
   return word => {
@@ -47,7 +47,7 @@ export function userWordPredicate(prefs: Preferences): WordTest {
 
 let last: { state: readonly unknown[]; rules: SpellingRules } | null = null;
 
-/** What texts are checked by at this moment: the same record until the user changes options or words. */
+/** Returns the current spelling rules. The same record until the options or words change. */
 export function spellingRules(prefs: Preferences): SpellingRules {
   const state = [prefs, prefs.get('spellingOptions'), prefs.get('spellingWords'), ignoreAllWords.size];
   if (!last || !state.every((part, i) => part === last!.state[i])) {

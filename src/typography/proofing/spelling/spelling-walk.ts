@@ -10,22 +10,21 @@ import { mendEverywhere, mendWord } from './mend-words';
 import { getUserWords, ignoreAllWords, setUserWords, spellingRules } from './spelling-preferences';
 import { collectSpellingIssues } from './text-issues';
 
-/** What the walk has stopped at. */
 export interface FoundIssue {
   text: DocumentText;
   issue: SpellingIssue;
 }
 
-/** Goes from one issue to the next through some texts, and does what is decided about each. */
+/** Steps through the issues of several texts and applies the user's decisions. */
 export class SpellingWalk {
-  /** How many words were changed so far. */
+  /** The number of words changed so far. */
   changes = 0;
   private readonly app: App;
   private readonly editor: Editor;
   private targets: readonly string[] = [];
   private target = 0;
   private offset = 0;
-  /** The text to which the offset belongs: others may write in it while somebody thinks about a word. */
+  /** The text that `offset` refers to. Collaborators can change it meanwhile. */
   private known: TextNode | null = null;
   private current: FoundIssue | null = null;
 
@@ -34,7 +33,7 @@ export class SpellingWalk {
     this.editor = editor;
   }
 
-  /** Begins anew; answers whether there is any text to check. */
+  /** Starts a new check. Returns whether there is any text. */
   start(texts: readonly DocumentText[]): boolean {
     const targets = texts.filter(({ node, isLocked, isHidden }) => node.text && !isLocked && !isHidden);
     this.targets = targets.map(({ id }) => id);
@@ -43,7 +42,7 @@ export class SpellingWalk {
     return this.targets.length > 0;
   }
 
-  /** Finds the next issue; null when there is none left. */
+  /** Returns the next issue, or null if there is none. */
   next(): FoundIssue | null {
     const rules = spellingRules(this.app.prefs);
     const texts = new Map(documentTexts(this.editor.doc).map(text => [text.id, text]));
@@ -64,7 +63,7 @@ export class SpellingWalk {
     return this.current;
   }
 
-  /** The languages of text that no dictionary is for. */
+  /** Returns the languages without a dictionary. */
   uncheckedLanguages(): string[] {
     const targets = new Set(this.targets);
     const texts = documentTexts(this.editor.doc).filter(({ id }) => targets.has(id));
@@ -94,7 +93,7 @@ export class SpellingWalk {
 
   change(text: string): void {
     const current = this.presentIssue();
-    // Somebody else may have changed the word meanwhile; then the walk looks again.
+    // The word no longer exists, so the next check will find what replaced it.
     if (!current) return;
     const { id } = current.text;
     this.goOnAt(mendWord(this.app, this.editor.doc, id, current.issue, text), id);
@@ -105,7 +104,7 @@ export class SpellingWalk {
     const current = this.presentIssue();
     if (!current) return;
     const { word, start, end } = current.issue;
-    // The same word may stand further up, where it was ignored.
+    // The same word can also occur earlier in the text, where it was ignored.
     const changed = [...wordsOf(current.text.node.text)].filter(
       found => found.word === word && found.start <= start,
     );
@@ -114,7 +113,7 @@ export class SpellingWalk {
     this.goOnAt(offset, current.text.id);
   }
 
-  /** What the walk has stopped at, where it stands by now; null when it isn't there any more. */
+  /** Returns the current issue at its new position, or null if it no longer exists. */
   private presentIssue(): FoundIssue | null {
     const { current } = this;
     const text = current && findText(this.editor.doc, current.text.id);

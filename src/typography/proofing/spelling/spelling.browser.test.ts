@@ -49,7 +49,7 @@ const underlined = () =>
 
 test('unknown words are underlined in every kind of text', async () => {
   await hand.app.commands.run('type.spelling.auto');
-  // A first look may take until the page idles.
+  // The first check can continue while the page is idle.
   await vi.waitFor(() =>
     expect(underlined()).toEqual({ point: 'teh', path: 'sta', head: '', tail: 'the amt' }),
   );
@@ -75,7 +75,7 @@ test('the dialog goes from word to word, and its changes can be undone', async (
   field.value = 'mat again';
   press('Change All');
   await says('Spelling check complete. 3 changes made.');
-  // What is typed afterwards overwrites no word.
+  // Typing after the check doesn't replace a word.
   expect(app.typeSession?.selectedText).toBe('');
   await pressInDialog('Done');
   await closed;

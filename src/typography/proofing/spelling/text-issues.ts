@@ -6,15 +6,15 @@ import { type SpellKey, spellLanguageFor } from '../../../engines/type/spelling/
 import type { SpellDictionary } from '../../../engines/type/spelling/spell-dictionary';
 import { checkInSteps, type SpellingIssue, type SpellingOptions, type WordTest } from './check-text';
 
-/** What texts are checked by. */
+/** The rules of a spelling check. */
 export interface SpellingRules {
-  /** The dictionary of a key, if it is here. */
+  /** Returns a dictionary if it is loaded. */
   dictionary(key: SpellKey): SpellDictionary | undefined;
   options: SpellingOptions;
   isUserWord: WordTest;
 }
 
-/** A stretch of text that one dictionary is for; null where no one is. */
+/** A range of text with a single dictionary, or null if there is none for its language. */
 export interface LanguageSegment {
   start: number;
   end: number;
@@ -37,17 +37,16 @@ export function languageSegments(node: TextNode): readonly LanguageSegment[] {
   return segments;
 }
 
-/** What was found in each paragraph of a text, by its language and words. */
+/** The issues of each paragraph, by language and text. */
 export type CheckedParagraphs = ReadonlyMap<string, readonly SpellingIssue[]>;
 
-/** The unknown and repeated words of a text, each in the language in which it is set. */
+/** Returns the unknown and repeated words of a text, using the dictionary of each range's language. */
 export function collectSpellingIssues(node: TextNode, rules: SpellingRules): SpellingIssue[] {
   return runAtOnce(collectInSteps(node, rules)).issues;
 }
 
 /**
- * Does the same in steps. A paragraph that an earlier look has checked already isn't checked again, so that an edit costs
- * no more than its own.
+ * Like `collectSpellingIssues`, in steps. Reuses the results of unchanged paragraphs from an earlier check.
  */
 export function* collectInSteps(
   node: TextNode,

@@ -6,20 +6,20 @@ import { selectionRects } from '../../../engines/type/layout/caret';
 import type { TextLayout } from '../../../engines/type/layout/layout-types';
 import type { SpellingIssue } from './check-text';
 
-/** One underlined piece of a line, in the space of its text. */
+/** An underline within one line, in text coordinates. */
 export interface Underline {
   issue: SpellingIssue;
-  /** The lower edge of the line, from left to right. */
+  /** The bottom edge of the line, from left to right. */
   edge: Point[];
 }
 
 const known = new WeakMap<TextLayout, { issues: readonly SpellingIssue[]; underlines: Underline[] }>();
 
-/** Where the issues of a text stand in one of its frames; found once a layout, since every repaint asks. */
+/** Returns the underlines of a text in one of its frames. Cached by layout, since each repaint needs them. */
 export function underlinesOf(layout: TextLayout, issues: readonly SpellingIssue[]): readonly Underline[] {
   const last = known.get(layout);
   if (last?.issues === issues) return last.underlines;
-  // Along a path the text may go on where the path doesn't.
+  // Text on a path can continue beyond the end of the path.
   const end = layout.kind === 'path' ? layout.visibleEnd : Infinity;
   const underlines = issues.flatMap(issue =>
     selectionRects(layout, issue.start, Math.min(issue.end, end)).map(outline => ({
@@ -34,7 +34,7 @@ export function underlinesOf(layout: TextLayout, issues: readonly SpellingIssue[
 const STEP = 2;
 const HEIGHT = 1.4;
 
-/** Adds a zigzag between two points of the screen to the current path. */
+/** Adds a zigzag line between two screen points to the current path. */
 export function drawSquiggle(context: CanvasRenderingContext2D, from: Point, to: Point): void {
   const [dx, dy] = [to.x - from.x, to.y - from.y];
   const length = Math.hypot(dx, dy);
@@ -49,7 +49,7 @@ export function drawSquiggle(context: CanvasRenderingContext2D, from: Point, to:
   }
 }
 
-/** From the space of a text to the screen. */
+/** Maps text coordinates to the screen. */
 export function textToScreen({ view }: Editor, node: TextNode): Matrix {
   return multiplyMatrix(view.matrix, node.transform);
 }

@@ -1,6 +1,6 @@
 const REACH = 60;
 
-/** What stands around a word, cut at white space where the text goes on. */
+/** Returns the text around a word, shortened at white space. */
 export function wordContext(text: string, start: number, end: number): { before: string; after: string } {
   const from = Math.max(0, start - REACH);
   const to = Math.min(text.length, end + REACH);

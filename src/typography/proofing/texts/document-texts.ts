@@ -6,21 +6,24 @@ import { type PatternSwatch, patternsOf } from '../../../engines/paint/pattern-d
 import type { TextPatch } from '../../../engines/type/layout/restyle-text';
 
 /**
- * The texts of a document wherever they stand: on its layers, in symbols, in the tiles of patterns, and in opacity masks
- * of all these. Whoever proofs a document means all of them. A thread counts as one text, that of its first frame.
+ * A text anywhere in a document: on layers, in symbols, in pattern tiles, or in opacity masks of these.
+ * Proofing includes all of them. A thread counts as one text, identified by its first frame.
  */
 export interface DocumentText {
-  /** Names the text for as long as it exists. On layers and in symbols it is the id of the node. */
+  /** A permanent id. On layers and in symbols it is the node id. */
   id: string;
   node: TextNode;
-  /** What the text stands in if it can't be edited on the canvas as it is, such as "the symbol “Logo”"; else null. */
+  /**
+   * Describes the location of a text that can't be edited on the canvas, such as "the symbol “Logo”".
+   * Otherwise null.
+   */
   inside: string | null;
-  /** By itself or by what it stands in. */
+  /** Whether the text or one of its containers is locked. */
   isLocked: boolean;
   isHidden: boolean;
 }
 
-/** The new values for a text, or null to leave it as it is. */
+/** Returns the changes to a text, or null to leave it unchanged. */
 export type RewriteText = (text: DocumentText) => TextPatch | null;
 
 type Site = Omit<DocumentText, 'id' | 'node'> & { prefix: string };
@@ -29,7 +32,7 @@ const LAYERS: Site = { prefix: '', inside: null, isLocked: false, isHidden: fals
 
 const listed = new WeakMap<DocumentView, { version: number | undefined; texts: readonly DocumentText[] }>();
 
-/** All texts from bottom to top, those outside of the layers last. */
+/** Returns all texts from bottom to top, followed by those outside of layers. */
 export function documentTexts(doc: DocumentView): readonly DocumentText[] {
   const version = doc.nodesVersion;
   const known = listed.get(doc);
@@ -47,7 +50,7 @@ export function findText(doc: DocumentView, id: string | undefined): DocumentTex
   return documentTexts(doc).find(text => text.id === id);
 }
 
-/** Changes the texts for which `rewrite` answers something, inside a transaction of the caller. Answers their number. */
+/** Applies `rewrite` to all texts and returns the number of changed ones. Must run inside a transaction. */
 export function rewriteTexts(doc: Document, rewrite: RewriteText): number {
   let count = 0;
   const { patches, patterns } = rewritten(doc, text => {
@@ -60,7 +63,7 @@ export function rewriteTexts(doc: Document, rewrite: RewriteText): number {
   return count;
 }
 
-/** Changes one text, inside a transaction of the caller. */
+/** Changes a single text. Must run inside a transaction. */
 export function rewriteText(doc: Document, id: string, rewrite: (node: TextNode) => TextPatch | null): void {
   rewriteTexts(doc, text => (text.id === id ? rewrite(text.node) : null));
 }
@@ -87,7 +90,7 @@ function rewritePattern(pattern: PatternSwatch, rewrite: RewriteText): PatternSw
   return nodes === art.nodes ? pattern : { ...pattern, art: { ...art, nodes } };
 }
 
-/** Collects the patches for the texts of some trees. */
+/** Collects the patches for all texts below the given nodes. */
 function rewriteBelow(
   get: (id: string) => Node | undefined,
   ids: readonly string[],
@@ -111,7 +114,7 @@ function rewriteBelow(
   }
 }
 
-/** A thread is only locked, or hidden, when all its frames are. */
+/** A thread only counts as locked or hidden if all its frames are. */
 function placeOfThread(get: (id: string) => Node | undefined, head: TextNode, site: Site): Site {
   let { isLocked, isHidden } = site;
   const passed = new Set<TextNode>();
@@ -129,7 +132,7 @@ function placeOfThread(get: (id: string) => Node | undefined, head: TextNode, si
 
 function rewriteNode(node: Node, site: Site, rewrite: RewriteText): NodePatch | null {
   const { prefix, ...place } = site;
-  // Further frames of a thread hold no text of their own.
+  // Only the first frame of a thread contains text.
   const isText = node.type === 'text' && (!!node.text || !node.threadPrev);
   const text = isText ? rewrite({ id: prefix + node.id, node, ...place }) : null;
   const { opacityMask } = node;
@@ -140,7 +143,7 @@ function rewriteNode(node: Node, site: Site, rewrite: RewriteText): NodePatch | 
   return nodes === art.nodes ? text : { ...text, opacityMask: { ...opacityMask, art: { ...art, nodes } } };
 }
 
-/** Artwork that a record holds; the same list when nothing in it changes. */
+/** Rewrites the texts in embedded artwork. Returns the same list if nothing changes. */
 function rewriteArt(nodes: Node[], roots: readonly string[], site: Site, rewrite: RewriteText): Node[] {
   const records = new Map(nodes.map(node => [node.id, node]));
   const patches = new Map<string, NodePatch>();

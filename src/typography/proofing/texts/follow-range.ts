@@ -3,8 +3,8 @@ import type { TextNode } from '../../../core/document/node';
 import type { TextRange } from '../../../type/editing/type-session';
 
 /**
- * Where the letters of a range stand after collaborators have written in its text. Whoever goes by it has to look whether
- * they still say the same.
+ * Returns the new position of a range after collaborators have edited its text. The text within it can
+ * differ.
  */
 export function followRange(was: TextNode, is: TextNode, { start, end }: TextRange): TextRange {
   if (was === is) return { start, end };

@@ -1,19 +1,19 @@
 import type { Document } from '../../../core/document/document';
 
-/** Words that texts will say at another time, as the other rows of a table do. */
+/** Texts that are currently not shown, such as the values of other data sets. */
 export interface KeptWords {
-  /** Has all of them corrected, inside a transaction of the caller. */
+  /** Corrects all of these texts. Must run inside a transaction. */
   rewrite(doc: Document, rewrite: (words: string, place: KeptPlace) => string): void;
 }
 
 export interface KeptPlace {
-  /** The texts that say such words, by their ids. */
+  /** The ids of the text objects that show these values. */
   texts: readonly string[];
-  /** Whether they say these at present. */
+  /** Whether these values are currently shown. */
   isShown: boolean;
 }
 
-/** Whoever corrects a word in all texts means these, too. */
+/** Sources of additional texts that are included when words are corrected everywhere. */
 export const keptWords: KeptWords[] = [];
 
 export const rewriteKeptWords: KeptWords['rewrite'] = (doc, rewrite) => {

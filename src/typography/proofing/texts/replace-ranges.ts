@@ -6,7 +6,10 @@ import { normalizeRuns, replaceText, type TextPatch } from '../../../engines/typ
 import { effectiveRuns, runOverridesAt, typedOverrides } from '../../../engines/type/layout/styled-ranges';
 import type { TextRange } from '../../../type/editing/type-session';
 
-/** What takes the place of [start, end); it looks like what it replaces or continues, or as `overrides` say. */
+/**
+ * Replaces the text from `start` to `end`. By default, the new text takes its attributes from the replaced or
+ * preceding text.
+ */
 export interface RangeReplacement {
   start: number;
   end: number;
@@ -15,8 +18,8 @@ export interface RangeReplacement {
 }
 
 /**
- * The patch that replaces several stretches of a text, which come in order and don't overlap; null without any. The same
- * as `replaceText` for each of them, in one go, since a long text may have thousands.
+ * Returns the patch for several replacements, which must be sorted and not overlap, or null if there are
+ * none. Gives the same result as calling `replaceText` for each, but is faster for thousands of them.
  */
 export function replaceRanges(node: TextNode, replacements: readonly RangeReplacement[]): TextPatch | null {
   if (!replacements.length) return null;
@@ -36,8 +39,8 @@ export function replaceRanges(node: TextNode, replacements: readonly RangeReplac
 }
 
 /**
- * Puts a text in the place of another that means the same: letters that stay keep their looks, such as a large initial,
- * and new ones look like those whose place they take.
+ * Returns the replacements that turn a word into another. Unchanged letters keep their formatting, such as a
+ * large initial.
  */
 export function replaceWord(node: TextNode, { start, end }: TextRange, given: string): RangeReplacement[] {
   const word = node.text.slice(start, end);
@@ -49,7 +52,7 @@ export function replaceWord(node: TextNode, { start, end }: TextRange, given: st
   return [{ start: from, end: to, insert: insert.slice(before, insert.length - after), overrides }];
 }
 
-/** Replaces words as `replaceWord` does where they are no text yet. */
+/** Like `replaceWord`, for plain strings. */
 export function replaceInWords(words: string, ranges: readonly TextRange[], given: string): string {
   if (!ranges.length) return words;
   const node = createText(words, 0, 0);
@@ -60,11 +63,11 @@ export function replaceInWords(words: string, ranges: readonly TextRange[], give
   return patch?.text ?? words;
 }
 
-/** Whether apostrophes in the place of a word are curly: as in the word, else as in the rest of the text. */
+/** Whether new apostrophes must be curly, as in the replaced word or the rest of the text. */
 const typographic = (text: string, word: string): boolean =>
   word.includes('\u2019') || !(word.includes("'") || text.includes("'"));
 
-/** The last one first, so that the offsets of the others hold. */
+/** Starts with the last replacement, so that the offsets of the others stay valid. */
 function oneByOne(node: TextNode, replacements: readonly RangeReplacement[]): TextPatch {
   let patch: TextPatch = {};
   for (const { start, end, insert, overrides } of replacements.toReversed())
@@ -78,7 +81,7 @@ function replaceRuns(node: TextNode, replacements: readonly RangeReplacement[]):
   let at = 0;
   let index = 0;
   let runEnd = runs[0].len;
-  /** Goes on to an offset and keeps the runs up to there, or drops them. */
+  /** Advances to an offset and keeps or drops the runs in between. */
   const pass = (to: number, keep: boolean): void => {
     while (at < to) {
       if (at === runEnd) runEnd += runs[++index].len;

@@ -10,14 +10,14 @@ import { storyFrames } from '../../../type/stories/story-frames';
 const MARGIN = 24;
 
 /**
- * Opens a text with the Type tool in hand, selects a part of it and brings that into sight, beside an open dialog.
- * Answers false for a text that can't be edited on the canvas.
+ * Opens a text with the Type tool, selects a range and scrolls to it if necessary. Returns false for texts
+ * that can't be edited on the canvas.
  */
 export function showInText(app: App, id: string, { start, end }: TextRange): boolean {
   const { editor } = app;
   const node = editor?.doc.get(id);
   if (!editor || node?.type !== 'text') return false;
-  // One frame that isn't locked is enough to reach the text of a thread.
+  // A single unlocked frame is enough to edit the text of a thread.
   const frame = storyFrames(editor.doc, node).find(each => !editor.doc.isLocked(each.id));
   if (!frame) return false;
   if (app.toolId !== 'type') app.setTool('type');
@@ -28,13 +28,13 @@ export function showInText(app: App, id: string, { start, end }: TextRange): boo
   return true;
 }
 
-/** Where a dialog leaves the middle of the canvas free, for `beside` of its options. */
+/** Returns the area of the canvas that a dialog should leave free, for its `beside` option. */
 export function canvasBesideDialog({ editor, views }: App): Rect | null {
   const host = editor && views.get(editor)?.host.getBoundingClientRect();
   return host ? { x: host.x, y: host.y, w: host.width * 0.6, h: host.height } : null;
 }
 
-/** Moves the view only where the first line of what is selected would stay out of sight. */
+/** Scrolls only if the first selected line isn't visible. */
 function reveal({ views }: App, { editor, node, layout, range }: TypeSession): void {
   const host = views.get(editor)?.host.getBoundingClientRect();
   const [line] = layout ? selectionRects(layout, range.start, range.end) : [];
@@ -47,7 +47,7 @@ function reveal({ views }: App, { editor, node, layout, range }: TypeSession): v
   const isSeen = left >= free.x && right <= free.x + free.w && top >= free.y && bottom <= free.y + free.h;
   if (isSeen) return;
   const { panX, panY } = editor.view;
-  // Of what is wider than the free part, the start shows.
+  // If the line is wider than the free area, its start is shown.
   editor.view.set({
     panX: panX + free.x + Math.max(MARGIN, (free.w - (right - left)) / 2) - left,
     panY: panY + free.y + Math.max(MARGIN, (free.h - (bottom - top)) / 2) - top,
@@ -55,7 +55,7 @@ function reveal({ views }: App, { editor, node, layout, range }: TypeSession): v
   editor.viewChanged();
 }
 
-/** The largest part of the canvas, in its own coordinates, that a dialog doesn't cover. */
+/** Returns the largest part of the canvas that isn't covered by the dialog, in canvas coordinates. */
 function freePart(host: DOMRect, dialog: DOMRect | undefined): Rect {
   const all = { x: 0, y: 0, w: host.width, h: host.height };
   if (!dialog) return all;

@@ -8,7 +8,7 @@ import { currentTextAttrs } from '../style-targets';
 import { inheritLabel, listControl, type StyleControl, type StyleDraft } from './style-fields';
 import { listSummary, tabStopsSummary } from './style-summary';
 
-/** Tab stops are set in text, from where the style takes them over. */
+/** Tab stops are edited in text. The style copies them from there. */
 export function tabsControl(app: App, draft: StyleDraft): StyleControl {
   const summary = buildElement('span');
   const button = (label: string, tabs: () => TabStop[] | null | undefined) =>
@@ -43,7 +43,7 @@ const FORMATS = [
   { value: 'I', label: 'I, II, III' },
 ];
 
-/** Bullets or numbers, with what belongs to them. */
+/** Builds the controls for bullets and numbering. */
 export function bulletsControl(draft: StyleDraft): StyleControl {
   const storeBullets = (): void =>
     draft.change({ list: { kind: 'bullet', bullet: [...bullet.value.trim()].slice(0, 2).join('') || '•' } });

@@ -16,23 +16,23 @@ import {
 } from '../text-styles';
 import type { StyleDraft } from './style-fields';
 
-/** The style while it is edited, and what the document shows of it. */
+/** Edits a style and previews the changes in the document. */
 export class StyleEdit implements StyleDraft {
   readonly kind: StyleKind;
-  /** The styles when the dialog opened. */
+  /** The styles at the time the dialog opened. */
   readonly lists: StyleLists;
   style: TextStyle;
   onChange: (() => void) | null = null;
   private shown = true;
-  /** The style as it was when the dialog opened. */
+  /** The style at the time the dialog opened. */
   private readonly draft: TextStyle;
   private readonly assign: ((style: TextStyle) => void) | undefined;
-  /** What the style said before it was based on one that says the same. */
+  /** Attributes that are now inherited because the new parent has the same values. */
   private alike: StyleAttrs = {};
   private readonly preview: PreviewTransaction;
   private readonly showSoon = oncePerFrame(() => this.show());
 
-  /** `assign` gives a new style to the text that it was drafted from. */
+  /** `assign` applies a new style to the text that it was created from. */
   constructor(
     doc: Document,
     kind: StyleKind,
@@ -65,7 +65,7 @@ export class StyleEdit implements StyleDraft {
     this.update({ attrs: Object.fromEntries(entries) });
   }
 
-  /** What the new parent says as well is inherited from now on, so that it is changed in one place. */
+  /** Changes the parent. Attributes with the same value in the new parent become inherited. */
   baseOn(basedOn: string | null): void {
     const inherited = inheritedAttrs(this.lists, this.kind, { ...this.style, basedOn });
     const said = Object.entries({ ...this.alike, ...this.attrs });
@@ -75,7 +75,7 @@ export class StyleEdit implements StyleDraft {
     this.update({ basedOn, attrs: Object.fromEntries(said.filter(entry => !isAlike(entry))) });
   }
 
-  /** Leaves everything to the parent. */
+  /** Removes all own attributes, so that everything is inherited. */
   reset(): void {
     this.alike = {};
     this.update({ attrs: {} });
@@ -94,7 +94,7 @@ export class StyleEdit implements StyleDraft {
     else this.preview.clear();
   }
 
-  /** Makes the style part of the document, as one undo step; answers all styles. */
+  /** Writes the style to the document in one undo step and returns all styles. */
   keep(): StyleLists {
     const others = documentStyles(this.doc)[this.kind].filter(({ id }) => id !== this.style.id);
     this.style = { ...this.style, name: uniqueStyleName(others, this.style.name.trim()) };
@@ -103,7 +103,7 @@ export class StyleEdit implements StyleDraft {
     return lists;
   }
 
-  /** Takes back what wasn't kept. */
+  /** Reverts the preview if the changes weren't kept. */
   end(): void {
     this.preview.dispose();
   }
@@ -116,11 +116,11 @@ export class StyleEdit implements StyleDraft {
     const { draft, assign } = this;
     const { doc } = this;
     const shown = this.preview.show(() => {
-      // Collaborators may have changed styles since the dialog opened, and made others.
+      // Collaborators may have changed or added styles since the dialog opened.
       const lists = documentStyles(doc);
       let before = lists;
       if (assign) {
-        // The text looks like the draft, so that it follows in all that was changed since.
+        // Applies the unchanged draft first, so that the text then follows all edits.
         before = this.listsWith(lists, draft);
         storeStyles(doc, before);
         assign(draft);
@@ -133,7 +133,7 @@ export class StyleEdit implements StyleDraft {
     return shown ?? this.lists;
   }
 
-  /** What was edited in the dialog, done to the style as the document has it. */
+  /** Applies the edits made in the dialog to the current style of the document. */
   private editOf(present: TextStyle | null): TextStyle {
     const { draft, style } = this;
     if (!present || present === draft) return style;

@@ -9,32 +9,32 @@ import { arrowSteps } from '../../../shell/ui/numeric-text';
 import type { NumberStyleField, SelectStyleField, StyleField, StyleKey, StyleValue } from './style-sections';
 import { faceText, styleFieldText } from './style-summary';
 
-/** The style that is being edited. A key that its `attrs` lack is inherited. */
+/** The edited style. Keys missing from `attrs` are inherited. */
 export interface StyleDraft {
   readonly doc: DocumentView;
   readonly attrs: StyleAttrs;
   readonly inherited: StyleAttrs;
-  /** Sets values; undefined has the key inherited again. */
+  /** Changes attributes. Undefined makes them inherited. */
   change(patch: { [Key in StyleKey]?: StyleValue }): void;
 }
 
 export interface StyleControl {
-  /** What stands beside the label. */
+  /** The elements next to the label. */
   els: readonly HTMLElement[];
   refresh(): void;
 }
 
-/** One entry of a drop-down list and what it sets. */
+/** An option of a drop-down list. */
 interface Entry {
   label: string;
   isSet(): boolean;
   choose(): void;
 }
 
-/** "Inherit (12 pt)", or "Not set" where nothing is inherited. */
+/** Returns a label such as "Inherit (12 pt)", or "Not set" if nothing is inherited. */
 export const inheritLabel = (text: string): string => (text ? `Inherit (${text})` : 'Not set');
 
-/** A text field that is empty, and shows what is inherited, until a value is set. */
+/** Builds a number field that shows the inherited value as a placeholder until a value is set. */
 export function numberControl(draft: StyleDraft, field: NumberStyleField): StyleControl {
   const { key, label, type, min, max, auto } = field;
   const [step, unit] = type === 'number' ? [10, ''] : [1, type];
@@ -97,7 +97,10 @@ export function familyControl(draft: StyleDraft, { label }: StyleField): StyleCo
   }));
 }
 
-/** The faces of the family that is set or inherited; without one those of most families. */
+/**
+ * Builds a list of the available weights and styles of the current family, or of common ones if there is
+ * none.
+ */
 export function faceControl(draft: StyleDraft, { label }: StyleField): StyleControl {
   const current = () => ({ fontWeight: 400, fontStyle: 'normal', ...draft.inherited, ...draft.attrs });
   const isSet = () => draft.attrs.fontWeight !== undefined || draft.attrs.fontStyle !== undefined;
@@ -121,7 +124,7 @@ export function faceControl(draft: StyleDraft, { label }: StyleField): StyleCont
   });
 }
 
-/** No paint, a colour from the well beside the list, or the gradient that the style has already. */
+/** Builds a paint control: none, a color, or the current gradient of the style. */
 export function paintControl(draft: StyleDraft, field: StyleField): StyleControl {
   const key = field.key as 'fill' | 'stroke';
   const colorOf = (paint: Paint | null | undefined) => (paint?.type === 'solid' ? paint.color : undefined);
@@ -159,7 +162,7 @@ export function paintControl(draft: StyleDraft, field: StyleField): StyleControl
   };
 }
 
-/** A drop-down list that is made anew with each refresh; its first entry has the value inherited. */
+/** Builds a drop-down list that is rebuilt on each refresh. The first option makes the value inherited. */
 export function listControl(
   label: string,
   content: () => { inherit: string; reset(): void; entries: readonly Entry[] },
@@ -184,7 +187,7 @@ export function listControl(
   };
 }
 
-/** The options, and the value that is set when it is none of them. */
+/** Returns the options, with the current value added if it is missing. */
 function withSetValue<T extends string | boolean>(
   options: readonly { value: T; label: string }[],
   value: StyleValue,

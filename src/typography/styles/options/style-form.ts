@@ -20,7 +20,7 @@ import './style-options.css';
 export interface StyleForm {
   el: HTMLElement;
   name: HTMLInputElement;
-  /** A style needs a name; where it has none, the field for it gets the focus. */
+  /** Returns whether the name is valid. Focuses its field if it is empty. */
   validate(): boolean;
 }
 
@@ -30,7 +30,7 @@ interface Page {
   refresh(): void;
 }
 
-/** All pages of the Style Options dialog. */
+/** Builds all pages of the Style Options dialog. */
 export function styleForm(app: App, edit: StyleEdit): StyleForm {
   const name: HTMLInputElement = buildElement('input', {
     type: 'text',
@@ -109,7 +109,7 @@ interface PageContent {
   refresh(): void;
 }
 
-/** Name, parent, and all that the style says in words. */
+/** Builds the page with the name, the parent and a summary of all attributes. */
 function generalPage(edit: StyleEdit, name: HTMLInputElement): PageContent {
   const parent = parentChoice(edit);
   const summary = buildElement('dl.style-summary');
@@ -140,7 +140,7 @@ function emptySummary({ kind, style }: StyleEdit): string {
   return kind === 'char' ? 'Sets no attributes.' : 'Same as the Normal Paragraph Style.';
 }
 
-/** The styles that this one can be based on; those that are based on it would make a circle. */
+/** Builds the list of possible parents. Styles based on this one are left out. */
 function parentChoice(edit: StyleEdit): PageContent {
   const { kind, lists } = edit;
   const isNormal = edit.style.id === NORMAL;

@@ -9,14 +9,14 @@ import { documentStyles, findStyle, NORMAL, STYLE_KINDS, type StyleKind } from '
 import { StyleEdit } from './style-edit';
 import { styleForm } from './style-form';
 
-/** Makes a style of the targeted text and lets the user change it before it is there. */
+/** Creates a style from the targeted text and opens its options before it is added. */
 export function newStyleWithOptions(app: App, kind: StyleKind): Promise<boolean> {
   if (!app.editor) return Promise.resolve(false);
   const applyNew = styleTargets(app).mode !== 'defaults';
   return openOptions(app, kind, draftStyle(app, kind), { isNew: true, applyNew });
 }
 
-/** Edits a style while the document shows what becomes of its text; answers whether it was kept. */
+/** Opens the options of a style with a preview. Returns whether the changes were kept. */
 export async function styleOptionsDialog(app: App, kind: StyleKind, id: string): Promise<boolean> {
   const style = app.editor && findStyle(documentStyles(app.editor.doc)[kind], id);
   return !!style && openOptions(app, kind, style, { isNew: false, applyNew: false });
@@ -30,7 +30,7 @@ async function openOptions(
 ): Promise<boolean> {
   const { doc } = app.editor!;
   const { one } = STYLE_KINDS[kind];
-  // What will be typed at a caret shows nothing yet.
+  // At a caret, there is no text for the preview yet.
   const atCaret = isCaretTarget(styleTargets(app), kind);
   const assign = (made: TextStyle) => assignNewStyle(app, kind, made);
   const label = isNew ? `New ${one}` : `${one} Options`;

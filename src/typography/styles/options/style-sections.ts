@@ -3,7 +3,7 @@ import { DOCUMENT_LANGUAGES } from '../../../engines/type/hyphenation/languages'
 import { KERN_MODES } from '../../attribute-choices';
 import type { StyleKind } from '../text-styles';
 
-/** What the Style Options dialog can set, page by page. */
+/** The attributes in the Style Options dialog, by page. */
 
 export type StyleKey = keyof StyleAttrs;
 export type StyleValue = StyleAttrs[StyleKey];
@@ -17,7 +17,7 @@ export interface NumberStyleField extends FieldBase {
   type: 'pt' | 'number' | 'percent' | 'angle';
   min: number;
   max: number;
-  /** Takes "Auto", which is null. */
+  /** Whether "Auto" is allowed, which is stored as null. */
   auto?: boolean;
 }
 export interface SelectStyleField extends FieldBase {
@@ -33,7 +33,7 @@ export type StyleField = NumberStyleField | SelectStyleField | SpecialStyleField
 export interface StyleSection {
   id: string;
   label: string;
-  /** Only paragraph styles have it. */
+  /** Whether the section only applies to paragraph styles. */
   paragraph?: boolean;
   fields: readonly StyleField[];
 }

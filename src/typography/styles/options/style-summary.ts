@@ -7,7 +7,9 @@ import { faceStyleName } from '../../../engines/type/fonts/catalog';
 import type { StyleKind } from '../text-styles';
 import { type StyleField, type StyleValue, sectionsFor } from './style-sections';
 
-/** A value as the dialog shows it; the empty text for none. Colours of the document go by their names. */
+/**
+ * Formats a value as shown in the dialog, or returns an empty string for none. Swatches are shown by name.
+ */
 export function styleFieldText(field: StyleField, value: StyleValue, doc?: DocumentView): string {
   if (value === undefined) return '';
   switch (field.type) {
@@ -38,7 +40,7 @@ function paintText(paint: Paint | null, doc: DocumentView | undefined): string {
   return paint.tint === undefined ? swatch.name : `${swatch.name} ${Math.round(paint.tint * 100)}%`;
 }
 
-/** "center 72 pt (.), left 144 pt" */
+/** Formats tab stops, as in "center 72 pt (.), left 144 pt". */
 export function tabStopsSummary(tabs: readonly TabStop[] | null): string {
   if (!tabs?.length) return 'Default stops';
   return tabs
@@ -52,13 +54,16 @@ export function listSummary(list: ListSpec | null): string {
   return `Numbers ${list.format ?? '1'}${list.suffix ?? '.'}`;
 }
 
-/** The face that a style names, a missing half counting as regular; the empty text for none. */
+/**
+ * Returns the name of a style's weight and slant, with regular for a missing part. Returns an empty string if
+ * both are missing.
+ */
 export function faceText({ fontWeight, fontStyle }: StyleAttrs): string {
   if (fontWeight === undefined && fontStyle === undefined) return '';
   return faceStyleName(fontWeight ?? 400, fontStyle ?? 'normal');
 }
 
-/** What a style sets itself, by section. */
+/** Lists the attributes that a style sets itself, by section. */
 export function styleSummary(
   kind: StyleKind,
   attrs: StyleAttrs,

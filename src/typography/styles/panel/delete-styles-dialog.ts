@@ -3,7 +3,7 @@ import { deleteStyles } from '../edit-styles';
 import { styleUsage } from '../style-state';
 import { documentStyles, STYLE_KINDS, type StyleKind } from '../text-styles';
 
-/** Deletes styles, and asks first what becomes of text that wears them. Answers whether they are gone. */
+/** Deletes styles. Asks how to handle text that uses them. Returns whether they were deleted. */
 export async function deleteWithQuestion(
   app: App,
   kind: StyleKind,

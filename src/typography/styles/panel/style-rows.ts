@@ -9,23 +9,23 @@ import { NORMAL } from '../text-styles';
 export interface StyleRowActions {
   press(id: string, event: MouseEvent): void;
   apply(id: string, options: { clear: boolean }): void;
-  /** The row has the focus now; with `add` it is selected as well. */
+  /** Called when a row gets the focus. With `add`, it is also added to the selection. */
   focus(id: string, options: { add: boolean }): void;
   openOptions(id: string): void;
   remove(): void;
 }
 
 export interface RowState {
-  /** The style of the targeted text, and whether that differs from it. */
+  /** The style of the targeted text, and whether the text has overrides. */
   current: string | null;
   override: boolean;
   selected: ReadonlySet<string>;
   focused: string;
-  /** What a style looks like, for rows that show it. */
+  /** Returns the attributes for a preview of the style. Null for plain rows. */
   sampleOf: ((style: TextStyle) => StyleAttrs) | null;
 }
 
-/** The list of styles: draws what it is told, and tells what is pressed. */
+/** Displays the list of styles and reports clicks and keys. */
 export class StyleRows {
   readonly el: HTMLElement;
   private readonly actions: StyleRowActions;
@@ -60,7 +60,7 @@ export class StyleRows {
     row?.focus();
   }
 
-  /** The ids from one row to another, both included. */
+  /** Returns the ids between two rows, including both. */
   range(from: string, to: string): string[] {
     const ids = [...this.rows.keys()];
     const ends = [ids.indexOf(from), ids.indexOf(to)];
@@ -105,7 +105,7 @@ export class StyleRows {
   }
 }
 
-/** Declarations that show a name roughly as a style sets it, at a size that fits a row. */
+/** Returns CSS that shows a name in the font of its style, with a size that fits the row. */
 function styleSampleCss(attrs: StyleAttrs): string {
   const { fontFamily, fontWeight, fontStyle, fontSize, caps, underline, strike } = attrs;
   const lines = [underline && 'underline', strike && 'line-through'].filter(Boolean).join(' ');

@@ -32,7 +32,7 @@ const reading = loadOnce(() => import('../../../files/format/read-document'));
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
-    /** Large rows show what the styles look like. */
+    /** The row height. Large rows preview the styles. */
     stylesRows: 'small' | 'large';
   }
 }
@@ -40,11 +40,11 @@ declarePreferences({ stylesRows: 'small' });
 
 const NO_STATE: StyleState = { id: null, override: false, mode: 'none' };
 
-/** The styles of one kind: a click gives one to the targeted text. */
+/** Lists the styles of a kind. A click applies one to the targeted text. */
 abstract class StylesPanel extends Panel {
   protected abstract readonly kind: StyleKind;
   private rows!: StyleRows;
-  /** Chosen for what the buttons do to several; without any, that is the focused style. */
+  /** The styles that buttons apply to. If empty, they apply to the focused style. */
   private selected: ReadonlySet<string> = new Set();
   private focused = NORMAL;
   private state = NO_STATE;
@@ -141,7 +141,7 @@ abstract class StylesPanel extends Panel {
     return (this.selected.size ? [...this.selected] : [this.focused]).filter(id => id !== NORMAL);
   }
 
-  /** Without a selection, the style of the text looks selected. */
+  /** Without a selection, the style of the targeted text is highlighted. */
   private get shownAsChosen(): string[] {
     const { id } = this.state;
     return id && id !== MIXED ? [id] : [];
@@ -183,8 +183,8 @@ abstract class StylesPanel extends Panel {
   }
 
   /**
-   * A plain click applies the style, a double click edits it. With keys held it only selects, and the next keys are for
-   * what was selected.
+   * A click applies the style, a double-click edits it. With a modifier key, a click only selects, and
+   * keyboard input then stays in the list.
    */
   private press(id: string, { shiftKey, ctrlKey, metaKey, altKey, detail }: MouseEvent): void {
     const adds = shiftKey || ctrlKey || metaKey;
@@ -249,7 +249,7 @@ abstract class StylesPanel extends Panel {
     this.update();
   }
 
-  /** The other open documents, and any file. */
+  /** Returns menu items for the other open documents and for a file. */
   private sources(): MenuSpec[] {
     const others = this.app.editors.filter(({ doc }) => doc !== this.editor?.doc);
     const open = others.map(({ doc, name }) => ({
