@@ -5,7 +5,7 @@ import { showValues } from './apply-data-set';
 import { dataSetsNow, filledBy, isFilled } from './corrections';
 import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
 import type { Binding, DataSet, Variable } from './variable-types';
-import { allBindings, bindOnly, docDataSets, docVariables } from './variables';
+import { allBindings, bindOnly, docDataSets, docVariables, nextDataSetNumber } from './variables';
 
 /** Takes variables away; what they filled stays as it is. */
 export function deleteVariables(doc: Document, ids: readonly string[]): void {
@@ -68,7 +68,7 @@ export function captureDataSet(doc: Document, name?: string): DataSet {
   const dataSets = docDataSets(doc);
   const current = dataSetsNow(doc).find(({ id }) => id === doc.root.dataSet);
   const set = {
-    ...{ id: newId('ds'), name: name || `Data Set ${dataSets.length + 1}` },
+    ...{ id: newId('ds'), name: name || `Data Set ${nextDataSetNumber(doc)}` },
     ...shownNow(doc, current ?? { id: '', values: {} }),
   };
   doc.updateRoot({ dataSets: [...dataSets, set], dataSet: set.id });

@@ -10,7 +10,13 @@ import { isDecimal, isVariableType } from './check-variables';
 import { dataSetsNow } from './corrections';
 import { bareText, csvText, parseCsv, parseVisibilityValue, separatorOf } from './data-tables';
 import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from './variable-types';
-import { docDataSets, docVariables, sanitizeVariableName, variablesNamed } from './variables';
+import {
+  docDataSets,
+  docVariables,
+  nextDataSetNumber,
+  sanitizeVariableName,
+  variablesNamed,
+} from './variables';
 
 /** What a heading begins with whose column isn't text. */
 const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as const;
@@ -51,6 +57,7 @@ export function importCsvDataSets(doc: Document, text: string, inDoubt?: Decimal
   const columns = variablesOf(doc, headings);
   const dataSets = docDataSets(doc);
   const decimal = decimalSignBeside(text, separatorOf(text)) ?? inDoubt;
+  const first = nextDataSetNumber(doc);
   const added = rows.map((row, i): DataSet => {
     const values = columns.map(({ id, type }, column): [string, VariableValue] => {
       const cell = row[column] ?? '';
@@ -59,7 +66,7 @@ export function importCsvDataSets(doc: Document, text: string, inDoubt?: Decimal
     });
     return {
       id: newId('ds'),
-      name: `Data Set ${dataSets.length + i + 1}`,
+      name: `Data Set ${first + i}`,
       values: Object.fromEntries(values),
       ...(decimal && { decimal }),
     };

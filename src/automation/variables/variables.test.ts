@@ -597,6 +597,14 @@ describe('data sets', () => {
     expect(values()).toEqual([56324, 987]);
   });
 
+  test('have names of their own, also after others were deleted', () => {
+    const doc = importing('Name\nAnna\nBen\n');
+    edit(doc, () => doc.updateRoot({ dataSets: docDataSets(doc).slice(1) }));
+    importing('Name\nIda\n', doc);
+    edit(doc, () => captureDataSet(doc));
+    expect(docDataSets(doc).map(({ name }) => name)).toEqual(['Data Set 2', 'Data Set 3', 'Data Set 4']);
+  });
+
   test('keep what is shown, and lose what belonged to a deleted variable', () => {
     const doc = tag();
     show(doc, 0);

@@ -51,6 +51,13 @@ export function nextVariableName(doc: DocumentView, base = 'Variable'): string {
   return base + number;
 }
 
+/** The number in the name of the next data set. Skips numbers that are in use, since files are named by it. */
+export function nextDataSetNumber(doc: DocumentView): number {
+  const dataSets = docDataSets(doc);
+  const numbers = dataSets.map(({ name }) => Number(/^Data Set (\d+)$/.exec(name)?.[1] ?? 0));
+  return 1 + numbers.reduce((most, number) => Math.max(most, number), dataSets.length);
+}
+
 const NAME_BASES: Readonly<Record<VariableType, string>> = {
   text: 'Variable',
   visibility: 'Visibility',
