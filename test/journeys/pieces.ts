@@ -86,7 +86,7 @@ export async function contentOf(file: string): Promise<StoredNode> {
   const places = new Map<string, string>();
   return JSON.parse(content, (key, value) => {
     if (CHANCE.has(key)) return undefined;
-    // Files have coordinates rounded to four decimals.
+    // Some kept pieces have anchors rounded to four decimals.
     if (typeof value === 'number') return Math.round(Math.round(value * 1e4) / 100) / 100;
     if (!ids.has(value)) return value;
     if (!places.has(value)) places.set(value, `#${places.size}`);
