@@ -27,7 +27,8 @@ it('colours of a swatch follow it, gradients and arrows are drawn by hand, and a
   const empty = [await colorAt(380, 250), await colorAt(380, 400)];
   await person.press('m');
   await person.drag(300, 200, 450, 300);
-  await person.drag(300, 350, 450, 450);
+  // Below the first one lies the task bar.
+  await person.drag(450, 450, 300, 350);
   await person.press('v', 'Control+a');
 
   await person.panel('Swatches');

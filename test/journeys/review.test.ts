@@ -79,7 +79,7 @@ it('two people draw on one document, one of them without a line for a while', as
   await colleague.mouse.move(canvas.x + 500, canvas.y + 500, { steps: 4 });
   await colleague.mouse.up();
   await colleague.getByText('Offline: changes kept on this device').waitFor();
-  await drag(250, 350, 350, 450);
+  await drag(450, 200, 550, 300);
   await there.setOffline(false);
 
   // Both end with all three, whoever drew them.
