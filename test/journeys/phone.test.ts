@@ -22,23 +22,6 @@ async function fill(swatch: string): Promise<void> {
   await tap('Close panels');
 }
 
-/** The steps by which the most different pixels of two pictures differ, of 255. */
-function largestDifference(...pictures: [string, string]): Promise<number> {
-  return person.page.evaluate(async sources => {
-    const [a, b] = await Promise.all(
-      sources.map(async source => {
-        const image = Object.assign(new Image(), { src: source });
-        await image.decode();
-        const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
-        context.drawImage(image, 0, 0);
-        return context.getImageData(0, 0, image.width, image.height).data;
-      }),
-    );
-    if (a.length !== b.length) return 255;
-    return a.reduce((most, value, i) => Math.max(most, Math.abs(value - b[i])), 0);
-  }, pictures);
-}
-
 it('a postcard is drawn by finger, undone and found again', async () => {
   const { page, choose, drag, click, picture } = person;
   await page.getByRole('button', { name: /^Letter/ }).tap();
@@ -68,6 +51,5 @@ it('a postcard is drawn by finger, undone and found again', async () => {
   await person.answer('Save');
   await person.shows('Postcard.tessary');
   await person.reopen('Postcard');
-  // Files keep places to a ten-thousandth of a point, which tinges the edges of slanted lines.
-  await expect.poll(async () => largestDifference(await picture(), drawn)).toBeLessThan(10);
+  await expect.poll(picture).toBe(drawn);
 });
